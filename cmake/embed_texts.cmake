@@ -1,0 +1,24 @@
+# Builds every long text below src/ (migrations, message catalogs, prompts, pages, styles) into the
+# program. base/embedded.h finds them by their path from src/. The assembler copies the bytes, so
+# that a catalog of a megabyte costs no compile time.
+function(embed_texts out)
+  set(root ${CMAKE_SOURCE_DIR}/src)
+  file(GLOB_RECURSE texts CONFIGURE_DEPENDS
+       ${root}/*.sql ${root}/*.ftl ${root}/*.md ${root}/*.txt ${root}/*.css ${root}/*.html ${root}/*.js)
+  list(SORT texts)  # by bytes: looked up by halving
+  list(LENGTH texts count)
+  set(data ".section .rodata\n")
+  set(table ".section .data.rel.ro, \"aw\"\n.balign 8\n.globl embedded_texts\nembedded_texts:\n")
+  set(index 0)
+  foreach(text IN LISTS texts)
+    file(RELATIVE_PATH name ${root} ${text})
+    string(APPEND data "n${index}: .ascii \"${name}\"\nm${index}:\nt${index}: .incbin \"${text}\"\ne${index}:\n")
+    string(APPEND table ".quad n${index}, m${index} - n${index}, t${index}, e${index} - t${index}\n")
+    math(EXPR index "${index} + 1")
+  endforeach()
+  string(APPEND table ".globl embedded_text_count\nembedded_text_count: .quad ${count}\n")
+  set(file ${CMAKE_BINARY_DIR}/embedded_texts.S)
+  file(CONFIGURE OUTPUT ${file} CONTENT "${data}${table}.section .note.GNU-stack,\"\",@progbits\n" @ONLY)
+  set_source_files_properties(${file} PROPERTIES OBJECT_DEPENDS "${texts}")
+  set(${out} ${file} PARENT_SCOPE)
+endfunction()

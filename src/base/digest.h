@@ -1,0 +1,27 @@
+// Digests, random bytes and their texts.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+
+namespace orvane::digest {
+
+using Sha256 = std::array<std::uint8_t, 32>;
+
+Sha256 sha256(std::string_view bytes);
+std::array<std::uint8_t, 20> sha1(std::string_view bytes);
+
+// Lower-case hexadecimal.
+std::string hex(std::span<const std::uint8_t> bytes);
+inline std::string sha256_hex(std::string_view bytes) { return hex(sha256(bytes)); }
+
+// From the system's generator for secrets.
+void fill_random(std::span<std::uint8_t> bytes);
+
+// Takes the same time wherever the texts differ.
+bool equal_in_constant_time(std::string_view a, std::string_view b);
+
+}  // namespace orvane::digest

@@ -1,0 +1,12 @@
+// Long fixed texts that are built into the program: SQL, message catalogs, prompts, pages.
+#pragma once
+
+#include <string_view>
+
+namespace orvane::embedded {
+
+// The text of the file at `path`, written from src/ ("store/schema/V001__init.sql"). A path that
+// does not exist is a programming error and throws std::logic_error.
+std::string_view text(std::string_view path);
+
+}  // namespace orvane::embedded

@@ -1,0 +1,32 @@
+// Files of the user. Whatever this program makes may hold secrets or prompts, so "private" here means:
+// only the owner may read it, from the first byte on.
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace orvane::files {
+
+// Creates the missing directories of `path`, each with mode 0700. Existing ones stay as they are.
+void create_private_directories(const std::filesystem::path& path);
+
+// Creates an empty file with mode 0600; an existing file stays as it is.
+void create_private_file(const std::filesystem::path& path);
+
+// The whole file. Throws std::system_error when it cannot be read.
+std::string read(const std::filesystem::path& path);
+
+// The whole file, or nothing when there is none. Any other failure throws: an unreadable file is not
+// "no file".
+std::optional<std::string> read_if_exists(const std::filesystem::path& path);
+
+// Puts `content` in the place of the file, which always holds either the old or the new content,
+// whatever happens. A new file gets `mode`, an existing one keeps its own. Missing parent directories
+// are created private.
+void replace(const std::filesystem::path& path, std::string_view content,
+             std::filesystem::perms mode = std::filesystem::perms::owner_read |
+                                           std::filesystem::perms::owner_write);
+
+}  // namespace orvane::files

@@ -1,0 +1,41 @@
+// JSON values and texts. Members keep their order; numbers are read exactly.
+#pragma once
+
+#include <boost/json/array.hpp>
+#include <boost/json/object.hpp>
+#include <boost/json/value.hpp>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+namespace orvane::json {
+
+using Value = boost::json::value;
+using Object = boost::json::object;
+using Array = boost::json::array;
+
+// The text is no JSON. The message ends with " at line {} column {}" and never quotes the text: it may
+// hold secrets.
+class ParseError : public std::runtime_error {
+ public:
+  using std::runtime_error::runtime_error;
+};
+
+enum class RepeatedKeys { last_wins, refused };
+
+Value parse(std::string_view text, RepeatedKeys repeated = RepeatedKeys::last_wins);
+
+// On one line, without blanks.
+std::string write(const Value& value);
+// One member a line, indented by two blanks.
+std::string write_pretty(const Value& value);
+
+// The shortest text that reads back as the same number: 0.1, 1.0, 1e-7.
+std::string number_text(double number);
+
+// The member `name` of an object, or null when `value` is no object or has no such member.
+const Value* find(const Value& value, std::string_view name);
+// The member as a text, or an empty one.
+std::string_view text_of(const Value& value, std::string_view name);
+
+}  // namespace orvane::json

@@ -1,0 +1,452 @@
+// Records that cross a boundary (JSON, configuration, query strings, tool arguments) are declared once:
+//
+//   struct ReadPage {
+//     std::string path;
+//     std::optional<std::string> project;
+//     std::uint64_t limit = 20;
+//     static const record::Table& table();
+//   };
+//
+//   const record::Table& ReadPage::table() {
+//     static const auto table = record::Table::of<ReadPage>("ReadPage", {
+//         record::required<&ReadPage::path>("path").says("Relative wiki path to read."),
+//         record::optional<&ReadPage::project>("project").alias("repo"),
+//         record::defaulted<&ReadPage::limit>("limit"),
+//     });
+//     return table;
+//   }
+//
+// From the table follow reading and writing, defaults, checks with their exact texts, and the JSON
+// Schema. Enumerations have a table of their names (see Names).
+//
+// One interpreter works from these tables through Type, the description of one C++ type. Reading and
+// writing code made for each record by templates was the other choice; with hundreds of records it
+// costs minutes of compile time and megabytes of code, and no caller is bound by the speed of either.
+#pragma once
+
+#include <concepts>
+#include <cstdint>
+#include <filesystem>
+#include <initializer_list>
+#include <limits>
+#include <map>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+#include "base/json.h"
+
+namespace orvane::record {
+
+// A value that does not fit its declaration. The text is the whole message ("missing field `path`");
+// `where` leads to the value ("llm_fallbacks[0].model") and is empty at the top.
+class Error : public std::runtime_error {
+ public:
+  explicit Error(const std::string& message) : std::runtime_error(message) {}
+  const std::string& where() const { return where_; }
+  // Called on the way out, innermost first.
+  void within(std::string_view step);
+
+ private:
+  std::string where_;
+};
+
+// How values are taken.
+enum class Source {
+  json,   // every value has its type
+  texts,  // every value is a text: "20" is a number, "true" a boolean (query strings, environment)
+};
+
+// JSON Schema definitions of the named types that a document refers to, in the order of first use.
+using Definitions = json::Object;
+
+// --- One C++ type --------------------------------------------------------------------------------
+
+class Type {
+ public:
+  virtual ~Type() = default;
+  virtual void read(const json::Value& value, void* target, Source source) const = 0;
+  virtual json::Value write(const void* value) const = 0;
+  virtual json::Object schema(Definitions& definitions) const = 0;
+  // Whether a field that is left out when empty is left out.
+  virtual bool is_empty(const void*) const { return false; }
+};
+
+template <class T>
+const Type& type_of();
+
+// "null", "integer `5`", "string \"abc\"", "map": how messages name a value that did not fit.
+std::string found(const json::Value& value);
+[[noreturn]] void refuse_type(const json::Value& value, std::string_view expected);
+// ", expected one of `a`, `b`"
+std::string expected_names(const std::vector<std::string_view>& names, std::string_view none);
+
+// --- Enumerations --------------------------------------------------------------------------------
+
+// One value of an enumeration: its name, and other names under which it is read.
+struct Name {
+  int value;
+  std::string_view name;
+  std::vector<std::string_view> aliases;
+  std::string_view says;
+
+  template <class E>
+  Name(E enumerator, std::string_view written, std::vector<std::string_view> also = {},
+       std::string_view description = {})
+      : value(static_cast<int>(enumerator)), name(written), aliases(std::move(also)),
+        says(description) {}
+};
+
+// The names of an enumeration E, found by a function `const record::Names& names_of(E)` beside it.
+class Names : public Type {
+ public:
+  Names(std::string_view type_name, std::initializer_list<Name> names)
+      : type_name_(type_name), names_(names) {}
+
+  const std::vector<Name>& all() const { return names_; }
+  std::string_view name(int value) const;
+  // Names and aliases, exactly as written.
+  std::optional<int> find(std::string_view name) const;
+  // Like `find`; fails with "unknown variant `x`, expected one of ...".
+  int parse(std::string_view name) const;
+
+  void read(const json::Value& value, void* target, Source source) const override;
+  json::Value write(const void* value) const override;
+  json::Object schema(Definitions& definitions) const override;
+
+ private:
+  std::string_view type_name_;
+  std::vector<Name> names_;
+};
+
+template <class E>
+concept Named = std::is_enum_v<E> && sizeof(E) == sizeof(int) && requires(E value) {
+  { names_of(value) } -> std::convertible_to<const Names&>;
+};
+
+template <Named E>
+std::string_view name(E value) {
+  return names_of(value).name(static_cast<int>(value));
+}
+template <Named E>
+std::optional<E> find(std::string_view name) {
+  const auto value = names_of(E{}).find(name);
+  return value ? std::optional(static_cast<E>(*value)) : std::nullopt;
+}
+template <Named E>
+E parse(std::string_view name) {
+  return static_cast<E>(names_of(E{}).parse(name));
+}
+
+// --- Records -------------------------------------------------------------------------------------
+
+enum class Presence {
+  required,   // "missing field `x`" without it; null must fit the type
+  defaulted,  // without it, the value that a new record holds; null is refused
+  optional,   // absent and null mean the same
+};
+
+struct Field {
+  std::string_view name;
+  Presence presence;
+  const Type& (*type)();
+  void* (*at)(void* record);
+  std::vector<std::string_view> aliases{};
+  std::string_view description{};
+  bool omitted = false;
+  bool counts = false;
+
+  // Another name under which the field is read. Both at once are a repeated field.
+  Field&& alias(std::string_view name) &&;
+  // What the JSON Schema says of the field.
+  Field&& says(std::string_view description) &&;
+  // Written only when it holds something; otherwise absence is written as null.
+  Field&& left_out() &&;
+  // A number of things: messages and schema name the machine's own size.
+  Field&& count() &&;
+};
+
+class Table : public Type {
+ public:
+  template <class T>
+  static Table of(std::string_view name, std::vector<Field> fields) {
+    static const T defaults{};
+    return Table(name, std::move(fields), &defaults);
+  }
+
+  // Unknown members are skipped unless this is said.
+  Table&& refuses_unknown() &&;
+  Table&& says(std::string_view description) &&;
+
+  std::string_view name() const { return name_; }
+  const std::vector<Field>& fields() const { return fields_; }
+
+  void read(const json::Value& value, void* target, Source source) const override;
+  json::Value write(const void* value) const override;
+  json::Object schema(Definitions& definitions) const override;
+  // The object itself, where `schema` gives a reference to it.
+  json::Object object_schema(Definitions& definitions) const;
+
+ private:
+  Table(std::string_view name, std::vector<Field> fields, const void* defaults)
+      : name_(name), fields_(std::move(fields)), defaults_(defaults) {}
+
+  std::string_view name_;
+  std::string_view description_;
+  std::vector<Field> fields_;
+  const void* defaults_;
+  bool refuses_unknown_ = false;
+};
+
+template <class T>
+concept Record = requires {
+  { T::table() } -> std::convertible_to<const Table&>;
+};
+
+namespace detail {
+
+template <auto Member>
+struct MemberOf;
+template <class R, class T, T R::* Member>
+struct MemberOf<Member> {
+  using type = T;
+  static void* at(void* record) { return &(static_cast<R*>(record)->*Member); }
+};
+
+template <class T>
+constexpr bool is_optional = false;
+template <class T>
+constexpr bool is_optional<std::optional<T>> = true;
+
+template <auto Member>
+Field field(std::string_view name, Presence presence) {
+  return {name, presence, &type_of<typename MemberOf<Member>::type>, &MemberOf<Member>::at};
+}
+
+}  // namespace detail
+
+template <auto Member>
+Field required(std::string_view name) {
+  return detail::field<Member>(name, Presence::required);
+}
+template <auto Member>
+Field defaulted(std::string_view name) {
+  return detail::field<Member>(name, Presence::defaulted);
+}
+template <auto Member>
+Field optional(std::string_view name) {
+  static_assert(detail::is_optional<typename detail::MemberOf<Member>::type>,
+                "an optional field is a std::optional");
+  return detail::field<Member>(name, Presence::optional);
+}
+
+// --- Using them ----------------------------------------------------------------------------------
+
+template <class T>
+T from_json(const json::Value& value, Source source = Source::json) {
+  T result{};
+  type_of<T>().read(value, &result, source);
+  return result;
+}
+
+template <class T>
+json::Value to_json(const T& value) {
+  return type_of<T>().write(&value);
+}
+
+// A whole JSON Schema document (draft 2020-12).
+json::Value schema_document(const Table& table);
+
+template <Record T>
+json::Value schema_of() {
+  return schema_document(T::table());
+}
+
+// --- The types -----------------------------------------------------------------------------------
+
+namespace detail {
+
+struct Boolean : Type {
+  void read(const json::Value& value, void* target, Source source) const override;
+  json::Value write(const void* value) const override;
+  json::Object schema(Definitions&) const override;
+  bool is_empty(const void* value) const override { return !*static_cast<const bool*>(value); }
+};
+
+struct Text : Type {
+  void read(const json::Value& value, void* target, Source source) const override;
+  json::Value write(const void* value) const override;
+  json::Object schema(Definitions&) const override;
+  bool is_empty(const void* value) const override {
+    return static_cast<const std::string*>(value)->empty();
+  }
+};
+
+struct Path : Type {
+  void read(const json::Value& value, void* target, Source source) const override;
+  json::Value write(const void* value) const override;
+  json::Object schema(Definitions&) const override;
+};
+
+// Any JSON value, as it is.
+struct Anything : Type {
+  void read(const json::Value& value, void* target, Source source) const override;
+  json::Value write(const void* value) const override;
+  json::Object schema(Definitions&) const override;
+};
+
+// The whole numbers that fit between the two bounds.
+std::int64_t read_signed(const json::Value&, Source, std::int64_t low, std::int64_t high, int bits);
+std::uint64_t read_unsigned(const json::Value&, Source, std::uint64_t high, int bits);
+double read_real(const json::Value&, Source, int bits);
+// The double that reads like the float: 0.1, not 0.10000000149011612.
+double widened(float number);
+json::Object integer_schema(bool is_signed, int bits);
+json::Object real_schema(int bits);
+
+template <class T>
+struct Number : Type {
+  static constexpr int bits = sizeof(T) * 8;
+  using Limits = std::numeric_limits<T>;
+
+  void read(const json::Value& value, void* target, Source source) const override {
+    T& number = *static_cast<T*>(target);
+    if constexpr (std::floating_point<T>) {
+      number = static_cast<T>(read_real(value, source, bits));
+    } else if constexpr (std::signed_integral<T>) {
+      number = static_cast<T>(read_signed(value, source, Limits::min(), Limits::max(), bits));
+    } else {
+      number = static_cast<T>(read_unsigned(value, source, Limits::max(), bits));
+    }
+  }
+  json::Value write(const void* value) const override {
+    const T number = *static_cast<const T*>(value);
+    if constexpr (std::same_as<T, float>) return widened(number);
+    else return number;
+  }
+  json::Object schema(Definitions&) const override {
+    if constexpr (std::floating_point<T>) return real_schema(bits);
+    else return integer_schema(std::signed_integral<T>, bits);
+  }
+};
+
+const json::Array& sequence_of(const json::Value& value);
+const json::Object& map_of(const json::Value& value);
+json::Object admit_null(json::Object schema);
+
+template <class T>
+struct List : Type {
+  using Items = std::vector<T>;
+
+  void read(const json::Value& value, void* target, Source source) const override {
+    Items items;
+    std::size_t index = 0;
+    for (const json::Value& element : sequence_of(value)) {
+      try {
+        T item{};
+        type_of<T>().read(element, &item, source);
+        items.push_back(std::move(item));
+      } catch (Error& error) {
+        error.within("[" + std::to_string(index) + "]");
+        throw;
+      }
+      ++index;
+    }
+    *static_cast<Items*>(target) = std::move(items);
+  }
+  json::Value write(const void* value) const override {
+    json::Array array;
+    for (const T& item : *static_cast<const Items*>(value))
+      array.push_back(type_of<T>().write(&item));
+    return array;
+  }
+  json::Object schema(Definitions& definitions) const override {
+    return {{"type", "array"}, {"items", type_of<T>().schema(definitions)}};
+  }
+  bool is_empty(const void* value) const override {
+    return static_cast<const Items*>(value)->empty();
+  }
+};
+
+template <class T>
+struct Map : Type {
+  using Items = std::map<std::string, T>;
+
+  void read(const json::Value& value, void* target, Source source) const override {
+    Items items;
+    for (const auto& member : map_of(value)) {
+      try {
+        type_of<T>().read(member.value(), &items[std::string(member.key())], source);
+      } catch (Error& error) {
+        error.within(member.key());
+        throw;
+      }
+    }
+    *static_cast<Items*>(target) = std::move(items);
+  }
+  json::Value write(const void* value) const override {
+    json::Object object;
+    for (const auto& [key, item] : *static_cast<const Items*>(value))
+      object.emplace(key, type_of<T>().write(&item));
+    return object;
+  }
+  json::Object schema(Definitions& definitions) const override {
+    return {{"type", "object"}, {"additionalProperties", type_of<T>().schema(definitions)}};
+  }
+  bool is_empty(const void* value) const override {
+    return static_cast<const Items*>(value)->empty();
+  }
+};
+
+template <class T>
+struct Optional : Type {
+  using Item = std::optional<T>;
+
+  void read(const json::Value& value, void* target, Source source) const override {
+    Item item;
+    if (!value.is_null()) type_of<T>().read(value, &item.emplace(), source);
+    *static_cast<Item*>(target) = std::move(item);
+  }
+  json::Value write(const void* value) const override {
+    const Item& item = *static_cast<const Item*>(value);
+    return item ? type_of<T>().write(&*item) : json::Value();
+  }
+  json::Object schema(Definitions& definitions) const override {
+    return admit_null(type_of<T>().schema(definitions));
+  }
+  bool is_empty(const void* value) const override { return !*static_cast<const Item*>(value); }
+};
+
+template <class T>
+struct Choose {
+  static_assert(std::is_arithmetic_v<T>, "this type has no description in base/record.h");
+  using type = Number<T>;
+};
+template <> struct Choose<bool> { using type = Boolean; };
+template <> struct Choose<std::string> { using type = Text; };
+template <> struct Choose<std::filesystem::path> { using type = Path; };
+template <> struct Choose<json::Value> { using type = Anything; };
+template <class T> struct Choose<std::vector<T>> { using type = List<T>; };
+template <class T> struct Choose<std::map<std::string, T>> { using type = Map<T>; };
+template <class T> struct Choose<std::optional<T>> { using type = Optional<T>; };
+
+}  // namespace detail
+
+template <class T>
+const Type& type_of() {
+  if constexpr (Record<T>) {
+    return T::table();
+  } else if constexpr (std::is_enum_v<T>) {
+    static_assert(Named<T>, "the enumeration has no names_of() beside it");
+    return names_of(T{});
+  } else {
+    static const typename detail::Choose<T>::type type;
+    return type;
+  }
+}
+
+}  // namespace orvane::record

@@ -1,0 +1,100 @@
+#include "base/record.h"
+
+#include <gtest/gtest.h>
+
+namespace orvane::record {
+namespace {
+
+enum class Signal { helpful, stale };
+const Names& names_of(Signal) {
+  static const Names names("Signal", {{Signal::helpful, "helpful"}, {Signal::stale, "stale", {"old"}}});
+  return names;
+}
+
+struct Source_ {
+  std::string path;
+  static const Table& table() {
+    static const auto table = Table::of<Source_>("Source", {required<&Source_::path>("path")});
+    return table;
+  }
+};
+
+struct Query {
+  std::string query;
+  std::optional<std::string> project;
+  std::uint64_t limit = 20;
+  float weight = 0.1f;
+  std::vector<Source_> sources;
+  std::optional<Signal> signal;
+  static const Table& table() {
+    static const auto table = Table::of<Query>("Query", {
+        required<&Query::query>("query").alias("q").says("What to look for."),
+        optional<&Query::project>("project"),
+        defaulted<&Query::limit>("limit").count(),
+        defaulted<&Query::weight>("weight"),
+        defaulted<&Query::sources>("sources").left_out(),
+        optional<&Query::signal>("signal").left_out(),
+    });
+    return table;
+  }
+};
+
+TEST(RecordTest, ReadsWhatItWrites) {
+  const std::string text =
+      R"({"query":"a","project":null,"limit":5,"weight":0.1,"sources":[{"path":"x.md"}],"signal":"stale"})";
+  EXPECT_EQ(json::write(to_json(from_json<Query>(json::parse(text)))), text);
+  const Query query = from_json<Query>(json::parse(R"({"q":"a","unknown":1,"signal":"old"})"));
+  EXPECT_EQ(query.limit, 20u);
+  EXPECT_EQ(json::write(to_json(query)),
+            R"({"query":"a","project":null,"limit":20,"weight":0.1,"signal":"stale"})");
+}
+
+TEST(RecordTest, SaysExactlyWhatDoesNotFit) {
+  const struct { const char *text, *message, *where; } cases[] = {
+      {"{}", "missing field `query`", ""},
+      {"[]", "invalid type: sequence, expected struct Query", ""},
+      {R"({"query":null})", "invalid type: null, expected a string", "query"},
+      {R"({"query":"a","q":"b"})", "duplicate field `query`", ""},
+      {R"({"limit":-1})", "invalid value: integer `-1`, expected usize", "limit"},
+      {R"({"limit":20.0})", "invalid type: floating point `20.0`, expected usize", "limit"},
+      {R"({"limit":null})", "invalid type: null, expected usize", "limit"},
+      {R"({"signal":"Stale"})", "unknown variant `Stale`, expected one of `helpful`, `old`, `stale`",
+       "signal"},
+      {R"({"signal":{"stale":1}})", "invalid type: integer `1`, expected unit", "signal"},
+      {R"({"sources":[{"path":"a"},{}]})", "missing field `path`", "sources[1]"},
+      {R"({"sources":"a"})", "invalid type: string \"a\", expected a sequence", "sources"},
+  };
+  for (const auto& [text, message, where] : cases) {
+    try {
+      from_json<Query>(json::parse(text));
+      ADD_FAILURE() << text;
+    } catch (const Error& error) {
+      EXPECT_STREQ(error.what(), message) << text;
+      EXPECT_EQ(error.where(), where) << text;
+    }
+  }
+}
+
+TEST(RecordTest, TextsOfAQueryStringBecomeValues) {
+  const json::Value values = {{"query", "5"}, {"limit", "5"}};
+  EXPECT_EQ(from_json<Query>(values, Source::texts).limit, 5u);
+  EXPECT_THROW(from_json<Query>({{"query", "5"}, {"limit", "5x"}}, Source::texts), Error);
+}
+
+TEST(RecordTest, DescribesItself) {
+  EXPECT_EQ(json::write(schema_of<Query>()),
+            R"({"type":"object","properties":{)"
+            R"("query":{"type":"string","description":"What to look for."},)"
+            R"("project":{"type":["string","null"]},)"
+            R"("limit":{"type":"integer","format":"uint","minimum":0,"default":20},)"
+            R"("weight":{"type":"number","format":"float","default":0.1},)"
+            R"("sources":{"type":"array","items":{"$ref":"#/$defs/Source"},"default":[]},)"
+            R"("signal":{"anyOf":[{"$ref":"#/$defs/Signal"},{"type":"null"}]}},)"
+            R"("required":["query"],"title":"Query",)"
+            R"("$schema":"https://json-schema.org/draft/2020-12/schema","$defs":{)"
+            R"("Source":{"type":"object","properties":{"path":{"type":"string"}},"required":["path"]},)"
+            R"("Signal":{"type":"string","enum":["helpful","stale"]}}})");
+}
+
+}  // namespace
+}  // namespace orvane::record

@@ -1,0 +1,126 @@
+#include "base/text.h"
+
+#include <unicode/utf8.h>
+
+#include <algorithm>
+
+namespace orvane::text {
+namespace {
+
+constexpr char32_t replacement = 0xFFFD;
+
+char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
+char upper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; }
+
+// Where the character that ends at `end` begins.
+std::size_t start_of_last_character(std::string_view text, std::size_t end) {
+  std::size_t start = end - 1;
+  while (start > 0 && end - start < 4 && U8_IS_TRAIL(static_cast<unsigned char>(text[start])))
+    --start;
+  return start;
+}
+
+}  // namespace
+
+std::string_view trim(std::string_view text) {
+  while (!text.empty()) {
+    std::string_view rest = text;
+    if (!is_white_space(next_code_point(rest))) break;
+    text = rest;
+  }
+  while (!text.empty()) {
+    const std::size_t start = start_of_last_character(text, text.size());
+    std::string_view last = text.substr(start);
+    const char32_t code_point = next_code_point(last);
+    if (!last.empty() || !is_white_space(code_point)) break;
+    text = text.substr(0, start);
+  }
+  return text;
+}
+
+std::string ascii_lower(std::string_view text) {
+  std::string result(text);
+  std::ranges::transform(result, result.begin(), lower);
+  return result;
+}
+
+std::string ascii_upper(std::string_view text) {
+  std::string result(text);
+  std::ranges::transform(result, result.begin(), upper);
+  return result;
+}
+
+bool equal_ignoring_ascii_case(std::string_view a, std::string_view b) {
+  return std::ranges::equal(a, b, {}, lower, lower);
+}
+
+std::vector<std::string_view> split(std::string_view text, char separator) {
+  std::vector<std::string_view> pieces;
+  for (;;) {
+    const std::size_t end = text.find(separator);
+    pieces.push_back(text.substr(0, end));
+    if (end == std::string_view::npos) return pieces;
+    text.remove_prefix(end + 1);
+  }
+}
+
+std::string replace_all(std::string text, std::string_view from, std::string_view to) {
+  for (std::size_t at = text.find(from); at != std::string::npos; at = text.find(from, at + to.size()))
+    text.replace(at, from.size(), to);
+  return text;
+}
+
+bool is_truthy(std::string_view text) {
+  const std::string word = ascii_lower(trim(text));
+  return word == "1" || word == "on" || word == "yes" || word == "true";
+}
+
+std::string_view first_bytes(std::string_view text, std::size_t bytes) {
+  if (text.size() <= bytes) return text;
+  while (bytes > 0 && U8_IS_TRAIL(static_cast<unsigned char>(text[bytes]))) --bytes;
+  return text.substr(0, bytes);
+}
+
+char32_t next_code_point(std::string_view& text) {
+  std::int32_t position = 0;
+  const auto size = static_cast<std::int32_t>(std::min<std::size_t>(text.size(), 4));
+  UChar32 code_point = 0;
+  U8_NEXT(text.data(), position, size, code_point);
+  if (code_point < 0) {
+    text.remove_prefix(1);
+    return replacement;
+  }
+  text.remove_prefix(static_cast<std::size_t>(position));
+  return static_cast<char32_t>(code_point);
+}
+
+void append_code_point(std::string& out, char32_t code_point) {
+  char bytes[U8_MAX_LENGTH];
+  std::int32_t size = 0;
+  U8_APPEND_UNSAFE(bytes, size, static_cast<UChar32>(code_point));
+  out.append(bytes, static_cast<std::size_t>(size));
+}
+
+bool is_white_space(char32_t c) {
+  return c == ' ' || (c >= 0x09 && c <= 0x0D) || c == 0x85 || c == 0xA0 || c == 0x1680 ||
+         (c >= 0x2000 && c <= 0x200A) || c == 0x2028 || c == 0x2029 || c == 0x202F || c == 0x205F ||
+         c == 0x3000;
+}
+
+bool is_valid_utf8(std::string_view text) {
+  // A valid U+FFFD has three bytes, an invalid byte is taken off alone.
+  while (!text.empty()) {
+    const std::size_t before = text.size();
+    if (next_code_point(text) == replacement && before - text.size() == 1) return false;
+  }
+  return true;
+}
+
+std::string to_valid_utf8(std::string_view text) {
+  if (is_valid_utf8(text)) return std::string(text);
+  std::string result;
+  while (!text.empty()) append_code_point(result, next_code_point(text));
+  return result;
+}
+
+}  // namespace orvane::text

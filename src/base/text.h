@@ -1,0 +1,40 @@
+// Small operations on UTF-8 texts that know nothing of what the texts mean.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace orvane::text {
+
+// Without the white space (by Unicode's White_Space property) at both ends.
+std::string_view trim(std::string_view text);
+inline bool is_blank(std::string_view text) { return trim(text).empty(); }
+
+// Only A to Z change; every other byte stays.
+std::string ascii_lower(std::string_view text);
+std::string ascii_upper(std::string_view text);
+bool equal_ignoring_ascii_case(std::string_view a, std::string_view b);
+
+// All pieces between the separators, empty ones included.
+std::vector<std::string_view> split(std::string_view text, char separator);
+
+std::string replace_all(std::string text, std::string_view from, std::string_view to);
+
+// Whether a free text switches something on: "1", "on", "yes" or "true", in any case, blanks ignored.
+bool is_truthy(std::string_view text);
+
+// The longest beginning of `text` that has at most `bytes` bytes and ends between two characters.
+std::string_view first_bytes(std::string_view text, std::size_t bytes);
+
+// --- Code points ---------------------------------------------------------------------------------
+
+// Takes the first code point off `text`. Bytes that are no UTF-8 come as U+FFFD, one at a time.
+char32_t next_code_point(std::string_view& text);
+void append_code_point(std::string& out, char32_t code_point);
+bool is_white_space(char32_t code_point);
+bool is_valid_utf8(std::string_view text);
+// Each invalid sequence becomes U+FFFD.
+std::string to_valid_utf8(std::string_view text);
+
+}  // namespace orvane::text

@@ -1,0 +1,7 @@
+#include "store/migrations.h"
+
+namespace orvane::migrations {
+
+void run(db::Connection&) {}
+
+}  // namespace orvane::migrations

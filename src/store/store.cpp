@@ -1,0 +1,229 @@
+#include "store/store.h"
+
+#include <pthread.h>
+
+#include <chrono>
+
+#include "base/files.h"
+#include "base/log.h"
+#include "store/migrations.h"
+
+namespace orvane {
+namespace {
+
+constexpr log::Target log_writer{"orvane_store::writer"};
+
+constexpr int most_readers = 4;
+// Callers wait while this many writes are queued, so that a burst cannot fill the memory.
+constexpr std::size_t most_queued_writes = 1024;
+
+// Whether this thread is inside `read` or `write`.
+thread_local bool inside_store = false;
+
+struct Inside {
+  Inside() {
+    if (std::exchange(inside_store, true))
+      throw std::logic_error("a store operation must use the connection it was given");
+  }
+  ~Inside() { inside_store = false; }
+};
+
+void configure(db::Connection& db) {
+  db.script(
+      "PRAGMA busy_timeout = 5000;"
+      "PRAGMA cache_size = -65536;"        // 64 MiB
+      "PRAGMA mmap_size = 1073741824;"     // 1 GiB
+      "PRAGMA temp_store = MEMORY;");
+}
+
+// Runs `work` between BEGIN and COMMIT.
+void in_transaction(db::Connection& db, const char* begin, const std::function<void()>& work) {
+  db.run(begin);
+  try {
+    work();
+    db.run(db.takes_roll_back() ? "ROLLBACK" : "COMMIT");
+  } catch (...) {
+    db.takes_roll_back();
+    // SQLite ends the transaction by itself after some errors (a full disk).
+    if (db.in_transaction()) db.script("ROLLBACK");
+    throw;
+  }
+}
+
+// The database's own failures get the store's name; errors of the operations stay as they are.
+void with_store_errors(const std::function<void()>& work) {
+  try {
+    work();
+  } catch (const db::Error& error) {
+    throw StoreError(StoreError::Kind::sqlite, error.what());
+  }
+}
+
+std::unique_ptr<db::Connection> open_for_writing(const std::filesystem::path& path) {
+  files::create_private_file(path);
+  auto db = std::make_unique<db::Connection>(path, db::Connection::Mode::create);
+  db->script("PRAGMA busy_timeout = 5000");  // the first statement below may have to wait already
+  db->script(
+      "PRAGMA journal_mode = WAL;"
+      "PRAGMA journal_size_limit = 67108864;"  // 64 MiB
+      "PRAGMA synchronous = NORMAL;");
+  configure(*db);
+  // A rebuilt table would otherwise take along every row that refers to it. Inside the migrations'
+  // transactions the setting could not be changed.
+  db->script("PRAGMA foreign_keys = OFF");
+  migrations::run(*db);
+  db->script(
+      "PRAGMA foreign_keys = ON;"
+      "PRAGMA analysis_limit = 400;"
+      "PRAGMA optimize;");
+  return db;
+}
+
+}  // namespace
+
+struct Store::Write {
+  const std::string_view name;
+  const Work& work;
+  const bool in_transaction;
+  bool done = false;
+  std::exception_ptr failure{};
+  std::condition_variable answered{};  // one for each: an answer wakes its caller and nobody else
+};
+
+Store::Store(const std::filesystem::path& data_dir) : path_(data_dir / "db" / "memory.sqlite") {
+  files::create_private_directories(path_.parent_path());
+  std::unique_ptr<db::Connection> connection;
+  with_store_errors([&] { connection = open_for_writing(path_); });
+  writer_ = std::thread([this, connection = std::move(connection)]() mutable {
+    pthread_setname_np(pthread_self(), "orvane-writer");
+    write_until_closed(std::move(connection));
+  });
+}
+
+Store::~Store() {
+  close(std::chrono::milliseconds(0));
+  writer_.join();
+}
+
+bool Store::close(std::chrono::milliseconds grace) {
+  {
+    const std::lock_guard lock(readers_lock_);
+    readers_closed_ = true;
+    idle_readers_.clear();
+  }
+  reader_free_.notify_all();
+
+  std::unique_lock lock(writes_lock_);
+  closing_ = true;
+  work_arrived_.notify_one();
+  room_.notify_all();
+  return writer_gone_.wait_for(lock, grace, [&] { return writer_ended_; });
+}
+
+std::size_t Store::write_queue() const {
+  const std::lock_guard lock(writes_lock_);
+  return writes_.size();
+}
+
+// --- Reading -------------------------------------------------------------------------------------
+
+void Store::run_read(const Work& work) {
+  const Inside inside;
+  with_store_errors([&] {
+    std::unique_ptr<db::Connection> reader = take_reader();
+    try {
+      in_transaction(*reader, "BEGIN", [&] { work(*reader); });
+    } catch (...) {
+      give_back(std::move(reader));
+      throw;
+    }
+    give_back(std::move(reader));
+  });
+}
+
+std::unique_ptr<db::Connection> Store::take_reader() {
+  {
+    std::unique_lock lock(readers_lock_);
+    reader_free_.wait(lock, [&] { return readers_closed_ || readers_in_use_ < most_readers; });
+    if (readers_closed_) throw StoreError(StoreError::Kind::reader_closed);
+    ++readers_in_use_;
+    if (!idle_readers_.empty()) {
+      // The one used last has the warmest cache.
+      std::unique_ptr<db::Connection> reader = std::move(idle_readers_.back());
+      idle_readers_.pop_back();
+      return reader;
+    }
+  }
+  try {
+    auto reader = std::make_unique<db::Connection>(path_, db::Connection::Mode::read_only);
+    configure(*reader);
+    return reader;
+  } catch (...) {
+    give_back(nullptr);
+    throw;
+  }
+}
+
+void Store::give_back(std::unique_ptr<db::Connection> reader) {
+  {
+    const std::lock_guard lock(readers_lock_);
+    --readers_in_use_;
+    if (reader && !readers_closed_) idle_readers_.push_back(std::move(reader));
+  }
+  reader_free_.notify_one();
+}
+
+// --- Writing -------------------------------------------------------------------------------------
+
+void Store::run_write(std::string_view name, const Work& work, bool in_transaction) {
+  const Inside inside;
+  Write write{.name = name, .work = work, .in_transaction = in_transaction};
+  std::unique_lock lock(writes_lock_);
+  room_.wait(lock, [&] { return closing_ || writes_.size() < most_queued_writes; });
+  if (closing_) throw StoreError(StoreError::Kind::writer_closed);
+  writes_.push_back(&write);
+  work_arrived_.notify_one();
+  write.answered.wait(lock, [&] { return write.done; });
+  lock.unlock();
+  if (write.failure) std::rethrow_exception(write.failure);
+}
+
+void Store::write_until_closed(std::unique_ptr<db::Connection> connection) {
+  db::Connection& db = *connection;
+  std::unique_lock lock(writes_lock_);
+  for (;;) {
+    work_arrived_.wait(lock, [&] { return closing_ || !writes_.empty(); });
+    if (writes_.empty()) break;
+    Write& write = *writes_.front();
+    lock.unlock();
+    try {
+      const Inside inside;
+      with_store_errors([&] {
+        if (write.in_transaction) in_transaction(db, "BEGIN IMMEDIATE", [&] { write.work(db); });
+        else write.work(db);
+      });
+    } catch (const std::exception& error) {
+      write.failure = std::current_exception();
+      log_writer.debug("write failed", {{"op", write.name}, {"error", error.what()}});
+    }
+    lock.lock();
+    writes_.pop_front();
+    room_.notify_one();
+    write.done = true;
+    write.answered.notify_one();  // under the lock: the caller's stack holds it
+  }
+  lock.unlock();
+
+  try {
+    db.script("PRAGMA wal_checkpoint(TRUNCATE)");
+  } catch (const db::Error& error) {
+    log_writer.warn("write-ahead log was not emptied at shutdown", {{"error", error.what()}});
+  }
+  connection.reset();
+  log_writer.debug("writer thread exiting cleanly");
+  lock.lock();
+  writer_ended_ = true;
+  writer_gone_.notify_all();
+}
+
+}  // namespace orvane

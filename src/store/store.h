@@ -1,0 +1,115 @@
+// The database, and the only ways to it:
+//
+//   auto page = store.read([&](db::Connection& db) { return pages::latest(db, scope, path); });
+//   store.write("delete_page", [&](db::Connection& db) { pages::remove(db, scope, path); });
+//
+// What is done inside stands in the module of the thing it is about, as functions that take the
+// connection. They never call `read` or `write` themselves: four nested reads, or one nested write,
+// would wait for each other for ever, so both refuse it.
+//
+// One thread writes, because SQLite lets only one connection write at a time: with a queue before it no
+// caller ever meets "database is locked", and writes keep their order. Readers see the last commit and
+// wait for no writer.
+#pragma once
+
+#include <condition_variable>
+#include <deque>
+#include <exception>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string_view>
+#include <thread>
+#include <type_traits>
+#include <vector>
+
+#include "base/sqlite.h"
+#include "store/errors.h"
+
+namespace orvane {
+
+class Store {
+ public:
+  // Opens or creates `<data_dir>/db/memory.sqlite` and brings its schema up to date.
+  explicit Store(const std::filesystem::path& data_dir);
+  // Finishes what was queued, as `close` does, however long it takes.
+  ~Store();
+  Store(const Store&) = delete;
+  Store& operator=(const Store&) = delete;
+
+  // Runs `body` on the calling thread, inside one read transaction: all its statements see the same
+  // state. Waits while four others read.
+  template <class Body>
+  auto read(Body&& body) {
+    return answer_of<Body>([&](const Work& work) { run_read(work); }, body);
+  }
+
+  // Runs `body` on the writer thread, inside one immediate transaction, and waits for its answer.
+  // An exception undoes all that the body did; so does `db.roll_back_at_end()`, which keeps the answer.
+  // `name` is what logs show of a write that fails.
+  template <class Body>
+  auto write(std::string_view name, Body&& body) {
+    return answer_of<Body>([&](const Work& work) { run_write(name, work, true); }, body);
+  }
+
+  // The same without a transaction, for the few statements that SQLite refuses inside one (VACUUM).
+  template <class Body>
+  auto write_outside_transaction(std::string_view name, Body&& body) {
+    return answer_of<Body>([&](const Work& work) { run_write(name, work, false); }, body);
+  }
+
+  // Lets the writer finish its queue, empties the write-ahead log and ends the thread; later calls fail.
+  // Returns false when that takes longer than `grace`.
+  bool close(std::chrono::milliseconds grace);
+
+  // How many writes wait or run.
+  std::size_t write_queue() const;
+
+  const std::filesystem::path& path() const { return path_; }
+
+ private:
+  using Work = std::function<void(db::Connection&)>;
+  struct Write;
+
+  // Carries the body's answer past the type-erased call.
+  template <class Body, class Run>
+  static auto answer_of(Run&& run, Body& body) {
+    using Answer = std::invoke_result_t<Body&, db::Connection&>;
+    if constexpr (std::is_void_v<Answer>) {
+      run([&](db::Connection& db) { body(db); });
+    } else {
+      std::optional<Answer> answer;
+      run([&](db::Connection& db) { answer.emplace(body(db)); });
+      return std::move(*answer);
+    }
+  }
+
+  void run_read(const Work& work);
+  void run_write(std::string_view name, const Work& work, bool in_transaction);
+  void write_until_closed(std::unique_ptr<db::Connection> connection);
+
+  std::unique_ptr<db::Connection> take_reader();
+  void give_back(std::unique_ptr<db::Connection> reader);
+
+  const std::filesystem::path path_;
+
+  // Each lock is held for a few instructions only, and never both.
+  std::mutex readers_lock_;
+  std::condition_variable reader_free_;
+  std::vector<std::unique_ptr<db::Connection>> idle_readers_;
+  int readers_in_use_ = 0;
+  bool readers_closed_ = false;
+
+  mutable std::mutex writes_lock_;
+  std::condition_variable work_arrived_;  // for the writer: also when closing begins
+  std::condition_variable room_;          // for callers before a full queue
+  std::condition_variable writer_gone_;
+  std::deque<Write*> writes_;  // each lives on the stack of its waiting caller
+  bool closing_ = false;
+  bool writer_ended_ = false;
+  std::thread writer_;
+};
+
+}  // namespace orvane

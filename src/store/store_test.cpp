@@ -1,0 +1,101 @@
+#include "store/store.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+
+#include "base/test_directory.h"
+
+namespace orvane {
+namespace {
+
+using namespace std::chrono_literals;
+
+struct StoreTest : testing::Test {
+  TestDirectory directory;
+  Store store{directory.path()};
+
+  StoreTest() {
+    store.write("create", [](db::Connection& db) { db.script("CREATE TABLE numbers (n INTEGER)"); });
+  }
+  std::int64_t count() {
+    return store.read([](db::Connection& db) {
+      return db.value<std::int64_t>("SELECT COUNT(*) FROM numbers");
+    });
+  }
+  static void insert(db::Connection& db) { db.run("INSERT INTO numbers VALUES (?1)", 1); }
+};
+
+TEST_F(StoreTest, AWriteStandsOrFallsAsAWhole) {
+  EXPECT_EQ(store.write("insert",
+                        [](db::Connection& db) {
+                          insert(db);
+                          return db.last_row_id();
+                        }),
+            1);
+  EXPECT_THROW(store.write("fail",
+                           [](db::Connection& db) {
+                             insert(db);
+                             throw StoreError(StoreError::Kind::not_found, "page");
+                           }),
+               StoreError);
+  EXPECT_EQ(count(), 1);
+}
+
+TEST_F(StoreTest, APreviewAnswersAndChangesNothing) {
+  const auto preview = [](db::Connection& db) {
+    insert(db);
+    db.roll_back_at_end();
+    return db.value<int>("SELECT COUNT(*) FROM numbers");
+  };
+  EXPECT_EQ(store.write("preview", preview), 1);
+  EXPECT_EQ(count(), 0);
+  store.write("insert", insert);
+  EXPECT_EQ(count(), 1) << "the wish to roll back must not outlive its write";
+}
+
+TEST_F(StoreTest, ReadersCannotWrite) {
+  try {
+    store.read(insert);
+    FAIL();
+  } catch (const StoreError& error) {
+    EXPECT_STREQ(error.what(), "sqlite: attempt to write a readonly database");
+  }
+}
+
+TEST_F(StoreTest, NestedUseIsRefusedBeforeItCanLockUp) {
+  EXPECT_THROW(store.read([&](db::Connection&) { return count(); }), std::logic_error);
+  EXPECT_THROW(store.write("outer", [&](db::Connection&) { return count(); }), std::logic_error);
+  EXPECT_EQ(count(), 0) << "the refusal must not stick to the thread";
+}
+
+TEST_F(StoreTest, ManyThreadsWriteAndReadAtOnce) {
+  std::vector<std::jthread> threads;
+  std::atomic<int> failures = 0;
+  for (int i = 0; i < 16; ++i) {
+    threads.emplace_back([&] {
+      for (int n = 0; n < 100; ++n) {
+        store.write("insert", insert);
+        if (count() == 0) ++failures;
+      }
+    });
+  }
+  threads.clear();
+  EXPECT_EQ(count(), 1600);
+  EXPECT_EQ(failures, 0);
+}
+
+TEST_F(StoreTest, AfterClosingEveryCallFailsAndNothingQueuedIsLost) {
+  store.write("insert", insert);
+  EXPECT_TRUE(store.close(5s));
+  EXPECT_THROW(store.write("late", insert), StoreError);
+  EXPECT_THROW(count(), StoreError);
+
+  Store again(directory.path());
+  EXPECT_EQ(again.read([](db::Connection& db) {
+    return db.value<int>("SELECT COUNT(*) FROM numbers");
+  }), 1);
+}
+
+}  // namespace
+}  // namespace orvane
