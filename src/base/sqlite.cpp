@@ -136,7 +136,19 @@ void Connection::script(std::string_view sql) {
 
 int Connection::changes() const { return sqlite3_changes(handle_); }
 std::int64_t Connection::last_row_id() const { return sqlite3_last_insert_rowid(handle_); }
-bool Connection::in_transaction() const { return sqlite3_get_autocommit(handle_) == 0; }
+
+void Connection::transaction(const char* begin, const std::function<void()>& body) {
+  rolls_back_ = false;
+  run(begin);
+  try {
+    body();
+    run(rolls_back_ ? "ROLLBACK" : "COMMIT");
+  } catch (...) {
+    // SQLite ends the transaction by itself after some errors (a full disk).
+    if (sqlite3_get_autocommit(handle_) == 0) script("ROLLBACK");
+    throw;
+  }
+}
 
 void Connection::bind(sqlite3_stmt* statement, int index, std::nullptr_t) {
   if (const int code = sqlite3_bind_null(statement, index); code != SQLITE_OK) fail(handle_, code);

@@ -12,6 +12,7 @@
 #include <concepts>
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -147,12 +148,13 @@ class Connection {
 
   int changes() const;
   std::int64_t last_row_id() const;
-  bool in_transaction() const;
 
-  // Inside `store.write`: the answer of the body counts, its changes do not (a preview, a lost
+  // Runs `body` between `begin` ("BEGIN", "BEGIN IMMEDIATE") and COMMIT. An exception undoes all that it
+  // did.
+  void transaction(const char* begin, const std::function<void()>& body);
+  // Inside a transaction: the answer of the body counts, its changes do not (a preview, a lost
   // condition).
   void roll_back_at_end() { rolls_back_ = true; }
-  bool takes_roll_back() { return std::exchange(rolls_back_, false); }
 
   sqlite3* handle() const { return handle_; }
 

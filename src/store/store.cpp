@@ -36,20 +36,6 @@ void configure(db::Connection& db) {
       "PRAGMA temp_store = MEMORY;");
 }
 
-// Runs `work` between BEGIN and COMMIT.
-void in_transaction(db::Connection& db, const char* begin, const std::function<void()>& work) {
-  db.run(begin);
-  try {
-    work();
-    db.run(db.takes_roll_back() ? "ROLLBACK" : "COMMIT");
-  } catch (...) {
-    db.takes_roll_back();
-    // SQLite ends the transaction by itself after some errors (a full disk).
-    if (db.in_transaction()) db.script("ROLLBACK");
-    throw;
-  }
-}
-
 // The database's own failures get the store's name; errors of the operations stay as they are.
 void with_store_errors(const std::function<void()>& work) {
   try {
@@ -132,7 +118,7 @@ void Store::run_read(const Work& work) {
   with_store_errors([&] {
     std::unique_ptr<db::Connection> reader = take_reader();
     try {
-      in_transaction(*reader, "BEGIN", [&] { work(*reader); });
+      reader->transaction("BEGIN", [&] { work(*reader); });
     } catch (...) {
       give_back(std::move(reader));
       throw;
@@ -199,7 +185,7 @@ void Store::write_until_closed(std::unique_ptr<db::Connection> connection) {
     try {
       const Inside inside;
       with_store_errors([&] {
-        if (write.in_transaction) in_transaction(db, "BEGIN IMMEDIATE", [&] { write.work(db); });
+        if (write.in_transaction) db.transaction("BEGIN IMMEDIATE", [&] { write.work(db); });
         else write.work(db);
       });
     } catch (const std::exception& error) {
