@@ -1,11 +1,22 @@
 // The schema of the database, as a history of numbered steps that every database has gone through.
+//
+// To change the schema, add an entry to the list in migrations.cpp and its file in schema/. A file
+// that has shipped stays as it is, comments included: each database remembers the checksums of its
+// steps and is refused when they differ.
 #pragma once
 
 #include "base/sqlite.h"
 
 namespace orvane::migrations {
 
-// Applies what the database lacks. Foreign keys must be off.
+// The last step that this program knows.
+int newest_version();
+
+// The last step that the database has gone through; 0 for one that is not ours.
+int applied_version(db::Connection& db);
+
+// Applies all that the database lacks, or nothing. Foreign keys must be off. A database whose
+// history is not a beginning of ours is refused.
 void run(db::Connection& db);
 
 }  // namespace orvane::migrations

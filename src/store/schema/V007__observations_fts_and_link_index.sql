@@ -1,0 +1,29 @@
+-- Built like pages_fts.
+CREATE VIRTUAL TABLE observations_fts USING fts5(
+  title, body, title_parts, body_parts,
+  content='observations', content_rowid='rowid',
+  tokenize="unicode61 remove_diacritics 2 tokenchars '_-'"
+);
+
+CREATE TRIGGER observations_fts_ai
+AFTER INSERT ON observations
+BEGIN
+  INSERT INTO observations_fts(rowid, title, body, title_parts, body_parts)
+  VALUES (NEW.rowid, NEW.title, NEW.body, NEW.title_parts, NEW.body_parts);
+END;
+
+CREATE TRIGGER observations_fts_ad
+AFTER DELETE ON observations
+BEGIN
+  INSERT INTO observations_fts(observations_fts, rowid, title, body, title_parts, body_parts)
+  VALUES ('delete', OLD.rowid, OLD.title, OLD.body, OLD.title_parts, OLD.body_parts);
+END;
+
+CREATE TRIGGER observations_fts_au
+AFTER UPDATE ON observations
+BEGIN
+  INSERT INTO observations_fts(observations_fts, rowid, title, body, title_parts, body_parts)
+  VALUES ('delete', OLD.rowid, OLD.title, OLD.body, OLD.title_parts, OLD.body_parts);
+  INSERT INTO observations_fts(rowid, title, body, title_parts, body_parts)
+  VALUES (NEW.rowid, NEW.title, NEW.body, NEW.title_parts, NEW.body_parts);
+END;

@@ -1,0 +1,42 @@
+-- The names that pages are about, in lower case.
+CREATE TABLE entities (
+  id           BLOB PRIMARY KEY NOT NULL,
+  workspace_id BLOB NOT NULL REFERENCES workspaces(id) ON DELETE CASCADE,
+  project_id   BLOB NOT NULL REFERENCES projects(id) ON DELETE CASCADE,
+  name         TEXT NOT NULL CHECK (length(name) BETWEEN 1 AND 64),
+  created_at   INTEGER NOT NULL,
+  UNIQUE (workspace_id, project_id, name)
+);
+
+CREATE INDEX idx_entities_name ON entities(workspace_id, project_id, name);
+
+CREATE TRIGGER entities_ws_proj_pairing_ai
+BEFORE INSERT ON entities
+WHEN NOT EXISTS (
+  SELECT 1 FROM projects WHERE id = NEW.project_id AND workspace_id = NEW.workspace_id)
+BEGIN
+  SELECT RAISE(ABORT, 'entities workspace/project mismatch');
+END;
+
+CREATE TABLE entity_page_links (
+  entity_id     BLOB NOT NULL REFERENCES entities(id) ON DELETE CASCADE,
+  page_id       BLOB NOT NULL REFERENCES pages(id) ON DELETE CASCADE,
+  -- While the page version was the latest.
+  valid_from    INTEGER,
+  superseded_at INTEGER,
+  PRIMARY KEY (entity_id, page_id)
+);
+
+CREATE INDEX idx_entity_page_links_page ON entity_page_links(page_id);
+CREATE INDEX idx_entity_page_links_validity ON entity_page_links(entity_id, valid_from, superseded_at);
+
+CREATE TRIGGER entity_page_links_scope_pairing_ai
+BEFORE INSERT ON entity_page_links
+WHEN NOT EXISTS (
+  SELECT 1
+  FROM entities
+  JOIN pages USING (workspace_id, project_id)
+  WHERE entities.id = NEW.entity_id AND pages.id = NEW.page_id)
+BEGIN
+  SELECT RAISE(ABORT, 'entity/page scope mismatch');
+END;
