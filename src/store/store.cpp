@@ -28,6 +28,10 @@ struct Inside {
   ~Inside() { inside_store = false; }
 };
 
+std::filesystem::path database_of(const std::filesystem::path& data_dir) {
+  return data_dir / "db" / "memory.sqlite";
+}
+
 void configure(db::Connection& db) {
   db.script(
       "PRAGMA busy_timeout = 5000;"
@@ -76,7 +80,25 @@ struct Store::Write {
   std::condition_variable answered{};  // one for each: an answer wakes its caller and nobody else
 };
 
-Store::Store(const std::filesystem::path& data_dir) : path_(data_dir / "db" / "memory.sqlite") {
+std::optional<SchemaVersion> inspect_schema_version(const std::filesystem::path& data_dir) {
+  const std::filesystem::path path = database_of(data_dir);
+  if (!std::filesystem::is_regular_file(std::filesystem::symlink_status(path))) return std::nullopt;
+  int applied = 0;
+  with_store_errors([&] {
+    db::Connection db(path, db::Connection::Mode::read_only);
+    db.script("PRAGMA busy_timeout = 5000");
+    applied = migrations::applied_version(db);
+  });
+  if (applied == 0) return std::nullopt;
+  return SchemaVersion{applied, migrations::newest_version()};
+}
+
+Store Store::open_snapshot(const std::filesystem::path& data_dir) {
+  if (!inspect_schema_version(data_dir)) throw StoreError(StoreError::Kind::uninitialized_snapshot);
+  return Store(data_dir);
+}
+
+Store::Store(const std::filesystem::path& data_dir) : path_(database_of(data_dir)) {
   files::create_private_directories(path_.parent_path());
   std::unique_ptr<db::Connection> connection;
   with_store_errors([&] { connection = open_for_writing(path_); });

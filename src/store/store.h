@@ -30,10 +30,20 @@
 
 namespace orvane {
 
+struct SchemaVersion {
+  int applied;    // the last migration that the database has gone through
+  int supported;  // the last one that this program knows
+};
+
+// Only reads. Empty where no store was ever opened.
+std::optional<SchemaVersion> inspect_schema_version(const std::filesystem::path& data_dir);
+
 class Store {
  public:
   // Opens or creates `<data_dir>/db/memory.sqlite` and brings its schema up to date.
   explicit Store(const std::filesystem::path& data_dir);
+  // Opens a restored backup: one without a database is refused, where the constructor would create it.
+  static Store open_snapshot(const std::filesystem::path& data_dir);
   // Finishes what was queued, as `close` does, however long it takes.
   ~Store();
   Store(const Store&) = delete;

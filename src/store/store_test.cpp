@@ -4,6 +4,7 @@
 
 #include <atomic>
 
+#include "base/files.h"
 #include "base/test_directory.h"
 
 namespace orvane {
@@ -95,6 +96,30 @@ TEST_F(StoreTest, AfterClosingEveryCallFailsAndNothingQueuedIsLost) {
   EXPECT_EQ(again.read([](db::Connection& db) {
     return db.value<int>("SELECT COUNT(*) FROM numbers");
   }), 1);
+}
+
+TEST(StoreSnapshotTest, OnlyADatabaseOfOursIsOpened) {
+  const TestDirectory directory;
+  const std::filesystem::path path = directory.path() / "db" / "memory.sqlite";
+  const auto expect_refused = [&](const char* what) {
+    EXPECT_FALSE(inspect_schema_version(directory.path())) << what;
+    EXPECT_THROW(Store::open_snapshot(directory.path()), StoreError) << what;
+  };
+  expect_refused("missing");
+  std::filesystem::create_directories(path);
+  expect_refused("a directory");
+  std::filesystem::remove(path);
+  files::create_private_file(path);
+  expect_refused("empty");
+  db::Connection(path, db::Connection::Mode::read_write).script("CREATE TABLE pages (id)");
+  expect_refused("of another program");
+  std::filesystem::remove(path);
+
+  Store(directory.path()).close(5s);
+  const auto version = inspect_schema_version(directory.path());
+  ASSERT_TRUE(version);
+  EXPECT_EQ(version->applied, version->supported);
+  EXPECT_TRUE(Store::open_snapshot(directory.path()).close(5s));
 }
 
 }  // namespace
