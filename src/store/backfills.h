@@ -1,0 +1,20 @@
+// Some data follows from other rows and is written along with them. What an older program or a
+// change by hand left out is filled in by a pass over the table when the store opens. A watermark
+// keeps that pass from reading the whole table every time.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "base/sqlite.h"
+
+namespace orvane::backfills {
+
+// All rows up to this row id are done: the pass called `name` looks only at those above it.
+// Triggers lower it when a row's derived data is lost.
+std::int64_t watermark(db::Connection& db, std::string_view name);
+
+// To be called when the pass is through: all rows that `table` now has are done.
+void raise_watermark(db::Connection& db, std::string_view name, std::string_view table);
+
+}  // namespace orvane::backfills
