@@ -72,6 +72,8 @@ class Type {
   virtual void read(const json::Value& value, void* target, Source source) const = 0;
   virtual json::Value write(const void* value) const = 0;
   virtual json::Object schema(Definitions& definitions) const = 0;
+  // The names that a value can have, where it is one of a list.
+  virtual const class Names* names() const { return nullptr; }
   // Whether a field that is left out when empty is left out.
   virtual bool is_empty(const void*) const { return false; }
 };
@@ -117,6 +119,7 @@ class Names : public Type {
   void read(const json::Value& value, void* target, Source source) const override;
   json::Value write(const void* value) const override;
   json::Object schema(Definitions& definitions) const override;
+  const Names* names() const override { return this; }
 
  private:
   std::string_view type_name_;
@@ -418,6 +421,7 @@ struct Optional : Type {
   json::Object schema(Definitions& definitions) const override {
     return admit_null(type_of<T>().schema(definitions));
   }
+  const Names* names() const override { return type_of<T>().names(); }
   bool is_empty(const void* value) const override { return !*static_cast<const Item*>(value); }
 };
 

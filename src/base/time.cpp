@@ -52,6 +52,20 @@ std::string rfc3339(Micros instant) {
   return text + "Z";
 }
 
+std::string http_date(Micros instant) {
+  constexpr const char* weekdays[] = {"Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"};
+  constexpr const char* months[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
+                                    "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
+  const sys_time<microseconds> time{microseconds(instant)};
+  const sys_days day = floor<days>(time);
+  const year_month_day date(day);
+  const hh_mm_ss clock(time - day);
+  return fmt::format("{}, {:02} {} {:04} {:02}:{:02}:{:02} GMT", weekdays[weekday(day).c_encoding()],
+                     static_cast<unsigned>(date.day()),
+                     months[static_cast<unsigned>(date.month()) - 1], static_cast<int>(date.year()),
+                     clock.hours().count(), clock.minutes().count(), clock.seconds().count());
+}
+
 std::optional<Micros> parse_rfc3339(std::string_view text) {
   int year_number = 0, month_number = 0, day_number = 0, hour = 0, minute = 0, second = 0;
   if (!take_number(text, 4, year_number) || !take(text, "-") || !take_number(text, 2, month_number) ||

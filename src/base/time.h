@@ -18,6 +18,8 @@ Micros now_micros();
 std::string rfc3339(Micros instant);
 // With an offset or "Z"; nothing for any other text.
 std::optional<Micros> parse_rfc3339(std::string_view text);
+// Sat, 01 Mar 2025 12:00:00 GMT
+std::string http_date(Micros instant);
 // 2025-03-01
 std::string utc_date(Micros instant);
 

@@ -1,1 +1,13 @@
-int main() { return 0; }
+#include <csignal>
+#include <string>
+#include <vector>
+
+#include "base/process_env.h"
+#include "cli/run.h"
+
+int main(int count, char** words) {
+  // Whoever reads our output may leave early; writing then fails like any other write.
+  std::signal(SIGPIPE, SIG_IGN);
+  return orvane::cli::run(std::vector<std::string>(words + (count > 0), words + count),
+                          orvane::ProcessEnv::capture());
+}

@@ -1,0 +1,26 @@
+// Refuse requests that a web browser makes on behalf of some other site. Both run before any handler
+// and look at nothing but the request's head.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/http_router.h"
+
+namespace orvane {
+
+// Against host names that are pointed at this machine to reach it through a browser: only requests for
+// one of the allowed hosts pass. An entry may name a port, or leave it open.
+http::Layer host_guard(std::vector<std::string> allowed_hosts);
+
+// For a server without any authentication: refuses what a browser page sends, and lets the handoff be
+// fetched only by this machine's own hooks.
+http::Response browser_guard(const http::Request& request, const http::Handler& next);
+
+// "localhost:49374" is localhost, "[::1]:49374" is ::1.
+std::string_view strip_port(std::string_view host);
+// Whether a Host header names this machine: localhost, *.localhost, 127.0.0.0/8, ::1.
+bool is_loopback_host(std::string_view host);
+
+}  // namespace orvane

@@ -1,0 +1,55 @@
+#include "auth/request_guards.h"
+
+#include <gtest/gtest.h>
+
+namespace orvane {
+namespace {
+
+const http::Handler answer = [](const http::Request&) { return http::Response{}; };
+
+http::Request request(std::initializer_list<std::pair<const char*, const char*>> headers,
+                      const char* path = "/mcp") {
+  http::Request result{.method = "GET", .path = path};
+  for (const auto& [name, value] : headers) result.headers.add(name, value);
+  return result;
+}
+
+TEST(HostGuardTest, OnlyAllowedHostsPass) {
+  const http::Layer guard = host_guard({"localhost", "127.0.0.1", "::1", "memory.lan:8080"});
+  const struct { const char* host; int status; } cases[] = {
+      {"LOCALHOST:49374", 200}, {"[::1]:49374", 200},   {"[::1]", 200},        {"::1", 200},
+      {"127.0.0.1", 200},       {"memory.lan:8080", 200}, {"memory.lan", 403}, {"localhost:abc", 403},
+      {"localhost.", 403},      {"evil.example", 403},  {"", 403},             {"a\x01", 400},
+  };
+  for (const auto& [host, status] : cases)
+    EXPECT_EQ(guard(request({{"host", host}}), answer).status, status) << host;
+  EXPECT_EQ(guard(request({}), answer).status, 400);
+}
+
+TEST(BrowserGuardTest, RefusesWhatOtherSitesSend) {
+  const struct { http::Request request; int status; } cases[] = {
+      {request({}), 200},
+      {request({{"sec-fetch-site", "same-origin"}, {"sec-fetch-dest", "empty"}}), 200},
+      {request({{"sec-fetch-site", "same-site"}}), 403},
+      {request({{"sec-fetch-site", "none"}, {"sec-fetch-dest", "document"}}), 403},
+      {request({{"origin", "http://Localhost:1"}, {"host", "localhost:1"}}), 200},
+      {request({{"origin", "http://evil.example"}, {"host", "localhost:1"}}), 403},
+      {request({{"origin", "null"}, {"host", "localhost:1"}}), 403},
+      {request({{"host", "127.0.0.1:1"}}, "/handoff"), 200},
+      {request({{"host", "127.0.0.1:1"}, {"x-forwarded-for", "1.2.3.4"}}, "/handoff"), 403},
+      {request({{"host", "a.lan"}}, "/handoff"), 403},
+      {request({{"host", "a.lan"}, {"x-orvane-client", "hook"}}, "/handoff"), 200},
+  };
+  for (std::size_t i = 0; i < std::size(cases); ++i)
+    EXPECT_EQ(browser_guard(cases[i].request, answer).status, cases[i].status) << "case " << i;
+}
+
+TEST(RequestGuardsTest, KnowsThisMachineByName) {
+  for (const char* host : {"localhost", "a.localhost:1", "127.8.9.10", "[::1]:1"})
+    EXPECT_TRUE(is_loopback_host(host)) << host;
+  for (const char* host : {"", ".localhost", "localhost.lan", "::ffff:127.0.0.1", "0.0.0.0"})
+    EXPECT_FALSE(is_loopback_host(host)) << host;
+}
+
+}  // namespace
+}  // namespace orvane

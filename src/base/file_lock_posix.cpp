@@ -1,0 +1,45 @@
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <system_error>
+
+#include "base/file_lock.h"
+
+// `flock` and not `fcntl`: those locks are lost when any other descriptor of the file is closed.
+
+namespace orvane {
+namespace {
+
+// A descriptor that holds the lock, or -1 when another process does.
+int locked_descriptor(const std::filesystem::path& path, int operation) {
+  const int descriptor = ::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  if (descriptor < 0) throw std::system_error(errno, std::generic_category(), path.string());
+  int outcome = 0;
+  do {
+    outcome = ::flock(descriptor, operation);
+  } while (outcome != 0 && errno == EINTR);
+  if (outcome == 0) return descriptor;
+  const int reason = errno;
+  ::close(descriptor);
+  if (reason == EWOULDBLOCK) return -1;
+  throw std::system_error(reason, std::generic_category(), path.string());
+}
+
+}  // namespace
+
+std::optional<FileLock> FileLock::try_lock(const std::filesystem::path& path) {
+  const int descriptor = locked_descriptor(path, LOCK_EX | LOCK_NB);
+  return descriptor < 0 ? std::nullopt : std::optional(FileLock(descriptor));
+}
+
+FileLock FileLock::lock(const std::filesystem::path& path) {
+  return FileLock(locked_descriptor(path, LOCK_EX));
+}
+
+FileLock::~FileLock() {
+  if (descriptor_ >= 0) ::close(descriptor_);
+}
+
+}  // namespace orvane

@@ -1,0 +1,138 @@
+#include "base/http_router.h"
+
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "base/text.h"
+
+namespace orvane::http {
+namespace {
+
+using Segments = std::vector<std::string_view>;
+
+bool is_parameter(std::string_view segment) {
+  return segment.starts_with('{') && segment.ends_with('}');
+}
+
+bool fits(const std::vector<std::string>& pattern, const Segments& path) {
+  return std::ranges::equal(pattern, path, [](std::string_view wanted, std::string_view given) {
+    return wanted == given || (is_parameter(wanted) && !given.empty());
+  });
+}
+
+std::string decoded(std::string_view segment) {
+  const auto digit = [](char c) {
+    if (c >= '0' && c <= '9') return c - '0';
+    const int letter = c | 0x20;
+    return letter >= 'a' && letter <= 'f' ? letter - 'a' + 10 : -1;
+  };
+  std::string text;
+  for (std::size_t i = 0; i < segment.size(); ++i) {
+    const bool escape = segment[i] == '%' && i + 2 < segment.size() + 0 &&
+                        digit(segment[i + 1]) >= 0 && digit(segment[i + 2]) >= 0;
+    text += escape ? static_cast<char>(digit(segment[i + 1]) * 16 + digit(segment[i + 2])) : segment[i];
+    if (escape) i += 2;
+  }
+  return text;
+}
+
+}  // namespace
+
+std::string_view Request::parameter(std::string_view name) const {
+  for (const auto& [known, value] : parameters)
+    if (known == name) return value;
+  throw std::logic_error(fmt::format("the route has no parameter {}", name));
+}
+
+Response Response::json(const json::Value& value, int status) {
+  Response response{.status = status, .body = json::write(value)};
+  response.headers.add("content-type", "application/json");
+  return response;
+}
+
+Response Response::text(std::string_view text, int status) {
+  Response response{.status = status, .body = std::string(text)};
+  response.headers.add("content-type", "text/plain; charset=utf-8");
+  return response;
+}
+
+Router::Path& Router::path_at(const std::vector<std::string>& segments) {
+  if (const auto known = std::ranges::find(paths_, segments, &Path::segments); known != paths_.end())
+    return *known;
+  Path& path = paths_.emplace_back(Path{.segments = segments});
+  path.wrong_method = [allowed = path.allowed](const Request&) {
+    Response response{.status = 405};
+    response.headers.add("allow", *allowed);
+    return response;
+  };
+  return path;
+}
+
+void Router::add(std::string_view method, std::string_view path, Handler handler) {
+  const Segments pieces = text::split(path, '/');
+  Path& here = path_at({pieces.begin(), pieces.end()});
+  for (const auto& [known, other] : here.methods)
+    if (known == method) throw std::logic_error(fmt::format("{} {} has two handlers", method, path));
+  here.methods.emplace_back(method, std::move(handler));
+  *here.allowed += fmt::format("{}{}", here.allowed->empty() ? "" : ",",
+                               method == "GET" ? "GET,HEAD" : method);
+}
+
+void Router::wrap(const Layer& layer) {
+  const auto wrapped = [&](Handler next) -> Handler {
+    return [layer, next = std::move(next)](const Request& request) { return layer(request, next); };
+  };
+  for (Path& path : paths_) {
+    for (auto& [method, handler] : path.methods) handler = wrapped(std::move(handler));
+    path.wrong_method = wrapped(std::move(path.wrong_method));
+  }
+  unknown_path_ = wrapped(std::move(unknown_path_));
+}
+
+void Router::limit_body(std::size_t bytes) {
+  for (Path& path : paths_) path.body_limit = bytes;
+}
+
+void Router::merge(Router other) {
+  for (Path& path : other.paths_) {
+    if (std::ranges::count(paths_, path.segments, &Path::segments) > 0)
+      throw std::logic_error(fmt::format("{} stands in two routers", fmt::join(path.segments, "/")));
+    paths_.push_back(std::move(path));
+  }
+}
+
+Router::Match Router::match(Request& request) const {
+  static const Handler outside = [](const Request&) { return Response{.status = 404}; };
+  if (!base_path_.empty()) {
+    const std::string_view path = request.path;
+    if (!path.starts_with(base_path_) ||
+        (path.size() > base_path_.size() && path[base_path_.size()] != '/'))
+      return {&outside, default_body_limit};
+    request.path.erase(0, base_path_.size());
+    if (request.path.empty()) request.path = "/";
+  }
+
+  const Segments given = text::split(request.path, '/');
+  const Path* found = nullptr;
+  for (const Path& path : paths_) {
+    // A path spelled out leads before one with parameters.
+    if (fits(path.segments, given) && (!found || std::ranges::none_of(path.segments, is_parameter)))
+      found = &path;
+  }
+  if (!found) return {&unknown_path_, default_body_limit};
+  for (std::size_t i = 0; i < given.size(); ++i) {
+    const std::string_view segment = found->segments[i];
+    if (is_parameter(segment))
+      request.parameters.emplace_back(segment.substr(1, segment.size() - 2), decoded(given[i]));
+  }
+  const std::string_view method = request.method == "HEAD" ? "GET" : std::string_view(request.method);
+  const auto served = std::ranges::find(found->methods, method, [](const auto& entry) {
+    return std::string_view(entry.first);
+  });
+  return {served == found->methods.end() ? &found->wrong_method : &served->second, found->body_limit};
+}
+
+}  // namespace orvane::http

@@ -1,0 +1,312 @@
+#include "base/http_server.h"
+
+#include <fmt/format.h>
+#include <netinet/tcp.h>
+#include <pthread.h>
+
+#include <boost/asio.hpp>
+#include <boost/beast/core.hpp>
+#include <boost/beast/http.hpp>
+#include <unordered_set>
+
+#include "base/error.h"
+#include "base/log.h"
+#include "base/text.h"
+#include "base/time.h"
+#include "base/workers.h"
+
+namespace orvane::http {
+namespace {
+
+namespace asio = boost::asio;
+namespace beast = boost::beast;
+using asio::ip::tcp;
+using boost::system::error_code;
+using namespace std::chrono_literals;
+
+constexpr log::Target log_server{"orvane_http::server"};
+
+// A caller that sends or takes nothing for so long in the middle of a message has gone.
+constexpr auto longest_silence = 60s;
+constexpr std::uint32_t largest_head = 64 * 1024;
+constexpr std::size_t written_at_once = 1024 * 1024;
+
+// Errors are returned, not thrown: that a caller hangs up is no exception.
+constexpr auto awaited = asio::as_tuple(asio::use_awaitable);
+
+using Parser = beast::http::request_parser<beast::http::string_body>;
+
+struct Connection {
+  explicit Connection(tcp::socket socket) : stream(std::move(socket)) {}
+  beast::tcp_stream stream;
+  // Between two requests. Used on the connection's strand only.
+  bool idle = true;
+};
+
+tcp::acceptor bound_acceptor(asio::io_context& io, const std::string& bind) {
+  const std::size_t colon = bind.rfind(':');
+  if (colon == std::string::npos || colon + 1 == bind.size())
+    throw std::invalid_argument("the address must have the form host:port");
+  std::string_view host = std::string_view(bind).substr(0, colon);
+  if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
+
+  tcp::resolver resolver(io);
+  error_code failure = asio::error::host_not_found;
+  const auto found = resolver.resolve(host, bind.substr(colon + 1), tcp::resolver::passive, failure);
+  for (const auto& entry : found) {
+    try {
+      return tcp::acceptor(io, entry.endpoint());
+    } catch (const boost::system::system_error& error) {
+      failure = error.code();
+    }
+  }
+  if (!failure) throw std::runtime_error("could not resolve to any address");
+  throw std::system_error(failure.value(), std::generic_category());
+}
+
+std::string text_of(const tcp::endpoint& endpoint) {
+  const asio::ip::address address = endpoint.address();
+  const std::string host = address.to_string();
+  return fmt::format("{}:{}", address.is_v6() ? "[" + host + "]" : host, endpoint.port());
+}
+
+Request request_from(Parser& parser, std::string peer) {
+  auto& message = parser.get();
+  Request request{.method = std::string(message.method_string()), .peer = std::move(peer)};
+  std::string_view target = message.target();
+  // Proxies are sent the whole URL.
+  if (const std::size_t scheme = target.find("://"); !target.starts_with('/') && scheme != target.npos) {
+    const std::size_t path = target.find('/', scheme + 3);
+    target = path == target.npos ? "/" : target.substr(path);
+  }
+  target = target.substr(0, target.find('#'));
+  const std::size_t mark = target.find('?');
+  request.path = target.substr(0, mark);
+  if (mark != target.npos) request.query = target.substr(mark + 1);
+  for (const auto& field : message) request.headers.add(field.name_string(), field.value());
+  return request;
+}
+
+Response answer(const Handler& handler, const Request& request) {
+  try {
+    return handler(request);
+  } catch (const std::exception& error) {
+    log_server.error("request failed", {{"method", request.method}, {"path", request.path},
+                                        {"error", describe(error)}});
+    return Response::json({{"error", "internal error"}}, 500);
+  }
+}
+
+std::string head_of(const Response& response, bool keep_alive) {
+  std::string head = fmt::format("HTTP/1.1 {} {}\r\n", response.status, reason(response.status));
+  head += fmt::format("date: {}\r\n", http_date(now_micros()));
+  for (const auto& [name, value] : response.headers) {
+    head.append(name).append(": ");
+    // A line break in a value would begin a header, or an answer, of the caller's making.
+    for (const char c : value) head += c == '\r' || c == '\n' ? ' ' : c;
+    head.append("\r\n");
+  }
+  if (response.status != 204 && response.status != 304)
+    head += fmt::format("content-length: {}\r\n", response.body.size());
+  if (!keep_alive) head += "connection: close\r\n";
+  return head + "\r\n";
+}
+
+}  // namespace
+
+struct Server::Edge {
+  explicit Edge(const ServerOptions& options)
+      : keepalive(static_cast<int>(options.tcp_keepalive.count())),
+        io(static_cast<int>(options.network_threads)),
+        acceptor(bound_acceptor(io, options.bind)),
+        workers("orvane-worker", options.most_workers),
+        network_threads(options.network_threads) {}
+
+  asio::awaitable<void> accept();
+  asio::awaitable<void> serve(std::shared_ptr<Connection> connection);
+  // False when the connection is of no more use.
+  asio::awaitable<bool> serve_one(Connection& connection, beast::flat_buffer& buffer);
+  asio::awaitable<Response> answer_on_worker(const Handler& handler, const Request& request);
+  asio::awaitable<bool> send(Connection& connection, const Response& response, bool with_body,
+                             bool keep_alive);
+  void keep_alive(tcp::socket& socket) const;
+
+  const int keepalive;
+  asio::io_context io;
+  tcp::acceptor acceptor;
+  Router router;
+  Workers workers;
+  const std::size_t network_threads;
+  std::vector<std::thread> threads;
+
+  std::mutex lock;  // over what follows
+  std::condition_variable none_left;
+  std::unordered_set<std::shared_ptr<Connection>> connections;
+  std::atomic<bool> draining = false;
+};
+
+asio::awaitable<void> Server::Edge::accept() {
+  for (;;) {
+    auto [failure, accepted] = co_await acceptor.async_accept(asio::make_strand(io), awaited);
+    if (failure == asio::error::operation_aborted) co_return;
+    if (failure) {
+      // Out of descriptors, most likely: there is nothing to do but to wait for some to close.
+      log_server.warn("accepting a connection failed", {{"error", failure.message()}});
+      asio::steady_timer pause(io, 100ms);
+      co_await pause.async_wait(awaited);
+      continue;
+    }
+    tcp::socket socket(std::move(accepted));
+    keep_alive(socket);
+    auto connection = std::make_shared<Connection>(std::move(socket));
+    const std::lock_guard guard(lock);
+    connections.insert(connection);
+    asio::co_spawn(connection->stream.get_executor(), serve(connection), asio::detached);
+  }
+}
+
+void Server::Edge::keep_alive(tcp::socket& socket) const {
+  // Without it the socket of a laptop that went to sleep would stay open for ever.
+  error_code ignored;
+  socket.set_option(tcp::no_delay(true), ignored);
+  if (keepalive == 0) return;
+  const int on = 1, fd = socket.native_handle();
+  if (::setsockopt(fd, SOL_SOCKET, SO_KEEPALIVE, &on, sizeof on) != 0 ||
+      ::setsockopt(fd, IPPROTO_TCP, TCP_KEEPIDLE, &keepalive, sizeof keepalive) != 0 ||
+      ::setsockopt(fd, IPPROTO_TCP, TCP_KEEPINTVL, &keepalive, sizeof keepalive) != 0) {
+    log_server.warn("failed to set TCP keepalive on accepted connection",
+                    {{"error", std::generic_category().message(errno)}});
+  }
+}
+
+asio::awaitable<void> Server::Edge::serve(std::shared_ptr<Connection> connection) {
+  beast::flat_buffer buffer;
+  while (co_await serve_one(*connection, buffer)) {
+  }
+  error_code ignored;
+  connection->stream.socket().shutdown(tcp::socket::shutdown_both, ignored);
+  connection->stream.close();
+  const std::lock_guard guard(lock);
+  connections.erase(connection);
+  if (connections.empty()) none_left.notify_all();
+}
+
+asio::awaitable<bool> Server::Edge::serve_one(Connection& connection, beast::flat_buffer& buffer) {
+  beast::tcp_stream& stream = connection.stream;
+  if (buffer.size() == 0) {
+    connection.idle = true;
+    if (draining) co_return false;
+    stream.expires_never();
+    auto [gone] = co_await stream.socket().async_wait(tcp::socket::wait_read, awaited);
+    if (gone) co_return false;
+  }
+  connection.idle = false;
+
+  Parser parser;
+  parser.header_limit(largest_head);
+  parser.body_limit(boost::none);
+  stream.expires_after(longest_silence);
+  if (auto [failure, size] = co_await beast::http::async_read_header(stream, buffer, parser, awaited);
+      failure) {
+    if (failure.category() == make_error_code(beast::http::error::bad_method).category() &&
+        failure != beast::http::error::end_of_stream && failure != beast::http::error::partial_message)
+      co_await send(connection, Response{.status = 400}, true, false);
+    co_return false;
+  }
+
+  error_code ignored;
+  Request request =
+      request_from(parser, stream.socket().remote_endpoint(ignored).address().to_string());
+  const Router::Match match = router.match(request);
+  if (const auto length = parser.content_length(); length && *length > match.body_limit) {
+    co_await send(connection, Response::text("length limit exceeded", 413), true, false);
+    co_return false;
+  }
+  if (beast::iequals(parser.get()[beast::http::field::expect], "100-continue")) {
+    constexpr std::string_view go_on = "HTTP/1.1 100 Continue\r\n\r\n";
+    co_await asio::async_write(stream, asio::buffer(go_on), awaited);
+  }
+  parser.body_limit(match.body_limit);
+  while (!parser.is_done()) {
+    stream.expires_after(longest_silence);
+    auto [failure, size] = co_await beast::http::async_read_some(stream, buffer, parser, awaited);
+    if (failure == beast::http::error::body_limit)
+      co_await send(connection, Response::text("length limit exceeded", 413), true, false);
+    if (failure) co_return false;
+  }
+  request.body = std::move(parser.get().body());
+
+  stream.expires_never();
+  const Response response = co_await answer_on_worker(*match.handler, request);
+  const bool keep = parser.keep_alive() && !draining;
+  co_return co_await send(connection, response, request.method != "HEAD", keep) && keep;
+}
+
+asio::awaitable<Response> Server::Edge::answer_on_worker(const Handler& handler,
+                                                         const Request& request) {
+  const auto executor = co_await asio::this_coro::executor;
+  co_return co_await asio::async_initiate<decltype(asio::use_awaitable), void(Response)>(
+      [&](auto resume) {
+        auto shared = std::make_shared<decltype(resume)>(std::move(resume));
+        workers.run([&handler, &request, executor, shared] {
+          asio::post(executor, [shared, response = answer(handler, request)]() mutable {
+            (*shared)(std::move(response));
+          });
+        });
+      },
+      asio::use_awaitable);
+}
+
+asio::awaitable<bool> Server::Edge::send(Connection& connection, const Response& response,
+                                         bool with_body, bool keep_alive) {
+  const std::string head = head_of(response, keep_alive);
+  std::string_view body = with_body ? std::string_view(response.body) : std::string_view();
+  std::string_view piece = body.substr(0, written_at_once);
+  connection.stream.expires_after(longest_silence);
+  auto [failure, size] = co_await asio::async_write(
+      connection.stream, std::array{asio::buffer(head), asio::buffer(piece)}, awaited);
+  while (!failure && piece.size() < body.size()) {
+    body.remove_prefix(piece.size());
+    piece = body.substr(0, written_at_once);
+    connection.stream.expires_after(longest_silence);
+    std::tie(failure, size) =
+        co_await asio::async_write(connection.stream, asio::buffer(piece), awaited);
+  }
+  co_return !failure;
+}
+
+Server::Server(const ServerOptions& options) : edge_(std::make_unique<Edge>(options)) {}
+
+Server::~Server() {
+  edge_->io.stop();
+  for (std::thread& thread : edge_->threads) thread.join();
+}
+
+std::string Server::address() const { return text_of(edge_->acceptor.local_endpoint()); }
+
+bool Server::is_loopback() const { return edge_->acceptor.local_endpoint().address().is_loopback(); }
+
+void Server::start(Router router) {
+  edge_->router = std::move(router);
+  asio::co_spawn(edge_->io, edge_->accept(), asio::detached);
+  for (std::size_t i = 0; i < edge_->network_threads; ++i) {
+    edge_->threads.emplace_back([this] {
+      pthread_setname_np(pthread_self(), "orvane-network");
+      edge_->io.run();
+    });
+  }
+}
+
+bool Server::drain(std::chrono::milliseconds grace) {
+  edge_->draining = true;
+  asio::post(edge_->io, [this] { edge_->acceptor.close(); });
+  std::unique_lock guard(edge_->lock);
+  for (const std::shared_ptr<Connection>& connection : edge_->connections) {
+    asio::post(connection->stream.get_executor(), [connection] {
+      if (connection->idle) connection->stream.close();
+    });
+  }
+  return edge_->none_left.wait_for(guard, grace, [&] { return edge_->connections.empty(); });
+}
+
+}  // namespace orvane::http

@@ -1,0 +1,155 @@
+// A command is declared once, in its own file below cli/commands/:
+//
+//   struct HealthcheckArgs { std::optional<std::string> url; std::uint64_t timeout_ms = 3000; };
+//
+//   Command healthcheck_command() {
+//     return Command::of<HealthcheckArgs>("healthcheck", run_healthcheck, {
+//         option<&HealthcheckArgs::url>("url"),
+//         option<&HealthcheckArgs::timeout_ms>("timeout_ms").from("ORVANE_HEALTHCHECK_TIMEOUT_MS"),
+//     });
+//   }
+//
+// From it follow parsing with its errors, the fallback to the environment, help in both languages and
+// shell completion. Values are read by the field's own type (base/record.h), so an enumeration brings
+// its names along. What people read stands in the catalogs core/locales/*/cli-help.ftl, under ids made
+// from the names: cli-help-root-healthcheck-about, cli-help-root-healthcheck-timeout-ms-help.
+//
+// The usual parser libraries were tried on paper and dropped: building the whole tree of commands at
+// every start costs more than `orvane hook` may take, and their errors can't be had in two languages.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <vector>
+
+#include "base/record.h"
+
+namespace orvane::cli {
+
+struct Invocation;
+
+struct Argument {
+  enum class Kind { flag, option, positional };
+
+  std::string_view id;  // "timeout_ms" is written --timeout-ms
+  Kind kind;
+  const record::Type& (*type)();
+  void* (*at)(void* arguments);
+  void (*add)(void* member, const json::Value& text) = nullptr;  // of an argument that may be repeated
+  char short_name = 0;
+  std::string_view value_name{};
+  std::string_view environment{};
+  std::vector<std::string_view> excluded{};  // arguments that can't stand beside this one
+  bool needed = false;
+  bool hides = false;
+  bool takes_rest = false;
+
+  Argument&& shortly(char name) && { short_name = name; return std::move(*this); }
+  // What help calls the value; by default the id in capitals.
+  Argument&& value(std::string_view name) && { value_name = name; return std::move(*this); }
+  // The variable that counts when the argument is not given. Blank is the same as unset.
+  Argument&& from(std::string_view variable) && { environment = variable; return std::move(*this); }
+  Argument&& required() && { needed = true; return std::move(*this); }
+  Argument&& excludes(std::vector<std::string_view> ids) && { excluded = std::move(ids); return std::move(*this); }
+  Argument&& hidden() && { hides = true; return std::move(*this); }
+  // Everything from here on belongs to this argument, whatever it looks like.
+  Argument&& rest() && { takes_rest = true; return std::move(*this); }
+
+  std::string flag() const;        // "--timeout-ms"
+  std::string value_text() const;  // "<TIMEOUT_MS>"
+  std::string usage() const;       // "--timeout-ms <TIMEOUT_MS>"
+};
+
+// How much of the program a command needs before it runs.
+enum class Preparation {
+  none,           // not even the configuration: it must work with a broken one
+  configuration,  // the configuration, without logs
+  everything,
+};
+
+class Command {
+ public:
+  template <class Arguments>
+  static Command of(std::string_view name, int (*run)(const Arguments&, Invocation&),
+                    std::vector<Argument> arguments = {}) {
+    Command command(name);
+    command.arguments = std::move(arguments);
+    command.make_ = [] { return std::static_pointer_cast<void>(std::make_shared<Arguments>()); };
+    command.run_ = [run](const void* values, Invocation& invocation) {
+      return run(*static_cast<const Arguments*>(values), invocation);
+    };
+    return command;
+  }
+  // A command that only holds others: `orvane server add`.
+  static Command group(std::string_view name, std::vector<Command> members) {
+    Command command(name);
+    command.members = std::move(members);
+    return command;
+  }
+
+  Command&& hidden() && { hides = true; return std::move(*this); }
+  Command&& needs(Preparation preparation) && { needed = preparation; return std::move(*this); }
+
+  std::string_view name;
+  std::vector<Argument> arguments;
+  std::vector<Command> members;
+  bool hides = false;
+  Preparation needed = Preparation::everything;
+
+  std::shared_ptr<void> new_arguments() const { return make_(); }
+  // Returns the exit status.
+  int run(const void* values, Invocation& invocation) const { return run_(values, invocation); }
+
+ private:
+  explicit Command(std::string_view command_name) : name(command_name) {}
+
+  std::function<std::shared_ptr<void>()> make_;
+  std::function<int(const void*, Invocation&)> run_;
+};
+
+namespace detail {
+
+template <class T>
+struct Repeated {
+  using type = T;
+  static constexpr auto add = nullptr;
+};
+template <class T>
+struct Repeated<std::vector<T>> {
+  using type = T;
+  static void add(void* member, const json::Value& text) {
+    static_cast<std::vector<T>*>(member)->push_back(record::from_json<T>(text, record::Source::texts));
+  }
+};
+
+template <auto Member>
+Argument argument(std::string_view id, Argument::Kind kind) {
+  using Type = typename record::detail::MemberOf<Member>::type;
+  return {id, kind, &record::type_of<typename Repeated<Type>::type>,
+          &record::detail::MemberOf<Member>::at, Repeated<Type>::add};
+}
+
+}  // namespace detail
+
+// `--name value`; a std::vector takes one value each time it is given.
+template <auto Member>
+Argument option(std::string_view id) {
+  return detail::argument<Member>(id, Argument::Kind::option);
+}
+// `--name`, for a bool.
+template <auto Member>
+Argument flag(std::string_view id) {
+  static_assert(std::is_same_v<typename record::detail::MemberOf<Member>::type, bool>);
+  return detail::argument<Member>(id, Argument::Kind::flag);
+}
+// A value known by its place.
+template <auto Member>
+Argument positional(std::string_view id) {
+  return detail::argument<Member>(id, Argument::Kind::positional);
+}
+
+}  // namespace orvane::cli

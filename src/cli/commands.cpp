@@ -1,0 +1,27 @@
+#include "cli/commands.h"
+
+#include <algorithm>
+#include <deque>
+
+#include "cli/commands/healthcheck.h"
+#include "cli/commands/serve.h"
+
+namespace orvane::cli {
+
+std::span<const CommandEntry> all_commands() {
+  static constexpr CommandEntry entries[] = {
+      {"healthcheck", healthcheck_command},
+      {"serve", serve_command},
+  };
+  return entries;
+}
+
+const Command* find_command(std::string_view name) {
+  static std::deque<Command> declared;  // keeps its elements in place
+  const auto made = std::ranges::find(declared, name, &Command::name);
+  if (made != declared.end()) return &*made;
+  const auto entry = std::ranges::find(all_commands(), name, &CommandEntry::name);
+  return entry == all_commands().end() ? nullptr : &declared.emplace_back(entry->declare());
+}
+
+}  // namespace orvane::cli

@@ -1,0 +1,251 @@
+#include "cli/commands/serve.h"
+
+#include <fmt/format.h>
+#include <signal.h>
+
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <memory>
+#include <optional>
+#include <stdexcept>
+#include <system_error>
+
+#include "auth/request_guards.h"
+#include "base/error.h"
+#include "base/http_server.h"
+#include "base/log.h"
+#include "base/url.h"
+#include "cli/exposure.h"
+#include "cli/invocation.h"
+#include "cli/runtime_bounds.h"
+#include "cli/serve_lock.h"
+#include "core/sanitize.h"
+#include "store/store.h"
+
+namespace orvane::cli {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr log::Target log_serve{"orvane_cli::commands::serve"};
+
+// How long each part of the server may take to end after a signal.
+constexpr auto grace = 5s;
+
+enum class Transport { stdio, http };
+const record::Names& names_of(Transport) {
+  static const record::Names names(
+      "McpTransport", {
+                          {Transport::stdio, "stdio", {}, "Stdio — what `claude mcp add` uses"},
+                          {Transport::http, "http", {},
+                           "Streamable HTTP — for HTTP clients and `mcp-inspector`"},
+                      });
+  return names;
+}
+
+struct ServeArgs {
+  Transport transport = Transport::stdio;
+  std::optional<std::string> bind;
+  bool allow_insecure_no_auth = false;
+  bool force = false;
+  std::optional<std::string> base_path;
+};
+
+// The signals that ask a server to end. They are held back in every thread and fetched by `wait`, so
+// that no code is ever interrupted by them.
+class EndSignals {
+ public:
+  EndSignals() {
+    sigemptyset(&signals_);
+    sigaddset(&signals_, SIGINT);
+    sigaddset(&signals_, SIGTERM);
+    pthread_sigmask(SIG_BLOCK, &signals_, nullptr);
+  }
+  std::string_view wait() const {
+    int signal = 0;
+    while (sigwait(&signals_, &signal) != 0) {
+    }
+    return signal == SIGINT ? "ctrl-c" : "terminate";
+  }
+
+ private:
+  sigset_t signals_;
+};
+
+bool in_container(const ProcessEnv& env) {
+  return env.text("ORVANE_IN_CONTAINER") || std::filesystem::exists("/.dockerenv") ||
+         std::filesystem::exists("/run/.containerenv");
+}
+
+// A server in the making, then running. Its members stand in the order in which the phases make them, and
+// go in the reverse order.
+class ServeRun {
+ public:
+  ServeRun(const ServeArgs& args, const Invocation& invocation)
+      : args_(args), config_(invocation.config), env_(invocation.env) {}
+
+  int run() {
+    for (const auto& [name, phase] : phases) {
+      log_serve.debug("start-up phase", {{"phase", name}});
+      (this->*phase)();
+    }
+    return serve_until_signalled();
+  }
+
+ private:
+  void check_options();
+  void take_lock();
+  void warn_of_schema_change();
+  void open_store();
+  void build_sanitizer();
+  void bind_listener();
+  void start_serving();
+  int serve_until_signalled();
+
+  http::Router routes() const;
+
+  // The order is a promise: nothing is touched before the lock is held, and nobody is served before all
+  // of it stands.
+  static constexpr std::pair<std::string_view, void (ServeRun::*)()> phases[] = {
+      {"check options", &ServeRun::check_options},
+      {"take the single-instance lock", &ServeRun::take_lock},
+      {"warn of a schema change", &ServeRun::warn_of_schema_change},
+      {"open the store", &ServeRun::open_store},
+      {"build the sanitizer", &ServeRun::build_sanitizer},
+      {"bind the listener", &ServeRun::bind_listener},
+      {"start serving", &ServeRun::start_serving},
+  };
+
+  const ServeArgs& args_;
+  const Config& config_;
+  const ProcessEnv& env_;
+
+  const EndSignals end_signals_;
+  std::optional<FileLock> lock_;
+  std::unique_ptr<Store> store_;
+  std::unique_ptr<Sanitizer> sanitizer_;
+  std::unique_ptr<http::Server> server_;
+};
+
+void ServeRun::check_options() {
+  if (args_.transport == Transport::stdio) {
+    throw std::runtime_error(
+        "this build serves HTTP only; start it with `orvane serve --transport http`");
+  }
+  // Better no server than one that looks protected and is not.
+  const auto& auth = config_.auth;
+  if (auth.bearer_token || auth.bearer_token_file || auth.actor_proxy_bearer_token ||
+      auth.initial_root_password) {
+    throw std::runtime_error(
+        "this build cannot check credentials yet, so it refuses to start with any configured; remove "
+        "ORVANE_AUTH_TOKEN and the credentials of the [auth] section to serve this machine only");
+  }
+}
+
+void ServeRun::take_lock() { lock_ = acquire_serve_lock(config_.data_dir, args_.force); }
+
+void ServeRun::warn_of_schema_change() {
+  try {
+    const auto version = inspect_schema_version(config_.data_dir);
+    if (!version || version->applied >= version->supported) return;
+    fmt::print(stderr,
+               "about to migrate the database schema without a new backup: this boot did not create a "
+               "pre-migration package (current schema {}, target schema {}). Run `orvane backup` with "
+               "the previous binary before upgrading to keep a restorable snapshot\n",
+               version->applied, version->supported);
+  } catch (const std::exception& error) {
+    log_serve.debug("could not read the database schema version; the pre-migration backup warning is "
+                    "skipped",
+                    {{"error", describe(error)}});
+  }
+}
+
+void ServeRun::open_store() {
+  in_context([&] { return fmt::format("opening store at {}", config_.data_dir.string()); },
+             [&] { store_ = std::make_unique<Store>(config_.data_dir); });
+}
+
+void ServeRun::build_sanitizer() {
+  in_context("compiling sanitizer.extra_patterns from config", [&] {
+    sanitizer_ = std::make_unique<Sanitizer>(config_.sanitize.extra_patterns, config_.sanitize.allowlist);
+  });
+}
+
+void ServeRun::bind_listener() {
+  const std::string bind = args_.bind.value_or(config_.bind);
+  const RuntimeBounds bounds = runtime_bounds(env_);
+  http::ServerOptions options{.bind = bind,
+                              .tcp_keepalive = std::chrono::seconds(config_.tcp_keepalive_secs)};
+  if (bounds.worker_threads) options.network_threads = *bounds.worker_threads;
+  if (bounds.max_blocking_threads) options.most_workers = *bounds.max_blocking_threads;
+  in_context([&] { return fmt::format("binding {}", bind); },
+             [&] { server_ = std::make_unique<http::Server>(options); });
+}
+
+void ServeRun::start_serving() {
+  const ExposureWarning warning =
+      check_exposure({.address = server_->address(),
+                      .is_loopback = server_->is_loopback(),
+                      .allows_no_authentication = args_.allow_insecure_no_auth,
+                      .in_container = in_container(env_)});
+  server_->start(routes());
+  log_serve.info("MCP HTTP server ready (POST /mcp, POST /hook, Ctrl-C to stop)",
+                 {{"local_addr", server_->address()}, {"auth", false}, {"body_limit_mb", 10}});
+  if (!warning.banner.empty()) fmt::print(stderr, "{}\n", warning.banner);
+  if (!warning.log_line.empty()) log_serve.warn(warning.log_line, {{"local_addr", server_->address()}});
+}
+
+http::Router ServeRun::routes() const {
+  http::Router router;
+  router.get("/healthz", [](const http::Request&) { return http::Response::json({{"status", "ok"}}); });
+  router.wrap(host_guard(config_.allowed_hosts));
+
+  const std::string raw_path = args_.base_path.value_or(config_.base_path);
+  const std::string base_path = normalise_base_path(raw_path);
+  if (base_path.empty() && raw_path.find_first_not_of("/ ") != raw_path.npos) {
+    log_serve.warn("configured base path is not a safe path prefix; serving at root instead",
+                   {{"raw", raw_path}});
+  }
+  router.nest_under(base_path);
+  return router;
+}
+
+int ServeRun::serve_until_signalled() {
+  log_serve.info("shutdown signal received; draining", {{"signal", end_signals_.wait()}});
+  const bool drained = server_->drain(grace);
+  if (!drained) {
+    log_serve.warn("connections still open past the shutdown grace period; exiting anyway",
+                   {{"grace_secs", grace.count()}});
+  }
+  const bool closed = store_->close(grace);
+  if (!closed) {
+    log_serve.warn("store did not close within the shutdown grace period; exiting anyway",
+                   {{"grace_secs", grace.count()}});
+  }
+  if (!drained || !closed) {
+    // Threads still run and use what would be destroyed under them.
+    log::stop();
+    std::_Exit(0);
+  }
+  return 0;
+}
+
+int run_serve(const ServeArgs& args, Invocation& invocation) { return ServeRun(args, invocation).run(); }
+
+}  // namespace
+
+Command serve_command() {
+  return Command::of<ServeArgs>(
+      "serve", run_serve,
+      {
+          option<&ServeArgs::transport>("transport"),
+          option<&ServeArgs::bind>("bind"),
+          flag<&ServeArgs::allow_insecure_no_auth>("allow_insecure_no_auth"),
+          flag<&ServeArgs::force>("force"),
+          option<&ServeArgs::base_path>("base_path").from("ORVANE_BASE_PATH"),
+      });
+}
+
+}  // namespace orvane::cli

@@ -1,0 +1,60 @@
+#include "cli/serve_lock.h"
+
+#include <fmt/format.h>
+#include <unistd.h>
+
+#include <stdexcept>
+#include <system_error>
+
+#include "base/error.h"
+#include "base/files.h"
+#include "base/log.h"
+
+namespace orvane::cli {
+namespace {
+
+constexpr log::Target log_serve{"orvane_cli::commands::serve"};
+
+}  // namespace
+
+std::optional<FileLock> acquire_serve_lock(const std::filesystem::path& data_dir, bool force) {
+  in_context([&] { return fmt::format("creating data directory {}", data_dir.string()); },
+             [&] { files::create_private_directories(data_dir); });
+  const std::filesystem::path path = data_dir / ".serve.lock";
+  // Other programs read "pid=..." from it. It outlives its server, so it is only a hint.
+  const std::filesystem::path holder_path = data_dir / ".serve.lock.holder";
+  in_context([&] { return fmt::format("opening serve lock {}", path.string()); },
+             [&] { files::create_private_file(path); });
+
+  std::optional<FileLock> lock;
+  try {
+    lock = FileLock::try_lock(path);
+  } catch (const std::system_error& error) {
+    log_serve.warn("cannot lock the data directory; running without the single-instance guard",
+                   {{"lock", path.string()}, {"error", error.what()}});
+    return std::nullopt;
+  }
+  if (lock) {
+    try {
+      files::replace(holder_path, fmt::format("pid={}\n", ::getpid()));
+    } catch (const std::exception&) {
+      // The lock counts, not its label.
+    }
+    log_serve.info("single-instance serve lock held", {{"lock", path.string()}});
+    return lock;
+  }
+
+  const std::string holder = files::read_trimmed(holder_path).value_or("");
+  if (force) {
+    log_serve.warn("another process holds the serve lock; continuing unguarded per --force",
+                   {{"lock", path.string()}, {"holder", holder}});
+    return std::nullopt;
+  }
+  throw std::runtime_error(fmt::format(
+      "another orvane serve process appears to be using {} ({}); two servers on one data directory "
+      "corrupt wiki and index state — stop the other process, or pass --force if you are certain it is "
+      "gone",
+      data_dir.string(), holder.empty() ? "holder unknown" : holder));
+}
+
+}  // namespace orvane::cli

@@ -1,0 +1,15 @@
+// Two servers on one data directory would corrupt it. Each takes this lock first and keeps it to its end.
+#pragma once
+
+#include <filesystem>
+#include <optional>
+
+#include "base/file_lock.h"
+
+namespace orvane::cli {
+
+// Creates the data directory if need be. Throws when another server holds the lock, naming it, unless
+// `force`; then, and where the file system knows no locks, the server runs without the guard.
+std::optional<FileLock> acquire_serve_lock(const std::filesystem::path& data_dir, bool force);
+
+}  // namespace orvane::cli
