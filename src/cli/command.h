@@ -40,6 +40,7 @@ struct Argument {
   const record::Type& (*type)();
   void* (*at)(void* arguments);
   void (*add)(void* member, const json::Value& text) = nullptr;  // of an argument that may be repeated
+  void (*read)(void* member, std::string_view text) = nullptr;  // in place of the type's own reading
   char short_name = 0;
   std::string_view value_name{};
   std::string_view environment{};
@@ -49,6 +50,7 @@ struct Argument {
   bool takes_rest = false;
 
   Argument&& shortly(char name) && { short_name = name; return std::move(*this); }
+  Argument&& read_by(void (*reader)(void*, std::string_view)) && { read = reader; return std::move(*this); }
   // What help calls the value; by default the id in capitals.
   Argument&& value(std::string_view name) && { value_name = name; return std::move(*this); }
   // The variable that counts when the argument is not given. Blank is the same as unset.

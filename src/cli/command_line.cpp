@@ -120,9 +120,10 @@ void Reader::set(const Found& found, std::string_view value) {
   given_.push_back(&argument);
   void* member = argument.at(found.record);
   try {
-    if (argument.add) argument.add(member, json::Value(value));
+    if (argument.read) argument.read(member, value);
+    else if (argument.add) argument.add(member, json::Value(value));
     else argument.type().read(json::Value(value), member, record::Source::texts);
-  } catch (const record::Error& error) {
+  } catch (const std::runtime_error& error) {
     throw UsageError("cli-parse-invalid-value", {argument.usage(), std::string(value), error.what()});
   }
 }
@@ -187,7 +188,11 @@ void Reader::check() const {
 
 const std::vector<Argument>& global_arguments() {
   static const std::vector<Argument> arguments = {
-      option<&GlobalOptions::language>("language"),
+      option<&GlobalOptions::language>("language").read_by([](void* member, std::string_view text) {
+        const auto language = parse_language(text);
+        if (!language) throw std::runtime_error(std::string(supported_languages));
+        *static_cast<std::optional<Language>*>(member) = language;
+      }),
       option<&GlobalOptions::data_dir>("data_dir"),
       option<&GlobalOptions::config>("config"),
   };

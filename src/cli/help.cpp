@@ -100,7 +100,7 @@ std::string describe(const Argument& argument, const std::string& key, const voi
     const json::Value value = type.write(member);
     const std::string shown = value.is_string() ? std::string(value.get_string()) : json::write(value);
     if (!value.is_null() && !shown.empty())
-      result += " " + localizer.text("cli-help-default", {{"value", shown}});
+      result += fmt::format(" [{}]", localizer.text("cli-help-default", {{"value", shown}}));
   }
   if (!argument.environment.empty()) result += fmt::format(" [{}]", argument.environment);
   return result;

@@ -21,3 +21,11 @@ cli-http-request-failed = HTTP request to { $value0 } failed
 cli-http-server-response = { $method } { $path }: server returned { $status }: { $detail }
 cli-http-server-response-empty = { $method } { $path }: server returned { $status }
 cli-http-unexpected-json = expected a JSON response matching this command; the server returned an incompatible response
+
+cli-help-option-help = Print help
+cli-help-option-version = Print version
+cli-help-options = Options
+cli-help-arguments = Arguments
+cli-help-commands = Commands
+cli-help-usage = Usage
+cli-help-default = default: { $value }

@@ -21,3 +21,11 @@ cli-http-request-failed = a requisição HTTP para { $value0 } falhou
 cli-http-server-response = { $method } { $path }: o servidor retornou { $status }: { $detail }
 cli-http-server-response-empty = { $method } { $path }: o servidor retornou { $status }
 cli-http-unexpected-json = este comando esperava outra resposta em JSON; a resposta do servidor é incompatível
+
+cli-help-option-help = Mostra a ajuda
+cli-help-option-version = Mostra a versão
+cli-help-options = Opções
+cli-help-arguments = Argumentos
+cli-help-commands = Comandos
+cli-help-usage = Uso
+cli-help-default = padrão: { $value }
