@@ -1,0 +1,424 @@
+#include "core/sanitize.h"
+
+#include <algorithm>
+#include <fmt/format.h>
+#include <mutex>
+#include <optional>
+#include <ranges>
+#include <re2/re2.h>
+#include <re2/set.h>
+#include <span>
+
+#include "base/json.h"
+#include "base/log.h"
+#include "base/text.h"
+#include "core/reading.h"
+
+namespace orvane {
+
+// How one kind of secret looks. The first group holds the secret; without one the whole match does.
+class SecretPattern {
+ public:
+  SecretPattern(std::string_view label, std::string expression)
+      : label_(label), expression_(std::move(expression)) {}
+
+  std::string_view label() const { return label_; }
+  const std::string& expression() const { return expression_; }
+
+  // Most processes meet few kinds of secrets, so each is compiled when it is first needed.
+  const RE2& compiled() const {
+    std::call_once(once_, [&] { compiled_ = std::make_unique<RE2>(expression_, RE2::Quiet); });
+    return *compiled_;
+  }
+
+ private:
+  const std::string_view label_;
+  const std::string expression_;
+  mutable std::once_flag once_;
+  mutable std::unique_ptr<const RE2> compiled_;
+};
+
+namespace {
+
+constexpr log::Target log_sanitize{"orvane_core::sanitize"};
+
+// --- The kinds of secrets ------------------------------------------------------------------------
+
+// Tokens that give themselves away, with the prefixes that their vendors publish. They are replaced
+// in one step; where two overlap, the upper one names the secret.
+std::span<const SecretPattern> token_patterns() {
+  const std::string key_begin = "-----BEGIN [A-Z0-9 ]*PRIVATE KEY(?: BLOCK)?-----";
+  const std::string key_end = "-----END [A-Z0-9 ]*PRIVATE KEY(?: BLOCK)?-----";
+  // A key may have lost its end when a text was cut. Agents show files with numbered lines.
+  const std::string next_line = R"((?:\r?\n|(?:\\r)?\\n)[ \t]*(?:[0-9]+[:|→\t][ \t]*)?)";
+  const std::string header = R"((?:(?:Proc-Type|DEK-Info|Version|Comment|Hash):[^\r\n\\]*)?)";
+  const std::string key_lines =
+      "(?:" + next_line + header + ")*?(?:" + next_line + R"([A-Za-z0-9+/=]{16,}[ \t]*)+)";
+  const std::string line_end = R"((?:\r?(?m:$)|["'\\…]|\.\.\.))";
+  const std::string no_letter = "(?:^|[^A-Za-z]|%[0-9A-Fa-f]{2})";
+
+  static const SecretPattern patterns[] = {
+      {"private_key", "(?s)" + key_begin + ".*?" + key_end},
+      {"private_key", "(" + key_begin + key_lines + ")" + line_end},
+      {"bearer_token", R"((?i)bearer\s+[A-Za-z0-9._+/=-]{16,})"},
+      {"api_key", no_letter + "(sk-[A-Za-z0-9_-]{16,})"},
+      {"stripe_key", no_letter + "([sr]k_live_[A-Za-z0-9_-]{16,})"},
+      {"github_token", "gh[pousr]_[A-Za-z0-9]{20,}"},
+      {"github_token", "github_pat_[A-Za-z0-9_]{20,}"},
+      {"gitlab_token",
+       "gl(?:pat|oas|dt|rtr?|cbt|ptt|ft|imt|agent|wt|soat|ffct)-"
+       R"([0-9A-Za-z_-]{20,}(?:\.[0-9A-Za-z_-]+)*)"},
+      {"npm_token", "npm_[A-Za-z0-9]{36,}"},
+      {"pypi_token", "pypi-AgE[A-Za-z0-9_-]{50,}"},
+      {"orvane_key", "(?:orv|ors|ork)_[A-Za-z0-9_-]{40,}"},
+      {"aws_key", R"((?:\b|%[0-9A-Fa-f]{2})((?:AKIA|ASIA)[0-9A-Z]{16})\b)"},
+      {"google_api_key", "AIza[A-Za-z0-9_-]{30,}"},
+      {"google_api_key", R"(AQ\.Ab8[A-Za-z0-9_-]{30,})"},
+      {"google_oauth", "1//[0-9A-Za-z_-]{20,}"},
+      {"meta_token", "EAA[A-Za-z0-9]{20,}"},
+      {"telegram_token", R"(\b[0-9]{6,10}:(?:AA[A-Za-z0-9_-]{30,}|[A-Za-z0-9_-]{34,35})\b)"},
+      {"ghl_token", "pit-[0-9A-Fa-f]{8}(?:-[0-9A-Fa-f]{4}){3}-[0-9A-Fa-f]{12}"},
+      {"slack_token", "xox[abprs]-[A-Za-z0-9-]{10,}"},
+      {"slack_token", "xapp-[A-Za-z0-9-]{10,}"},
+      {"jwt", R"(eyJ[A-Za-z0-9_-]{16,}\.[A-Za-z0-9_-]{16,}\.[A-Za-z0-9_-]{16,})"},
+      {"base64_json_token", "eyJ[A-Za-z0-9_+/-]{40,}={0,2}"},
+      {"url_credentials", R"([a-zA-Z][a-zA-Z0-9+.-]*://[^:/\s]+:[^@\s]+@[^\s]+)"},
+  };
+  return patterns;
+}
+
+// What is secret by its name or its place. Each is replaced in a step of its own and sees the
+// placeholders of those before it.
+std::span<const SecretPattern> setting_patterns() {
+  const std::string quote = R"((?:\\*"|')?)";
+  const std::string equals = quote + R"(\s*[=:]\s*)" + quote;
+  // A value of which an earlier step may have replaced a part. A placeholder alone is none.
+  const auto value_of_length = [](int least) {
+    return fmt::format("(?:{0}+{1}(?:{0}|{1})*|{1}+{0}(?:{0}|{1})*|{0}{{{2},}})",
+                       "[A-Za-z0-9._~+/=-]", R"((?-i:\[REDACTED:[a-z_]+\]))", least);
+  };
+  const std::string credential =
+      R"((?i)\b[A-Za-z0-9_-]*(?:authentication|authorization|credentials?|password|passwd|apikey)"
+      "|accountkey|authtoken|[a-z0-9]*(?:api|auth|access|secret|security|private|session|refresh"
+      "|client|consumer|subscription|app|bearer)-?(?:key|token))";
+  const std::string scheme = R"((?:(?:basic|bearer|digest|token|apikey)\s+)?"?)";
+
+  const std::string vendor_variable =
+      "(?i)(?:ANTHROPIC_API_KEY|OPENAI_API_KEY|OPENROUTER_API_KEY|VOYAGE_API_KEY|MISTRAL_API_KEY"
+      "|GROQ_API_KEY|HF_TOKEN|HUGGINGFACE_TOKEN|AWS_(?:SECRET_)?ACCESS_KEY[A-Z_]*|GITHUB_TOKEN"
+      "|GH_TOKEN|GITLAB_TOKEN|GOOGLE_API_KEY|GEMINI_API_KEY|OLLAMA_API_KEY)";
+  const std::string variable = R"(\b[A-Z][A-Z0-9_]*_)";
+  const std::string is_set =
+      quote + R"(\s*(?:=>|[=:])\s*(?:\\*"(?:[^"\\\r\n]|\\.)+(?:"[^\s"\\,;}\]]+)*|'[^'\r\n]+|\S+))";
+
+  const std::string folders = R"((?i)(?:[A-Za-z]:)?(?:[\\/][^\\/\s]+)*[\\/])";
+  const std::string below = R"((?:[\\/][^\s]+)?)";
+
+  static const SecretPattern patterns[] = {
+      {"auth_header", credential + equals + scheme + value_of_length(8)},
+      {"auth_header", "(?i)(?:^|[^A-Za-z0-9_-])(token" + equals + value_of_length(32) + ")"},
+      {"env_secret", vendor_variable + is_set},
+      {"env_secret",
+       "(?i)" + variable + "(?:KEY|TOKEN|SECRET|PASSWORD|PASSWD|CREDENTIALS?)" + is_set},
+      {"env_secret", variable + "(?:KEY_ID|PASSPHRASE|SIGNING_KEY|PEPPER|SALT)" + is_set},
+      {"env_secret", R"((?i)\bsecret_key_base)" + is_set},
+      {"credential_path", folders + R"(\.ssh)" + below},
+      {"credential_path", folders + R"(\.aws)" + below},
+      {"credential_path", folders + R"(\.kube)" + below},
+      {"credential_path", folders + R"(\.config[\\/]gcloud)" + below},
+      {"credential_path", folders + R"(\.gnupg)" + below},
+  };
+  return patterns;
+}
+
+class BuiltInPatterns {
+ public:
+  static const BuiltInPatterns& instance() {
+    static const BuiltInPatterns patterns;
+    return patterns;
+  }
+
+  const std::span<const SecretPattern> tokens = token_patterns();
+  const std::span<const SecretPattern> settings = setting_patterns();
+
+  // Adds those that match somewhere in the text. One pass tells, and mostly there are none.
+  void add_matching(std::string_view text, std::vector<const SecretPattern*>& found) const {
+    std::vector<int> rows;
+    RE2::Set::ErrorInfo error;
+    if (all_.Match(text, &rows, &error)) {
+      for (const int row : rows) found.push_back(in_order_[static_cast<std::size_t>(row)]);
+    } else if (error.kind != RE2::Set::kNoError) {
+      found = in_order_;  // it ran out of memory: nothing is ruled out
+    }
+  }
+
+ private:
+  BuiltInPatterns() : all_(RE2::Quiet, RE2::UNANCHORED) {
+    bool compiles = true;
+    for (const auto& table : {tokens, settings}) {
+      for (const SecretPattern& pattern : table) {
+        in_order_.push_back(&pattern);
+        compiles = compiles && all_.Add(pattern.expression(), nullptr) >= 0;
+      }
+    }
+    if (!compiles || !all_.Compile()) throw std::logic_error("built-in patterns compile");
+  }
+
+  RE2::Set all_;
+  std::vector<const SecretPattern*> in_order_;
+};
+
+// --- Matches -------------------------------------------------------------------------------------
+
+bool is_json(std::string_view line) {
+  try {
+    json::parse(line);
+    return true;
+  } catch (const json::ParseError&) {
+    return false;
+  }
+}
+
+struct Match {
+  std::size_t begin;
+  std::size_t end;
+  const SecretPattern* pattern;
+};
+using Matches = std::vector<Match>;
+
+// Makes one of those that overlap, named by the pattern that stands highest in its table.
+Matches merge(Matches matches) {
+  std::ranges::sort(matches, {}, &Match::begin);
+  Matches merged;
+  for (const Match& match : matches) {
+    if (merged.empty() || match.begin >= merged.back().end) {
+      merged.push_back(match);
+    } else {
+      merged.back().end = std::max(merged.back().end, match.end);
+      merged.back().pattern = std::min(merged.back().pattern, match.pattern);
+    }
+  }
+  return merged;
+}
+
+Matches in_source(const Reading& reading, Matches matches) {
+  for (Match& match : matches) {
+    match.begin = reading.place_in_source(match.begin);
+    match.end = reading.place_in_source(match.end);
+  }
+  return matches;
+}
+
+// In a line of JSON, a secret was found up to `from`, and a match in the written text went on to
+// `to`. Returns how far that still belongs to the secret: to the end of the string or of the line
+// in it, and into the next line if that is the string's last and begins nothing new.
+std::size_t end_of_value(std::string_view text, std::size_t from, std::size_t to) {
+  static const RE2 line(R"((?:[^"\\]|\\[^"nr])*)");
+  static const RE2 line_break(R"((?:\\r)?\\n|\\r)");
+  static const RE2 new_setting(R"(#|(?:export )?[A-Za-z._-][A-Za-z0-9._-]*[ \t]*[=:][^"=\\])");
+  const auto position = [&](const re2::StringPiece& rest) {
+    return static_cast<std::size_t>(rest.data() - text.data());
+  };
+
+  re2::StringPiece rest = text.substr(from, to - from);
+  RE2::Consume(&rest, line);
+  const std::size_t end = position(rest);
+  rest = text.substr(end);
+  if (end == to || !RE2::Consume(&rest, line_break) || RE2::Consume(&rest, new_setting)) return end;
+  const std::size_t next_line = position(rest);
+  RE2::Consume(&rest, line);
+  const std::size_t next_end = position(rest);
+  if (next_end == next_line || RE2::Consume(&rest, line_break)) return end;
+  return std::min(next_end, to);
+}
+
+// Where the pattern matches in this very text. A match never takes a part of an escape.
+Matches search(const SecretPattern& pattern, std::string_view text,
+               const std::vector<std::string>& allowlist) {
+  const auto may_stay = [&](std::string secret) {
+    std::erase(secret, Reading::hidden);
+    return pattern.label() != "private_key" &&
+           std::ranges::any_of(allowlist, [&](const std::string& entry) {
+             return secret.find(entry) != secret.npos;
+           });
+  };
+  const auto place = [&](const char* byte) { return static_cast<std::size_t>(byte - text.data()); };
+
+  Matches matches;
+  const RE2& expression = pattern.compiled();
+  const int group = std::min(expression.NumberOfCapturingGroups(), 1);
+  re2::StringPiece found[2];
+  std::size_t at = 0;
+  while (at < text.size() &&
+         expression.Match(text, at, text.size(), RE2::UNANCHORED, found, group + 1)) {
+    at = std::max(at + 1, place(found[0].end()));
+    const re2::StringPiece secret = found[group];
+    if (secret.empty() || may_stay(std::string(secret))) continue;
+    const std::size_t begin = place(secret.begin());
+    matches.push_back({is_escaped(text, begin) ? begin - 1 : begin,
+                       end_of_escape(text, place(secret.end())), &pattern});
+  }
+  return matches;
+}
+
+// Joins the matches in a text as it is written with those behind its JSON escapes. The former may
+// run over "\n" into what follows; in a line of JSON the latter know better where a secret ends.
+Matches join(std::string_view text, Matches written, Matches decoded) {
+  const Matches known = merge(std::move(decoded));
+  Matches result = known;
+  std::ranges::sort(written, {}, &Match::begin);
+  std::size_t next_line = 0;
+  bool in_json = false;
+  for (const Match& match : written) {
+    auto inner = std::ranges::upper_bound(known, match.begin, {}, &Match::end);
+    if (inner == known.end() || inner->begin >= match.end) {
+      result.push_back(match);
+      continue;
+    }
+    if (match.begin >= next_line) {
+      const std::size_t line = text.substr(0, match.begin).rfind('\n') + 1;  // npos + 1 is 0
+      next_line = std::min(text.find('\n', match.begin), text.size()) + 1;
+      in_json = is_json(text.substr(line, next_line - 1 - line));
+    }
+    if (!in_json) {
+      result.push_back(match);
+      continue;
+    }
+    for (; inner != known.end() && inner->end < match.end; ++inner)
+      result.push_back({inner->begin, end_of_value(text, inner->end, match.end), match.pattern});
+  }
+  return result;
+}
+
+// A text with all the ways to read it in which a secret may show.
+class SearchedText {
+ public:
+  explicit SearchedText(std::string_view text) {
+    // A transcript holds the output of tools, that holds JSON, that holds texts. The bound is there
+    // for texts made to be decoded for ever.
+    constexpr std::size_t most_levels = 8;
+    std::optional<Reading> next(text);
+    while (next && levels_.size() < most_levels) {
+      levels_.push_back({next->joined(), std::move(*next)});
+      next = levels_.back().written.decoded();
+    }
+    for (const Level& level : levels_) {
+      BuiltInPatterns::instance().add_matching(level.written.text(), candidates_);
+      if (level.joined) BuiltInPatterns::instance().add_matching(level.joined->text(), candidates_);
+    }
+  }
+
+  bool has_hidden_bytes() const { return levels_.front().joined.has_value(); }
+
+  // Whether it is worth looking for a built-in pattern.
+  bool may_hold(const SecretPattern& pattern) const {
+    return std::ranges::find(candidates_, &pattern) != candidates_.end();
+  }
+
+  Matches find(const SecretPattern& pattern, const std::vector<std::string>& allowlist) const {
+    Matches found;
+    for (const Level& level : std::views::reverse(levels_)) {
+      const Reading& written = level.written;
+      Matches matches = search(pattern, written.text(), allowlist);
+      if (level.joined) {
+        const Reading& joined = *level.joined;
+        std::ranges::copy(in_source(joined, search(pattern, joined.text(), allowlist)),
+                          std::back_inserter(matches));
+      }
+      found = in_source(written, join(written.text(), std::move(matches), std::move(found)));
+    }
+    return found;
+  }
+
+ private:
+  struct Level {
+    std::optional<Reading> joined;
+    Reading written;
+  };
+
+  std::vector<Level> levels_;  // each the decoded form of the one before
+  std::vector<const SecretPattern*> candidates_;
+};
+
+std::string with_placeholders(std::string_view text, Matches matches) {
+  std::string result;
+  std::size_t copied = 0;
+  for (const Match& match : merge(std::move(matches))) {
+    const std::string_view label = match.pattern->label();
+    log_sanitize.debug("sanitize: redacted match", {{"label", label}});
+    result += text.substr(copied, match.begin - copied);
+    result += fmt::format("[REDACTED:{}]", label);
+    copied = match.end;
+  }
+  result += text.substr(copied);
+  return result;
+}
+
+}  // namespace
+
+Sanitizer::Sanitizer(const std::vector<std::string>& extra_patterns,
+                     std::vector<std::string> allowlist)
+    : allowlist_(std::move(allowlist)) {
+  std::erase_if(allowlist_, text::is_blank);  // every text contains an empty one
+  for (const std::string& expression : extra_patterns) {
+    if (const RE2 check(expression, RE2::Quiet); !check.ok())
+      throw PatternError(fmt::format("invalid pattern `{}`: {}", expression, check.error()));
+    // All of the match is secret, whatever groups people use.
+    extra_patterns_.push_back(std::make_shared<SecretPattern>("custom", "(" + expression + ")"));
+  }
+}
+
+std::string Sanitizer::clean(std::string_view text) const {
+  std::string result(text);
+  SearchedText searched(result);
+  Matches matches;
+  const auto look_for = [&](const SecretPattern& pattern) {
+    std::ranges::copy(searched.find(pattern, allowlist_), std::back_inserter(matches));
+  };
+  const auto replace = [&] {
+    if (matches.empty()) return;
+    result = with_placeholders(result, std::exchange(matches, {}));
+    searched = SearchedText(result);
+  };
+
+  for (const SecretPattern& pattern : BuiltInPatterns::instance().tokens)
+    if (searched.may_hold(pattern)) look_for(pattern);
+  replace();
+  for (const SecretPattern& pattern : BuiltInPatterns::instance().settings) {
+    if (searched.may_hold(pattern)) look_for(pattern);
+    replace();
+  }
+  for (const auto& pattern : extra_patterns_) {
+    look_for(*pattern);
+    replace();
+  }
+  return searched.has_hidden_bytes() ? without_controls(std::move(result)) : result;
+}
+
+bool is_placeholder_secret(std::string_view secret) {
+  static const RE2 placeholder(
+      "change[_-]?me|replace[_-]me|placeholder"
+      "|(?s:(?:replace[_-]with[_-]|insert[_-]your[_-]|your[_-](?:token|secret)).*"
+      "|.*replace[_-]me|.*(?:token|secret).*[_-]here)");
+  return RE2::FullMatch(text::ascii_lower(text::trim(secret)), placeholder);
+}
+
+std::string redact_config_echo(std::string_view configuration) {
+  static const RE2 assignment = [] {
+    const std::string name =
+        "(?:(?:api|access|secret|private)[_-]?key|passw(?:or)?d|secret|token|authorization)\\b";
+    const std::string quote = R"((?:\\*["'])?)";
+    const std::string blanks = R"([\t\p{Z}]*)";
+    const std::string key = name + quote + blanks + "(?:=" + blanks + "|:" + blanks + quote + ")";
+    // An option may stand in a list of arguments: "--auth-token", "..."
+    const std::string option = R"(--[\w-]*)" + name + "(?:" + quote + R"(,\s*|[\t\p{Z}]+))" + quote;
+    return "(?im)(" + key + "|" + option + R"(|\bbearer[\t\p{Z}]+)\S.*$)";
+  }();
+  static const RE2 user_in_url(R"(([A-Za-z][A-Za-z0-9+.-]*://)[^/\s"]+@)");
+  std::string result = text::to_valid_utf8(configuration);  // a match ends at any other byte
+  RE2::GlobalReplace(&result, assignment, R"(\1[REDACTED])");
+  RE2::GlobalReplace(&result, user_in_url, R"(\1[REDACTED]@)");
+  return result;
+}
+
+}  // namespace orvane

@@ -1,0 +1,155 @@
+#include "core/sanitize.h"
+
+#include <gmock/gmock.h>
+
+#include "base/json.h"
+
+namespace orvane {
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+struct Case {
+  std::string text;
+  std::string cleaned;
+};
+
+void expect_cleaned(const std::vector<Case>& cases, const Sanitizer& sanitizer = {}) {
+  for (const Case& c : cases) EXPECT_EQ(sanitizer.clean(c.text), c.cleaned) << c.text;
+}
+
+// Secrets are made here, so that nobody takes a text in this file for a real one.
+std::string x(std::size_t count) {
+  return std::string(count, 'x');
+}
+const std::string api_key = "sk-" + x(20);
+const std::string key_begin = "-----BEGIN RSA " + std::string("PRIVATE KEY-----");
+const std::string key_end = "-----END RSA " + std::string("PRIVATE KEY-----");
+
+TEST(SanitizerTest, SecretsAreReplacedByTheirKind) {
+  expect_cleaned({
+      {"x=" + api_key + " y", "x=[REDACTED:api_key] y"},
+      {"a%3D" + api_key, "a%3D[REDACTED:api_key]"},
+      {"sk_live_" + x(20), "[REDACTED:stripe_key]"},
+      {"ghp_" + x(20), "[REDACTED:github_token]"},
+      {"glpat-" + x(20) + ".01.x", "[REDACTED:gitlab_token]"},
+      {"npm_" + x(36), "[REDACTED:npm_token]"},
+      {"pypi-AgE" + x(50), "[REDACTED:pypi_token]"},
+      {"AKIA" + std::string(16, 'X') + ".", "[REDACTED:aws_key]."},
+      {"AIza" + x(35), "[REDACTED:google_api_key]"},
+      {"1//" + x(20), "[REDACTED:google_oauth]"},
+      {"EAA" + x(20), "[REDACTED:meta_token]"},
+      {"xoxb-" + x(10), "[REDACTED:slack_token]"},
+      {"orv_" + x(40), "[REDACTED:orvane_key]"},
+      {"123456:AA" + x(30), "[REDACTED:telegram_token]"},
+      {"eyJ" + x(40) + "." + x(16) + "." + x(16), "[REDACTED:jwt]"},
+      {"postgres://ana:" + x(5) + "@db/x ok", "[REDACTED:url_credentials] ok"},
+      {"Authorization: Bearer " + x(20), "Authorization: [REDACTED:bearer_token]"},
+      {"Authorization: Bearer abc[REDACTED:jwt]def", "[REDACTED:auth_header]"},
+      {"password = '" + x(8) + "'", "[REDACTED:auth_header]'"},
+      {"DB_PASSWORD='x y z' next", "[REDACTED:env_secret]' next"},
+      {R"({"API_TOKEN": "x y", "n": 1})", R"({"[REDACTED:env_secret]", "n": 1})"},
+      {"cat /home/ana/.ssh/id_rsa now", "cat [REDACTED:credential_path] now"},
+      {key_begin + "\nanything\n" + key_end + api_key, "[REDACTED:private_key][REDACTED:api_key]"},
+      // The end is missing; the file was shown with numbered lines.
+      {key_begin + "\n" + x(64) + "\nrest", "[REDACTED:private_key]\nrest"},
+      {"1→" + key_begin + "\n2→" + x(64) + "\n3→" + x(64), "1→[REDACTED:private_key]"},
+  });
+}
+
+TEST(SanitizerTest, OrdinaryTextStays) {
+  const std::string text =
+      "task-" + x(20) + ", token count = 5, http://localhost:80/a\tC:\\new\r\n";
+  expect_cleaned({{"", ""}, {text, text}});
+}
+
+TEST(SanitizerTest, NothingInvisibleHidesASecret) {
+  const std::string half = x(10);
+  expect_cleaned({
+      {"sk-" + half + "\u200B" + half, "[REDACTED:api_key]"},
+      {"sk-" + half + "\x1b[1;31m" + half + "\x1b[0m.", "[REDACTED:api_key]."},
+      {"sk-" + half + "\xFF" + half, "[REDACTED:api_key]"},
+      {"column\x1b[20G" + api_key, "column[REDACTED:api_key]"},
+      {"API_TOKEN\u00A0= x", "[REDACTED:env_secret]"},
+      {R"({"a":"\u0073k-)" + half + R"(\u200b)" + half + "\"}", R"({"a":"[REDACTED:api_key]"})"},
+      {R"({"a":"\u001b[32m)" + api_key + "\"}", R"({"a":"\u001b[32m[REDACTED:api_key]"})"},
+  });
+}
+
+TEST(SanitizerTest, JsonInsideJsonIsSearchedAndStaysJson) {
+  std::string text = "\x1b[1m" + api_key + "\x1b[0m\nDB_PASSWORD=\"" + x(9) + "\"\n" + key_begin +
+                     "\n" + x(64) + "\n" + x(64);
+  for (int level = 1; level <= 6; ++level) {
+    text = json::write(json::Object{{"text", text}});
+    const std::string cleaned = Sanitizer().clean(text);
+    EXPECT_THAT(cleaned, Not(HasSubstr(x(5))));
+    EXPECT_NO_THROW(json::parse(cleaned)) << cleaned;
+  }
+}
+
+TEST(SanitizerTest, InJsonAValueEndsWithItsLine) {
+  expect_cleaned({
+      {R"({"cmd":"export API_TOKEN=abc\nexport OTHER=1"})",
+       R"({"cmd":"export [REDACTED:env_secret]\nexport OTHER=1"})"},
+      {R"({"cmd":"API_TOKEN=abc\n# note"})", R"({"cmd":"[REDACTED:env_secret]\n# note"})"},
+      {R"({"cmd":"API_TOKEN=abc\ndef"})", R"({"cmd":"[REDACTED:env_secret]"})"},
+      // Elsewhere a backslash may belong to the secret.
+      {R"(API_TOKEN=abc\nexport OTHER=1)", "[REDACTED:env_secret] OTHER=1"},
+  });
+}
+
+TEST(SanitizerTest, ControlCharactersAreRemoved) {
+  const std::string flag = "\U0001F3F4\U000E0067\U000E0062\U000E007F";
+  expect_cleaned({
+      {"\x1b[31mred \x1b[0m\x1b]0;title\x07\x1b(Bplain\a", "red plain"},
+      {"\uFEFFa\uFEFFb\u202Ec\u200Dd", "\uFEFFabc\u200Dd"},
+      {flag + "\U000E0067", flag},
+  });
+}
+
+TEST(SanitizerTest, PeopleAddPatternsAndExceptions) {
+  const Sanitizer sanitizer({"PROJ-(?P<secret>[0-9a-f]{8})"}, {" ", "PUBLIC_KEY", "BEGIN"});
+  expect_cleaned(
+      {
+          {"PROJ-00000000 " + api_key, "[REDACTED:custom] [REDACTED:api_key]"},
+          {"PUBLIC_KEY=abc MY_KEY=abc", "PUBLIC_KEY=abc [REDACTED:env_secret]"},
+          {key_begin + "\nanything\n" + key_end, "[REDACTED:private_key]"},
+      },
+      sanitizer);
+  try {
+    Sanitizer({"fine", "PROJ-("}, {});
+    FAIL();
+  } catch (const PatternError& error) {
+    EXPECT_STREQ(error.what(), "invalid pattern `PROJ-(`: missing ): PROJ-(");
+  }
+}
+
+TEST(SanitizeTest, PlaceholdersAreNoSecrets) {
+  for (const char* secret : {" CHANGEME ", "replace-me", "your_token_123", "MY_API_KEY_REPLACE_ME",
+                             "token_here", "paste-secret-here", "insert_your_key"})
+    EXPECT_TRUE(is_placeholder_secret(secret)) << secret;
+  for (const char* secret : {"", "change_me_now", "it_is_here", "xxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxx"})
+    EXPECT_FALSE(is_placeholder_secret(secret)) << secret;
+}
+
+TEST(SanitizeTest, AConfigurationIsShownWithoutItsSecrets) {
+  const std::vector<Case> cases = {
+      {"token = \"abc\"\nport = 1", "token = [REDACTED]\nport = 1"},
+      {"Authorization = \"Bearer abc\"", "Authorization = [REDACTED]"},
+      {"headers: Bearer abc", "headers: Bearer [REDACTED]"},
+      {"ORVANE_AUTH_TOKEN=abc", "ORVANE_AUTH_TOKEN=[REDACTED]"},
+      {R"("auth_token": "abc",)", R"("auth_token": "[REDACTED])"},
+      {R"({\"apiKey\": \"abc\"})", R"({\"apiKey\": \"[REDACTED])"},
+      {"token: abc", "token: [REDACTED]"},
+      {"run --auth-token abc", "run --auth-token [REDACTED]"},
+      {"[\"--auth-token\",\n \"abc\"]", "[\"--auth-token\",\n \"[REDACTED]"},
+      {"url = \"http://ana:a@c@host/x\"", "url = \"http://[REDACTED]@host/x\""},
+      {"token_count = 5\nbearer_token_env_var = \"X\"",
+       "token_count = 5\nbearer_token_env_var = \"X\""},
+  };
+  for (const Case& c : cases) EXPECT_EQ(redact_config_echo(c.text), c.cleaned);
+}
+
+}  // namespace
+}  // namespace orvane
