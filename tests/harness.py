@@ -1,0 +1,91 @@
+"""Runs the real program for end-to-end tests: each server has a data directory and a free port of its own."""
+
+import http.client
+import json
+import os
+import re
+import shutil
+import signal
+import subprocess
+import tempfile
+import threading
+import unittest
+
+PROGRAM = os.environ["ORVANE_PROGRAM"]
+
+
+def environment(home, **variables):
+    """A clean one: nothing of the developer's own settings reaches the program."""
+    return {"PATH": os.environ["PATH"], "HOME": str(home), "NO_COLOR": "1", **variables}
+
+
+class Server:
+    """`orvane serve`, ready to answer."""
+
+    def __init__(self, data_dir, *options, **variables):
+        self.data_dir = data_dir
+        self.process = subprocess.Popen(
+            [PROGRAM, "--data-dir", data_dir, "serve", "--transport", "http", "--bind", "127.0.0.1:0", *options],
+            stdin=subprocess.DEVNULL, stdout=subprocess.DEVNULL, stderr=subprocess.PIPE, text=True,
+            env=environment(data_dir, **variables))
+        self.log = []
+        self._ready = threading.Event()
+        self._reader = threading.Thread(target=self._read_log, daemon=True)
+        self._reader.start()
+        self._ready.wait(30)
+        address = re.search(r"local_addr=127\.0\.0\.1:(\d+)", "".join(self.log))
+        if not address:
+            raise AssertionError("the server did not start:\n" + "".join(self.log))
+        self.port = int(address[1])
+        self.url = f"http://127.0.0.1:{self.port}"
+
+    def _read_log(self):
+        for line in self.process.stderr:
+            self.log.append(line)
+            if "local_addr=" in line:
+                self._ready.set()
+        self._ready.set()
+
+    def request(self, method, path, body=None, headers=None):
+        """Returns the status, the headers and the body: as JSON where it is some."""
+        connection = http.client.HTTPConnection("127.0.0.1", self.port, timeout=30)
+        try:
+            if isinstance(body, (dict, list)):
+                body = json.dumps(body)
+                headers = {"content-type": "application/json", **(headers or {})}
+            connection.request(method, path, body, headers or {})
+            response = connection.getresponse()
+            content = response.read()
+            if response.headers.get_content_type() == "application/json" and content:
+                content = json.loads(content)
+            return response.status, response.headers, content
+        finally:
+            connection.close()
+
+    def stop(self, with_signal=signal.SIGTERM):
+        """Returns the exit status."""
+        if self.process.poll() is None:
+            self.process.send_signal(with_signal)
+        status = self.process.wait(30)
+        self._reader.join(5)
+        self.process.stderr.close()
+        return status
+
+
+class TestCase(unittest.TestCase):
+    """Gives each test a directory of its own and stops the servers that it started."""
+
+    maxDiff = None
+
+    def setUp(self):
+        self.directory = tempfile.mkdtemp(prefix="orvane-e2e-")
+        self.addCleanup(shutil.rmtree, self.directory, ignore_errors=True)
+
+    def start_server(self, *options, data="data", **variables):
+        server = Server(os.path.join(self.directory, data), *options, **variables)
+        self.addCleanup(server.stop, signal.SIGKILL)
+        return server
+
+    def run_program(self, *words, stdin="", **variables):
+        return subprocess.run([PROGRAM, *map(str, words)], input=stdin, capture_output=True, text=True, timeout=60,
+                              cwd=self.directory, env=environment(self.directory, **variables))

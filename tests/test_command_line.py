@@ -1,0 +1,49 @@
+import unittest
+
+import harness
+
+
+class CommandLineTest(harness.TestCase):
+    def test_help_and_version(self):
+        self.assertEqual(self.run_program("--version").stdout, "orvane 3.7.3\n")
+        everything = self.run_program("--help")
+        self.assertEqual(everything.returncode, 0)
+        self.assertIn("healthcheck  Probe the server's", everything.stdout)
+        nothing = self.run_program()
+        self.assertEqual((nothing.returncode, nothing.stdout), (2, ""))
+        self.assertIn("Usage: orvane [OPTIONS] <COMMAND>", nothing.stderr)
+        portuguese = self.run_program("help", "serve", ORVANE_LANGUAGE="pt_BR.UTF-8").stdout
+        self.assertIn("Uso: orvane serve [OPTIONS]", portuguese)
+        self.assertIn("PERIGOSO", portuguese)
+
+    def test_usage_errors(self):
+        cases = [
+            (["stat"], "Unknown command: stat"),
+            (["serve", "--nope"], "Unknown argument: --nope"),
+            (["--language", "fr", "serve"],
+             "Invalid argument value: --language <LANGUAGE>; fr; supported languages: en, pt-BR"),
+            (["serve", "--transport", "carrier-pigeon"],
+             "Invalid argument value: --transport <TRANSPORT>; carrier-pigeon; "
+             "unknown variant `carrier-pigeon`, expected `stdio` or `http`"),
+            (["serve", "--force", "--force"], "Arguments cannot be combined: --force"),
+            (["serve", "--bind"], "Incorrect number of values: --bind <BIND>"),
+            (["--data-dir", "x"], "A command is required"),
+            (["--language", "pt-BR", "stat"], "Comando desconhecido: stat"),
+        ]
+        for words, message in cases:
+            with self.subTest(words):
+                result = self.run_program(*words)
+                self.assertEqual((result.returncode, result.stdout), (2, ""))
+                self.assertEqual(result.stderr.splitlines()[0], message)
+
+    def test_healthcheck(self):
+        server = self.start_server()
+        self.assertEqual(self.run_program("healthcheck", "--url", server.url).returncode, 0)
+        server.stop()
+        down = self.run_program("healthcheck", "--url", server.url)
+        self.assertEqual(down.returncode, 1)
+        self.assertIn("Error: ", down.stderr)
+
+
+if __name__ == "__main__":
+    unittest.main()

@@ -1,0 +1,85 @@
+import http.client
+import os
+import signal
+import sqlite3
+import stat
+import threading
+import unittest
+
+import harness
+
+
+class ServeTest(harness.TestCase):
+    def test_answers_until_it_is_told_to_stop(self):
+        for end in (signal.SIGINT, signal.SIGTERM):
+            server = self.start_server()
+            self.assertEqual(server.request("GET", "/healthz")[::2], (200, {"status": "ok"}))
+            self.assertEqual(server.request("POST", "/healthz")[0], 405)
+            # A connection that is kept open must not hold up the end.
+            idle = http.client.HTTPConnection("127.0.0.1", server.port)
+            idle.request("GET", "/healthz")
+            idle.getresponse().read()
+            self.assertEqual(server.stop(end), 0)
+            idle.close()
+            self.assertIn("shutdown signal received; draining", "".join(server.log))
+            self.assertNotIn("grace period", "".join(server.log))
+
+    def test_keeps_its_database_to_itself(self):
+        server = self.start_server()
+        database = os.path.join(server.data_dir, "db", "memory.sqlite")
+        for path in (server.data_dir, os.path.dirname(database), database):
+            self.assertEqual(stat.S_IMODE(os.stat(path).st_mode) & 0o077, 0, path)
+        server.stop()
+        with sqlite3.connect(database) as db:
+            self.assertEqual(db.execute("PRAGMA integrity_check").fetchall(), [("ok",)])
+            self.assertEqual(db.execute("SELECT COUNT(*) FROM refinery_schema_history").fetchall(), [(118,)])
+
+    def test_a_second_server_is_told_who_holds_the_directory(self):
+        server = self.start_server()
+        second = self.run_program("--data-dir", server.data_dir, "serve", "--transport", "http", "--bind", "127.0.0.1:0")
+        self.assertEqual(second.returncode, 1)
+        self.assertIn(f"appears to be using {server.data_dir} (pid={server.process.pid})", second.stderr)
+        self.assertEqual(server.request("GET", "/healthz")[0], 200)
+
+    def test_a_killed_start_is_followed_by_a_good_one(self):
+        for _ in range(5):
+            process = harness.subprocess.Popen(
+                [harness.PROGRAM, "--data-dir", os.path.join(self.directory, "data"), "serve", "--transport", "http",
+                 "--bind", "127.0.0.1:0"], stderr=harness.subprocess.PIPE, env=harness.environment(self.directory))
+            process.stderr.readline()
+            process.kill()
+            process.communicate()
+        self.assertEqual(self.start_server().request("GET", "/healthz")[0], 200)
+
+    def test_refuses_foreign_hosts_and_public_addresses(self):
+        server = self.start_server("--base-path", "/memory/")
+        self.assertEqual(server.request("GET", "/memory/healthz")[0], 200)
+        self.assertEqual(server.request("GET", "/healthz")[0], 404)
+        self.assertEqual(server.request("GET", "/memory/healthz", headers={"host": "evil.example"})[0], 403)
+        public = self.run_program("--data-dir", "other", "serve", "--transport", "http", "--bind", "0.0.0.0:0")
+        self.assertEqual(public.returncode, 1)
+        self.assertIn("refusing unauthenticated plain HTTP on non-loopback address 0.0.0.0:", public.stderr)
+
+    def test_serves_many_at_once(self):
+        server = self.start_server()
+        statuses = []
+
+        def ask():
+            connection = http.client.HTTPConnection("127.0.0.1", server.port)
+            for _ in range(50):
+                connection.request("GET", "/healthz")
+                response = connection.getresponse()
+                response.read()
+                statuses.append(response.status)
+            connection.close()
+
+        threads = [threading.Thread(target=ask) for _ in range(20)]
+        for thread in threads:
+            thread.start()
+        for thread in threads:
+            thread.join()
+        self.assertEqual(statuses, [200] * 1000)
+
+
+if __name__ == "__main__":
+    unittest.main()
