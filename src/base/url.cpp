@@ -16,6 +16,7 @@ namespace {
 std::uint16_t own_port(std::string_view scheme) {
   if (scheme == "http") return 80;
   if (scheme == "https") return 443;
+  if (scheme.starts_with("socks")) return 1080;
   return 0;
 }
 
