@@ -8,6 +8,8 @@
 #include <optional>
 #include <vector>
 
+#include "base/text.h"
+
 namespace orvane::json {
 namespace {
 
@@ -216,6 +218,16 @@ std::string write_pretty(const Value& value) {
   std::string out;
   write_value(out, value, 0);
   return out;
+}
+
+std::string write_for_script(const Value& value) {
+  constexpr std::pair<std::string_view, std::string_view> escapes[] = {
+      {"<", "\\u003c"}, {">", "\\u003e"}, {"&", "\\u0026"}, {"\u2028", "\\u2028"}, {"\u2029", "\\u2029"},
+  };
+  std::string text = write(value);
+  for (const auto& [character, escape] : escapes)
+    text = text::replace_all(std::move(text), character, escape);
+  return text;
 }
 
 std::string number_text(double number) {

@@ -29,6 +29,8 @@ Value parse(std::string_view text, RepeatedKeys repeated = RepeatedKeys::last_wi
 std::string write(const Value& value);
 // One member a line, indented by two blanks.
 std::string write_pretty(const Value& value);
+// As `write`, with nothing in it that could end the script element of a page around it.
+std::string write_for_script(const Value& value);
 
 // The shortest text that reads back as the same number: 0.1, 1.0, 1e-7.
 std::string number_text(double number);

@@ -1,0 +1,58 @@
+# Command-line help. IDs follow command/argument paths, never translated command names.
+
+cli-help-root-about = `orvane` binary entry point.
+cli-help-root-language-help = Language for human output (en or pt-BR)
+cli-help-root-data-dir-help = Override the data directory
+cli-help-root-data-dir-long-help =
+    Override the data directory.
+
+    The default is the directory `orvane` in your local application-data directory, such as `~/.local/share/orvane`. The config loader also honours `ORVANE_DATA_DIR`.
+cli-help-root-config-help = Path to an explicit config file (defaults to `<data_dir>/config.toml`)
+
+cli-help-root-healthcheck-about = Probe the server's lightweight liveness endpoint for container checks
+cli-help-root-healthcheck-url-help = Probe this explicit remote base URL instead of the local bind address
+cli-help-root-healthcheck-timeout-ms-help = Maximum time to wait for `GET /healthz`, in milliseconds
+
+cli-help-root-serve-about = Run the MCP server (with watcher) over stdio or HTTP
+cli-help-root-serve-enable-session-management-help = Serve the `/management/v1` session inspection and owned-purge routes to signed-in browser users. Off by default; requires `--transport http`
+cli-help-root-serve-enable-self-service-keys-help = Let signed-in browser users issue and revoke their own `orv_` API keys under `/management/v1/credentials`. Off by default; requires `--transport http`
+cli-help-root-serve-transport-help = Transport to expose the MCP server on
+cli-help-root-serve-bind-help = Bind address for `--transport http` (default: from config)
+cli-help-root-serve-allow-insecure-no-auth-help = DANGEROUS: allow unauthenticated plain HTTP on a non-loopback bind
+cli-help-root-serve-allow-insecure-no-auth-long-help =
+    DANGEROUS: allow unauthenticated plain HTTP on a non-loopback bind.
+
+    HTTP-only. Unnecessary for loopback binds; prefer ORVANE_AUTH_TOKEN or a loopback bind instead.
+cli-help-root-serve-allow-insecure-human-auth-help = DANGEROUS: allow human login over plain HTTP on a non-loopback bind
+cli-help-root-serve-allow-insecure-human-auth-long-help =
+    DANGEROUS: allow human login over plain HTTP on a non-loopback bind.
+
+    HTTP-only. Passwords, session cookies, API credentials, and memory data can be read or modified by anyone able to intercept the connection.
+cli-help-root-serve-no-watcher-help = Skip the filesystem watcher; useful for transient debugging
+cli-help-root-serve-force-help = DANGEROUS: start even when another process holds the single-instance serve lock
+cli-help-root-serve-force-long-help =
+    DANGEROUS: start even when another process holds the single-instance serve lock.
+
+    Only for an operator who is certain the previous server is gone (a hung holder, or a mount with unreliable locking): two live servers on one data directory corrupt wiki and index state.
+cli-help-root-serve-workspace-help = Workspace name (auto-created)
+cli-help-root-serve-workspace-long-help =
+    Workspace name (auto-created).
+
+    Not marker-aware, unlike the client commands: the server has no caller cwd to walk up from, and this is the baked fallback for hook events that arrive without a usable one.
+cli-help-root-serve-project-help = Project name within the workspace (auto-created)
+cli-help-root-serve-enable-web-help = Mount the web surface at `/web`. Off by default. A custom SPA shell is public so it can render password login; `/api/v1` and the built-in server-rendered wiki remain protected by a web session or machine Bearer
+cli-help-root-serve-enable-api-help = Mount only the read-only `/api/v1` JSON API. Off by default
+cli-help-root-serve-enable-api-long-help =
+    Mount only the read-only `/api/v1` JSON API. Off by default.
+
+    `--enable-web` implies this API as before. Use this flag for non-browser companions that must not expose the web UI.
+cli-help-root-serve-web-ui-dir-help = Serve this static directory at /web instead of the built-in UI
+cli-help-root-serve-web-ui-dir-long-help =
+    Serve this static directory at /web instead of the built-in UI.
+
+    The read-only /api/v1 frontend API is still mounted when --enable-web is set.
+cli-help-root-serve-base-path-help = Base path the whole HTTP surface is served under (default: from config). Empty (the configuration default) keeps every route at the host root. Set e.g. `/wiki` to host orvane under a URL subpath behind a reverse proxy that preserves the prefix; then `/mcp`, `/api/v1`, `/hook` and the web UI all live under it (`/wiki/mcp`, `/wiki/api/v1`, …). The value is normalised to `/<core>` (leading slash, no trailing); `/` and `` both mean root
+cli-help-root-serve-web-slug-help = Slug the web UI is mounted at, WITHIN `--base-path`. Default `/web` (the read-only `/api/v1` API always stays at `<base>/api/v1`). Set `/` to serve the UI at the base root itself (e.g. `/wiki` instead of `/wiki/web`). The server injects a normalised `<base href>` into the served HTML so the built-in UI and a custom `--web-ui-dir` SPA both resolve their assets under the prefix without a rebuild
+cli-help-root-serve-http-stateful-help = Run the HTTP transport in stateful (session) mode: the server issues an `Mcp-Session-Id` on `initialize` and requires it on every later request, with SSE-framed responses. Off by default — the HTTP transport is stateless and returns plain JSON, so stateless clients (OpenCode `type: "remote"`, `curl`) work without an `mcp-remote` stdio shim. Enable this only for clients that need session continuity or server-initiated SSE streams. No effect on `--transport stdio`
+cli-help-root-serve-cors-allow-origin-help = Origin allowed to call /api/v1 cross-origin (CORS). Repeat the flag for multiple origins, or set ORVANE_CORS_ALLOW_ORIGINS to a comma-separated list. Must be a fully-qualified origin (e.g. https://wiki.example.com); `*` is rejected (CORS spec forbids credentials + wildcard). Empty = same-origin only
+cli-help-root-serve-mcp-tool-profile-help = Restrict the server-wide MCP tool surface (`core` exposes only the 8-tool daily profile on stdio and `/mcp`, and `?profile=full` cannot widen it)

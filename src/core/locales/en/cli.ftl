@@ -1,0 +1,23 @@
+# Human-facing command output. Keep flags, paths and identifiers verbatim.
+
+cli-error-report = Error: { $message }
+cli-error-caused-by = Caused by:
+
+cli-parse-unknown-argument = Unknown argument
+cli-parse-unknown-command = Unknown command
+cli-parse-invalid-value = Invalid argument value
+cli-parse-value-count = Incorrect number of values
+cli-parse-conflicting-arguments = Arguments cannot be combined
+cli-parse-required-argument = A required argument is missing
+cli-parse-missing-command = A command is required
+cli-parse-help-hint = Run 'orvane --help' for more information.
+
+cli-config-load-failed = Could not load orvane configuration
+
+cli-http-unreachable = could not reach { $value0 }.{ $value1 }
+cli-http-configured-server-hint = { "\u000A" }ORVANE_SERVER_URL is set to { $value0 } but nothing answered (refused or timed out). Check the server is running, the port is reachable from this host, and (if remote) any firewall + bearer-token config matches.
+cli-http-default-server-hint = { "\u000A" }ORVANE_SERVER_URL is NOT set; the CLI defaulted to { $value0 } and nothing answered (refused or timed out). If your server lives on another machine (e.g. a homelab), `export ORVANE_SERVER_URL=http://<server>:49374` and (if auth is on) `export ORVANE_AUTH_TOKEN=<token>` before re-running.
+cli-http-request-failed = HTTP request to { $value0 } failed
+cli-http-server-response = { $method } { $path }: server returned { $status }: { $detail }
+cli-http-server-response-empty = { $method } { $path }: server returned { $status }
+cli-http-unexpected-json = expected a JSON response matching this command; the server returned an incompatible response

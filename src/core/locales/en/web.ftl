@@ -1,0 +1,1 @@
+# Human-facing web interface. Technical identifiers and user content stay unchanged.

@@ -1,0 +1,58 @@
+# Ajuda da linha de comando. Os IDs seguem o caminho de comandos e argumentos, nunca nomes traduzidos.
+
+cli-help-root-about = Ponto de entrada do executável `orvane`.
+cli-help-root-language-help = Idioma dos textos para pessoas (en ou pt-BR)
+cli-help-root-data-dir-help = Usa outro diretório de dados
+cli-help-root-data-dir-long-help =
+    Usa outro diretório de dados.
+
+    O padrão é o diretório `orvane` no diretório local de dados de aplicativos do usuário, por exemplo `~/.local/share/orvane`. O carregador da configuração também respeita `ORVANE_DATA_DIR`.
+cli-help-root-config-help = Caminho de um arquivo de configuração específico (padrão: `<data_dir>/config.toml`)
+
+cli-help-root-healthcheck-about = Consulta o endpoint leve que indica se o servidor está ativo, para verificações de contêineres
+cli-help-root-healthcheck-url-help = Consulta esta URL base remota em vez do endereço local de escuta
+cli-help-root-healthcheck-timeout-ms-help = Tempo máximo de espera por `GET /healthz`, em milissegundos
+
+cli-help-root-serve-about = Executa o servidor MCP (com monitoramento de arquivos) por stdio ou HTTP
+cli-help-root-serve-enable-session-management-help = Oferece as rotas `/management/v1` para que usuários conectados pelo navegador consultem suas sessões e excluam as que são suas. Desativado por padrão; exige `--transport http`
+cli-help-root-serve-enable-self-service-keys-help = Permite que usuários conectados pelo navegador emitam e revoguem suas próprias chaves de API `orv_` em `/management/v1/credentials`. Desativado por padrão; exige `--transport http`
+cli-help-root-serve-transport-help = Transporte pelo qual o servidor MCP é oferecido
+cli-help-root-serve-bind-help = Endereço de escuta para `--transport http` (padrão: o da configuração)
+cli-help-root-serve-allow-insecure-no-auth-help = PERIGOSO: permite HTTP sem criptografia e sem autenticação em um endereço que não é de loopback
+cli-help-root-serve-allow-insecure-no-auth-long-help =
+    PERIGOSO: permite HTTP sem criptografia e sem autenticação em um endereço que não é de loopback.
+
+    Só para HTTP. Desnecessário em endereços de loopback; prefira ORVANE_AUTH_TOKEN ou um endereço de loopback.
+cli-help-root-serve-allow-insecure-human-auth-help = PERIGOSO: permite login de pessoas por HTTP sem criptografia em um endereço que não é de loopback
+cli-help-root-serve-allow-insecure-human-auth-long-help =
+    PERIGOSO: permite login de pessoas por HTTP sem criptografia em um endereço que não é de loopback.
+
+    Só para HTTP. Quem conseguir interceptar a conexão pode ler ou modificar senhas, cookies de sessão, credenciais de API e dados da memória.
+cli-help-root-serve-no-watcher-help = Não monitora os arquivos; útil para depuração temporária
+cli-help-root-serve-force-help = PERIGOSO: inicia mesmo quando outro processo detém a trava de instância única do servidor
+cli-help-root-serve-force-long-help =
+    PERIGOSO: inicia mesmo quando outro processo detém a trava de instância única do servidor.
+
+    Só para quem tem certeza de que o servidor anterior não existe mais (um processo travado, ou um sistema de arquivos em que travas não são confiáveis): dois servidores ativos no mesmo diretório de dados corrompem a wiki e o índice.
+cli-help-root-serve-workspace-help = Nome do workspace (criado automaticamente)
+cli-help-root-serve-workspace-long-help =
+    Nome do workspace (criado automaticamente).
+
+    Ao contrário dos comandos de cliente, não considera o arquivo marcador: o servidor não tem um diretório de trabalho do chamador de onde partir, e este é o valor fixo para eventos de hooks que chegam sem um workspace utilizável.
+cli-help-root-serve-project-help = Nome do projeto dentro do workspace (criado automaticamente)
+cli-help-root-serve-enable-web-help = Oferece a interface web em `/web`. Desativado por padrão. A página inicial de uma SPA própria é pública para que possa mostrar o login por senha; `/api/v1` e a wiki integrada, gerada no servidor, continuam protegidas por uma sessão web ou por um Bearer de máquina
+cli-help-root-serve-enable-api-help = Oferece apenas a API JSON `/api/v1`, somente leitura. Desativado por padrão
+cli-help-root-serve-enable-api-long-help =
+    Oferece apenas a API JSON `/api/v1`, somente leitura. Desativado por padrão.
+
+    `--enable-web` continua incluindo esta API. Use esta opção para programas auxiliares fora do navegador que não devem expor a interface web.
+cli-help-root-serve-web-ui-dir-help = Oferece este diretório estático em /web no lugar da interface integrada
+cli-help-root-serve-web-ui-dir-long-help =
+    Oferece este diretório estático em /web no lugar da interface integrada.
+
+    A API de frontend /api/v1, somente leitura, continua disponível quando --enable-web está ativado.
+cli-help-root-serve-base-path-help = Caminho base sob o qual toda a superfície HTTP é oferecida (padrão: o da configuração). Vazio (o padrão da configuração) mantém todas as rotas na raiz do host. Defina, por exemplo, `/wiki` para hospedar o orvane em um subcaminho da URL atrás de um proxy reverso que preserva o prefixo; então `/mcp`, `/api/v1`, `/hook` e a interface web ficam todos sob ele (`/wiki/mcp`, `/wiki/api/v1`, …). O valor é normalizado para `/<core>` (com barra no início e sem barra no fim); `/` e `` significam a raiz
+cli-help-root-serve-web-slug-help = Caminho em que a interface web é montada, DENTRO de `--base-path`. O padrão é `/web` (a API `/api/v1`, somente leitura, fica sempre em `<base>/api/v1`). Defina `/` para oferecer a interface na própria raiz base (por exemplo, `/wiki` em vez de `/wiki/web`). O servidor insere um `<base href>` normalizado no HTML, para que a interface integrada e uma SPA própria de `--web-ui-dir` encontrem seus arquivos sob o prefixo sem uma nova compilação
+cli-help-root-serve-http-stateful-help = Executa o transporte HTTP no modo com estado (sessão): o servidor emite um `Mcp-Session-Id` no `initialize` e o exige em todas as requisições seguintes, com respostas em formato SSE. Desativado por padrão — o transporte HTTP não guarda estado e retorna JSON simples, de modo que clientes sem estado (OpenCode `type: "remote"`, `curl`) funcionam sem um adaptador stdio `mcp-remote`. Ative apenas para clientes que precisam de continuidade de sessão ou de fluxos SSE iniciados pelo servidor. Não tem efeito com `--transport stdio`
+cli-help-root-serve-cors-allow-origin-help = Origem que pode chamar /api/v1 a partir de outra origem (CORS). Repita a opção para várias origens ou defina ORVANE_CORS_ALLOW_ORIGINS como uma lista separada por vírgulas. Deve ser uma origem completa (por exemplo, https://wiki.example.com); `*` é recusado (a especificação de CORS proíbe credenciais com curinga). Vazio = somente a mesma origem
+cli-help-root-serve-mcp-tool-profile-help = Restringe as ferramentas MCP em todo o servidor (`core` oferece apenas o perfil diário de 8 ferramentas em stdio e `/mcp`, e `?profile=full` não pode ampliá-lo)

@@ -1,0 +1,23 @@
+# Saída dos comandos para pessoas. Opções, caminhos e identificadores ficam como estão.
+
+cli-error-report = Erro: { $message }
+cli-error-caused-by = Causado por:
+
+cli-parse-unknown-argument = Argumento desconhecido
+cli-parse-unknown-command = Comando desconhecido
+cli-parse-invalid-value = Valor de argumento inválido
+cli-parse-value-count = Número incorreto de valores
+cli-parse-conflicting-arguments = Estes argumentos não podem ser usados juntos
+cli-parse-required-argument = Falta um argumento obrigatório
+cli-parse-missing-command = É preciso informar um comando
+cli-parse-help-hint = Execute 'orvane --help' para mais informações.
+
+cli-config-load-failed = Não foi possível carregar a configuração do orvane
+
+cli-http-unreachable = não foi possível acessar { $value0 }.{ $value1 }
+cli-http-configured-server-hint = { "\u000A" }ORVANE_SERVER_URL está definida como { $value0 }, mas nada respondeu (conexão recusada ou tempo esgotado). Verifique se o servidor está em execução, se a porta pode ser acessada a partir desta máquina e, no caso de um servidor remoto, se o firewall e o bearer token estão configurados corretamente.
+cli-http-default-server-hint = { "\u000A" }ORVANE_SERVER_URL NÃO está definida; a CLI usou o padrão { $value0 } e nada respondeu (conexão recusada ou tempo esgotado). Se o seu servidor fica em outra máquina (um homelab, por exemplo), execute `export ORVANE_SERVER_URL=http://<server>:49374` e, se a autenticação estiver ativada, `export ORVANE_AUTH_TOKEN=<token>` antes de tentar de novo.
+cli-http-request-failed = a requisição HTTP para { $value0 } falhou
+cli-http-server-response = { $method } { $path }: o servidor retornou { $status }: { $detail }
+cli-http-server-response-empty = { $method } { $path }: o servidor retornou { $status }
+cli-http-unexpected-json = este comando esperava outra resposta em JSON; a resposta do servidor é incompatível

@@ -1,0 +1,1 @@
+# Interface web para pessoas. Identificadores técnicos e conteúdo dos usuários ficam como estão.
