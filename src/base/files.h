@@ -22,11 +22,27 @@ std::string read(const std::filesystem::path& path);
 // "no file".
 std::optional<std::string> read_if_exists(const std::filesystem::path& path);
 
+// The text of a file that holds one value (a token, a setting), without the white space around it.
+// Nothing when that leaves nothing, or when the file cannot be read as UTF-8.
+std::optional<std::string> read_trimmed(const std::filesystem::path& path);
+
 // Puts `content` in the place of the file, which always holds either the old or the new content,
 // whatever happens. A new file gets `mode`, an existing one keeps its own. Missing parent directories
 // are created private.
 void replace(const std::filesystem::path& path, std::string_view content,
              std::filesystem::perms mode = std::filesystem::perms::owner_read |
                                            std::filesystem::perms::owner_write);
+
+// Adds `content` to the end of the file, in one piece even when other processes do the same. A new file
+// gets mode 0600, missing parent directories are created private. Safe where everybody may create files:
+// it follows no link, and writes into nothing that another user has put there to read along.
+void append(const std::filesystem::path& path, std::string_view content);
+
+// The path from the root, without links as far as it exists. Never fails.
+std::filesystem::path absolutize(const std::filesystem::path& path);
+
+// Windows writes some paths with a prefix that most programs do not take: \\?\C:\x is C:\x, and
+// \\?\UNC\server\share is \\server\share. Every other text stays as it is.
+std::string strip_verbatim_prefix(std::string_view path);
 
 }  // namespace orvane::files

@@ -55,6 +55,10 @@ void write_all(const Descriptor& file, std::string_view content, const std::file
   }
 }
 
+std::filesystem::path directory_of(const std::filesystem::path& path) {
+  return path.has_parent_path() ? path.parent_path() : ".";
+}
+
 }  // namespace
 
 void create_private_directories(const std::filesystem::path& path) {
@@ -86,7 +90,7 @@ std::optional<std::string> read_if_exists(const std::filesystem::path& path) {
 
 void replace(const std::filesystem::path& path, std::string_view content,
              std::filesystem::perms mode) {
-  const std::filesystem::path directory = path.has_parent_path() ? path.parent_path() : ".";
+  const std::filesystem::path directory = directory_of(path);
   create_private_directories(directory);
   struct stat old {};
   const bool existed = ::stat(path.c_str(), &old) == 0;
@@ -107,6 +111,23 @@ void replace(const std::filesystem::path& path, std::string_view content,
     throw;
   }
   if (const Descriptor parent(directory, O_RDONLY | O_DIRECTORY); parent) ::fsync(parent.number());
+}
+
+void append(const std::filesystem::path& path, std::string_view content) {
+  const std::filesystem::path directory = directory_of(path);
+  create_private_directories(directory);
+  // O_NONBLOCK: somebody's pipe must not make us wait.
+  const Descriptor file(path, O_WRONLY | O_CREAT | O_APPEND | O_NOFOLLOW | O_NONBLOCK, 0600);
+  struct stat status {};
+  struct stat around {};
+  if (!file || ::fstat(file.number(), &status) != 0 || ::stat(directory.c_str(), &around) != 0)
+    fail(path);
+  const bool is_trusted = status.st_uid == ::geteuid() || status.st_uid == around.st_uid;
+  if (!S_ISREG(status.st_mode) || !is_trusted) {
+    errno = EACCES;
+    fail(path);
+  }
+  write_all(file, content, path);
 }
 
 }  // namespace orvane::files

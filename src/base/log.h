@@ -5,25 +5,41 @@
 //
 // The message is a fixed text that people search for; what varies goes into the values. Secrets go into
 // neither.
+//
+// A logging library was the other choice. The usual one begins a new file at the machine's own midnight
+// and, when lines come too fast, drops the oldest: those that tell how the trouble began.
 #pragma once
 
 #include <fmt/format.h>
 
+#include <filesystem>
 #include <initializer_list>
 #include <string>
 #include <string_view>
+
+#include "base/process_env.h"
 
 namespace orvane::log {
 
 enum class Level { off, error, warn, info, debug, trace };
 
-struct Value {
-  std::string_view name;
-  std::string text;
-
+// A name with anything that can be formatted. It only refers to the value, so that a line that
+// nobody wants costs nothing: use it within the call.
+class Value {
+ public:
   template <class T>
-  Value(std::string_view value_name, const T& value)
-      : name(value_name), text(fmt::to_string(value)) {}
+  Value(std::string_view name, const T& value)
+      : name_(name),
+        value_(&value),
+        format_([](const void* any) { return fmt::to_string(*static_cast<const T*>(any)); }) {}
+
+  std::string_view name() const { return name_; }
+  std::string text() const { return format_(value_); }
+
+ private:
+  std::string_view name_;
+  const void* value_;
+  std::string (*format_)(const void*);
 };
 using Values = std::initializer_list<Value>;
 
@@ -44,5 +60,22 @@ class Target {
 
   std::string_view name_;
 };
+
+struct Options {
+  std::filesystem::path directory;
+  // "info,orvane_store=debug": a level for all, and others for the targets that begin with a name.
+  // A usable ORVANE_LOG takes its place.
+  std::string level;
+  // Whether the user learns that the files are somewhere else because `directory` takes none.
+  bool announces = false;
+};
+
+// Before this, lines go nowhere; from here on to standard error, and to a file for each day (UTC). A
+// thread of its own writes the file; neither is there before the first line.
+void start(const Options& options, const ProcessEnv& env);
+
+// Returns when everything queued is written; lines that come later are dropped. A program that ends by
+// `exit` or by returning from `main` does this by itself.
+void stop();
 
 }  // namespace orvane::log

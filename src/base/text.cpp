@@ -107,6 +107,8 @@ bool is_white_space(char32_t c) {
          c == 0x3000;
 }
 
+bool is_control(char32_t c) { return c < 0x20 || (c >= 0x7F && c < 0xA0); }
+
 bool is_valid_utf8(std::string_view text) {
   // A valid U+FFFD has three bytes, an invalid byte is taken off alone.
   while (!text.empty()) {
@@ -120,6 +122,15 @@ std::string to_valid_utf8(std::string_view text) {
   if (is_valid_utf8(text)) return std::string(text);
   std::string result;
   while (!text.empty()) append_code_point(result, next_code_point(text));
+  return result;
+}
+
+std::string question_marks_for(bool (*is_unwanted)(char32_t), std::string_view text) {
+  std::string result;
+  while (!text.empty()) {
+    const char32_t code_point = next_code_point(text);
+    append_code_point(result, is_unwanted(code_point) ? U'?' : code_point);
+  }
   return result;
 }
 

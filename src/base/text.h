@@ -33,8 +33,11 @@ std::string_view first_bytes(std::string_view text, std::size_t bytes);
 char32_t next_code_point(std::string_view& text);
 void append_code_point(std::string& out, char32_t code_point);
 bool is_white_space(char32_t code_point);
+bool is_control(char32_t code_point);
 bool is_valid_utf8(std::string_view text);
 // Each invalid sequence becomes U+FFFD.
 std::string to_valid_utf8(std::string_view text);
+// The same, and each unwanted code point becomes "?".
+std::string question_marks_for(bool (*is_unwanted)(char32_t), std::string_view text);
 
 }  // namespace orvane::text
