@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 #include <openssl/evp.h>
 
+#include <algorithm>
 #include <array>
 #include <boost/asio/io_context.hpp>
 #include <boost/asio/ip/network_v4.hpp>
@@ -17,6 +18,7 @@
 #include <cstdlib>
 #include <mutex>
 #include <thread>
+#include <vector>
 
 #include "base/text.h"
 
@@ -50,7 +52,7 @@ std::optional<asio::ip::address> address_of(std::string_view host) {
 }
 
 bool is_this_machine(const std::string& host) {
-  if (host == "localhost" || host.ends_with(".localhost")) return true;
+  if (host == "localhost" || host.ends_with(".localhost") || host.starts_with("127.")) return true;
   const auto address = address_of(host);
   return address && (address->is_loopback() || address->is_unspecified());
 }
@@ -63,7 +65,8 @@ bool is_in_network(const asio::ip::address& address, std::string_view text) {
          network.canonical();
 }
 
-// Entries are "*", an address, a network (10.0.0.0/8), or a name that stands for all names below it too.
+// Entries are "*", an address, a network (10.0.0.0/8), or a name that stands for all names below it
+// too.
 bool is_excluded(const std::string& host, const std::string& list) {
   const auto address = address_of(host);
   return std::ranges::any_of(text::split(list, ','), [&](std::string_view entry) {
@@ -75,13 +78,16 @@ bool is_excluded(const std::string& host, const std::string& list) {
   });
 }
 
-bool is_socks(const Url& proxy) { return proxy.scheme.starts_with("socks"); }
+bool is_socks(const Url& proxy) {
+  return proxy.scheme.starts_with("socks");
+}
 
 std::string basic_credentials(const Url& url) {
   const std::string plain = percent_decode(url.user) + ":" + percent_decode(url.password);
   std::string encoded(4 * ((plain.size() + 2) / 3), '\0');
   EVP_EncodeBlock(reinterpret_cast<unsigned char*>(encoded.data()),
-                  reinterpret_cast<const unsigned char*>(plain.data()), static_cast<int>(plain.size()));
+                  reinterpret_cast<const unsigned char*>(plain.data()),
+                  static_cast<int>(plain.size()));
   return "Basic " + encoded;
 }
 
@@ -90,7 +96,8 @@ std::string basic_credentials(const Url& url) {
 void add_field(std::string& head, std::string_view name, std::string_view value) {
   const auto is_refused = [](unsigned char c) { return (c < 0x20 && c != '\t') || c == 0x7F; };
   if (std::ranges::any_of(value, is_refused))  // the value may be a secret
-    throw ClientError(Kind::other, fmt::format("the value of the header {} has a control character", name));
+    throw ClientError(Kind::other,
+                      fmt::format("the value of the header {} has a control character", name));
   fmt::format_to(std::back_inserter(head), "{}: {}\r\n", name, value);
 }
 
@@ -100,7 +107,8 @@ std::string head_of(const Client::Request& request, const std::optional<Url>& pr
   std::string head = fmt::format("{} {}{} HTTP/1.1\r\n", request.method,
                                  to_proxy ? "http://" + url.authority() : "", url.target());
   add_field(head, "Host", url.authority());
-  if (to_proxy && !proxy->user.empty()) add_field(head, "Proxy-Authorization", basic_credentials(*proxy));
+  if (to_proxy && !proxy->user.empty())
+    add_field(head, "Proxy-Authorization", basic_credentials(*proxy));
   if (!url.user.empty() && !request.headers.contains("Authorization"))
     add_field(head, "Authorization", basic_credentials(url));
   for (const auto& [name, value] : request.headers) add_field(head, name, value);
@@ -155,10 +163,18 @@ class Parser final : public beast::http::basic_parser<false> {
   const Client::Receive& receive_;
 };
 
+// The connection stood and is gone.
+bool is_loss(error_code error) {
+  using namespace asio::error;
+  return error == eof || error == asio::ssl::error::stream_truncated || error == connection_reset ||
+         error == connection_aborted || error == broken_pipe || error == asio::error::timed_out ||
+         error == beast::http::error::partial_message;
+}
+
 // --- Names ---------------------------------------------------------------------------------------
 
-// The system's look-up cannot be interrupted. It runs on a thread of its own, which is left behind with
-// this when the caller gives up.
+// The system's look-up cannot be interrupted. It runs on a thread of its own, which is left behind
+// with this when the caller gives up.
 struct LookUp {
   std::mutex lock;
   std::condition_variable_any ended;
@@ -187,9 +203,9 @@ std::string counted(std::string_view text) {
 
 // --- One connection ------------------------------------------------------------------------------
 
-// Each operation is started on the connection's own event loop, which the calling thread runs until the
-// operation ends, the time is over or a stop is asked for. Plain blocking sockets cannot be interrupted,
-// and a loop for all connections would need a thread.
+// Each operation is started on the connection's own event loop, which the calling thread runs until
+// the operation ends, the time is over or a stop is asked for. Plain blocking sockets cannot be
+// interrupted, and a loop for all connections would need a thread.
 class Client::Connection {
  public:
   explicit Connection(std::string route) : route_(std::move(route)) {}
@@ -219,15 +235,21 @@ class Client::Connection {
     connect(proxy ? *proxy : url);
     if (proxy) {
       if (proxy->scheme == "https") start_tls(proxy->host);
-      if (is_socks(*proxy)) pass_socks_proxy(*proxy, url);
-      else if (url.scheme == "https") pass_http_proxy(*proxy, url);
+      if (is_socks(*proxy))
+        pass_socks_proxy(*proxy, url);
+      else if (url.scheme == "https")
+        pass_http_proxy(*proxy, url);
     }
     if (url.scheme == "https") start_tls(url.host);
     limit_ = end_;
   }
 
   Response exchange(const Request& request, std::string_view head, const Receive& receive) {
-    write("sending the request", head, request.body);
+    // A server may refuse a long body before it has read it all, and hang up: the answer counts.
+    if (const error_code failure = write("sending the request", head, request.body);
+        failure && !is_loss(failure)) {
+      fail("sending the request", failure);
+    }
     for (;;) {
       Parser parser(request, receive);
       read(parser);
@@ -280,31 +302,28 @@ class Client::Connection {
   }
 
   [[noreturn]] static void fail(std::string_view doing, error_code error) {
-    using namespace asio::error;
-    if (error == eof || error == asio::ssl::error::stream_truncated ||
-        error == beast::http::error::partial_message) {
-      throw ClientError(Kind::connection_lost, fmt::format("{}: connection closed", doing));
-    }
-    const bool is_lost = error == connection_reset || error == connection_aborted ||
-                         error == broken_pipe || error == asio::error::timed_out;
-    throw ClientError(is_lost ? Kind::connection_lost : Kind::other,
-                      fmt::format("{}: {}", doing, error.message()));
+    if (is_loss(error))
+      throw ClientError(Kind::connection_lost, fmt::format("{}: connection lost", doing));
+    throw ClientError(Kind::other, fmt::format("{}: {}", doing, error.message()));
   }
 
   // Calls `use` with the innermost stream.
   template <class Use>
   void with_stream(Use use) {
-    if (tls_in_tls_) use(*tls_in_tls_);
-    else if (tls_) use(*tls_);
-    else use(socket_);
+    if (tls_in_tls_)
+      use(*tls_in_tls_);
+    else if (tls_)
+      use(*tls_);
+    else
+      use(socket_);
   }
 
-  void write(std::string_view doing, std::string_view head, std::string_view body = {}) {
+  error_code write(std::string_view doing, std::string_view head, std::string_view body = {}) {
     const std::array buffers = {asio::buffer(head), asio::buffer(body)};
-    const Outcome written = run(doing, [&](Done done) {
+    const auto start = [&](Done done) {
       with_stream([&](auto& stream) { asio::async_write(stream, buffers, done); });
-    });
-    if (written.error) fail(doing, written.error);
+    };
+    return run(doing, start).error;
   }
 
   // Waits for more bytes in `received_`.
@@ -367,7 +386,8 @@ class Client::Connection {
       }
       if (!first_failure) first_failure = connected.error;
     }
-    throw ClientError(Kind::could_not_connect, fmt::format("{}: {}", doing, first_failure.message()));
+    throw ClientError(Kind::could_not_connect,
+                      fmt::format("{}: {}", doing, first_failure.message()));
   }
 
   void start_tls(const std::string& host) {
@@ -377,8 +397,10 @@ class Client::Connection {
       certificates_->set_default_verify_paths();
       certificates_->set_verify_mode(asio::ssl::verify_peer);
     }
-    if (tls_) shake_hands(tls_in_tls_.emplace(*tls_, *certificates_), host);
-    else shake_hands(tls_.emplace(socket_, *certificates_), host);
+    if (tls_)
+      shake_hands(tls_in_tls_.emplace(*tls_, *certificates_), host);
+    else
+      shake_hands(tls_.emplace(socket_, *certificates_), host);
   }
 
   template <class Stream>
@@ -408,8 +430,8 @@ class Client::Connection {
     if (!proxy.user.empty()) add_field(head, "Proxy-Authorization", basic_credentials(proxy));
     const Response answer = exchange({.method = "CONNECT"}, head + "\r\n", {});
     if (!answer.is_success()) {
-      throw ClientError(Kind::other, fmt::format("the proxy {} answered {} {}", proxy.authority(),
-                                                 answer.status, reason(answer.status)));
+      throw ClientError(Kind::other, fmt::format("the proxy {} answered {}", proxy.authority(),
+                                                 status_text(answer.status)));
     }
   }
 
@@ -435,7 +457,7 @@ class Client::Connection {
 
   std::string ask(const std::string& question, std::size_t answer_size) {
     constexpr std::string_view doing = "asking the proxy";
-    write(doing, question);
+    if (const error_code failure = write(doing, question)) fail(doing, failure);
     while (received_.size() < answer_size)
       if (const error_code failure = read_some(doing)) fail(doing, failure);
     const std::string answer(static_cast<const char*>(received_.data().data()), answer_size);
@@ -471,7 +493,8 @@ Client::Response Client::send(const Request& request, const Receive& receive) {
   const std::string route =
       fmt::format("{}://{} {}", url.scheme, url.authority(), proxy ? proxy->text() : "");
 
-  // Put back only at the end: after a failure nobody may read the rest of an answer as the next one.
+  // Put back only at the end: after a failure nobody may read the rest of an answer as the next
+  // one.
   std::unique_ptr<Connection> connection = std::move(idle_);
   const bool is_open = connection && connection->is_free_for(route);
   if (!is_open) connection = std::make_unique<Connection>(route);

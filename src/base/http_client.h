@@ -3,8 +3,8 @@
 //   http::Client client;
 //   const auto answer = client.send({.url = *Url::parse("http://127.0.0.1:49374/healthz")});
 //
-// Short commands start this program many times a minute, so nothing is prepared that the request at hand
-// does not need: no thread, no certificates, no look-up for an address.
+// Short commands start this program many times a minute, so nothing is prepared that the request at
+// hand does not need: no thread, no certificates, no look-up for an address.
 #pragma once
 
 #include <chrono>
@@ -49,9 +49,10 @@ class Client {
     Headers headers{};
     std::string body{};
 
+    // Without them nothing is limited. `timeout` is for all of it, connecting and body included.
     std::optional<std::chrono::milliseconds> connect_timeout{};
-    std::optional<std::chrono::milliseconds> timeout{};  // for all of it, connecting and body included
-    std::optional<std::size_t> body_limit{};             // for a body that is kept whole
+    std::optional<std::chrono::milliseconds> timeout{};
+    std::optional<std::size_t> body_limit{};  // of an answer that is kept whole
     std::stop_token stop{};
   };
 
@@ -69,8 +70,8 @@ class Client {
   Client();
   ~Client();
 
-  // Redirects are answers like others: following them could carry a token elsewhere. With `receive`, the
-  // body of a successful answer goes there; that of any other is kept whole all the same.
+  // A redirect is an answer like others: following it could carry a token elsewhere. With
+  // `receive`, the body of a successful answer goes there; that of any other is still kept whole.
   Response send(const Request& request, const Receive& receive = {});
 
  private:
@@ -78,8 +79,8 @@ class Client {
   std::unique_ptr<Connection> idle_;
 };
 
-// The proxy for a URL by the usual variables (`https_proxy`, `all_proxy`, `no_proxy`, or in upper case).
-// None for this machine itself: a proxy would get to see the token, and has another "localhost".
+// By the usual variables: `https_proxy`, `all_proxy`, `no_proxy`, or in upper case. This machine
+// itself never has a proxy: it would get to see the token, and its "localhost" is another.
 std::optional<Url> proxy_for(const Url& url);
 
 }  // namespace orvane::http

@@ -21,7 +21,9 @@ using Kind = ClientError::Kind;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-Url url_of(const std::string& text) { return Url::parse(text).value(); }
+Url url_of(const std::string& text) {
+  return Url::parse(text).value();
+}
 
 // An environment variable for the length of a test.
 class Variable {
@@ -55,7 +57,8 @@ TEST(HttpClientTest, SendsWhatItIsToldAndKeepsTheConnection) {
       "Transfer-Encoding: chunked\r\n\r\n3\r\nabc\r\n2\r\nde\r\n0\r\n\r\n",
   });
   Client client;
-  const auto first = client.send({.url = url_of("http://ana:p%40ss@" + server.address() + "/a?q=1#x")});
+  const auto first =
+      client.send({.url = url_of("http://ana:p%40ss@" + server.address() + "/a?q=1#x")});
   EXPECT_EQ(first.status, 200);
   EXPECT_EQ(first.headers.find("content-type"), "application/json");
   EXPECT_EQ(first.body, "{}");
@@ -67,10 +70,11 @@ TEST(HttpClientTest, SendsWhatItIsToldAndKeepsTheConnection) {
   EXPECT_EQ(second.body, "abcde");
 
   const std::string host = "Host: " + server.address() + "\r\n";
-  EXPECT_THAT(server.requests(),
-              ElementsAre("GET /a?q=1 HTTP/1.1\r\n" + host + "Authorization: Basic YW5hOnBAc3M=\r\n\r\n",
-                          "POST / HTTP/1.1\r\n" + host +
-                              "Authorization: Bearer t\r\nContent-Length: 5\r\n\r\nhello"));
+  EXPECT_THAT(
+      server.requests(),
+      ElementsAre("GET /a?q=1 HTTP/1.1\r\n" + host + "Authorization: Basic YW5hOnBAc3M=\r\n\r\n",
+                  "POST / HTTP/1.1\r\n" + host +
+                      "Authorization: Bearer t\r\nContent-Length: 5\r\n\r\nhello"));
   EXPECT_EQ(server.closed_connections(), 0);
 }
 
@@ -85,6 +89,14 @@ TEST(HttpClientTest, ConnectsAnewWhereTheServerHasClosed) {
   EXPECT_EQ(client.send(request).body, "3");
 }
 
+TEST(HttpClientTest, AnAnswerBeforeTheEndOfTheRequestCounts) {
+  TestHttpServer server({http_answer("413 Payload Too Large", "too long"), ""});
+  const std::string shorthand = "http://127.1" + server.address().substr(sizeof "127.0.0.1" - 1);
+  const auto answer = Client().send(
+      {.url = url_of(shorthand), .method = "POST", .body = std::string(8'000'000, 'x')});
+  EXPECT_EQ(answer.body, "too long");
+}
+
 TEST(HttpClientTest, FailuresTellWhatHappened) {
   const std::string partial = "HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nabc";
   struct Case {
@@ -94,14 +106,21 @@ TEST(HttpClientTest, FailuresTellWhatHappened) {
   const Case cases[] = {
       {{}, "timed_out: reading the answer: timed out"},
       {{partial}, "timed_out: reading the answer: timed out"},
-      {{partial, ""}, "connection_lost: reading the answer: connection closed"},
+      {{partial, ""}, "connection_lost: reading the answer: connection lost"},
       {{"SSH-2.0-OpenSSH\r\n"}, "other: reading the answer: bad version"},
-      {{http_answer("500 Internal Server Error", "123456")}, "other: the answer is longer than 5 bytes"},
+      {{http_answer("500 Internal Server Error", "123456")},
+       "other: the answer is longer than 5 bytes"},
   };
   for (const auto& [answers, failure] : cases) {
     TestHttpServer server(answers);
-    EXPECT_EQ(failure_of({.url = url_of(server.url()), .timeout = 50ms, .body_limit = 5}), failure);
+    const auto timeout = failure.starts_with("timed_out") ? 50ms : 10'000ms;
+    EXPECT_EQ(failure_of({.url = url_of(server.url()), .timeout = timeout, .body_limit = 5}),
+              failure);
   }
+
+  const TestListener silent;
+  EXPECT_EQ(failure_of({.url = url_of("https://" + silent.address()), .connect_timeout = 50ms}),
+            "could_not_connect: securing the connection to 127.0.0.1: timed out");
 
   std::string address;
   { address = TestListener().address(); }
@@ -109,7 +128,8 @@ TEST(HttpClientTest, FailuresTellWhatHappened) {
             "could_not_connect: connecting to " + address + ": Connection refused");
   Client::Request request{.url = url_of("http://" + address)};
   request.headers.add("Authorization", "Bearer a\nb");
-  EXPECT_EQ(failure_of(request), "other: the value of the header Authorization has a control character");
+  EXPECT_EQ(failure_of(request),
+            "other: the value of the header Authorization has a control character");
 }
 
 TEST(HttpClientTest, PiecesArriveAtOnceAndAStopEndsTheWaitForMore) {
@@ -117,13 +137,12 @@ TEST(HttpClientTest, PiecesArriveAtOnceAndAStopEndsTheWaitForMore) {
   std::stop_source source;
   std::string received;
   std::jthread stopper;
-  const std::string failure = failure_of(
-      {.url = url_of(server.url()), .stop = source.get_token()},
-      [&](const Client::Response& head, std::string_view piece) {
-        EXPECT_EQ(head.status, 200);
-        received += piece;
-        stopper = std::jthread([&] { source.request_stop(); });
-      });
+  const std::string failure = failure_of({.url = url_of(server.url()), .stop = source.get_token()},
+                                         [&](const Client::Response& head, std::string_view piece) {
+                                           EXPECT_EQ(head.status, 200);
+                                           received += piece;
+                                           stopper = std::jthread([&] { source.request_stop(); });
+                                         });
   EXPECT_EQ(failure, "stopped: reading the answer: stopped");
   EXPECT_EQ(received, "data:");
 }
@@ -136,8 +155,8 @@ TEST(HttpClientTest, ProxiesFollowTheUsualVariables) {
   const Variable all("ALL_PROXY", "socks5h://ana:secret@all");
   const Variable none("no_proxy", "Example.org, .internal,10.0.0.0/8, fd00::1");
   const std::pair<const char*, const char*> cases[] = {
-      {"http://orvane.dev", "http://lower:3128/"},
-      {"https://orvane.dev", "socks5h://ana:secret@all/"},
+      {"http://example.com", "http://lower:3128/"},
+      {"https://example.com", "socks5h://ana:secret@all/"},
       {"https://api.example.org", ""},
       {"https://badexample.org", "socks5h://ana:secret@all/"},
       {"https://a.internal", ""},
@@ -145,7 +164,7 @@ TEST(HttpClientTest, ProxiesFollowTheUsualVariables) {
       {"http://11.1.2.3", "http://lower:3128/"},
       {"http://[fd00::1]", ""},
       {"http://localhost:49374", ""},
-      {"http://127.8.8.8", ""},
+      {"http://127.1", ""},
       {"http://[::1]", ""},
       {"http://0.0.0.0:49374", ""},
   };
@@ -154,12 +173,13 @@ TEST(HttpClientTest, ProxiesFollowTheUsualVariables) {
     EXPECT_EQ(found ? found->text() : "", proxy) << url;
   }
   const Variable unusable("https_proxy", "ftp://proxy");
-  EXPECT_FALSE(proxy_for(url_of("https://orvane.dev")));
+  EXPECT_FALSE(proxy_for(url_of("https://example.com")));
 }
 
 TEST(HttpClientTest, SpeaksToProxiesInTheirWay) {
   TestHttpServer http_proxy({http_answer("200 OK", "through http")});
-  TestHttpServer socks_proxy({"\5\2", std::string("\1\0", 2), std::string("\5\0\0\1\0\0\0\0\0\0", 10),
+  TestHttpServer socks_proxy({"\5\2", std::string("\1\0", 2),
+                              std::string("\5\0\0\1\0\0\0\0\0\0", 10),
                               http_answer("200 OK", "through socks")});
   const Client::Request request{.url = url_of("http://orvane.test/x")};
   {
@@ -173,24 +193,23 @@ TEST(HttpClientTest, SpeaksToProxiesInTheirWay) {
   EXPECT_THAT(http_proxy.requests(),
               ElementsAre("GET http://orvane.test/x HTTP/1.1\r\nHost: orvane.test\r\n"
                           "Proxy-Authorization: Basic YW5hOnNlY3JldA==\r\n\r\n"));
-  EXPECT_THAT(socks_proxy.requests(),
-              ElementsAre("\5\1\2", "\1\3ana\6secret",
-                          std::string("\5\1\0\3\13orvane.test\0\x50", 18),
-                          "GET /x HTTP/1.1\r\nHost: orvane.test\r\n\r\n"));
+  EXPECT_THAT(socks_proxy.requests(), ElementsAre("\5\1\2", "\1\3ana\6secret",
+                                                  std::string("\5\1\0\3\13orvane.test\0\x50", 18),
+                                                  "GET /x HTTP/1.1\r\nHost: orvane.test\r\n\r\n"));
 }
 
 // --- https ---------------------------------------------------------------------------------------
 
-// A server and a proxy in one: it answers "200 OK" to everything, speaks TLS to whoever begins with it, and
-// is itself what stands behind a CONNECT.
+// A server and a proxy in one: it answers "200 OK" to everything, speaks TLS to whoever begins with
+// it, and is itself what stands behind a CONNECT.
 class TlsServer {
  public:
   explicit TlsServer(const std::filesystem::path& certificate_file) {
     std::signal(SIGPIPE, SIG_IGN);  // a client that refuses the certificate hangs up
     EVP_PKEY* const key = EVP_EC_gen("P-256");
     X509* const certificate = X509_new();
-    X509_EXTENSION* const names =
-        X509V3_EXT_conf_nid(nullptr, nullptr, NID_subject_alt_name, "DNS:localhost,DNS:orvane.test");
+    X509_EXTENSION* const names = X509V3_EXT_conf_nid(nullptr, nullptr, NID_subject_alt_name,
+                                                      "DNS:localhost,DNS:orvane.test");
     X509_set_version(certificate, X509_VERSION_3);
     X509_gmtime_adj(X509_getm_notBefore(certificate), -60);
     X509_gmtime_adj(X509_getm_notAfter(certificate), 3600);

@@ -49,9 +49,9 @@ inline std::string http_answer(std::string_view status, std::string_view body,
          "\r\nContent-Length: " + std::to_string(body.size()) + "\r\n\r\n" + std::string(body);
 }
 
-// Answers each message with the next text, as it stands. An empty text closes the connection; when none is
-// left, the server listens in silence. It serves one connection after the other, and its clients have to be
-// gone before it.
+// Answers each message with the next text, as it stands. An empty text closes the connection; when
+// none is left, the server listens in silence. It serves one connection after the other, and its
+// clients have to be gone before it.
 class TestHttpServer {
  public:
   explicit TestHttpServer(std::vector<std::string> answers) : answers_(std::move(answers)) {}

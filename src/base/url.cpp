@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <boost/url/ipv4_address.hpp>
 #include <boost/url/ipv6_address.hpp>
 #include <boost/url/parse.hpp>
@@ -33,9 +34,12 @@ int hex_digit(char c) {
 
 void append_form_encoded(std::string& out, std::string_view text) {
   for (const char c : text) {
-    if (is_letter_or_digit(c) || c == '*' || c == '-' || c == '.' || c == '_') out += c;
-    else if (c == ' ') out += '+';
-    else out += fmt::format("%{:02X}", static_cast<unsigned char>(c));
+    if (is_letter_or_digit(c) || c == '*' || c == '-' || c == '.' || c == '_')
+      out += c;
+    else if (c == ' ')
+      out += '+';
+    else
+      out += fmt::format("%{:02X}", static_cast<unsigned char>(c));
   }
 }
 
@@ -45,8 +49,8 @@ std::string form_decoded(std::string_view text) {
 
 bool is_safe_segment(std::string_view segment) {
   return segment != "." && segment != ".." && std::ranges::all_of(segment, [](char c) {
-    return is_letter_or_digit(c) || c == '-' || c == '.' || c == '_' || c == '~';
-  });
+           return is_letter_or_digit(c) || c == '-' || c == '.' || c == '_' || c == '~';
+         });
 }
 
 }  // namespace
@@ -89,7 +93,9 @@ std::string Url::authority() const {
   return result;
 }
 
-std::string Url::target() const { return query.empty() ? path : path + "?" + query; }
+std::string Url::target() const {
+  return query.empty() ? path : path + "?" + query;
+}
 
 std::string redact_url(std::string_view text) {
   std::optional<Url> url = Url::parse(text);
