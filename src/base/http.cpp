@@ -1,5 +1,7 @@
 #include "base/http.h"
 
+#include <fmt/format.h>
+
 #include "base/text.h"
 
 namespace orvane::http {
@@ -59,6 +61,11 @@ std::string_view reason(int status) {
     case 507: return "Insufficient Storage";
     default: return {};
   }
+}
+
+std::string status_text(int status) {
+  const std::string_view name = reason(status);
+  return fmt::format("{} {}", status, name.empty() ? "<unknown status code>" : name);
 }
 
 }  // namespace orvane::http

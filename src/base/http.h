@@ -30,5 +30,7 @@ class Headers {
 
 // "Not Found"; empty for a status that has no name.
 std::string_view reason(int status);
+// "404 Not Found", "599 <unknown status code>"
+std::string status_text(int status);
 
 }  // namespace orvane::http

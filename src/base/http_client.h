@@ -1,0 +1,86 @@
+// Requests to HTTP servers, as plain calls that block:
+//
+//   http::Client client;
+//   const auto answer = client.send({.url = *Url::parse("http://127.0.0.1:49374/healthz")});
+//
+// Short commands start this program many times a minute, so nothing is prepared that the request at
+// hand does not need: no thread, no certificates, no look-up for an address.
+#pragma once
+
+#include <chrono>
+#include <cstddef>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <stdexcept>
+#include <stop_token>
+#include <string>
+#include <string_view>
+
+#include "base/http.h"
+#include "base/url.h"
+
+namespace orvane::http {
+
+// No whole answer came. An error status is an answer.
+class ClientError : public std::runtime_error {
+ public:
+  enum class Kind {
+    could_not_connect,  // refused, unreachable, or not within `connect_timeout`
+    timed_out,          // `timeout` is over
+    connection_lost,    // after it stood
+    stopped,            // by the stop token
+    other,              // unknown host, bad certificate, no HTTP, a refusing proxy, ...
+  };
+
+  ClientError(Kind kind, const std::string& message) : std::runtime_error(message), kind_(kind) {}
+  Kind kind() const { return kind_; }
+
+ private:
+  Kind kind_;
+};
+
+// Keeps the connection of its last request for the next one. For one thread at a time.
+class Client {
+ public:
+  struct Request {
+    Url url{};
+    std::string method = "GET";
+    Headers headers{};
+    std::string body{};
+
+    // Without them nothing is limited. `timeout` is for all of it, connecting and body included.
+    std::optional<std::chrono::milliseconds> connect_timeout{};
+    std::optional<std::chrono::milliseconds> timeout{};
+    std::optional<std::size_t> body_limit{};  // of an answer that is kept whole
+    std::stop_token stop{};
+  };
+
+  struct Response {
+    int status = 0;
+    Headers headers;
+    std::string body;
+
+    bool is_success() const { return status >= 200 && status < 300; }
+  };
+
+  // Takes a piece of the body as soon as it is there. `head` has no body yet.
+  using Receive = std::function<void(const Response& head, std::string_view piece)>;
+
+  Client();
+  ~Client();
+
+  // A redirect is an answer like others: following it could carry a token elsewhere. With
+  // `receive`, the body of a successful answer goes there; that of any other is still kept whole.
+  Response send(const Request& request, const Receive& receive = {});
+
+ private:
+  class Connection;
+  std::unique_ptr<Connection> idle_;
+};
+
+// By the usual variables: `https_proxy`, `all_proxy`, `no_proxy`, or in upper case. This machine
+// itself never has a proxy: it would get to see the token, and its "localhost" is another.
+std::optional<Url> proxy_for(const Url& url);
+
+}  // namespace orvane::http

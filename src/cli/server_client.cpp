@@ -1,0 +1,200 @@
+#include "cli/server_client.h"
+
+#include <fmt/format.h>
+
+#include "base/error.h"
+#include "base/terminal.h"
+#include "base/text.h"
+
+namespace orvane::cli {
+namespace {
+
+constexpr std::string_view local_server = "http://127.0.0.1:49374";
+
+std::string_view without_last_slashes(std::string_view text) {
+  while (text.ends_with('/')) text.remove_suffix(1);
+  return text;
+}
+
+std::string refusal_text(const Localizer& localizer, std::string_view method, std::string_view path,
+                         const http::Client::Response& response) {
+  const std::string detail = terminal_safe_text(response.body);
+  return localizer.text(
+      text::is_blank(detail) ? "cli-http-server-response-empty" : "cli-http-server-response",
+      {{"method", method},
+       {"path", path},
+       {"status", http::status_text(response.status)},
+       {"detail", detail}});
+}
+
+bool is_connection_failure(const http::ClientError& error) {
+  using enum http::ClientError::Kind;
+  return error.kind() == could_not_connect || error.kind() == timed_out ||
+         error.kind() == connection_lost;
+}
+
+std::optional<json::Value> parsed(std::string_view text) {
+  try {
+    return json::parse(text);
+  } catch (const json::ParseError&) {
+    return std::nullopt;
+  }
+}
+
+const ServerResponseError* refusal_in(const std::exception& error, int status) {
+  const auto* refusal = find_in_chain<ServerResponseError>(error);
+  return refusal && refusal->status == status ? refusal : nullptr;
+}
+
+// A route's own errors are objects that name them. A missing route answers with a page or with
+// nothing.
+bool comes_from_route(const ServerResponseError& refusal) {
+  const std::optional<json::Value> body = parsed(refusal.body);
+  return body && json::find(*body, "error");
+}
+
+}  // namespace
+
+// --- The server ----------------------------------------------------------------------------------
+
+ServerTarget build_server_target(std::string_view url, std::string_view token, bool configured,
+                                 std::string_view base_path) {
+  url = without_last_slashes(url.empty() ? local_server : url);
+  const std::size_t scheme_end = url.find("://");
+  const std::size_t path = scheme_end == url.npos ? url.npos : url.find('/', scheme_end + 3);
+  if (path != url.npos) base_path = url.substr(path);
+  return {.origin = std::string(without_last_slashes(url.substr(0, path))),
+          .base_path = normalise_base_path(base_path),
+          .token = std::string(token),
+          .configured = configured};
+}
+
+std::string display_server_url(const ServerTarget& target) {
+  std::optional<Url> url = Url::parse(target.origin + target.base_path);
+  if (!url) return "<invalid-server-url>";
+  url->user = url->password = url->query = url->fragment = "";
+  return std::string(without_last_slashes(url->text()));
+}
+
+// --- Requests ------------------------------------------------------------------------------------
+
+Url ServerClient::url_of(std::string_view route, const QueryPairs& pairs) const {
+  std::optional<Url> url = Url::parse(target_.origin + target_.base_path + std::string(route));
+  // Not quoted: it may hold a password.
+  if (!url) throw std::runtime_error("the server URL must look like " + std::string(local_server));
+  if (!pairs.empty()) url->query = form_encode(pairs);
+  return *std::move(url);
+}
+
+http::Client::Response ServerClient::send(std::string_view method, const Url& url,
+                                          const std::optional<json::Value>& body) {
+  http::Client::Request request{.url = url, .method = std::string(method), .timeout = timeout_};
+  request.headers.add("x-orvane-client", "cli");
+  if (!target_.token.empty()) request.headers.add("Authorization", "Bearer " + target_.token);
+  if (body) {
+    request.headers.add("Content-Type", "application/json");
+    request.body = json::write(*body);
+  }
+  return http_.send(request);
+}
+
+http::Client::Response ServerClient::request(std::string_view method, std::string_view route,
+                                             const QueryPairs& pairs,
+                                             const std::optional<json::Value>& body) {
+  const Url url = url_of(route, pairs);
+  try {
+    http::Client::Response response = send(method, url, body);
+    if (response.is_success()) return response;
+    throw ServerResponseError(refusal_text(localizer_, method, url.path, response), response);
+  } catch (const http::ClientError& error) {
+    const std::string shown_url = redact_url(url.text());
+    if (!is_connection_failure(error)) {
+      std::throw_with_nested(
+          Context(localizer_.text("cli-http-request-failed", {{"value0", shown_url}})));
+    }
+    const std::string hint = localizer_.text(
+        target_.configured ? "cli-http-configured-server-hint" : "cli-http-default-server-hint",
+        {{"value0", redact_url(target_.origin)}});
+    std::throw_with_nested(Context(
+        localizer_.text("cli-http-unreachable", {{"value0", shown_url}, {"value1", hint}})));
+  }
+}
+
+void ServerClient::exchange(std::string_view method, std::string_view route,
+                            const QueryPairs& pairs, const std::optional<json::Value>& body,
+                            const record::Type& type, void* answer) {
+  const http::Client::Response response = request(method, route, pairs, body);
+  const auto parsing = [&] {
+    return fmt::format("parsing JSON body from {} {}", method,
+                       redact_url(url_of(route, pairs).text()));
+  };
+  try {
+    in_context(parsing,
+               [&] { type.read(json::parse(response.body), answer, record::Source::json); });
+  } catch (const std::exception&) {
+    std::throw_with_nested(Context(localizer_.text("cli-http-unexpected-json")));
+  }
+}
+
+// --- Health --------------------------------------------------------------------------------------
+
+void ServerClient::check_answers() {
+  try {
+    check_health();
+  } catch (const ServerResponseError&) {
+  }
+}
+
+void ServerClient::check_health() {
+  request("GET", "/healthz");
+}
+
+void ServerClient::check_health_document() {
+  const http::Client::Response response = send("GET", url_of("/healthz"));
+  const auto expect = [](bool met, const std::string& failure) {
+    if (!met) throw std::runtime_error(failure);
+  };
+  expect(response.status < 300 || response.status > 399,
+         fmt::format("HTTP {} redirect, which orvane does not follow", response.status));
+  expect(response.is_success(), fmt::format("HTTP {}", response.status));
+  const std::string_view type = response.headers.find("Content-Type").value_or("");
+  expect(text::equal_ignoring_ascii_case(text::trim(type.substr(0, type.find(';'))),
+                                         "application/json"),
+         "expected Content-Type application/json");
+  expect(response.body.size() <= 1024, "health response exceeds 1024 bytes");
+  const std::optional<json::Value> document = parsed(response.body);
+  expect(document && json::text_of(*document, "status") == "ok",
+         "expected JSON with status \"ok\"");
+}
+
+// --- What went wrong? ----------------------------------------------------------------------------
+
+bool server_rejected(const std::exception& error) {
+  return find_in_chain<ServerResponseError>(error) != nullptr;
+}
+
+bool server_unreachable(const std::exception& error) {
+  const auto* failure = find_in_chain<http::ClientError>(error);
+  return failure && is_connection_failure(*failure) && !server_rejected(error);
+}
+
+bool server_transport_failed(const std::exception& error) {
+  return find_in_chain<http::ClientError>(error) && !server_rejected(error);
+}
+
+bool is_unknown_route(const std::exception& error) {
+  const ServerResponseError* refusal = refusal_in(error, 404);
+  return refusal && !comes_from_route(*refusal);
+}
+
+bool is_json_not_found(const std::exception& error) {
+  const ServerResponseError* refusal = refusal_in(error, 404);
+  return refusal && comes_from_route(*refusal);
+}
+
+bool is_ambiguous_scope(const std::exception& error) {
+  const ServerResponseError* refusal = refusal_in(error, 400);
+  return refusal && refusal->body.find("ambiguous") != std::string::npos;
+}
+
+}  // namespace orvane::cli
