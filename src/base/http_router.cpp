@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "base/text.h"
+#include "base/url.h"
 
 namespace orvane::http {
 namespace {
@@ -21,22 +22,6 @@ bool fits(const std::vector<std::string>& pattern, const Segments& path) {
   return std::ranges::equal(pattern, path, [](std::string_view wanted, std::string_view given) {
     return wanted == given || (is_parameter(wanted) && !given.empty());
   });
-}
-
-std::string decoded(std::string_view segment) {
-  const auto digit = [](char c) {
-    if (c >= '0' && c <= '9') return c - '0';
-    const int letter = c | 0x20;
-    return letter >= 'a' && letter <= 'f' ? letter - 'a' + 10 : -1;
-  };
-  std::string text;
-  for (std::size_t i = 0; i < segment.size(); ++i) {
-    const bool escape = segment[i] == '%' && i + 2 < segment.size() + 0 &&
-                        digit(segment[i + 1]) >= 0 && digit(segment[i + 2]) >= 0;
-    text += escape ? static_cast<char>(digit(segment[i + 1]) * 16 + digit(segment[i + 2])) : segment[i];
-    if (escape) i += 2;
-  }
-  return text;
 }
 
 }  // namespace
@@ -126,7 +111,7 @@ Router::Match Router::match(Request& request) const {
   for (std::size_t i = 0; i < given.size(); ++i) {
     const std::string_view segment = found->segments[i];
     if (is_parameter(segment))
-      request.parameters.emplace_back(segment.substr(1, segment.size() - 2), decoded(given[i]));
+      request.parameters.emplace_back(segment.substr(1, segment.size() - 2), percent_decode(given[i]));
   }
   const std::string_view method = request.method == "HEAD" ? "GET" : std::string_view(request.method);
   const auto served = std::ranges::find(found->methods, method, [](const auto& entry) {

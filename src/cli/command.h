@@ -1,9 +1,10 @@
 // A command is declared once, in its own file below cli/commands/:
 //
 //   struct HealthcheckArgs { std::optional<std::string> url; std::uint64_t timeout_ms = 3000; };
+//   int run(const HealthcheckArgs& args, Invocation& invocation);
 //
 //   Command healthcheck_command() {
-//     return Command::of<HealthcheckArgs>("healthcheck", run_healthcheck, {
+//     return Command::of<HealthcheckArgs>("healthcheck", run, {
 //         option<&HealthcheckArgs::url>("url"),
 //         option<&HealthcheckArgs::timeout_ms>("timeout_ms").from("ORVANE_HEALTHCHECK_TIMEOUT_MS"),
 //     });

@@ -5,6 +5,7 @@
 #include "base/error.h"
 #include "base/terminal.h"
 #include "base/text.h"
+#include "cli/error_report.h"
 
 namespace orvane::cli {
 namespace {
@@ -115,7 +116,7 @@ http::Client::Response ServerClient::request(std::string_view method, std::strin
     const std::string hint = localizer_.text(
         target_.configured ? "cli-http-configured-server-hint" : "cli-http-default-server-hint",
         {{"value0", redact_url(target_.origin)}});
-    std::throw_with_nested(Context(
+    std::throw_with_nested(FinishedReport(
         localizer_.text("cli-http-unreachable", {{"value0", shown_url}, {"value1", hint}})));
   }
 }

@@ -10,6 +10,7 @@
 #include "base/http_client.h"
 #include "base/text.h"
 #include "base/url.h"
+#include "cli/invocation.h"
 
 namespace orvane::cli {
 namespace {
@@ -48,7 +49,22 @@ Url local_url(std::string_view bind, std::string_view base_path) {
   return *std::move(url);
 }
 
+int run(const HealthcheckArgs& args, Invocation& invocation) {
+  run_healthcheck(args, invocation.config.bind, invocation.config.base_path);
+  return 0;
+}
+
 }  // namespace
+
+Command healthcheck_command() {
+  return Command::of<HealthcheckArgs>(
+             "healthcheck", run,
+             {
+                 option<&HealthcheckArgs::url>("url"),
+                 option<&HealthcheckArgs::timeout_ms>("timeout_ms").from("ORVANE_HEALTHCHECK_TIMEOUT_MS"),
+             })
+      .needs(Preparation::configuration);
+}
 
 void run_healthcheck(const HealthcheckArgs& args, std::string_view bind,
                      std::string_view base_path) {

@@ -6,7 +6,11 @@
 #include <string>
 #include <string_view>
 
+#include "cli/command.h"
+
 namespace orvane::cli {
+
+Command healthcheck_command();
 
 struct HealthcheckArgs {
   std::optional<std::string> url{};
