@@ -7,6 +7,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "base/inline_value.h"
 #include "base/text.h"
 
 namespace orvane::record {
@@ -22,6 +23,7 @@ std::string type_name(bool is_signed, int bits) { return fmt::format("{}{}", is_
 template <class T>
 T number_from(std::string_view digits) {
   T number{};
+  if (digits.size() > 1 && digits[0] == '+' && digits[1] != '-') digits.remove_prefix(1);
   const char* end = digits.data() + digits.size();
   const auto [stop, failed] = std::from_chars(digits.data(), end, number);
   if (digits.empty()) throw Error("cannot parse a number from an empty text");
@@ -31,7 +33,13 @@ T number_from(std::string_view digits) {
 }
 
 bool is_text(const json::Value& value, Source source) {
-  return source == Source::texts && value.is_string();
+  return source != Source::json && value.is_string();
+}
+
+// The message without the value that it quotes.
+std::string without_value(std::string_view message) {
+  const std::size_t expected = message.rfind(", expected ");
+  return "invalid value" + std::string(expected == std::string_view::npos ? "" : message.substr(expected));
 }
 
 // An object with the one member `type`.
@@ -140,21 +148,22 @@ json::Object Names::schema(Definitions& definitions) const {
 
 // --- Records -------------------------------------------------------------------------------------
 
-Field&& Field::alias(std::string_view other) && {
-  aliases.push_back(other);
-  return std::move(*this);
+bool Field::is_named(std::string_view wanted) const {
+  return name == wanted || (!aliases.empty() && std::ranges::count(text::split(aliases, ' '), wanted));
 }
-Field&& Field::says(std::string_view text) && {
-  description = text;
-  return std::move(*this);
-}
-Field&& Field::left_out() && {
-  omitted = true;
-  return std::move(*this);
-}
-Field&& Field::count() && {
-  counts = true;
-  return std::move(*this);
+
+json::Value comma_text(const json::Value& value, Source source) {
+  if (const auto list = detail::unpacked(value, source)) return *list;
+  if (value.is_string()) {
+    json::Array items;
+    for (const std::string_view piece : text::split(value.get_string(), ','))
+      if (!text::is_blank(piece)) items.push_back(json::Value(text::trim(piece)));
+    return items;
+  }
+  const json::Array* items = value.if_array();
+  if (!items || !std::ranges::all_of(*items, &json::Value::is_string))
+    throw Error("data did not match any variant of untagged enum Either");
+  return value;
 }
 
 Table&& Table::refuses_unknown() && {
@@ -167,15 +176,15 @@ Table&& Table::says(std::string_view description) && {
 }
 
 void Table::read(const json::Value& value, void* target, Source source) const {
+  if (const auto table = detail::unpacked(value, source)) return read(*table, target, source);
   const json::Object* object = value.if_object();
   if (!object) refuse_type(value, fmt::format("struct {}", name_));
 
   std::vector<bool> given(fields_.size());
   for (const auto& member : *object) {
     const std::string_view key = member.key();
-    const auto field = std::ranges::find_if(fields_, [&](const Field& candidate) {
-      return candidate.name == key || std::ranges::count(candidate.aliases, key);
-    });
+    const auto field =
+        std::ranges::find_if(fields_, [&](const Field& candidate) { return candidate.is_named(key); });
     if (field == fields_.end()) {
       if (!refuses_unknown_) continue;
       std::vector<std::string_view> names;
@@ -186,14 +195,17 @@ void Table::read(const json::Value& value, void* target, Source source) const {
     if (given[index]) throw Error(fmt::format("duplicate field `{}`", field->name));
     given[index] = true;
     try {
-      field->type().read(member.value(), field->at(target), source);
-    } catch (Error& error) {
-      error.within(field->name);
-      if (!field->counts) throw;
+      const Form form = field->other_form;
+      field->type().read(form ? form(member.value(), source) : member.value(), field->at(target), source);
+    } catch (const Error& error) {
+      std::string message = error.what();
       // The interpreter sees 64 bits; people are told of a count.
-      Error renamed(text::replace_all(error.what(), "expected u64", "expected usize"));
-      renamed.within(error.where());
-      throw renamed;
+      if (field->counts) message = text::replace_all(message, "expected u64", "expected usize");
+      if (field->secret) message = without_value(message);
+      Error told(message);
+      told.within(error.where());
+      told.within(field->name);
+      throw told;
     }
   }
   for (std::size_t i = 0; i < fields_.size(); ++i)
@@ -229,7 +241,7 @@ json::Object Table::object_schema(Definitions& definitions) const {
     if (!field.description.empty()) property["description"] = field.description;
     if (field.presence == Presence::required) required.push_back(json::Value(field.name));
     if (field.presence == Presence::defaulted)
-      property["default"] = field.type().write(field.at(const_cast<void*>(defaults_)));
+      property["default"] = field.type().write(field.at(defaults_()));
     properties.emplace(field.name, std::move(property));
   }
   json::Object schema;
@@ -346,6 +358,17 @@ const json::Object& map_of(const json::Value& value) {
   const json::Object* object = value.if_object();
   if (!object) refuse_type(value, "a map");
   return *object;
+}
+
+std::optional<json::Value> unpacked(const json::Value& value, Source source) {
+  if (source != Source::environment || !value.is_string()) return std::nullopt;
+  auto inner = parse_inline_value(value.get_string());
+  return inner && inner->is_structured() ? inner : std::nullopt;
+}
+
+bool is_unset(const json::Value& value, Source source) {
+  return value.is_null() ||
+         (source == Source::environment && value.is_string() && text::is_blank(value.get_string()));
 }
 
 json::Object admit_null(json::Object schema) {

@@ -57,8 +57,10 @@ class Error : public std::runtime_error {
 
 // How values are taken.
 enum class Source {
-  json,   // every value has its type
-  texts,  // every value is a text: "20" is a number, "true" a boolean (query strings, environment)
+  json,         // every value has its type
+  texts,        // every value is a text: "20" is a number, "true" a boolean (query strings)
+  environment,  // the same; lists and tables are texts too, see base/inline_value.h, and a blank text
+                // unsets what is optional
 };
 
 // JSON Schema definitions of the named types that a document refers to, in the order of first use.
@@ -153,32 +155,50 @@ enum class Presence {
   optional,   // absent and null mean the same
 };
 
+// Turns another form of a value into the declared one.
+using Form = json::Value (*)(const json::Value& value, Source source);
+
+// "a, b" for a list of texts.
+json::Value comma_text(const json::Value& value, Source source);
+
 struct Field {
   std::string_view name;
   Presence presence;
   const Type& (*type)();
   void* (*at)(void* record);
-  std::vector<std::string_view> aliases{};
+  std::string_view aliases{};
   std::string_view description{};
+  Form other_form = nullptr;
   bool omitted = false;
   bool counts = false;
+  bool secret = false;
 
-  // Another name under which the field is read. Both at once are a repeated field.
-  Field&& alias(std::string_view name) &&;
+  // Another name under which the field is read, or several with blanks between them. Two at once are a
+  // repeated field.
+  Field&& alias(std::string_view names) && { aliases = names; return std::move(*this); }
   // What the JSON Schema says of the field.
-  Field&& says(std::string_view description) &&;
+  Field&& says(std::string_view text) && { description = text; return std::move(*this); }
   // Written only when it holds something; otherwise absence is written as null.
-  Field&& left_out() &&;
+  Field&& left_out() && { omitted = true; return std::move(*this); }
   // A number of things: messages and schema name the machine's own size.
-  Field&& count() &&;
+  Field&& count() && { counts = true; return std::move(*this); }
+  // Another form in which the value may be given.
+  Field&& also_as(Form form) && { other_form = form; return std::move(*this); }
+  // Holds secrets, itself or somewhere within: no message shows its value.
+  Field&& holds_secrets() && { secret = true; return std::move(*this); }
+
+  bool is_named(std::string_view wanted) const;
 };
 
 class Table : public Type {
  public:
   template <class T>
   static Table of(std::string_view name, std::vector<Field> fields) {
-    static const T defaults{};
-    return Table(name, std::move(fields), &defaults);
+    // Made when somebody asks: only schemas do.
+    return Table(name, std::move(fields), []() -> void* {
+      static T defaults{};
+      return &defaults;
+    });
   }
 
   // Unknown members are skipped unless this is said.
@@ -195,13 +215,13 @@ class Table : public Type {
   json::Object object_schema(Definitions& definitions) const;
 
  private:
-  Table(std::string_view name, std::vector<Field> fields, const void* defaults)
+  Table(std::string_view name, std::vector<Field> fields, void* (*defaults)())
       : name_(name), fields_(std::move(fields)), defaults_(defaults) {}
 
   std::string_view name_;
   std::string_view description_;
   std::vector<Field> fields_;
-  const void* defaults_;
+  void* (*defaults_)();
   bool refuses_unknown_ = false;
 };
 
@@ -254,6 +274,13 @@ T from_json(const json::Value& value, Source source = Source::json) {
   T result{};
   type_of<T>().read(value, &result, source);
   return result;
+}
+
+// Puts the values over those that the record holds: tables key by key, everything else whole. So are
+// layers of a configuration laid.
+template <class T>
+void lay_over(T& record, const json::Value& value, Source source) {
+  type_of<T>().read(value, &record, source);
 }
 
 template <class T>
@@ -339,6 +366,9 @@ struct Number : Type {
 
 const json::Array& sequence_of(const json::Value& value);
 const json::Object& map_of(const json::Value& value);
+// The list or table that a text of the environment stands for.
+std::optional<json::Value> unpacked(const json::Value& value, Source source);
+bool is_unset(const json::Value& value, Source source);
 json::Object admit_null(json::Object schema);
 
 template <class T>
@@ -346,6 +376,7 @@ struct List : Type {
   using Items = std::vector<T>;
 
   void read(const json::Value& value, void* target, Source source) const override {
+    if (const auto list = unpacked(value, source)) return read(*list, target, source);
     Items items;
     std::size_t index = 0;
     for (const json::Value& element : sequence_of(value)) {
@@ -380,7 +411,8 @@ struct Map : Type {
   using Items = std::map<std::string, T>;
 
   void read(const json::Value& value, void* target, Source source) const override {
-    Items items;
+    if (const auto map = unpacked(value, source)) return read(*map, target, source);
+    Items& items = *static_cast<Items*>(target);
     for (const auto& member : map_of(value)) {
       try {
         type_of<T>().read(member.value(), &items[std::string(member.key())], source);
@@ -389,7 +421,6 @@ struct Map : Type {
         throw;
       }
     }
-    *static_cast<Items*>(target) = std::move(items);
   }
   json::Value write(const void* value) const override {
     json::Object object;
@@ -411,7 +442,7 @@ struct Optional : Type {
 
   void read(const json::Value& value, void* target, Source source) const override {
     Item item;
-    if (!value.is_null()) type_of<T>().read(value, &item.emplace(), source);
+    if (!is_unset(value, source)) type_of<T>().read(value, &item.emplace(), source);
     *static_cast<Item*>(target) = std::move(item);
   }
   json::Value write(const void* value) const override {

@@ -81,6 +81,50 @@ TEST(RecordTest, TextsOfAQueryStringBecomeValues) {
   EXPECT_THROW(from_json<Query>({{"query", "5"}, {"limit", "5x"}}, Source::texts), Error);
 }
 
+struct Settings {
+  std::vector<std::string> hosts = {"localhost"};
+  std::map<std::string, Source_> profiles;
+  std::optional<std::uint64_t> limit;
+  std::string token;
+  static const Table& table() {
+    static const auto table = Table::of<Settings>("Settings", {
+        defaulted<&Settings::hosts>("hosts").also_as(comma_text),
+        defaulted<&Settings::profiles>("profiles").holds_secrets(),
+        optional<&Settings::limit>("limit"),
+        defaulted<&Settings::token>("token").holds_secrets(),
+    });
+    return table;
+  }
+};
+
+TEST(RecordTest, LayersLieOverEachOther) {
+  Settings settings;
+  lay_over(settings, json::parse(R"({"hosts":"a, b,,","profiles":{"x":{"path":"1"},"y":{"path":"1"}},"limit":5})"),
+           Source::json);
+  EXPECT_EQ(settings.hosts, (std::vector<std::string>{"a", "b"}));
+  lay_over(settings, {{"hosts", "[c]"}, {"profiles", {{"y", "{path = 2}"}}}, {"limit", " "}, {"token", "[3]"}},
+           Source::environment);
+  EXPECT_EQ(json::write(to_json(settings)),
+            R"({"hosts":["c"],"profiles":{"x":{"path":"1"},"y":{"path":"2"}},"limit":null,"token":"[3]"})");
+}
+
+TEST(RecordTest, KeepsSecretsToItself) {
+  const struct { const char *text, *message, *where; } cases[] = {
+      {R"({"token":["a, expected b"]})", "invalid value, expected a string", "token"},
+      {R"({"profiles":{"x":{"path":12}}})", "invalid value, expected a string", "profiles.x.path"},
+      {R"({"profiles":"secret"})", "invalid value, expected a map", "profiles"},
+  };
+  for (const auto& [text, message, where] : cases) {
+    try {
+      from_json<Settings>(json::parse(text));
+      ADD_FAILURE() << text;
+    } catch (const Error& error) {
+      EXPECT_STREQ(error.what(), message) << text;
+      EXPECT_EQ(error.where(), where) << text;
+    }
+  }
+}
+
 TEST(RecordTest, DescribesItself) {
   EXPECT_EQ(json::write(schema_of<Query>()),
             R"({"type":"object","properties":{)"

@@ -1,5 +1,8 @@
 #include "base/text.h"
 
+#include <fmt/format.h>
+#include <unicode/locid.h>
+#include <unicode/unistr.h>
 #include <unicode/utf8.h>
 
 #include <algorithm>
@@ -9,8 +12,8 @@ namespace {
 
 constexpr char32_t replacement = 0xFFFD;
 
-char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
-char upper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; }
+char lower_letter(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
+char upper_letter(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; }
 
 // Where the character that ends at `end` begins.
 std::size_t start_of_last_character(std::string_view text, std::size_t end) {
@@ -40,18 +43,26 @@ std::string_view trim(std::string_view text) {
 
 std::string ascii_lower(std::string_view text) {
   std::string result(text);
-  std::ranges::transform(result, result.begin(), lower);
+  std::ranges::transform(result, result.begin(), lower_letter);
   return result;
 }
 
 std::string ascii_upper(std::string_view text) {
   std::string result(text);
-  std::ranges::transform(result, result.begin(), upper);
+  std::ranges::transform(result, result.begin(), upper_letter);
   return result;
 }
 
 bool equal_ignoring_ascii_case(std::string_view a, std::string_view b) {
-  return std::ranges::equal(a, b, {}, lower, lower);
+  return std::ranges::equal(a, b, {}, lower_letter, lower_letter);
+}
+
+std::string lower(std::string_view text) {
+  std::string result;
+  icu::UnicodeString::fromUTF8({text.data(), static_cast<std::int32_t>(text.size())})
+      .toLower(icu::Locale::getRoot())
+      .toUTF8String(result);
+  return result;
 }
 
 std::vector<std::string_view> split(std::string_view text, char separator) {
@@ -68,6 +79,20 @@ std::string replace_all(std::string text, std::string_view from, std::string_vie
   for (std::size_t at = text.find(from); at != std::string::npos; at = text.find(from, at + to.size()))
     text.replace(at, from.size(), to);
   return text;
+}
+
+std::string quoted(std::string_view text) {
+  std::string out = "\"";
+  while (!text.empty()) {
+    const char32_t c = next_code_point(text);
+    if (c == '"' || c == '\\') out.append(1, '\\').append(1, static_cast<char>(c));
+    else if (c == '\n') out += "\\n";
+    else if (c == '\r') out += "\\r";
+    else if (c == '\t') out += "\\t";
+    else if (is_control(c)) out += fmt::format("\\u{{{:x}}}", static_cast<int>(c));
+    else append_code_point(out, c);
+  }
+  return out + '"';
 }
 
 bool is_truthy(std::string_view text) {

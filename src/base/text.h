@@ -16,10 +16,16 @@ std::string ascii_lower(std::string_view text);
 std::string ascii_upper(std::string_view text);
 bool equal_ignoring_ascii_case(std::string_view a, std::string_view b);
 
+// By the rules of Unicode, in no language in particular.
+std::string lower(std::string_view text);
+
 // All pieces between the separators, empty ones included.
 std::vector<std::string_view> split(std::string_view text, char separator);
 
 std::string replace_all(std::string text, std::string_view from, std::string_view to);
+
+// In double quotes, with escapes: how messages name what somebody wrote.
+std::string quoted(std::string_view text);
 
 // Whether a free text switches something on: "1", "on", "yes" or "true", in any case, blanks ignored.
 bool is_truthy(std::string_view text);
