@@ -113,7 +113,8 @@ std::optional<fluent::Arguments> match(const Shape& shape, std::string_view text
 // Whether a message with this value may give the text, by the letters before its first argument. A
 // thousand values are sifted like that in 2 µs; to read them all takes 300.
 bool begins_alike(std::string_view value, std::string_view text) {
-  const auto [in_value, in_text] = std::ranges::mismatch(value, text);
+  const auto alike = [](char a, char b) { return a == b && a != '{'; };
+  const auto [in_value, in_text] = std::ranges::mismatch(value, text, alike);
   return in_value == value.end() ? in_text == text.end() : *in_value == '{' || *in_value == '\n';
 }
 

@@ -396,11 +396,16 @@ std::string Sanitizer::clean(std::string_view text) const {
 }
 
 bool is_placeholder_secret(std::string_view secret) {
-  static const RE2 placeholder(
-      "change[_-]?me|replace[_-]me|placeholder"
-      "|(?s:(?:replace[_-]with[_-]|insert[_-]your[_-]|your[_-](?:token|secret)).*"
-      "|.*replace[_-]me|.*(?:token|secret).*[_-]here)");
-  return RE2::FullMatch(text::ascii_lower(text::trim(secret)), placeholder);
+  // Every hook event asks this once, and making an expression takes longer than all else it does.
+  std::string word = text::ascii_lower(text::trim(secret));
+  std::ranges::replace(word, '-', '_');
+  const std::string_view whole = word;
+  const auto contains = [&](std::string_view part) { return whole.find(part) != whole.npos; };
+  const auto begins = [&](std::string_view part) { return whole.starts_with(part); };
+  return word == "changeme" || word == "change_me" || word == "placeholder" || begins("replace_with_") ||
+         begins("insert_your_") || begins("your_token") || begins("your_secret") ||
+         whole.ends_with("replace_me") ||
+         (whole.ends_with("_here") && (contains("token") || contains("secret")));
 }
 
 std::string redact_config_echo(std::string_view configuration) {
