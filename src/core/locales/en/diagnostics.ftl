@@ -34,3 +34,86 @@ diag-parsing-json-body-from-patch = parsing JSON body from PATCH { $url }
 diag-parsing-json-body-from-post = parsing JSON body from POST { $url }
 
 diag-about-to-migrate-the-database-schema-without-a = about to migrate the database schema without a new backup: this boot did not create a pre-migration package (current schema { $value0 }, target schema { $value1 }). Run `orvane backup` with the previous binary before upgrading to keep a restorable snapshot
+
+diag-loading-configuration = loading configuration (config file = { $path })
+diag-parsing-orvane-admission-webhooks-json = parsing ORVANE_ADMISSION_WEBHOOKS_JSON (must be a JSON array of { "{" }name,url,timeout_ms?,failure_policy?,events,blocking?,projects?,headers?{ "}" })
+diag-orvane-run-exit-prompt-must-be = ORVANE_RUN_EXIT_PROMPT must be true or false
+diag-auth-bearer-token-and-auth-bearer-token = [auth].bearer_token and [auth].bearer_token_file are both set; keep only one
+diag-run-profiles-may-contain-at-most-profiles = run.profiles may contain at most { $max_profiles } profiles
+diag-invalid-run-profile-name-use-1-ascii = invalid run profile name { $name }; use 1-{ $max } ASCII letters, digits, '.', '_' or '-'
+diag-run-profile-may-contain-at-most-environment = run profile { $name } may contain at most { $max } environment entries
+diag-run-profile-has-invalid-environment-key = run profile { $name } has invalid environment key { $key }
+diag-run-profile-environment-value-for-is-invalid = run profile { $name } environment value for { $key } is invalid or exceeds { $max } bytes
+diag-run-profile-repeats-environment-key-with-different = run profile { $name } repeats environment key { $key } with different ASCII case
+diag-profile-max-output-tokens-must-be-at = profile.max_output_tokens must be at least 1
+diag-profile-min-sessions-must-be-at = profile.min_sessions must be at least 1
+diag-sessions-idle-end-after-hours-must-be = sessions.idle_end_after_hours must be 0 (off) or at most 8760 hours (one year); got { $value0 }
+diag-decay-breadth-weight-must-be-a-finite = decay.breadth_weight must be a finite number greater than or equal to zero
+diag-decay-half-life-days-must-be-a = decay.half_life_days.{ $tier } must be a finite number greater than zero (got { $value0 }); omit the key to use the default decay rate
+diag-decay-observation-retention-days-must-be-greater = decay.observation_retention_days must be greater than or equal to zero (0 disables observation pruning)
+diag-decay-token-call-tool-retention-days-must-be-greater = decay.token_call_tool_retention_days must be greater than or equal to zero (0 disables token call tool pruning)
+diag-decay-observation-prune-batch-must-be-greater = decay.observation_prune_batch must be greater than zero
+diag-decay-ledger-retention-months-must-be-greater = decay.ledger_retention_months must be greater than or equal to zero (0 disables ledger deletion)
+diag-contradiction-band-min-contradiction-band-max-must = contradiction_band_min/contradiction_band_max must satisfy 0.0 <= contradiction_band_min < contradiction_band_max <= 1.0 (got min={ $min }, max={ $max })
+diag-search-fts-stopwords-must-have-at-most = search.fts.stopwords must have at most { $max } entries (got { $count }); this filters function words out of bare FTS queries, not a document blocklist
+diag-search-fts-stopwords-entries-must-not-be = search.fts.stopwords entries must not be empty or whitespace-only
+diag-search-fts-stopwords-entry-exceeds-the-character = search.fts.stopwords entry { $entry } exceeds the { $max }-character limit (stopwords are short function words, not phrases or sentences)
+diag-search-fts-stopwords-entry-contains-internal-whitespace = search.fts.stopwords entry { $entry } contains internal whitespace; a bare FTS query is split on whitespace before comparison, so a multi-word entry can never match one token
+diag-retrieval-default-result-limit-must-be = retrieval.default_result_limit must be between 1 and 100 (got { $value0 }); it sets how many hits memory_query returns when a call gives no explicit limit
+diag-retrieval-min-relevance-must-be = retrieval.min_relevance must be between 0 and 1 (got { $value0 }); it sets the lowest calibrated reranker relevance a memory_query hit may have when a call gives no explicit min_relevance
+diag-retrieval-history-retention-must-be = retrieval.history_retention_per_session must be at least 1 (got 0); it caps how many retrieval records are kept per session when retrieval.record_history is on
+diag-retrieval-tool-result-weight-must-be = retrieval.tool_result_weight must be between 0 and 1 (got { $value0 }); it scales RRF ranking for tool_result pages (1 disables demotion)
+diag-ingest-holds-entries-the-limit-is = [ingest].{ $key } holds { $count } entries; the limit is 64
+diag-ingest-has-a-blank-entry = [ingest].{ $key } has a blank entry
+diag-ingest-has-an-entry-longer-than = [ingest].{ $key } has an entry longer than 128 characters
+diag-ingest-has-an-entry-with-a-control = [ingest].{ $key } has an entry with a control character
+diag-ingest-drop-events-drives-session-state = [ingest].drop_events: { $entry } drives session state (the router opens and closes sessions with it) and cannot be dropped. Droppable kinds: { $kinds }
+diag-ingest-drop-events-is-not-a-known = [ingest].drop_events: { $entry } is not a known hook event kind. Droppable kinds: { $kinds }
+diag-auto-improve-eval-builtin-and-auto-improve = auto_improve.eval.builtin and auto_improve.eval.command are mutually exclusive; remove one (builtin `structure` runs in-process, a command runs your own scorer)
+diag-auto-improve-eval-builtin-is-not-a = auto_improve.eval.builtin `{ $builtin }` is not a known scorer; the only one is `structure`
+diag-auto-improve-require-approval-prefixes-must-end-with = auto_improve.require_approval_prefixes entry { $entry } must be a path prefix that ends with `/` and does not start with `/` (blank entries are ignored)
+diag-auto-improve-scheduler-min-entropy-must-be = auto_improve.scheduler.experience_entropy_filter.min_entropy_bits_per_char must be a finite number greater than or equal to zero
+diag-auto-improve-scheduler-max-repetition-ratio-must-be = auto_improve.scheduler.experience_entropy_filter.max_repetition_ratio must be between 0.0 and 1.0
+diag-consolidation-output-language-must-be = consolidation.output_language must be a single-line language name of at most 40 characters with no control characters
+diag-consolidation-input-token-safety-margin-must-be = consolidation.input_token_safety_margin must be in (0.0, 1.0] (got { $value0 }); it scales the approximate input-token budget
+diag-consolidation-max-input-tokens-must-leave-at = consolidation.max_input_tokens must leave at least { $min } characters for the prompt ({ $tokens } tokens at the default input_token_safety_margin) (got { $value0 }, which is { $value1 } at input_token_safety_margin = { $margin }); below that the system prompt and page conventions leave no room for observations. Raise max_input_tokens, or raise input_token_safety_margin towards 1.0
+diag-consolidation-chunk-input-tokens-cannot-exceed = consolidation.chunk_input_tokens ({ $value0 }) cannot exceed consolidation.max_input_tokens ({ $value1 })
+diag-consolidation-max-output-tokens-must-be-at = consolidation.max_output_tokens must be at least { $min } (got { $value0 }); below that a structured consolidation response is unlikely to fit
+diag-llm-timeout-secs-must-be-at-least = llm_timeout_secs must be at least 1 second (got { $value0 }); ORVANE_LLM_TIMEOUT_SECS is read in seconds
+diag-bootstrap-max-concurrent-must-be-at-least = bootstrap_max_concurrent must be at least 1 (got 0); ORVANE_BOOTSTRAP_MAX_CONCURRENT counts concurrent runs
+diag-llm-max-background-per-project-must-be-at-least = llm_max_background_per_project must be at least 1 (got 0); ORVANE_LLM_MAX_BACKGROUND_PER_PROJECT caps concurrent background calls per project
+diag-llm-quota-cooldown-secs-must-be-between = llm_quota_cooldown_secs must be between { $min } and { $max } seconds (got { $value0 }); ORVANE_LLM_QUOTA_COOLDOWN_SECS is read in seconds
+diag-rerank-timeout-secs-must-be-at-least = rerank_timeout_secs must be at least 1 second (got { $value0 }); ORVANE_RERANK_TIMEOUT_SECS is read in seconds
+diag-auth-recovery-token-must-be-at-least = [auth].recovery_token must be at least 32 characters
+diag-auth-recovery-token-must-not-use-a = [auth].recovery_token must not use a reserved credential prefix
+diag-placeholder-credential = { $label } still holds the placeholder from the shipped template; run `orvane generate-auth-token` and set the real value, or remove the line
+diag-must-differ-from-reuse-would-collapse-credential = { $first } must differ from { $second }; reuse would collapse credential classes
+diag-pi-direct-tools-codemode-conflict = pi_direct_tools and pi_tool_exposure = "codemode" are mutually exclusive; remove pi_direct_tools or set pi_tool_exposure = "direct"
+diag-pi-direct-tools-too-many = pi_direct_tools may list at most { $max } tools (got { $count })
+diag-pi-direct-tools-invalid-entry = pi_direct_tools entry `{ $entry }` is invalid; tool names must be non-empty, at most { $max } characters, and use only ASCII letters, digits, `_`, or `-`
+diag-pi-tool-overrides-invalid-path = pi_tool_overrides must be a non-empty relative path inside the config directory
+diag-pi-tool-overrides-escapes-config-dir = pi_tool_overrides `{ $path }` escapes the config directory
+diag-validating-fallback-profile = validating LLM fallback profile { $label }
+diag-llm-fallback-provider-unsupported = { $label }.provider={ $provider } is not one of { $providers }
+diag-llm-fallback-model-empty = { $label }.model must not be empty
+diag-unknown-llm-task = unknown LLM task llm.{ $name }
+diag-llm-task-provider-empty = { $label }.provider must not be empty
+diag-llm-task-provider-unsupported = { $label }.provider={ $provider } is not a supported provider
+
+diag-cannot-read = cannot read { $registry_file }
+diag-exceeds-bytes = { $registry_file } exceeds { $max_registry_bytes } bytes
+diag-is-not-valid-toml = { $registry_file } is not valid TOML
+diag-unknown-top-level-key-in = unknown top-level key `{ $key }` in { $registry_file }
+diag-servers-in-must-be-a-table = `servers` in { $registry_file } must be a table
+diag-invalid-profile-name = invalid profile name `{ $raw_name }`
+diag-profile-must-be-a-table = profile `{ $name }` must be a table
+diag-profile = profile `{ $name }`
+diag-no-url = no `url`
+diag-url-must-be-a-string = `url` must be a string
+diag-roots-must-be-an-array = `roots` must be an array
+diag-every-roots-entry-must-be-a-string = every `roots` entry must be a string
+diag-unknown-key = unknown key `{ $other }`
+diag-is-not-a-url = `{ $raw }` is not a URL
+diag-is-not-an-http-or-https-url = `{ $raw }` is not an http:// or https:// URL with a host
+diag-root-must-be-absolute-or-start-with = root `{ $raw }` must be absolute or start with `~/`
+diag-cannot-remove-token = cannot remove token

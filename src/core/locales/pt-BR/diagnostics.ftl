@@ -32,3 +32,86 @@ diag-parsing-json-body-from-patch = ao interpretar o corpo JSON de PATCH { $url 
 diag-parsing-json-body-from-post = ao interpretar o corpo JSON de POST { $url }
 
 diag-about-to-migrate-the-database-schema-without-a = o esquema do banco de dados será migrado sem um novo backup: esta inicialização não criou um pacote de pré-migração (esquema atual { $value0 }, esquema de destino { $value1 }). Antes de atualizar, execute `orvane backup` com o binário anterior para manter um snapshot que possa ser restaurado
+
+diag-loading-configuration = ao carregar a configuração (arquivo = { $path })
+diag-parsing-orvane-admission-webhooks-json = ao interpretar ORVANE_ADMISSION_WEBHOOKS_JSON (deve ser um array JSON de { "{" }name,url,timeout_ms?,failure_policy?,events,blocking?,projects?,headers?{ "}" })
+diag-orvane-run-exit-prompt-must-be = ORVANE_RUN_EXIT_PROMPT deve ser true ou false
+diag-auth-bearer-token-and-auth-bearer-token = [auth].bearer_token e [auth].bearer_token_file estão ambos definidos; mantenha só um
+diag-run-profiles-may-contain-at-most-profiles = run.profiles pode conter no máximo { $max_profiles } perfis
+diag-invalid-run-profile-name-use-1-ascii = nome de perfil de execução inválido: { $name }; use de 1 a { $max } letras ASCII, dígitos, '.', '_' ou '-'
+diag-run-profile-may-contain-at-most-environment = o perfil de execução { $name } pode conter no máximo { $max } variáveis de ambiente
+diag-run-profile-has-invalid-environment-key = o perfil de execução { $name } tem a variável de ambiente inválida { $key }
+diag-run-profile-environment-value-for-is-invalid = o valor da variável de ambiente { $key } no perfil de execução { $name } é inválido ou passa de { $max } bytes
+diag-run-profile-repeats-environment-key-with-different = o perfil de execução { $name } repete a variável de ambiente { $key } com outras maiúsculas ou minúsculas
+diag-profile-max-output-tokens-must-be-at = profile.max_output_tokens deve ser pelo menos 1
+diag-profile-min-sessions-must-be-at = profile.min_sessions deve ser pelo menos 1
+diag-sessions-idle-end-after-hours-must-be = sessions.idle_end_after_hours deve ser 0 (desligado) ou no máximo 8760 horas (um ano); o valor é { $value0 }
+diag-decay-breadth-weight-must-be-a-finite = decay.breadth_weight deve ser um número finito maior ou igual a zero
+diag-decay-half-life-days-must-be-a = decay.half_life_days.{ $tier } deve ser um número finito maior que zero (o valor é { $value0 }); omita a chave para usar a taxa padrão
+diag-decay-observation-retention-days-must-be-greater = decay.observation_retention_days deve ser maior ou igual a zero (0 desliga a remoção de observações)
+diag-decay-token-call-tool-retention-days-must-be-greater = decay.token_call_tool_retention_days deve ser maior ou igual a zero (0 desliga a remoção das ferramentas nas contagens de tokens)
+diag-decay-observation-prune-batch-must-be-greater = decay.observation_prune_batch deve ser maior que zero
+diag-decay-ledger-retention-months-must-be-greater = decay.ledger_retention_months deve ser maior ou igual a zero (0 desliga a remoção de registros)
+diag-contradiction-band-min-contradiction-band-max-must = contradiction_band_min/contradiction_band_max devem satisfazer 0.0 <= contradiction_band_min < contradiction_band_max <= 1.0 (os valores são min={ $min }, max={ $max })
+diag-search-fts-stopwords-must-have-at-most = search.fts.stopwords pode ter no máximo { $max } entradas (são { $count }); a lista tira palavras vazias de buscas simples, não bloqueia documentos
+diag-search-fts-stopwords-entries-must-not-be = as entradas de search.fts.stopwords não podem ser vazias nem ter só espaços
+diag-search-fts-stopwords-entry-exceeds-the-character = a entrada { $entry } de search.fts.stopwords passa do limite de { $max } caracteres (são palavras curtas, não frases)
+diag-search-fts-stopwords-entry-contains-internal-whitespace = a entrada { $entry } de search.fts.stopwords contém espaços no meio; a busca é dividida nos espaços antes da comparação, e uma entrada de várias palavras nunca seria encontrada
+diag-retrieval-default-result-limit-must-be = retrieval.default_result_limit deve estar entre 1 e 100 (o valor é { $value0 }); define quantos resultados memory_query devolve quando a chamada não diz um limite
+diag-retrieval-min-relevance-must-be = retrieval.min_relevance deve estar entre 0 e 1 (o valor é { $value0 }); define a menor relevância calibrada de um resultado de memory_query quando a chamada não diz min_relevance
+diag-retrieval-history-retention-must-be = retrieval.history_retention_per_session deve ser pelo menos 1 (o valor é 0); limita quantas buscas ficam guardadas por sessão quando retrieval.record_history está ligado
+diag-retrieval-tool-result-weight-must-be = retrieval.tool_result_weight deve estar entre 0 e 1 (o valor é { $value0 }); ajusta a posição RRF das páginas tool_result (1 não as rebaixa)
+diag-ingest-holds-entries-the-limit-is = [ingest].{ $key } tem { $count } entradas; o limite é 64
+diag-ingest-has-a-blank-entry = [ingest].{ $key } tem uma entrada em branco
+diag-ingest-has-an-entry-longer-than = [ingest].{ $key } tem uma entrada com mais de 128 caracteres
+diag-ingest-has-an-entry-with-a-control = [ingest].{ $key } tem uma entrada com um caractere de controle
+diag-ingest-drop-events-drives-session-state = [ingest].drop_events: { $entry } abre e fecha sessões e não pode ser descartado. Tipos que podem: { $kinds }
+diag-ingest-drop-events-is-not-a-known = [ingest].drop_events: { $entry } não é um tipo de evento conhecido. Tipos que podem ser descartados: { $kinds }
+diag-auto-improve-eval-builtin-and-auto-improve = auto_improve.eval.builtin e auto_improve.eval.command não podem ser usados juntos; remova um (builtin `structure` roda no servidor, um comando roda o seu avaliador)
+diag-auto-improve-eval-builtin-is-not-a = `{ $builtin }` em auto_improve.eval.builtin não é um avaliador conhecido; o único é `structure`
+diag-auto-improve-require-approval-prefixes-must-end-with = a entrada { $entry } de auto_improve.require_approval_prefixes deve ser um prefixo de caminho que termina com `/` e não começa com `/` (entradas em branco são ignoradas)
+diag-auto-improve-scheduler-min-entropy-must-be = auto_improve.scheduler.experience_entropy_filter.min_entropy_bits_per_char deve ser um número finito maior ou igual a zero
+diag-auto-improve-scheduler-max-repetition-ratio-must-be = auto_improve.scheduler.experience_entropy_filter.max_repetition_ratio deve estar entre 0.0 e 1.0
+diag-consolidation-output-language-must-be = consolidation.output_language deve ser o nome de um idioma em uma linha, com no máximo 40 caracteres e sem caracteres de controle
+diag-consolidation-input-token-safety-margin-must-be = consolidation.input_token_safety_margin deve estar em (0.0, 1.0] (o valor é { $value0 }); ajusta o limite aproximado de tokens de entrada
+diag-consolidation-max-input-tokens-must-leave-at = consolidation.max_input_tokens deve deixar pelo menos { $min } caracteres para o prompt ({ $tokens } tokens com o input_token_safety_margin padrão) (o valor é { $value0 }, ou seja, { $value1 } com input_token_safety_margin = { $margin }); abaixo disso as instruções do sistema e as convenções das páginas não deixam lugar para observações. Aumente max_input_tokens ou aproxime input_token_safety_margin de 1.0
+diag-consolidation-chunk-input-tokens-cannot-exceed = consolidation.chunk_input_tokens ({ $value0 }) não pode passar de consolidation.max_input_tokens ({ $value1 })
+diag-consolidation-max-output-tokens-must-be-at = consolidation.max_output_tokens deve ser pelo menos { $min } (o valor é { $value0 }); abaixo disso uma resposta estruturada dificilmente cabe
+diag-llm-timeout-secs-must-be-at-least = llm_timeout_secs deve ser pelo menos 1 segundo (o valor é { $value0 }); ORVANE_LLM_TIMEOUT_SECS é lido em segundos
+diag-bootstrap-max-concurrent-must-be-at-least = bootstrap_max_concurrent deve ser pelo menos 1 (o valor é 0); ORVANE_BOOTSTRAP_MAX_CONCURRENT conta execuções simultâneas
+diag-llm-max-background-per-project-must-be-at-least = llm_max_background_per_project deve ser pelo menos 1 (o valor é 0); ORVANE_LLM_MAX_BACKGROUND_PER_PROJECT limita as chamadas simultâneas em segundo plano por projeto
+diag-llm-quota-cooldown-secs-must-be-between = llm_quota_cooldown_secs deve estar entre { $min } e { $max } segundos (o valor é { $value0 }); ORVANE_LLM_QUOTA_COOLDOWN_SECS é lido em segundos
+diag-rerank-timeout-secs-must-be-at-least = rerank_timeout_secs deve ser pelo menos 1 segundo (o valor é { $value0 }); ORVANE_RERANK_TIMEOUT_SECS é lido em segundos
+diag-auth-recovery-token-must-be-at-least = [auth].recovery_token deve ter pelo menos 32 caracteres
+diag-auth-recovery-token-must-not-use-a = [auth].recovery_token não pode começar com um prefixo reservado a credenciais
+diag-placeholder-credential = { $label } ainda tem o texto de exemplo do modelo; rode `orvane generate-auth-token` e defina o valor real, ou remova a linha
+diag-must-differ-from-reuse-would-collapse-credential = { $first } deve ser diferente de { $second }; o mesmo valor misturaria tipos de credencial
+diag-pi-direct-tools-codemode-conflict = pi_direct_tools e pi_tool_exposure = "codemode" não podem ser usados juntos; remova pi_direct_tools ou defina pi_tool_exposure = "direct"
+diag-pi-direct-tools-too-many = pi_direct_tools pode listar no máximo { $max } ferramentas (são { $count })
+diag-pi-direct-tools-invalid-entry = a entrada `{ $entry }` de pi_direct_tools é inválida; nomes de ferramentas não podem ser vazios, têm no máximo { $max } caracteres e só usam letras ASCII, dígitos, `_` ou `-`
+diag-pi-tool-overrides-invalid-path = pi_tool_overrides deve ser um caminho relativo dentro do diretório da configuração
+diag-pi-tool-overrides-escapes-config-dir = `{ $path }` em pi_tool_overrides sai do diretório da configuração
+diag-validating-fallback-profile = ao verificar o perfil LLM alternativo { $label }
+diag-llm-fallback-provider-unsupported = { $label }.provider={ $provider } não é um destes: { $providers }
+diag-llm-fallback-model-empty = { $label }.model não pode ficar vazio
+diag-unknown-llm-task = tarefa LLM desconhecida: llm.{ $name }
+diag-llm-task-provider-empty = { $label }.provider não pode ficar vazio
+diag-llm-task-provider-unsupported = { $label }.provider={ $provider } não é um provedor conhecido
+
+diag-cannot-read = não foi possível ler { $registry_file }
+diag-exceeds-bytes = { $registry_file } passa de { $max_registry_bytes } bytes
+diag-is-not-valid-toml = { $registry_file } não é TOML válido
+diag-unknown-top-level-key-in = chave desconhecida `{ $key }` no início de { $registry_file }
+diag-servers-in-must-be-a-table = `servers` em { $registry_file } deve ser uma tabela
+diag-invalid-profile-name = nome de perfil inválido `{ $raw_name }`
+diag-profile-must-be-a-table = o perfil `{ $name }` deve ser uma tabela
+diag-profile = perfil `{ $name }`
+diag-no-url = falta `url`
+diag-url-must-be-a-string = `url` deve ser um texto
+diag-roots-must-be-an-array = `roots` deve ser uma lista
+diag-every-roots-entry-must-be-a-string = cada entrada de `roots` deve ser um texto
+diag-unknown-key = chave desconhecida `{ $other }`
+diag-is-not-a-url = `{ $raw }` não é uma URL
+diag-is-not-an-http-or-https-url = `{ $raw }` não é uma URL http:// ou https:// com host
+diag-root-must-be-absolute-or-start-with = a raiz `{ $raw }` deve ser absoluta ou começar com `~/`
+diag-cannot-remove-token = não foi possível remover o token
