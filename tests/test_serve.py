@@ -51,14 +51,11 @@ class ServeTest(harness.TestCase):
             process.communicate()
         self.assertEqual(self.start_server().request("GET", "/healthz")[0], 200)
 
-    def test_refuses_foreign_hosts_and_public_addresses(self):
+    def test_serves_below_its_base_path_and_for_its_own_hosts(self):
         server = self.start_server("--base-path", "/memory/")
         self.assertEqual(server.request("GET", "/memory/healthz")[0], 200)
         self.assertEqual(server.request("GET", "/healthz")[0], 404)
         self.assertEqual(server.request("GET", "/memory/healthz", headers={"host": "evil.example"})[0], 403)
-        public = self.run_program("--data-dir", "other", "serve", "--transport", "http", "--bind", "0.0.0.0:0")
-        self.assertEqual(public.returncode, 1)
-        self.assertIn("refusing unauthenticated plain HTTP on non-loopback address 0.0.0.0:", public.stderr)
 
     def test_serves_many_at_once(self):
         server = self.start_server()

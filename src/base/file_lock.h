@@ -17,7 +17,7 @@ class FileLock {
   static FileLock lock(const std::filesystem::path& path);
 
   FileLock(FileLock&& other) noexcept : descriptor_(std::exchange(other.descriptor_, -1)) {}
-  FileLock& operator=(FileLock&&) = delete;
+  FileLock& operator=(FileLock&& other) noexcept { std::swap(descriptor_, other.descriptor_); return *this; }
   ~FileLock();
 
  private:

@@ -225,7 +225,7 @@ Parsed parse_command_line(std::span<const std::string> words, const ProcessEnv& 
   if (const auto help = reader.read(found.rest)) return HelpRequest{path, *help == "--help"};
   if (!complete) {
     if (!path.empty() && found.rest.empty())
-      return HelpRequest{path, false, .for_want_of_a_command = true};
+      return HelpRequest{path, false, true};
     throw UsageError("cli-parse-missing-command");
   }
   reader.take_from(env);

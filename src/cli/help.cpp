@@ -143,7 +143,7 @@ std::string help_text(const HelpRequest& request, const Localizer& localizer, st
       (is_place ? places : options)
           .push_back({label_of(argument),
                       describe(argument, key, defaults.get(), request.in_full, localizer)});
-      if (is_place) usage += fmt::format(argument.needed ? " {}" : " [{}]", argument.value_text());
+      if (is_place) usage += argument.needed ? " " + argument.value_text() : " [" + argument.value_text() + "]";
     }
   } else {
     usage += " <COMMAND>";

@@ -6,6 +6,7 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "base/terminal.h"
+#include "base/url.h"
 #include "cli/command_line.h"
 #include "cli/config.h"
 #include "cli/error_report.h"
