@@ -119,6 +119,7 @@ struct Server::Edge {
       : keepalive(static_cast<int>(options.tcp_keepalive.count())),
         io(static_cast<int>(options.network_threads)),
         acceptor(bound_acceptor(io, options.bind)),
+        address(acceptor.local_endpoint()),
         workers("orvane-worker", options.most_workers),
         network_threads(options.network_threads) {}
 
@@ -134,6 +135,7 @@ struct Server::Edge {
   const int keepalive;
   asio::io_context io;
   tcp::acceptor acceptor;
+  const tcp::endpoint address;
   Router router;
   Workers workers;
   const std::size_t network_threads;
@@ -282,9 +284,9 @@ Server::~Server() {
   for (std::thread& thread : edge_->threads) thread.join();
 }
 
-std::string Server::address() const { return text_of(edge_->acceptor.local_endpoint()); }
+std::string Server::address() const { return text_of(edge_->address); }
 
-bool Server::is_loopback() const { return edge_->acceptor.local_endpoint().address().is_loopback(); }
+bool Server::is_loopback() const { return edge_->address.address().is_loopback(); }
 
 void Server::start(Router router) {
   edge_->router = std::move(router);

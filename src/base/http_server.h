@@ -18,7 +18,7 @@ namespace orvane::http {
 struct ServerOptions {
   std::string bind;                            // "127.0.0.1:49374", "[::1]:0", "localhost:8080"
   std::chrono::seconds tcp_keepalive{60};      // 0: none
-  std::size_t network_threads = 2;
+  std::size_t network_threads = 4;
   std::size_t most_workers = 512;
 };
 
