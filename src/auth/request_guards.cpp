@@ -98,7 +98,7 @@ bool is_loopback_host(std::string_view host) {
 
 http::Layer host_guard(std::vector<std::string> allowed_hosts) {
   const auto allowed = std::make_shared<const std::vector<std::string>>(std::move(allowed_hosts));
-  return [allowed](const http::Request& request, const http::Handler& next) {
+  return [allowed](http::Request& request, const http::Handler& next) {
     const auto host = plain_header(request, "host");
     if (!host) return http::Response::text("missing Host header\n", 400);
     if (is_allowed(*host, *allowed)) return next(request);
@@ -108,7 +108,7 @@ http::Layer host_guard(std::vector<std::string> allowed_hosts) {
   };
 }
 
-http::Response browser_guard(const http::Request& request, const http::Handler& next) {
+http::Response browser_guard(http::Request& request, const http::Handler& next) {
   if (is_cross_site(request) || is_browser_destination(request)) {
     log_serve.debug("rejected browser request to an unauthenticated server",
                     {{"path", request.path},

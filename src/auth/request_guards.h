@@ -16,7 +16,7 @@ http::Layer host_guard(std::vector<std::string> allowed_hosts);
 
 // For a server without any authentication: refuses what a browser page sends, and lets the handoff be
 // fetched only by this machine's own hooks.
-http::Response browser_guard(const http::Request& request, const http::Handler& next);
+http::Response browser_guard(http::Request& request, const http::Handler& next);
 
 // "localhost:49374" is localhost, "[::1]:49374" is ::1.
 std::string_view strip_port(std::string_view host);

@@ -5,7 +5,10 @@
 namespace orvane {
 namespace {
 
-const http::Handler answer = [](const http::Request&) { return http::Response{}; };
+// The status that a request gets whose handler takes everything.
+int ask(const http::Layer& guard, http::Request request) {
+  return guard(request, [](const http::Request&) { return http::Response{}; }).status;
+}
 
 http::Request request(std::initializer_list<std::pair<const char*, const char*>> headers,
                       const char* path = "/mcp") {
@@ -22,8 +25,8 @@ TEST(HostGuardTest, OnlyAllowedHostsPass) {
       {"localhost.", 403},      {"evil.example", 403},  {"", 403},             {"a\x01", 400},
   };
   for (const auto& [host, status] : cases)
-    EXPECT_EQ(guard(request({{"host", host}}), answer).status, status) << host;
-  EXPECT_EQ(guard(request({}), answer).status, 400);
+    EXPECT_EQ(ask(guard, request({{"host", host}})), status) << host;
+  EXPECT_EQ(ask(guard, request({})), 400);
 }
 
 TEST(BrowserGuardTest, RefusesWhatOtherSitesSend) {
@@ -41,7 +44,7 @@ TEST(BrowserGuardTest, RefusesWhatOtherSitesSend) {
       {request({{"host", "a.lan"}, {"x-orvane-client", "hook"}}, "/handoff"), 200},
   };
   for (std::size_t i = 0; i < std::size(cases); ++i)
-    EXPECT_EQ(browser_guard(cases[i].request, answer).status, cases[i].status) << "case " << i;
+    EXPECT_EQ(ask(browser_guard, cases[i].request), cases[i].status) << "case " << i;
 }
 
 TEST(RequestGuardsTest, KnowsThisMachineByName) {

@@ -68,7 +68,7 @@ void Router::add(std::string_view method, std::string_view path, Handler handler
 
 void Router::wrap(const Layer& layer) {
   const auto wrapped = [&](Handler next) -> Handler {
-    return [layer, next = std::move(next)](const Request& request) { return layer(request, next); };
+    return [layer, next = std::move(next)](Request& request) { return layer(request, next); };
   };
   for (Path& path : paths_) {
     for (auto& [method, handler] : path.methods) handler = wrapped(std::move(handler));
@@ -97,7 +97,7 @@ Router::Match Router::match(Request& request) const {
         (path.size() > base_path_.size() && path[base_path_.size()] != '/'))
       return {&outside, default_body_limit};
     request.path.erase(0, base_path_.size());
-    if (request.path.empty()) request.path = "/";
+    if (request.path.empty()) request.path += '/';
   }
 
   const Segments given = text::split(request.path, '/');

@@ -8,6 +8,7 @@
 // Handlers are plain blocking functions; each runs on a worker thread.
 #pragma once
 
+#include <any>
 #include <cstddef>
 #include <functional>
 #include <memory>
@@ -22,16 +23,32 @@
 namespace orvane::http {
 
 struct Request {
-  std::string method;
-  std::string path;   // as sent, below the server's base path
-  std::string query;  // as sent, without the "?"
-  Headers headers;
-  std::string body;
-  std::string peer;  // the address of the caller's end of the connection
+  std::string method{};
+  std::string path{};   // as sent, below the server's base path
+  std::string query{};  // as sent, without the "?"
+  Headers headers{};
+  std::string body{};
+  std::string peer{};  // the address of the caller's end of the connection
   std::vector<std::pair<std::string_view, std::string>> parameters{};
 
   // The value of `{name}` in the route's path, decoded.
   std::string_view parameter(std::string_view name) const;
+
+  // What a layer found out about the request (who calls), for the handlers behind it. One value of each
+  // type; a later one takes the place of an earlier one.
+  template <class T>
+  void attach(T value) {
+    std::erase_if(attached, [](const std::any& known) { return known.type() == typeid(T); });
+    attached.emplace_back(std::move(value));
+  }
+  template <class T>
+  const T* find() const {
+    for (const std::any& known : attached)
+      if (const T* value = std::any_cast<T>(&known)) return value;
+    return nullptr;
+  }
+
+  std::vector<std::any> attached{};
 };
 
 struct Response {
@@ -43,9 +60,9 @@ struct Response {
   static Response text(std::string_view text, int status = 200);
 };
 
-using Handler = std::function<Response(const Request&)>;
+using Handler = std::function<Response(Request&)>;
 // Answers a request itself or passes it on.
-using Layer = std::function<Response(const Request&, const Handler& next)>;
+using Layer = std::function<Response(Request&, const Handler& next)>;
 
 class Router {
  public:

@@ -35,7 +35,7 @@ TEST(RouterTest, FindsTheHandlerAndItsParameters) {
 }
 
 TEST(RouterTest, ALayerCoversWhatStandsThereAlready) {
-  const Layer closed = [](const Request& request, const Handler& next) {
+  const Layer closed = [](Request& request, const Handler& next) {
     return request.path == "/open" ? next(request) : Response{.status = 401};
   };
   Router router;

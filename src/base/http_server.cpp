@@ -87,7 +87,7 @@ Request request_from(Parser& parser, std::string peer) {
   return request;
 }
 
-Response answer(const Handler& handler, const Request& request) {
+Response answer(const Handler& handler, Request& request) {
   try {
     return handler(request);
   } catch (const std::exception& error) {
@@ -127,7 +127,7 @@ struct Server::Edge {
   asio::awaitable<void> serve(std::shared_ptr<Connection> connection);
   // False when the connection is of no more use.
   asio::awaitable<bool> serve_one(Connection& connection, beast::flat_buffer& buffer);
-  asio::awaitable<Response> answer_on_worker(const Handler& handler, const Request& request);
+  asio::awaitable<Response> answer_on_worker(const Handler& handler, Request& request);
   asio::awaitable<bool> send(Connection& connection, const Response& response, bool with_body,
                              bool keep_alive);
   void keep_alive(tcp::socket& socket) const;
@@ -245,7 +245,7 @@ asio::awaitable<bool> Server::Edge::serve_one(Connection& connection, beast::fla
 }
 
 asio::awaitable<Response> Server::Edge::answer_on_worker(const Handler& handler,
-                                                         const Request& request) {
+                                                         Request& request) {
   const auto executor = co_await asio::this_coro::executor;
   co_return co_await asio::async_initiate<decltype(asio::use_awaitable), void(Response)>(
       [&](auto resume) {

@@ -44,9 +44,14 @@ Uuid Uuid::generate() {
   return id;
 }
 
-Uuid Uuid::from_name(std::string_view name) {
-  // The namespace of object identifiers, 6ba7b812-9dad-11d1-80b4-00c04fd430c8.
-  std::string bytes("\x6b\xa7\xb8\x12\x9d\xad\x11\xd1\x80\xb4\x00\xc0\x4f\xd4\x30\xc8", 16);
+// The namespaces of RFC 4122 differ in one byte.
+const Uuid Uuid::object_identifiers{{0x6b, 0xa7, 0xb8, 0x12, 0x9d, 0xad, 0x11, 0xd1, 0x80, 0xb4, 0x00,
+                                     0xc0, 0x4f, 0xd4, 0x30, 0xc8}};
+const Uuid Uuid::urls{{0x6b, 0xa7, 0xb8, 0x11, 0x9d, 0xad, 0x11, 0xd1, 0x80, 0xb4, 0x00, 0xc0, 0x4f, 0xd4,
+                       0x30, 0xc8}};
+
+Uuid Uuid::from_name(std::string_view name, const Uuid& space) {
+  std::string bytes(space.bytes.begin(), space.bytes.end());
   bytes += name;
   Uuid id;
   std::copy_n(digest::sha1(bytes).begin(), 16, id.bytes.begin());

@@ -16,8 +16,10 @@ struct Uuid {
 
   // Version 7: later ones sort after earlier ones.
   static Uuid generate();
-  // Version 5 in the namespace of object identifiers: the same text always gives the same id.
-  static Uuid from_name(std::string_view name);
+  // Version 5: the same text in the same namespace always gives the same id.
+  static Uuid from_name(std::string_view name, const Uuid& space = object_identifiers);
+  static const Uuid object_identifiers;
+  static const Uuid urls;
   // 32 hexadecimal digits, or the form with hyphens; either may stand in braces or behind "urn:uuid:".
   static std::optional<Uuid> parse(std::string_view text);
 

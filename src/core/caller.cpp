@@ -1,0 +1,41 @@
+#include "core/caller.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "base/text.h"
+
+namespace orvane {
+namespace {
+
+std::string_view trimmed(const std::optional<std::string>& text) {
+  return text ? text::trim(*text) : std::string_view();
+}
+
+bool is_plain_name(std::string_view name) {
+  return name.size() <= 64 && !name.ends_with('.') && std::ranges::all_of(name, [](char c) {
+    return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '-' || c == '.' || c == '_';
+  });
+}
+
+}  // namespace
+
+std::optional<std::string> ActorContext::identity_key() const {
+  const std::string_view by = trimmed(issuer), subject = trimmed(sub), name = trimmed(user);
+  if (!by.empty() && !subject.empty()) return fmt::format("oidc:{}:{}{}", by.size(), by, subject);
+  if (!name.empty()) return fmt::format("user:{}", name);
+  return std::nullopt;
+}
+
+std::optional<std::string> ActorContext::slot_namespace() const {
+  const auto key = identity_key();
+  if (!key) return std::nullopt;
+  // Names that file systems could confuse get an id in their place.
+  const std::string id = Uuid::from_name(*key, Uuid::urls).text();
+  if (key->starts_with("oidc:")) return "o-" + id;
+  const std::string_view name = trimmed(user);
+  return is_plain_name(name) ? "u-" + std::string(name) : "uh-" + id;
+}
+
+}  // namespace orvane
