@@ -1,0 +1,95 @@
+// Which project each agent works in, as its hook events tell: a call that names no project means
+// that one.
+//
+// Agents often call without saying who they are. Reading another agent's project by mistake is a
+// nuisance, writing into it does lasting harm. So a write is told when its project is only a guess.
+#pragma once
+
+#include <chrono>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+
+#include "core/scope.h"
+#include "core/settings/sessions.h"
+
+namespace orvane {
+
+// Who calls, as far as it is known. Empty texts are unknown.
+struct CallerKey {
+  std::string actor;    // ActorContext::identity_key
+  std::string session;  // the agent's own
+
+  bool is_empty() const { return actor.empty() && session.empty(); }
+  auto operator<=>(const CallerKey&) const = default;
+};
+
+enum class ScopeSource {
+  named,                    // the call says it
+  session,                  // where the caller itself works
+  shared_slot,              // where anybody worked last
+  startup_seed,             // where somebody worked before the server started
+  fallback,                 // the server's default: nobody works anywhere
+  fallback_after_mismatch,  // the same, because only others are known to work somewhere
+};
+const record::Names& names_of(ScopeSource);
+
+struct ActiveProject {
+  Scope scope;
+  ScopeSource source;
+  bool may_be_anothers = false;      // nothing must be written there
+  bool searches_everywhere = false;  // searches that name no project look into all of them
+};
+
+// Any number of threads may use it.
+class ActiveProjects {
+ public:
+  using Clock = std::chrono::steady_clock;
+
+  ActiveProjects(const AutoScopeSettings& settings, const Scope& fallback);
+
+  // What a call means that names no project.
+  ActiveProject of(const CallerKey& caller, Clock::time_point now = Clock::now());
+
+  // For the events of an agent's session.
+  void works_in(const CallerKey& caller, const Scope& scope, bool searches_everywhere,
+                Clock::time_point now = Clock::now());
+  void has_ended(const CallerKey& caller);
+
+  // Where somebody worked before the server started, if that was within `lifetime`.
+  void seed(const Scope& scope);
+  std::chrono::seconds lifetime() const { return lifetime_; }
+
+  // For whoever moves and deletes projects.
+  bool is_active(const Uuid& project, Clock::time_point now = Clock::now());
+  void forget_project(const Uuid& project);
+  void forget_workspace(const Uuid& workspace);
+  void move_project(const Uuid& project, const Uuid& to_workspace);
+
+ private:
+  struct Place {
+    Scope scope;
+    bool searches_everywhere;
+    Clock::time_point since;
+  };
+
+  CallerKey key_of(const CallerKey& caller) const;
+  void forget_idle(Clock::time_point now);
+  bool anyone_works_outside(const Uuid& project, const std::string& actor) const;
+  template <class Condition>
+  void forget_if(Condition condition);
+
+  const ActiveProjectMode mode_;
+  const std::chrono::seconds lifetime_;
+  const std::size_t most_places_;
+  const Scope fallback_;
+
+  std::mutex lock_;
+  std::map<CallerKey, Place> places_;
+  bool knows_callers_ = false;  // whether any event has said whose it is
+  std::optional<Place> latest_;
+  std::optional<Scope> seed_;
+};
+
+}  // namespace orvane

@@ -1,0 +1,98 @@
+#include "core/active_projects.h"
+
+#include <gtest/gtest.h>
+
+namespace orvane {
+namespace {
+
+using namespace std::chrono_literals;
+
+struct ActiveProjectsTest : testing::Test {
+  const Scope fallback{Uuid::generate(), Uuid::generate()};
+  const Scope api{Uuid::generate(), Uuid::generate()};
+  const Scope web{api.workspace, Uuid::generate()};
+  ActiveProjects::Clock::time_point start = ActiveProjects::Clock::now();
+
+  static void expect(const ActiveProject& active, const Scope& scope, ScopeSource source,
+                     bool may_be_anothers) {
+    EXPECT_EQ(active.scope, scope);
+    EXPECT_EQ(record::name(active.source), record::name(source));
+    EXPECT_EQ(active.may_be_anothers, may_be_anothers);
+  }
+};
+
+TEST_F(ActiveProjectsTest, AgentsAtWorkAtOnceEachHaveTheirOwnProject) {
+  for (const auto mode : {ActiveProjectMode::per_actor, ActiveProjectMode::per_session}) {
+    ActiveProjects projects({.mode = mode}, fallback);
+    projects.works_in({"user:anna", "1"}, api, false);
+    projects.works_in({"user:anna", "2"}, web, true);
+    expect(projects.of({"user:anna", "1"}), api, ScopeSource::session, false);
+    expect(projects.of({"user:anna", "2"}), web, ScopeSource::session, false);
+    EXPECT_TRUE(projects.of({"user:anna", "2"}).searches_everywhere);
+    expect(projects.of({"user:anna", "3"}), fallback, ScopeSource::fallback_after_mismatch, true);
+  }
+}
+
+TEST_F(ActiveProjectsTest, WhoDoesNotSayWhichAgentItIsWritesOnlyWhereThereIsNoDoubt) {
+  ActiveProjects projects({}, fallback);
+  const CallerKey anna{"user:anna", ""}, nobody;
+  projects.works_in({"user:anna", "1"}, api, false);
+  expect(projects.of(anna), api, ScopeSource::session, false);
+  expect(projects.of(nobody), api, ScopeSource::shared_slot, false);
+
+  projects.works_in({"user:ben", "2"}, web, false);
+  expect(projects.of(anna), api, ScopeSource::session, false);
+  expect(projects.of(nobody), web, ScopeSource::shared_slot, true);
+
+  projects.works_in({"user:anna", "3"}, web, false);
+  expect(projects.of(anna), web, ScopeSource::session, true);
+  projects.has_ended({"user:anna", "1"});
+  expect(projects.of(anna), web, ScopeSource::session, false);
+  expect(projects.of(nobody), web, ScopeSource::shared_slot, false);
+}
+
+TEST_F(ActiveProjectsTest, WithoutEventsTheLastKnownProjectServesReadersOnly) {
+  ActiveProjects projects({}, fallback);
+  expect(projects.of({"", "1"}), fallback, ScopeSource::fallback, false);
+  projects.seed(api);
+  expect(projects.of({"", "1"}), api, ScopeSource::startup_seed, true);
+}
+
+TEST_F(ActiveProjectsTest, OnePointerForEverybodyIsTheOperatorsChoice) {
+  ActiveProjects projects({.mode = ActiveProjectMode::single}, fallback);
+  projects.works_in({"user:anna", "1"}, api, false);
+  projects.works_in({"user:ben", "2"}, web, false);
+  expect(projects.of({"user:anna", "1"}), web, ScopeSource::shared_slot, false);
+}
+
+TEST_F(ActiveProjectsTest, IdleAndSurplusAgentsAreForgotten) {
+  ActiveProjects projects({.mode = ActiveProjectMode::per_session, .max_entries = 2}, fallback);
+  projects.works_in({"", "1"}, api, false, start);
+  EXPECT_EQ(projects.of({"", "1"}, start + 3599s).source, ScopeSource::session);
+  EXPECT_EQ(projects.of({"", "1"}, start + 3600s).source, ScopeSource::fallback_after_mismatch);
+
+  for (const char* session : {"1", "2", "3"})
+    projects.works_in({"", session}, api, false, start += 1s);
+  EXPECT_EQ(projects.of({"", "1"}, start).source, ScopeSource::fallback_after_mismatch);
+  EXPECT_EQ(projects.of({"", "2"}, start).source, ScopeSource::session);
+}
+
+TEST_F(ActiveProjectsTest, PointersFollowTheirProjects) {
+  ActiveProjects projects({}, fallback);
+  projects.works_in({"", "1"}, api, false);
+  const Uuid elsewhere = Uuid::generate();
+  projects.move_project(api.project, elsewhere);
+  EXPECT_EQ(projects.of({"", "1"}).scope, (Scope{elsewhere, api.project}));
+  EXPECT_EQ(projects.of({}).scope, (Scope{elsewhere, api.project}));
+  EXPECT_TRUE(projects.is_active(api.project));
+  projects.forget_project(api.project);
+  EXPECT_FALSE(projects.is_active(api.project));
+  EXPECT_EQ(projects.of({}).source, ScopeSource::fallback);
+
+  projects.works_in({"", "1"}, api, false);
+  projects.forget_workspace(api.workspace);
+  EXPECT_EQ(projects.of({}).source, ScopeSource::fallback);
+}
+
+}  // namespace
+}  // namespace orvane
