@@ -7,10 +7,12 @@
 #include "base/files.h"
 #include "base/log.h"
 #include "store/migrations.h"
+#include "store/project_lookup.h"
 
 namespace orvane {
 namespace {
 
+constexpr log::Target log_store{"orvane_store"};
 constexpr log::Target log_writer{"orvane_store::writer"};
 
 constexpr int most_readers = 4;
@@ -49,6 +51,15 @@ void with_store_errors(const std::function<void()>& work) {
   }
 }
 
+// What an older program left out.
+void complete_data(db::Connection& db) {
+  db.transaction("BEGIN IMMEDIATE", [&] {
+    if (const int count = projects::fill_in_names(db))
+      log_store.info("project coordinate keys backfilled", {{"projects", count}});
+  });
+  projects::warn_of_twins(db);
+}
+
 std::unique_ptr<db::Connection> open_for_writing(const std::filesystem::path& path) {
   files::create_private_file(path);
   auto db = std::make_unique<db::Connection>(path, db::Connection::Mode::create);
@@ -66,6 +77,7 @@ std::unique_ptr<db::Connection> open_for_writing(const std::filesystem::path& pa
       "PRAGMA foreign_keys = ON;"
       "PRAGMA analysis_limit = 400;"
       "PRAGMA optimize;");
+  complete_data(*db);
   return db;
 }
 
@@ -98,7 +110,8 @@ Store Store::open_snapshot(const std::filesystem::path& data_dir) {
   return Store(data_dir);
 }
 
-Store::Store(const std::filesystem::path& data_dir) : path_(database_of(data_dir)) {
+Store::Store(const std::filesystem::path& data_dir, AccessMode new_projects)
+    : path_(database_of(data_dir)), new_projects_(new_projects) {
   files::create_private_directories(path_.parent_path());
   std::unique_ptr<db::Connection> connection;
   with_store_errors([&] { connection = open_for_writing(path_); });

@@ -26,6 +26,7 @@
 #include <vector>
 
 #include "base/sqlite.h"
+#include "store/access.h"
 #include "store/errors.h"
 
 namespace orvane {
@@ -40,8 +41,8 @@ std::optional<SchemaVersion> inspect_schema_version(const std::filesystem::path&
 
 class Store {
  public:
-  // Opens or creates `<data_dir>/db/memory.sqlite` and brings its schema up to date.
-  explicit Store(const std::filesystem::path& data_dir);
+  // Opens or creates `<data_dir>/db/memory.sqlite` and brings it up to date.
+  explicit Store(const std::filesystem::path& data_dir, AccessMode new_projects = AccessMode::open);
   // Opens a restored backup: one without a database is refused, where the constructor would create it.
   static Store open_snapshot(const std::filesystem::path& data_dir);
   // Finishes what was queued, as `close` does, however long it takes.
@@ -78,6 +79,8 @@ class Store {
   std::size_t write_queue() const;
 
   const std::filesystem::path& path() const { return path_; }
+  // Whom projects admit that are created from now on, for the operations that create them.
+  AccessMode new_projects() const { return new_projects_; }
 
  private:
   using Work = std::function<void(db::Connection&)>;
@@ -104,6 +107,7 @@ class Store {
   void give_back(std::unique_ptr<db::Connection> reader);
 
   const std::filesystem::path path_;
+  const AccessMode new_projects_;
 
   // Each lock is held for a few instructions only, and never both.
   std::mutex readers_lock_;
