@@ -1,0 +1,105 @@
+// From what a request says to the project that it works on:
+//
+//   const auto scope = store.read([&](db::Connection& db) {
+//     return scope::for_reading(db, {args.workspace, args.project}, viewer, active);
+//   });
+//
+// Whatever is returned exists, and the viewer may do with it what was asked for. Everything else is
+// a ScopeError, whose text tells the caller what to do.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "core/active_projects.h"
+#include "store/access.h"
+#include "store/errors.h"
+#include "store/projects.h"
+
+namespace orvane {
+
+class ScopeError : public std::runtime_error {
+ public:
+  enum class Kind {
+    pair_required,
+    workspace_empty,
+    project_empty,
+    too_many_scopes,  // for callers that take a list of them
+    workspace_not_found,
+    project_not_found,
+    project_ambiguous,
+    project_not_found_anywhere,
+    unscoped_write,
+    forbidden,
+  };
+
+  // The values fill the blanks of the kind's text, in their order.
+  template <class... Values>
+  explicit ScopeError(Kind kind, const Values&... values)
+      : std::runtime_error(fmt::vformat(text_of(kind), fmt::make_format_args(values...))),
+        kind_(kind) {}
+
+  Kind kind() const { return kind_; }
+
+ private:
+  static std::string_view text_of(Kind kind);
+
+  Kind kind_;
+};
+
+struct ResolvedScope {
+  Scope ids;
+  std::string workspace;
+  std::string project;
+  ScopeSource source;
+  // Set when the project got its canonical name just now: its files still show this one.
+  std::optional<std::string> earlier_name{};
+
+  std::string label() const { return workspace + "/" + project; }
+};
+
+namespace scope {
+
+// As a request gives them; blank ones count as not given.
+struct Names {
+  std::optional<std::string> workspace{};
+  std::optional<std::string> project{};
+};
+
+// Without a workspace, the project is looked for where the caller works and in `default`.
+ResolvedScope for_reading(db::Connection& db, const Names& names, const Viewer& viewer,
+                          const ActiveProject& active);
+
+// `creates`: a workspace and a project that are missing are made, the project in this mode
+// (Store::new_projects). Most writes change what is there and must not make a typing error a
+// project.
+ResolvedScope for_writing(db::Connection& db, const Names& names, const Viewer& viewer,
+                          const ActiveProject& active, std::optional<AccessMode> creates = {});
+
+// For requests that must say which one they mean. Nothing is created or renamed.
+ResolvedScope by_names(db::Connection& db, std::string_view workspace, std::string_view project,
+                       const Viewer& viewer, Access access);
+ResolvedScope by_id(db::Connection& db, std::string_view workspace, const Uuid& project,
+                    const Viewer& viewer, Access access);
+
+// --- What belongs to no single project -----------------------------------------------------------
+
+// Requests ask for these by what they are: "global", "profile".
+struct FullName {
+  std::string workspace;
+  std::string project;
+};
+FullName global();
+FullName profile_of_workspace(std::string workspace);
+// Refused for viewers without an account.
+FullName own_profile(const Viewer& viewer);
+
+// Nothing while it doesn't exist.
+std::optional<ResolvedScope> find(db::Connection& db, const FullName& name, const Viewer& viewer,
+                                  Access access);
+// For writing.
+ResolvedScope get_or_create(db::Connection& db, const FullName& name, const Viewer& viewer);
+
+}  // namespace scope
+}  // namespace orvane
