@@ -34,6 +34,26 @@ class ServeTest(harness.TestCase):
             self.assertEqual(db.execute("PRAGMA integrity_check").fetchall(), [("ok",)])
             self.assertEqual(db.execute("SELECT COUNT(*) FROM refinery_schema_history").fetchall(), [(118,)])
 
+    def test_makes_the_project_that_calls_fall_back_to(self):
+        self.start_server().stop()
+        server = self.start_server("--workspace", "team", "--project", "inbox",
+                                   ORVANE_AUTH__NEW_PROJECTS_RESTRICTED="true")
+        server.stop()
+        with sqlite3.connect(os.path.join(server.data_dir, "db", "memory.sqlite")) as db:
+            projects = db.execute("SELECT w.name, p.name, p.access_mode FROM projects p"
+                                  " JOIN workspaces w ON w.id = p.workspace_id ORDER BY p.created_at").fetchall()
+        self.assertEqual(projects, [("default", "scratch", "open"), ("team", "inbox", "restricted")])
+
+    def test_tells_of_empty_projects_that_hold_the_name_of_another(self):
+        server = self.start_server("--project", "acme-api")
+        server.stop()
+        with sqlite3.connect(os.path.join(server.data_dir, "db", "memory.sqlite")) as db:
+            db.execute("INSERT INTO projects (id, workspace_id, name, created_at, identity, identity_source,"
+                       " canonical_name, legacy_name) SELECT randomblob(16), id, 'api', 0, 'host/acme/api',"
+                       " 'git_remote', 'acme-api', 'api' FROM workspaces")
+        server = self.start_server("--project", "acme-api")
+        self.assertIn("empty project 'acme-api' holds the canonical name of 'api'; it is skipped", "".join(server.log))
+
     def test_a_second_server_is_told_who_holds_the_directory(self):
         server = self.start_server()
         second = self.run_program("--data-dir", server.data_dir, "serve", "--transport", "http", "--bind", "127.0.0.1:0")

@@ -21,8 +21,12 @@
 #include "cli/invocation.h"
 #include "cli/runtime_bounds.h"
 #include "cli/serve_lock.h"
+#include "core/active_projects.h"
+#include "core/project_names.h"
 #include "core/sanitize.h"
+#include "store/project_lookup.h"
 #include "store/store.h"
+#include "store/workspaces.h"
 
 namespace orvane::cli {
 namespace {
@@ -51,6 +55,8 @@ struct ServeArgs {
   bool allow_insecure_no_auth = false;
   bool force = false;
   std::optional<std::string> base_path;
+  std::string workspace{project_names::default_workspace};
+  std::string project{project_names::scratch};
 };
 
 // The signals that ask a server to end. They are held back in every thread and fetched by `wait`, so
@@ -99,6 +105,7 @@ class ServeRun {
   void take_lock();
   void warn_of_schema_change();
   void open_store();
+  void find_active_projects();
   void build_sanitizer();
   void bind_listener();
   void start_serving();
@@ -113,6 +120,7 @@ class ServeRun {
       {"take the single-instance lock", &ServeRun::take_lock},
       {"warn of a schema change", &ServeRun::warn_of_schema_change},
       {"open the store", &ServeRun::open_store},
+      {"find the active projects", &ServeRun::find_active_projects},
       {"build the sanitizer", &ServeRun::build_sanitizer},
       {"bind the listener", &ServeRun::bind_listener},
       {"start serving", &ServeRun::start_serving},
@@ -125,6 +133,7 @@ class ServeRun {
   const EndSignals end_signals_;
   std::optional<FileLock> lock_;
   std::unique_ptr<Store> store_;
+  std::unique_ptr<ActiveProjects> active_projects_;
   std::unique_ptr<Sanitizer> sanitizer_;
   std::unique_ptr<http::Server> server_;
 };
@@ -164,7 +173,31 @@ void ServeRun::warn_of_schema_change() {
 
 void ServeRun::open_store() {
   in_context([&] { return fmt::format("opening store at {}", config_.data_dir.string()); },
-             [&] { store_ = std::make_unique<Store>(config_.data_dir); });
+             [&] {
+               store_ = std::make_unique<Store>(config_.data_dir, config_.auth.new_projects_restricted
+                                                                      ? AccessMode::restricted
+                                                                      : AccessMode::open);
+             });
+}
+
+void ServeRun::find_active_projects() {
+  const Scope fallback = store_->write("make_default_project", [&](db::Connection& db) {
+    const Uuid workspace = workspaces::get_or_create(db, args_.workspace);
+    return Scope{workspace,
+                 projects::get_or_create(db, workspace, {.name = args_.project}, store_->new_projects())};
+  });
+  const AutoScopeSettings& settings = config_.auto_scope;
+  active_projects_ = std::make_unique<ActiveProjects>(settings, fallback);
+  log_serve.info("active-project isolation mode", {{"mode", record::name(settings.mode)},
+                                                   {"session_ttl_secs", settings.session_ttl_secs},
+                                                   {"max_entries", settings.max_entries}});
+
+  const Micros since = now_micros() - active_projects_->lifetime().count() * micros_per_second;
+  const auto latest = store_->read([&](db::Connection& db) { return projects::last_active(db, since); });
+  if (!latest) return;
+  active_projects_->seed(latest->scope);
+  log_serve.info("seeded active-project fallback from the last recorded activity",
+                 {{"workspace", latest->workspace_name}, {"project", latest->name}});
 }
 
 void ServeRun::build_sanitizer() {
@@ -245,6 +278,8 @@ Command serve_command() {
           flag<&ServeArgs::allow_insecure_no_auth>("allow_insecure_no_auth"),
           flag<&ServeArgs::force>("force"),
           option<&ServeArgs::base_path>("base_path").from("ORVANE_BASE_PATH"),
+          option<&ServeArgs::workspace>("workspace"),
+          option<&ServeArgs::project>("project"),
       });
 }
 
