@@ -24,4 +24,15 @@ const Command* find_command(std::string_view name) {
   return entry == all_commands().end() ? nullptr : &declared.emplace_back(entry->declare());
 }
 
+std::vector<CommandPath> commands_below(const CommandPath& path) {
+  std::vector<CommandPath> result;
+  const auto add = [&](const Command& command) { result.emplace_back(path).push_back(&command); };
+  if (path.empty()) {
+    for (const CommandEntry& entry : all_commands()) add(*find_command(entry.name));
+  } else {
+    for (const Command& member : path.back()->members) add(member);
+  }
+  return result;
+}
+
 }  // namespace orvane::cli
