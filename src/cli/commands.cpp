@@ -5,6 +5,7 @@
 
 #include "cli/commands/healthcheck.h"
 #include "cli/commands/serve.h"
+#include "cli/commands/server.h"
 
 namespace orvane::cli {
 
@@ -12,6 +13,7 @@ std::span<const CommandEntry> all_commands() {
   static constexpr CommandEntry entries[] = {
       {"healthcheck", healthcheck_command},
       {"serve", serve_command},
+      {"server", server_command},
   };
   return entries;
 }
