@@ -4,6 +4,7 @@
 #include <deque>
 
 #include "cli/commands/healthcheck.h"
+#include "cli/commands/init.h"
 #include "cli/commands/serve.h"
 #include "cli/commands/server.h"
 
@@ -11,6 +12,7 @@ namespace orvane::cli {
 
 std::span<const CommandEntry> all_commands() {
   static constexpr CommandEntry entries[] = {
+      {"init", init_command},
       {"healthcheck", healthcheck_command},
       {"serve", serve_command},
       {"server", server_command},

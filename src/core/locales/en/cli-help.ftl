@@ -9,6 +9,13 @@ cli-help-root-data-dir-long-help =
     The default is the directory `orvane` in your local application-data directory, such as `~/.local/share/orvane`. The config loader also honours `ORVANE_DATA_DIR`.
 cli-help-root-config-help = Path to an explicit config file (defaults to `<data_dir>/config.toml`)
 
+cli-help-root-init-about = Initialise the data directory layout
+cli-help-root-init-force-help = Overwrite an existing `config.toml` if present
+cli-help-root-init-force-long-help =
+    Overwrite an existing `config.toml` if present.
+
+    What the old file says in `[auth]`, such as the token pepper, and its `data_dir` stay.
+
 cli-help-root-healthcheck-about = Probe the server's lightweight liveness endpoint for container checks
 cli-help-root-healthcheck-url-help = Probe this explicit remote base URL instead of the local bind address
 cli-help-root-healthcheck-timeout-ms-help = Maximum time to wait for `GET /healthz`, in milliseconds

@@ -14,6 +14,11 @@ cli-parse-help-hint = Run 'orvane --help' for more information.
 
 cli-config-load-failed = Could not load orvane configuration
 
+cli-init-generated-root-token = Generated a root bearer token in { $path } (owner-only). The server requires it on every route but /healthz; hooks, the CLI and `orvane mcp-bridge` read it from there.
+cli-init-new-pepper = The database is older than the configuration and its new token pepper: API keys issued so far are no longer accepted. If you still have the old token_pepper, put it back into { $path }.
+cli-init-wrote-configuration = Wrote default config: { $path }
+cli-init-kept-configuration = Config already exists; leaving untouched (pass --force to overwrite): { $path }
+
 cli-server-token-prompt = Bearer token for `{ $name }`:
 cli-server-registered = Registered server profile `{ $name }`.
 cli-server-kept-roots = Kept the roots already registered for `{ $name }`; pass --root to replace them.

@@ -9,6 +9,13 @@ cli-help-root-data-dir-long-help =
     O padrão é o diretório `orvane` no diretório local de dados de aplicativos do usuário, por exemplo `~/.local/share/orvane`. O carregador da configuração também respeita `ORVANE_DATA_DIR`.
 cli-help-root-config-help = Caminho de um arquivo de configuração específico (padrão: `<data_dir>/config.toml`)
 
+cli-help-root-init-about = Prepara a estrutura do diretório de dados
+cli-help-root-init-force-help = Sobrescreve o `config.toml`, se já existir
+cli-help-root-init-force-long-help =
+    Sobrescreve o `config.toml`, se já existir.
+
+    O que o arquivo antigo diz em `[auth]`, como o pepper dos tokens, e o seu `data_dir` são mantidos.
+
 cli-help-root-healthcheck-about = Consulta o endpoint leve que indica se o servidor está ativo, para verificações de contêineres
 cli-help-root-healthcheck-url-help = Consulta esta URL base remota em vez do endereço local de escuta
 cli-help-root-healthcheck-timeout-ms-help = Tempo máximo de espera por `GET /healthz`, em milissegundos

@@ -14,6 +14,11 @@ cli-parse-help-hint = Execute 'orvane --help' para mais informações.
 
 cli-config-load-failed = Não foi possível carregar a configuração do orvane
 
+cli-init-generated-root-token = Um bearer token de root foi gerado em { $path } (só o dono pode lê-lo). O servidor o exige em todas as rotas, exceto /healthz; os hooks, a linha de comando e `orvane mcp-bridge` o leem desse arquivo.
+cli-init-new-pepper = O banco de dados é mais antigo que a configuração e o seu novo pepper de tokens: as chaves de API emitidas até agora não são mais aceitas. Se você ainda tem o token_pepper antigo, coloque-o de volta em { $path }.
+cli-init-wrote-configuration = Configuração padrão escrita: { $path }
+cli-init-kept-configuration = A configuração já existe e foi mantida (use --force para sobrescrevê-la): { $path }
+
 cli-server-token-prompt = Bearer token de `{ $name }`:
 cli-server-registered = Perfil de servidor `{ $name }` registrado.
 cli-server-kept-roots = Os diretórios já registrados para `{ $name }` foram mantidos; use --root para substituí-los.
