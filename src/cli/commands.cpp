@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 
+#include "cli/commands/completions.h"
 #include "cli/commands/healthcheck.h"
 #include "cli/commands/init.h"
 #include "cli/commands/serve.h"
@@ -16,6 +17,7 @@ std::span<const CommandEntry> all_commands() {
       {"healthcheck", healthcheck_command},
       {"serve", serve_command},
       {"server", server_command},
+      {"completions", completions_command},
   };
   return entries;
 }

@@ -75,3 +75,6 @@ cli-help-root-server-list-about = List server profiles (never prints a token)
 cli-help-root-server-list-json-help = Emit the list as JSON
 cli-help-root-server-remove-about = Remove a server profile and its stored token
 cli-help-root-server-remove-name-help = Profile name to remove
+
+cli-help-root-completions-about = Print a shell-completion script to stdout. Generated from this binary's own command tree, so it never drifts from the real CLI surface. See `docs/shell-completions.md` for install paths
+cli-help-root-completions-shell-help = Shell to generate a completion script for

@@ -75,3 +75,6 @@ cli-help-root-server-list-about = Lista os perfis de servidores (nunca mostra um
 cli-help-root-server-list-json-help = Escreve a lista em JSON
 cli-help-root-server-remove-about = Remove um perfil de servidor e o token guardado para ele
 cli-help-root-server-remove-name-help = Nome do perfil a remover
+
+cli-help-root-completions-about = Escreve na saída padrão um script de autocompletar para o shell. É gerado a partir dos comandos deste mesmo executável e por isso sempre corresponde a eles. Veja em `docs/shell-completions.md` onde instalá-lo
+cli-help-root-completions-shell-help = Shell para o qual gerar o script
