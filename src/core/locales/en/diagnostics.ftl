@@ -117,3 +117,12 @@ diag-is-not-a-url = `{ $raw }` is not a URL
 diag-is-not-an-http-or-https-url = `{ $raw }` is not an http:// or https:// URL with a host
 diag-root-must-be-absolute-or-start-with = root `{ $raw }` must be absolute or start with `~/`
 diag-cannot-remove-token = cannot remove token
+diag-cannot-write = cannot write { $value0 }
+diag-is-not-a-valid-profile-name-use = `{ $raw }` is not a valid profile name: use 1-64 lowercase letters, digits, `-` or `_`, starting with a letter or digit
+diag-names-this-server-s-own-root-bearer = `{ $name }` names this server's own root bearer token file ([auth].bearer_token_file); choose another profile name
+diag-auth-token-stdin-was-given-but-stdin = --auth-token-stdin was given but stdin had no token
+
+diag-creating-data-root = creating data root { $value0 }
+diag-creating = creating { $value0 }
+diag-writing-the-root-bearer-token-to = writing the root bearer token to { $value0 }
+diag-writing = writing { $value0 }

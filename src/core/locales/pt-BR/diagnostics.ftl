@@ -115,3 +115,12 @@ diag-is-not-a-url = `{ $raw }` não é uma URL
 diag-is-not-an-http-or-https-url = `{ $raw }` não é uma URL http:// ou https:// com host
 diag-root-must-be-absolute-or-start-with = a raiz `{ $raw }` deve ser absoluta ou começar com `~/`
 diag-cannot-remove-token = não foi possível remover o token
+diag-cannot-write = não foi possível escrever { $value0 }
+diag-is-not-a-valid-profile-name-use = `{ $raw }` não é um nome de perfil válido: use de 1 a 64 letras minúsculas, dígitos, `-` ou `_`, começando com uma letra ou um dígito
+diag-names-this-server-s-own-root-bearer = `{ $name }` é o nome do arquivo do bearer token de root deste próprio servidor ([auth].bearer_token_file); escolha outro nome de perfil
+diag-auth-token-stdin-was-given-but-stdin = --auth-token-stdin foi usado, mas a entrada padrão não tinha um token
+
+diag-creating-data-root = ao criar o diretório de dados { $value0 }
+diag-creating = ao criar { $value0 }
+diag-writing-the-root-bearer-token-to = ao escrever o bearer token de root em { $value0 }
+diag-writing = ao escrever { $value0 }
