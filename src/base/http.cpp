@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "base/text.h"
 
 namespace orvane::http {
@@ -17,6 +19,18 @@ std::optional<std::string_view> Headers::find(std::string_view name) const {
   for (const auto& [field, value] : fields_)
     if (text::equal_ignoring_ascii_case(field, name)) return value;
   return std::nullopt;
+}
+
+bool is_header_name(std::string_view text) {
+  return !text.empty() && std::ranges::all_of(text, [](char c) {
+    return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') ||
+           std::string_view("!#$%&'*+-.^_`|~").find(c) != std::string_view::npos;
+  });
+}
+
+bool is_header_value(std::string_view text) {
+  return std::ranges::none_of(
+      text, [](unsigned char c) { return (c < 0x20 && c != '\t') || c == 0x7F; });
 }
 
 std::string_view reason(int status) {

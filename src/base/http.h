@@ -28,6 +28,10 @@ class Headers {
   std::vector<std::pair<std::string, std::string>> fields_;
 };
 
+bool is_header_name(std::string_view text);
+// Whether it has no control characters but tabs.
+bool is_header_value(std::string_view text);
+
 // "Not Found"; empty for a status that has no name.
 std::string_view reason(int status);
 // "404 Not Found", "599 <unknown status code>"

@@ -38,4 +38,20 @@ std::optional<std::string> ActorContext::slot_namespace() const {
   return is_plain_name(name) ? "u-" + std::string(name) : "uh-" + id;
 }
 
+const record::Table& ActorContext::table() {
+  using record::optional;
+  using A = ActorContext;
+  static const auto table = record::Table::of<A>("ActorContext", {
+      optional<&A::agent>("agent").left_out(),
+      optional<&A::user>("user").left_out(),
+      optional<&A::name>("name").left_out(),
+      optional<&A::email>("email").left_out(),
+      optional<&A::session_id>("session_id").left_out(),
+      optional<&A::issuer>("issuer").left_out(),
+      optional<&A::sub>("sub").left_out(),
+      optional<&A::client>("client").left_out(),
+  });
+  return table;
+}
+
 }  // namespace orvane

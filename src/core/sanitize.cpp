@@ -395,6 +395,16 @@ std::string Sanitizer::clean(std::string_view text) const {
   return searched.has_hidden_bytes() ? without_controls(std::move(result)) : result;
 }
 
+void Sanitizer::clean_texts(json::Value& value) const {
+  if (json::Object* object = value.if_object()) {
+    for (auto& member : *object) clean_texts(member.value());
+  } else if (json::Array* array = value.if_array()) {
+    for (json::Value& item : *array) clean_texts(item);
+  } else if (value.is_string()) {
+    value = json::Value(clean(value.get_string()));
+  }
+}
+
 bool is_placeholder_secret(std::string_view secret) {
   // Every hook event asks this once, and making an expression takes longer than all else it does.
   std::string word = text::ascii_lower(text::trim(secret));
