@@ -21,6 +21,11 @@ std::optional<std::string_view> Headers::find(std::string_view name) const {
   return std::nullopt;
 }
 
+std::optional<std::string_view> Headers::find_text(std::string_view name) const {
+  const std::string_view value = text::trim(find(name).value_or(""));
+  return value.empty() || !is_plain_text(value) ? std::nullopt : std::optional(value);
+}
+
 bool is_header_name(std::string_view text) {
   return !text.empty() && std::ranges::all_of(text, [](char c) {
     return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') ||
@@ -31,6 +36,10 @@ bool is_header_name(std::string_view text) {
 bool is_header_value(std::string_view text) {
   return std::ranges::none_of(
       text, [](unsigned char c) { return (c < 0x20 && c != '\t') || c == 0x7F; });
+}
+
+bool is_plain_text(std::string_view value) {
+  return std::ranges::all_of(value, [](char c) { return c == '\t' || (c >= 0x20 && c < 0x7F); });
 }
 
 std::string_view reason(int status) {
