@@ -21,6 +21,13 @@ bool is_plain_name(std::string_view name) {
 
 }  // namespace
 
+const record::Names& names_of(AuthLevel) {
+  static const record::Names names("AuthLevel", {{AuthLevel::anonymous, "anonymous"},
+                                                 {AuthLevel::root, "root"},
+                                                 {AuthLevel::user, "user"}});
+  return names;
+}
+
 std::optional<std::string> ActorContext::identity_key() const {
   const std::string_view by = trimmed(issuer), subject = trimmed(sub), name = trimmed(user);
   if (!by.empty() && !subject.empty()) return fmt::format("oidc:{}:{}{}", by.size(), by, subject);

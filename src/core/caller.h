@@ -14,6 +14,7 @@ enum class AuthLevel {
   root,
   user,
 };
+const record::Names& names_of(AuthLevel);
 
 // What a caller says, or is known, to be. Blank texts count as absent.
 struct ActorContext {
