@@ -69,6 +69,18 @@ class AuthenticationTest(harness.TestCase):
         self.assertIn("does not match the pepper", self.refusal(**other_pepper))
         self.assertEqual(self.identify(self.start_server(**self.secrets), ann), (200, "user", "user:ann"))
 
+    def test_asks_for_the_token_of_the_first_configuration(self):
+        self.run_program("--data-dir", "data", "init")
+        token_file = os.path.join(self.directory, "data", "auth-tokens", "default")
+        with open(token_file) as file:
+            token = file.read()
+        server = self.start_server()
+        self.assertEqual(self.identify(server), 401)
+        self.assertEqual(self.identify(server, ("authorization", f"Bearer {token}")), (200, "root", None))
+        server.stop()
+        os.remove(token_file)
+        self.assertIn("refusing to serve without the bearer token", self.refusal())
+
     def test_an_open_server_refuses_web_pages(self):
         server = self.start_server()
         self.assertEqual(self.ask(server)[2], {"version": "3.7.3", "level": "anonymous", "operator": None,
@@ -76,8 +88,7 @@ class AuthenticationTest(harness.TestCase):
         self.assertEqual(self.identify(server, ("sec-fetch-site", "cross-site")), 403)
 
     def test_refuses_to_look_protected(self):
-        for name, value in (("ORVANE_AUTH_TOKEN", "changeme"), ("ORVANE_AUTH__RECOVERY_TOKEN", "r" * 32),
-                            ("ORVANE_AUTH__BEARER_TOKEN_FILE", "missing")):
+        for name, value in (("ORVANE_AUTH_TOKEN", "changeme"), ("ORVANE_AUTH__RECOVERY_TOKEN", "r" * 32)):
             self.assertIn("Error: [auth].", self.refusal(**{name: value}), name)
 
 
