@@ -36,6 +36,23 @@ class CommandLineTest(harness.TestCase):
                 self.assertEqual((result.returncode, result.stdout), (2, ""))
                 self.assertEqual(result.stderr.splitlines()[0], message)
 
+    def test_completions(self):
+        script = self.run_program("completions", "bash").stdout
+        cases = [
+            ("orvane s", "serve server"),
+            ("orvane --data-dir serve server ", "add list remove"),
+            ("orvane serve --transport ", "stdio http"),
+            ("orvane serve --bind ", ""),
+            ("orvane server add --auth", "--auth-token --auth-token-stdin"),
+        ]
+        for line, expected in cases:
+            with self.subTest(line):
+                words = " ".join(f"'{word}'" for word in line.split(" "))
+                result = harness.subprocess.run(
+                    ["bash", "-c", f'{script}\nCOMP_WORDS=({words}) COMP_CWORD={line.count(" ")}\n'
+                                   '_orvane; echo "${COMPREPLY[*]}"'], capture_output=True, text=True)
+                self.assertEqual((result.stdout, result.stderr), (expected + "\n", ""))
+
     def test_healthcheck(self):
         server = self.start_server()
         self.assertEqual(self.run_program("healthcheck", "--url", server.url).returncode, 0)

@@ -26,14 +26,10 @@ constexpr std::string_view forwarding_headers[] = {
     "x-real-ip",         "x-client-ip",              "cf-connecting-ip", "true-client-ip",
     "via"};
 
-// Visible ASCII, blanks and tabs; any other value counts as no text.
-bool is_plain(std::string_view value) {
-  return std::ranges::all_of(value, [](char c) { return c == '\t' || (c >= 0x20 && c < 0x7F); });
-}
-
+// Any other value counts as no text.
 std::optional<std::string_view> plain_header(const http::Request& request, std::string_view name) {
   const auto value = request.headers.find(name);
-  return value && is_plain(*value) ? value : std::nullopt;
+  return value && http::is_plain_text(*value) ? value : std::nullopt;
 }
 
 bool is_allowed(std::string_view host, const std::vector<std::string>& allowed) {

@@ -38,6 +38,19 @@ std::string hex(std::span<const std::uint8_t> bytes) {
   return text;
 }
 
+std::string base64url(std::span<const std::uint8_t> bytes) {
+  constexpr char digits[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_";
+  std::string text;
+  std::uint32_t pending = 0;
+  int bits = 0;  // of `pending` that are still to be written
+  for (const std::uint8_t byte : bytes) {
+    pending = pending << 8 | byte;
+    for (bits += 8; bits >= 6;) text += digits[pending >> (bits -= 6) & 63];
+  }
+  if (bits > 0) text += digits[pending << (6 - bits) & 63];
+  return text;
+}
+
 void fill_random(std::span<std::uint8_t> bytes) {
   if (RAND_bytes(bytes.data(), static_cast<int>(bytes.size())) != 1)
     throw std::runtime_error("the system's random generator gave no bytes");

@@ -17,6 +17,8 @@ std::array<std::uint8_t, 20> sha1(std::string_view bytes);
 // Lower-case hexadecimal.
 std::string hex(std::span<const std::uint8_t> bytes);
 inline std::string sha256_hex(std::string_view bytes) { return hex(sha256(bytes)); }
+// With "-" and "_", and without "=" at the end.
+std::string base64url(std::span<const std::uint8_t> bytes);
 
 // From the system's generator for secrets.
 void fill_random(std::span<std::uint8_t> bytes);

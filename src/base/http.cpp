@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "base/text.h"
 
 namespace orvane::http {
@@ -17,6 +19,27 @@ std::optional<std::string_view> Headers::find(std::string_view name) const {
   for (const auto& [field, value] : fields_)
     if (text::equal_ignoring_ascii_case(field, name)) return value;
   return std::nullopt;
+}
+
+std::optional<std::string_view> Headers::find_text(std::string_view name) const {
+  const std::string_view value = text::trim(find(name).value_or(""));
+  return value.empty() || !is_plain_text(value) ? std::nullopt : std::optional(value);
+}
+
+bool is_header_name(std::string_view text) {
+  return !text.empty() && std::ranges::all_of(text, [](char c) {
+    return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') ||
+           std::string_view("!#$%&'*+-.^_`|~").find(c) != std::string_view::npos;
+  });
+}
+
+bool is_header_value(std::string_view text) {
+  return std::ranges::none_of(
+      text, [](unsigned char c) { return (c < 0x20 && c != '\t') || c == 0x7F; });
+}
+
+bool is_plain_text(std::string_view value) {
+  return std::ranges::all_of(value, [](char c) { return c == '\t' || (c >= 0x20 && c < 0x7F); });
 }
 
 std::string_view reason(int status) {

@@ -94,8 +94,7 @@ std::string basic_credentials(const Url& url) {
 // --- What is sent and what comes back ------------------------------------------------------------
 
 void add_field(std::string& head, std::string_view name, std::string_view value) {
-  const auto is_refused = [](unsigned char c) { return (c < 0x20 && c != '\t') || c == 0x7F; };
-  if (std::ranges::any_of(value, is_refused))  // the value may be a secret
+  if (!is_header_value(value))  // it may be a secret: the message leaves it out
     throw ClientError(Kind::other,
                       fmt::format("the value of the header {} has a control character", name));
   fmt::format_to(std::back_inserter(head), "{}: {}\r\n", name, value);
@@ -146,7 +145,7 @@ class Parser final : public beast::http::basic_parser<false> {
       receive_(response, piece);
     } else {
       if (request_.body_limit && response.body.size() + piece.size() > *request_.body_limit)
-        throw ClientError(Kind::other,
+        throw ClientError(Kind::too_long,
                           fmt::format("the answer is longer than {} bytes", *request_.body_limit));
       response.body.append(piece);
     }
@@ -252,7 +251,12 @@ class Client::Connection {
     }
     for (;;) {
       Parser parser(request, receive);
-      read(parser);
+      try {
+        read(parser);
+      } catch (const ClientError& error) {
+        if (!parser.is_header_done()) throw;
+        throw ClientError(error.kind(), error.what(), parser.response.status);
+      }
       if (parser.response.status < 200) continue;  // "100 Continue": the answer is still to come
       stays_open_ = parser.keep_alive() && received_.size() == 0;
       return std::move(parser.response);
@@ -504,6 +508,33 @@ Client::Response Client::send(const Request& request, const Receive& receive) {
   Response response = connection->exchange(request, head, receive);
   idle_ = std::move(connection);
   return response;
+}
+
+Client::Response send_within_origin(Client& client, Client::Request request,
+                                    const Client::Receive& receive) {
+  const Clock::time_point end = end_of(request.timeout);
+  for (int redirects = 0;; ++redirects) {
+    Client::Response response = client.send(request, receive);
+    // 303 is left out: it leads to another thing, not to another place of this one.
+    constexpr int repeating[] = {301, 302, 307, 308};
+    const auto location = response.headers.find("Location");
+    if (!location || !std::ranges::count(repeating, response.status)) return response;
+    const std::optional<Url> next = request.url.resolve(*location);
+    if (!next) return response;
+
+    const auto origin = [](const Url& url) { return url.scheme + "://" + url.authority(); };
+    if (origin(*next) != origin(request.url)) {
+      throw ClientError(
+          Kind::other,
+          fmt::format("refused a redirect to another origin ({}); set the endpoint to its final URL",
+                      origin(*next)));
+    }
+    if (redirects == 10) throw ClientError(Kind::other, "too many redirects");
+    request.url.path = next->path;
+    request.url.query = next->query;
+    if (request.timeout)
+      request.timeout = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now());
+  }
 }
 
 std::optional<Url> proxy_for(const Url& url) {

@@ -30,14 +30,19 @@ class ClientError : public std::runtime_error {
     timed_out,          // `timeout` is over
     connection_lost,    // after it stood
     stopped,            // by the stop token
+    too_long,           // more than `body_limit`
     other,              // unknown host, bad certificate, no HTTP, a refusing proxy, ...
   };
 
-  ClientError(Kind kind, const std::string& message) : std::runtime_error(message), kind_(kind) {}
+  ClientError(Kind kind, const std::string& message, int status = 0)
+      : std::runtime_error(message), kind_(kind), status_(status) {}
   Kind kind() const { return kind_; }
+  // Of an answer whose body did not come whole; 0 when there was none.
+  int status() const { return status_; }
 
  private:
   Kind kind_;
+  int status_;
 };
 
 // Keeps the connection of its last request for the next one. For one thread at a time.
@@ -78,6 +83,11 @@ class Client {
   class Connection;
   std::unique_ptr<Connection> idle_;
 };
+
+// As `client.send`, but goes where redirects lead, at most ten times: the same request is sent again.
+// Never to another origin, which would get to see its headers: that is a failure.
+Client::Response send_within_origin(Client& client, Client::Request request,
+                                    const Client::Receive& receive = {});
 
 // By the usual variables: `https_proxy`, `all_proxy`, `no_proxy`, or in upper case. This machine
 // itself never has a proxy: it would get to see the token, and its "localhost" is another.

@@ -44,8 +44,8 @@ std::string failure_of(const Client::Request& request, const Client::Receive& re
     client.send(request, receive);
     return "no failure";
   } catch (const ClientError& error) {
-    constexpr const char* names[] = {"could_not_connect", "timed_out", "connection_lost", "stopped",
-                                     "other"};
+    constexpr const char* names[] = {"could_not_connect", "timed_out", "connection_lost",
+                                     "stopped",           "too_long",  "other"};
     return std::string(names[static_cast<int>(error.kind())]) + ": " + error.what();
   }
 }
@@ -109,7 +109,7 @@ TEST(HttpClientTest, FailuresTellWhatHappened) {
       {{partial, ""}, "connection_lost: reading the answer: connection lost"},
       {{"SSH-2.0-OpenSSH\r\n"}, "other: reading the answer: bad version"},
       {{http_answer("500 Internal Server Error", "123456")},
-       "other: the answer is longer than 5 bytes"},
+       "too_long: the answer is longer than 5 bytes"},
   };
   for (const auto& [answers, failure] : cases) {
     TestHttpServer server(answers);
@@ -145,6 +145,43 @@ TEST(HttpClientTest, PiecesArriveAtOnceAndAStopEndsTheWaitForMore) {
                                          });
   EXPECT_EQ(failure, "stopped: reading the answer: stopped");
   EXPECT_EQ(received, "data:");
+}
+
+TEST(HttpClientTest, RedirectsAreFollowedWithinTheOrigin) {
+  const auto redirect_to = [](const std::string& location) {
+    return "HTTP/1.1 307 Temporary Redirect\r\nLocation: " + location +
+           "\r\nContent-Length: 0\r\n\r\n";
+  };
+  const struct {
+    std::vector<std::string> answers;
+    std::string outcome;
+  } cases[] = {
+      {{redirect_to("b?q=1"), http_answer("200 OK", "here")}, "here"},
+      {std::vector(11, redirect_to("/a")), "too many redirects"},
+      {{redirect_to("https://127.0.0.1/a")},
+       "refused a redirect to another origin (https://127.0.0.1); set the endpoint to its final URL"},
+  };
+  for (const auto& test : cases) {
+    TestHttpServer server(test.answers);
+    Client client;
+    std::string outcome;
+    try {
+      outcome = send_within_origin(client, {.url = url_of(server.url() + "/x/a"),
+                                            .method = "POST",
+                                            .body = "hello",
+                                            .timeout = 10s})
+                    .body;
+    } catch (const ClientError& error) {
+      outcome = error.what();
+    }
+    EXPECT_EQ(outcome, test.outcome);
+    const std::vector<std::string> requests = server.requests();
+    EXPECT_EQ(requests.size(), test.answers.size());
+    if (outcome == "here") {
+      EXPECT_THAT(requests[1], testing::StartsWith("POST /x/b?q=1 HTTP/1.1\r\n"));
+      EXPECT_THAT(requests[1], testing::EndsWith("\r\n\r\nhello"));
+    }
+  }
 }
 
 // --- Proxies -------------------------------------------------------------------------------------

@@ -111,10 +111,11 @@ class Pipeline {
  public:
   Pipeline(const Options& options, const ProcessEnv& env)
       : filter(choose_filter(options.level, env)),
-        colours(env.var("NO_COLOR").value_or("").empty()),
+        colours(env.var("NO_COLOR").value_or("").empty() && is_terminal(stderr)),
+        of_server(options.of_server),
         directory_(options.directory),
-        fallback_(env.path("TMPDIR").value_or("/tmp")),
-        announces_(options.announces) {}
+        fallback_(env.path("TMPDIR").value_or("/tmp")) {}
+
 
   // The line ends with a line feed.
   void write_to_file(std::string_view day, std::string_view line) {
@@ -137,6 +138,7 @@ class Pipeline {
 
   const Filter filter;
   const bool colours;
+  const bool of_server;
 
  private:
   void write_until_closed() {
@@ -158,9 +160,9 @@ class Pipeline {
     const std::string today = utc_date(now_micros());
     if (append(directory_, today, "")) return directory_;
     const std::string fallback = display_path(fallback_);
-    if (announces_) tell(fmt::format(fallback_notice, fallback, display_path(directory_)));
+    if (of_server) tell(fmt::format(fallback_notice, fallback, display_path(directory_)));
     if (append(fallback_, today, "")) return fallback_;
-    if (announces_) tell(fmt::format(no_file_notice, fallback));
+    if (of_server) tell(fmt::format(no_file_notice, fallback));
     return std::nullopt;
   }
 
@@ -176,7 +178,6 @@ class Pipeline {
 
   const std::filesystem::path directory_;
   const std::filesystem::path fallback_;
-  const bool announces_;
 
   std::mutex lock_;
   std::condition_variable lines_arrived_;     // also when closing begins
@@ -208,6 +209,7 @@ void Target::write(Level level, std::string_view message, Values values) const {
   const LevelLook& look = looks[static_cast<int>(level)];
   const std::string line = fmt::format("{} {:>5}{}", time, look.name, text);
   pipeline->write_to_file(std::string_view(time).substr(0, 10), line);
+  if (!pipeline->of_server && level > Level::warn) return;
   const std::string coloured =
       pipeline->colours ? fmt::format("{} {}{:>5}\x1b[0m{}", time, look.colour, look.name, text)
                         : line;

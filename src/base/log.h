@@ -66,8 +66,9 @@ struct Options {
   // "info,orvane_store=debug": a level for all, and others for the targets that begin with a name.
   // A usable ORVANE_LOG takes its place.
   std::string level;
-  // Whether the user learns that the files are somewhere else because `directory` takes none.
-  bool announces = false;
+  // A server shows every line on standard error too, and tells when its files are somewhere else because
+  // `directory` takes none. A short command shows only warnings and errors: its output is for people.
+  bool of_server = false;
 };
 
 // Before this, lines go nowhere; from here on to standard error, and to a file for each day (UTC). A

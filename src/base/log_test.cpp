@@ -27,14 +27,12 @@ struct LogTest : testing::Test {
   TestDirectory temporary;
   const std::filesystem::path logs = directory.path() / "data" / "logs";
   std::string orvane_log;
-  std::string no_color = "1";
 
   // What is on standard error after a run of `body`.
   template <class Body>
   std::string run(const log::Options& options, Body body) {
     testing::internal::CaptureStderr();
     log::start(options, {{"ORVANE_LOG", orvane_log},
-                         {"NO_COLOR", no_color},
                          {"TMPDIR", temporary.path().string()}});
     body();
     log::stop();
@@ -62,7 +60,7 @@ TEST_F(LogTest, LevelsAreSetForAllAndForTargets) {
   };
   for (const auto& test : cases) {
     orvane_log = test.variable;
-    const std::string errors = run({.directory = logs, .level = test.levels}, [] {
+    const std::string errors = run({.directory = logs, .level = test.levels, .of_server = true}, [] {
       log_writer.info("writer info");
       log_writer.debug("writer debug");
       log_pages.debug("pages debug");
@@ -91,13 +89,19 @@ TEST_F(LogTest, ALineIsOneLineAndItsValuesCanBeToldApart) {
       R"(  WARN orvane_store::writer: reply dropped op=save tries=3 error="no \"space\"\nleft \x1b[2J" empty="")"
       "\n";
   EXPECT_THAT(run({.directory = logs, .level = "info"}, body), EndsWith(expected));
-  no_color = "";
-  EXPECT_THAT(run({.directory = logs, .level = "info"}, body),
-              HasSubstr("\x1b[33m WARN\x1b[0m orvane_store::writer: reply dropped"));
   const std::string file = today_in(logs);
   EXPECT_THAT(file, StartsWith(utc_date(now_micros())));
   EXPECT_THAT(file, EndsWith(expected));
-  EXPECT_THAT(file, testing::Not(HasSubstr("\x1b"))) << "no colours in files";
+}
+
+TEST_F(LogTest, ACommandShowsOnlyWhatWentWrong) {
+  const std::string errors = run({.directory = logs, .level = "info"}, [] {
+    log_writer.info("command starting");
+    log_writer.warn("disk nearly full");
+  });
+  EXPECT_THAT(errors, testing::Not(HasSubstr("command starting")));
+  EXPECT_THAT(errors, HasSubstr("disk nearly full"));
+  EXPECT_THAT(today_in(logs), HasSubstr("command starting"));
 }
 
 TEST_F(LogTest, WhoLogsNothingLeavesNoTrace) {
@@ -111,7 +115,7 @@ TEST_F(LogTest, WithoutAWritableDirectoryTheFileIsInTheTemporaryOne) {
   const auto body = [] { log_writer.info("server ready"); };
 
   EXPECT_THAT(
-      run({.directory = file / "logs", .level = "info", .announces = true}, body),
+      run({.directory = file / "logs", .level = "info", .of_server = true}, body),
       HasSubstr("orvane: file logging for this run goes to " + temporary.path().string() +
                 " — the configured log dir " + (file / "logs").string() + " is not writable"));
   EXPECT_THAT(today_in(temporary.path()), EndsWith("server ready\n"));
@@ -120,7 +124,7 @@ TEST_F(LogTest, WithoutAWritableDirectoryTheFileIsInTheTemporaryOne) {
 
   std::filesystem::remove_all(temporary.path());
   files::replace(temporary.path(), "");
-  EXPECT_THAT(run({.directory = file / "logs", .level = "info", .announces = true}, body),
+  EXPECT_THAT(run({.directory = file / "logs", .level = "info", .of_server = true}, body),
               HasSubstr("either; continuing with stderr-only logging\n"));
 }
 

@@ -1,6 +1,7 @@
 #include "base/terminal.h"
 
 #include <fmt/format.h>
+#include <openssl/evp.h>
 #include <unicode/uchar.h>
 
 #include <algorithm>
@@ -45,6 +46,17 @@ constexpr std::size_t longest_label = 22;
 
 bool use_colour(bool stream_is_terminal, const ProcessEnv& env) {
   return stream_is_terminal && !env.var("NO_COLOR") && env.var("TERM") != "dumb";
+}
+
+std::string read_secret(const std::string& prompt) {
+  if (is_terminal(stdin)) {
+    char typed[4096];  // no terminal gives longer lines
+    return EVP_read_pw_string(typed, sizeof typed, prompt.c_str(), 0) == 0 ? typed : "";
+  }
+  std::string line;
+  for (int c = std::getc(stdin); c != EOF && c != '\n'; c = std::getc(stdin))
+    line += static_cast<char>(c);
+  return line;
 }
 
 void write_stdout(std::string_view text) {

@@ -21,6 +21,10 @@ std::size_t terminal_width(std::FILE* stream = stdout);
 // Whether what goes to the stream may be coloured.
 bool use_colour(bool stream_is_terminal, const ProcessEnv& env);
 
+// A secret of one line from standard input. On a terminal it is asked for, and does not show while it is
+// typed.
+std::string read_secret(const std::string& prompt);
+
 // Prints a whole report and flushes it. A reader that has gone away (`orvane recent | head -1`) is
 // no failure; any other throws std::system_error. The program must ignore SIGPIPE for this.
 void write_stdout(std::string_view text);

@@ -6,6 +6,7 @@
 #include <unicode/utf8.h>
 
 #include <algorithm>
+#include <utility>
 
 namespace orvane::text {
 namespace {
@@ -79,6 +80,25 @@ std::string replace_all(std::string text, std::string_view from, std::string_vie
   for (std::size_t at = text.find(from); at != std::string::npos; at = text.find(from, at + to.size()))
     text.replace(at, from.size(), to);
   return text;
+}
+
+std::string wrapped(std::string_view text, std::size_t width, std::size_t indent) {
+  const std::size_t room = width > indent + 20 ? width - indent : 20;
+  std::string result;
+  bool first = true;
+  for (std::string_view line : split(text, '\n')) {
+    do {
+      std::size_t end = line.size();
+      if (end > room) {
+        end = line.rfind(' ', room);
+        if (end == line.npos) end = std::min(line.find(' '), line.size());
+      }
+      if (!std::exchange(first, false)) result += "\n" + std::string(end ? indent : 0, ' ');
+      result += line.substr(0, end);
+      line.remove_prefix(std::min(end + 1, line.size()));
+    } while (!line.empty());
+  }
+  return result;
 }
 
 std::string quoted(std::string_view text) {

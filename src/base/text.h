@@ -24,6 +24,9 @@ std::vector<std::string_view> split(std::string_view text, char separator);
 
 std::string replace_all(std::string text, std::string_view from, std::string_view to);
 
+// With its lines broken at blanks where they would pass the width. All but the first are indented.
+std::string wrapped(std::string_view text, std::size_t width, std::size_t indent = 0);
+
 // In double quotes, with escapes: how messages name what somebody wrote.
 std::string quoted(std::string_view text);
 

@@ -6,6 +6,7 @@
 #include <boost/url/ipv4_address.hpp>
 #include <boost/url/ipv6_address.hpp>
 #include <boost/url/parse.hpp>
+#include <boost/url/url.hpp>
 #include <boost/url/url_view.hpp>
 #include <charconv>
 
@@ -76,6 +77,13 @@ std::optional<Url> Url::parse(std::string_view text) {
   url.query = parsed->encoded_query();
   url.fragment = parsed->encoded_fragment();
   return url;
+}
+
+std::optional<Url> Url::resolve(std::string_view link) const {
+  const auto reference = boost::urls::parse_uri_reference({link.data(), link.size()});
+  boost::urls::url target(text());
+  if (!reference || !target.resolve(*reference)) return {};
+  return parse(target.buffer());
 }
 
 std::string Url::text() const {

@@ -24,6 +24,9 @@ struct Url {
 
   static std::optional<Url> parse(std::string_view text);
 
+  // Where a link on this page leads: "/path", "../up?q=1", or an absolute URL.
+  std::optional<Url> resolve(std::string_view link) const;
+
   std::string text() const;
   // "example.org", "example.org:8080", "[::1]:8080": without the scheme's own port.
   std::string authority() const;

@@ -2,6 +2,8 @@
 
 #include <pthread.h>
 
+#include <system_error>
+
 namespace orvane {
 
 Workers::~Workers() {
@@ -16,7 +18,13 @@ Workers::~Workers() {
 void Workers::run(std::function<void()> job) {
   const std::lock_guard lock(lock_);
   jobs_.push_back(std::move(job));
-  if (jobs_.size() > idle_ && threads_.size() < most_) threads_.emplace_back([this] { work(); });
+  if (jobs_.size() > idle_ && threads_.size() < most_) {
+    try {
+      threads_.emplace_back([this] { work(); });
+    } catch (const std::system_error&) {
+      // The system gives no more threads. The job waits, as beyond the bound.
+    }
+  }
   job_arrived_.notify_one();
 }
 

@@ -3,15 +3,21 @@
 #include <algorithm>
 #include <deque>
 
+#include "cli/commands/completions.h"
 #include "cli/commands/healthcheck.h"
+#include "cli/commands/init.h"
 #include "cli/commands/serve.h"
+#include "cli/commands/server.h"
 
 namespace orvane::cli {
 
 std::span<const CommandEntry> all_commands() {
   static constexpr CommandEntry entries[] = {
+      {"init", init_command},
       {"healthcheck", healthcheck_command},
       {"serve", serve_command},
+      {"server", server_command},
+      {"completions", completions_command},
   };
   return entries;
 }
@@ -22,6 +28,17 @@ const Command* find_command(std::string_view name) {
   if (made != declared.end()) return &*made;
   const auto entry = std::ranges::find(all_commands(), name, &CommandEntry::name);
   return entry == all_commands().end() ? nullptr : &declared.emplace_back(entry->declare());
+}
+
+std::vector<CommandPath> commands_below(const CommandPath& path) {
+  std::vector<CommandPath> result;
+  const auto add = [&](const Command& command) { result.emplace_back(path).push_back(&command); };
+  if (path.empty()) {
+    for (const CommandEntry& entry : all_commands()) add(*find_command(entry.name));
+  } else {
+    for (const Command& member : path.back()->members) add(member);
+  }
+  return result;
 }
 
 }  // namespace orvane::cli

@@ -3,8 +3,9 @@
 
 #include <span>
 #include <string_view>
+#include <vector>
 
-#include "cli/command.h"
+#include "cli/command_line.h"
 
 namespace orvane::cli {
 
@@ -17,5 +18,8 @@ std::span<const CommandEntry> all_commands();
 
 // The command of that name, or null. Only the one that is asked for is built.
 const Command* find_command(std::string_view name);
+
+// The paths of the commands that may come next: all of the program's for an empty path.
+std::vector<CommandPath> commands_below(const CommandPath& path);
 
 }  // namespace orvane::cli

@@ -343,12 +343,21 @@ void check_limits(const Config& config) {
 }
 
 // A value that serves two purposes would give the lesser one the rights of the other.
-void check_auth(const AuthSettings& auth) {
-  const std::string_view recovery = auth.recovery_token ? text::trim(*auth.recovery_token) : "";
-  if (!recovery.empty() && recovery.size() < 32)
-    throw ConfigError("[auth].recovery_token must be at least 32 characters");
-  if (recovery.starts_with("orv_") || recovery.starts_with("orw_") || recovery.starts_with("orx_"))
-    throw ConfigError("[auth].recovery_token must not use a reserved credential prefix");
+void check_auth(AuthSettings& auth) {
+  // Files and shells leave blanks at the ends of tokens. Pepper and password count as they were written.
+  for (auto* token : {&auth.bearer_token, &auth.actor_proxy_bearer_token, &auth.recovery_token})
+    if (*token) trim(**token);
+  for (auto* text : {&auth.bearer_token, &auth.actor_proxy_bearer_token, &auth.recovery_token,
+                     &auth.token_pepper, &auth.initial_root_password, &auth.root_issuer,
+                     &auth.root_subject})
+    if (*text && text::is_blank(**text)) text->reset();
+
+  if (const auto& token = auth.recovery_token) {
+    if (token->size() < 32)
+      throw ConfigError("[auth].recovery_token must be at least 32 characters");
+    if (token->starts_with("orv_") || token->starts_with("orw_") || token->starts_with("orx_"))
+      throw ConfigError("[auth].recovery_token must not use a reserved credential prefix");
+  }
 
   struct Secret {
     std::string_view name, value;
@@ -359,7 +368,7 @@ void check_auth(const AuthSettings& auth) {
         {"[auth].actor_proxy_bearer_token", &auth.actor_proxy_bearer_token},
         {"[auth].recovery_token", &auth.recovery_token},
         {"[auth].initial_root_password", &auth.initial_root_password}})
-    if (*value && !text::is_blank(**value)) secrets.push_back({name, text::trim(**value)});
+    if (*value) secrets.push_back({name, text::trim(**value)});
   for (const auto& [name, value] : secrets)
     if (is_placeholder_secret(value))
       throw ConfigError(

@@ -145,12 +145,18 @@ TEST(ConfigChecksTest, TakeOutBlanks) {
   config.search.fts.stopwords = {" de "};
   config.auto_improve.require_approval_prefixes = {" ", " _rules/ "};
   config.consolidation.output_language = "  ";
+  config.auth.actor_proxy_bearer_token = " token ";
+  config.auth.token_pepper = " pepper ";
+  config.auth.root_issuer = " ";
   check_config(config);
   EXPECT_THAT(config.profile.do_not_record, testing::ElementsAre("a "));
   EXPECT_THAT(config.sanitize.allowlist, testing::ElementsAre("b"));
   EXPECT_THAT(*config.search.fts.stopwords, testing::ElementsAre("de"));
   EXPECT_THAT(config.auto_improve.require_approval_prefixes, testing::ElementsAre("_rules/"));
   EXPECT_EQ(config.consolidation.output_language, std::nullopt);
+  EXPECT_EQ(config.auth.actor_proxy_bearer_token, "token");
+  EXPECT_EQ(config.auth.token_pepper, " pepper ") << "it is hashed as it was written";
+  EXPECT_EQ(config.auth.root_issuer, std::nullopt);
 }
 
 }  // namespace

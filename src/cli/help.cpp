@@ -20,38 +20,14 @@ struct Row {
   std::string text;
 };
 
-// "root-server-add" for {server, add}.
-std::string text_key(const CommandPath& path) {
-  std::string key = "root";
-  for (const Command* command : path) key += "-" + std::string(command->name);
-  return key;
+// "cli-help-root-server-add" for {server, add}.
+std::string text_id(const CommandPath& path) {
+  std::string id = "cli-help-root";
+  for (const Command* command : path) id += "-" + std::string(command->name);
+  return id;
 }
-
-std::string about(const std::string& key, bool in_full, const Localizer& localizer) {
-  if (in_full) {
-    if (const auto text = localizer.find("cli-help-" + key + "-long-about")) return *text;
-  }
-  return localizer.text("cli-help-" + key + "-about");
-}
-
-// The text with its lines broken at blanks.
-std::string wrapped(std::string_view text, std::size_t indent, std::size_t width) {
-  const std::size_t room = width > indent + 20 ? width - indent : 20;
-  std::string result;
-  bool first = true;
-  for (std::string_view line : text::split(text, '\n')) {
-    do {
-      std::size_t end = line.size();
-      if (end > room) {
-        end = line.rfind(' ', room);
-        if (end == line.npos) end = std::min(line.find(' '), line.size());
-      }
-      if (!std::exchange(first, false)) result += "\n" + std::string(end ? indent : 0, ' ');
-      result += line.substr(0, end);
-      line.remove_prefix(std::min(end + 1, line.size()));
-    } while (!line.empty());
-  }
-  return result;
+std::string text_id(const CommandPath& path, const Argument& argument) {
+  return text_id(path) + "-" + text::replace_all(std::string(argument.id), "_", "-");
 }
 
 std::string section(std::string_view heading, const std::vector<Row>& rows, bool in_full,
@@ -64,12 +40,12 @@ std::string section(std::string_view heading, const std::vector<Row>& rows, bool
   std::string result = fmt::format("\n{}:\n", heading);
   for (const Row& row : rows) {
     if (in_full) {
-      result += fmt::format("  {}\n          {}\n\n", row.label, wrapped(row.text, 10, width));
+      result += fmt::format("  {}\n          {}\n\n", row.label, text::wrapped(row.text, width, 10));
     } else if (row.label.size() > widest_label) {
       result += fmt::format("  {}\n{:{}}{}\n", row.label, "", column + 2,
-                            wrapped(row.text, column + 2, width));
+                            text::wrapped(row.text, width, column + 2));
     } else {
-      result += fmt::format("  {:{}}{}\n", row.label, column, wrapped(row.text, column + 2, width));
+      result += fmt::format("  {:{}}{}\n", row.label, column, text::wrapped(row.text, width, column + 2));
     }
   }
   if (in_full) result.pop_back();
@@ -82,12 +58,11 @@ std::string label_of(const Argument& argument) {
 }
 
 // The help of one argument, with what the declaration itself tells.
-std::string describe(const Argument& argument, const std::string& key, const void* defaults,
+std::string describe(const Argument& argument, const CommandPath& path, const void* defaults,
                      bool in_full, const Localizer& localizer) {
-  const std::string id = "cli-help-" + key + "-" + text::replace_all(std::string(argument.id), "_", "-");
   std::optional<std::string> text;
-  if (in_full) text = localizer.find(id + "-long-help");
-  std::string result = text ? *text : localizer.text(id + "-help");
+  if (in_full) text = localizer.find(text_id(path, argument) + "-long-help");
+  std::string result = text ? *text : about(path, argument, localizer);
 
   const record::Type& type = argument.type();
   if (const record::Names* names = type.names()) {
@@ -108,16 +83,9 @@ std::string describe(const Argument& argument, const std::string& key, const voi
 
 std::vector<Row> command_rows(const CommandPath& path, const Localizer& localizer) {
   std::vector<Row> rows;
-  const auto add = [&](const Command& command) {
-    if (command.hides) return;
-    CommandPath deeper = path;
-    deeper.push_back(&command);
-    rows.push_back({std::string(command.name), about(text_key(deeper), false, localizer)});
-  };
-  if (path.empty()) {
-    for (const CommandEntry& entry : all_commands()) add(*find_command(entry.name));
-  } else {
-    for (const Command& member : path.back()->members) add(member);
+  for (const CommandPath& command : commands_below(path)) {
+    if (!command.back()->hides)
+      rows.push_back({std::string(command.back()->name), about(command, localizer)});
   }
   if (!rows.empty()) rows.push_back({"help", localizer.text("cli-help-option-help")});
   return rows;
@@ -125,10 +93,16 @@ std::vector<Row> command_rows(const CommandPath& path, const Localizer& localize
 
 }  // namespace
 
+std::string about(const CommandPath& path, const Localizer& localizer) {
+  return localizer.text(text_id(path) + "-about");
+}
+std::string about(const CommandPath& path, const Argument& argument, const Localizer& localizer) {
+  return localizer.text(text_id(path, argument) + "-help");
+}
+
 std::string help_text(const HelpRequest& request, const Localizer& localizer, std::size_t width) {
   width = std::min(width, widest_line);
   const CommandPath& path = request.path;
-  const std::string key = text_key(path);
   const std::vector<Row> commands = command_rows(path, localizer);
 
   std::vector<Row> places, options;
@@ -142,18 +116,21 @@ std::string help_text(const HelpRequest& request, const Localizer& localizer, st
       const bool is_place = argument.kind == Argument::Kind::positional;
       (is_place ? places : options)
           .push_back({label_of(argument),
-                      describe(argument, key, defaults.get(), request.in_full, localizer)});
+                      describe(argument, path, defaults.get(), request.in_full, localizer)});
       if (is_place) usage += argument.needed ? " " + argument.value_text() : " [" + argument.value_text() + "]";
     }
   } else {
     usage += " <COMMAND>";
   }
   for (const Argument& argument : global_arguments())
-    options.push_back({label_of(argument), describe(argument, "root", nullptr, request.in_full, localizer)});
+    options.push_back({label_of(argument), describe(argument, {}, nullptr, request.in_full, localizer)});
   options.push_back({"-h, --help", localizer.text("cli-help-option-help")});
   if (path.empty()) options.push_back({"-V, --version", localizer.text("cli-help-option-version")});
 
-  return fmt::format("{}\n\n{}: {}\n", wrapped(about(key, request.in_full, localizer), 0, width),
+  std::optional<std::string> long_about;
+  if (request.in_full) long_about = localizer.find(text_id(path) + "-long-about");
+  return fmt::format("{}\n\n{}: {}\n",
+                     text::wrapped(long_about ? *long_about : about(path, localizer), width),
                      localizer.text("cli-help-usage"), usage) +
          section(localizer.text("cli-help-commands"), commands, false, width) +
          section(localizer.text("cli-help-arguments"), places, request.in_full, width) +

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/process_env.h"
+#include "base/terminal.h"
 #include "cli/command_line.h"
 #include "core/i18n.h"
 #include "core/settings.h"
@@ -13,6 +14,11 @@ struct Invocation {
   const GlobalOptions& globals;
   Localizer localizer;
   Config config;  // of a command that needs none: the defaults
+
+  // Prints a line in the user's language.
+  void say(std::string_view id, const fluent::Arguments& arguments = {}) const {
+    write_stdout(terminal_safe_line(localizer.text(id, arguments)) + "\n");
+  }
 };
 
 }  // namespace orvane::cli

@@ -43,7 +43,7 @@ void prepare(const Command& command, Invocation& invocation) {
 
   const Config& config = invocation.config;
   log::start({.directory = config.data_dir / "logs", .level = config.log_level,
-              .announces = command.name == "serve"}, invocation.env);
+              .of_server = command.name == "serve"}, invocation.env);
   log_cli.info("orvane starting", {{"version", ORVANE_VERSION},
                                    {"server_url", redact_url(config.server_url)},
                                    {"data_dir", display_path(config.data_dir)},

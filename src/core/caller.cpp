@@ -21,6 +21,13 @@ bool is_plain_name(std::string_view name) {
 
 }  // namespace
 
+const record::Names& names_of(AuthLevel) {
+  static const record::Names names("AuthLevel", {{AuthLevel::anonymous, "anonymous"},
+                                                 {AuthLevel::root, "root"},
+                                                 {AuthLevel::user, "user"}});
+  return names;
+}
+
 std::optional<std::string> ActorContext::identity_key() const {
   const std::string_view by = trimmed(issuer), subject = trimmed(sub), name = trimmed(user);
   if (!by.empty() && !subject.empty()) return fmt::format("oidc:{}:{}{}", by.size(), by, subject);
@@ -36,6 +43,22 @@ std::optional<std::string> ActorContext::slot_namespace() const {
   if (key->starts_with("oidc:")) return "o-" + id;
   const std::string_view name = trimmed(user);
   return is_plain_name(name) ? "u-" + std::string(name) : "uh-" + id;
+}
+
+const record::Table& ActorContext::table() {
+  using record::optional;
+  using A = ActorContext;
+  static const auto table = record::Table::of<A>("ActorContext", {
+      optional<&A::agent>("agent").left_out(),
+      optional<&A::user>("user").left_out(),
+      optional<&A::name>("name").left_out(),
+      optional<&A::email>("email").left_out(),
+      optional<&A::session_id>("session_id").left_out(),
+      optional<&A::issuer>("issuer").left_out(),
+      optional<&A::sub>("sub").left_out(),
+      optional<&A::client>("client").left_out(),
+  });
+  return table;
 }
 
 }  // namespace orvane

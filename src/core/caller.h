@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "base/record.h"
 #include "base/uuid.h"
 
 namespace orvane {
@@ -13,6 +14,7 @@ enum class AuthLevel {
   root,
   user,
 };
+const record::Names& names_of(AuthLevel);
 
 // What a caller says, or is known, to be. Blank texts count as absent.
 struct ActorContext {
@@ -31,6 +33,8 @@ struct ActorContext {
 
   // The directory below _slots/ that belongs to this identity: "u-anna".
   std::optional<std::string> slot_namespace() const;
+
+  static const record::Table& table();
 };
 
 // Made once for each request, by whoever checked its credentials.

@@ -395,6 +395,16 @@ std::string Sanitizer::clean(std::string_view text) const {
   return searched.has_hidden_bytes() ? without_controls(std::move(result)) : result;
 }
 
+void Sanitizer::clean_texts(json::Value& value) const {
+  if (json::Object* object = value.if_object()) {
+    for (auto& member : *object) clean_texts(member.value());
+  } else if (json::Array* array = value.if_array()) {
+    for (json::Value& item : *array) clean_texts(item);
+  } else if (value.is_string()) {
+    value = json::Value(clean(value.get_string()));
+  }
+}
+
 bool is_placeholder_secret(std::string_view secret) {
   // Every hook event asks this once, and making an expression takes longer than all else it does.
   std::string word = text::ascii_lower(text::trim(secret));
@@ -417,7 +427,8 @@ std::string redact_config_echo(std::string_view configuration) {
     const std::string key = name + quote + blanks + "(?:=" + blanks + "|:" + blanks + quote + ")";
     // An option may stand in a list of arguments: "--auth-token", "..."
     const std::string option = R"(--[\w-]*)" + name + "(?:" + quote + R"(,\s*|[\t\p{Z}]+))" + quote;
-    return "(?im)(" + key + "|" + option + R"(|\bbearer[\t\p{Z}]+)\S.*$)";
+    // A header says "Bearer"; the "bearer token" of a message is no secret.
+    return "(?im)(" + key + "|" + option + R"(|\b(?-i:Bearer)[\t\p{Z}]+)\S.*$)";
   }();
   static const RE2 user_in_url(R"(([A-Za-z][A-Za-z0-9+.-]*://)[^/\s"]+@)");
   std::string result = text::to_valid_utf8(configuration);  // a match ends at any other byte

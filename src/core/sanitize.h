@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+#include "base/json.h"
+
 namespace orvane {
 
 class SecretPattern;
@@ -34,6 +36,8 @@ class Sanitizer {
   Sanitizer(const std::vector<std::string>& extra_patterns, std::vector<std::string> allowlist);
 
   std::string clean(std::string_view text) const;
+  // Each text within a value by itself; the names of members stay.
+  void clean_texts(json::Value& value) const;
 
  private:
   std::vector<std::shared_ptr<const SecretPattern>> extra_patterns_;

@@ -138,6 +138,7 @@ TEST(SanitizeTest, AConfigurationIsShownWithoutItsSecrets) {
       {"token = \"abc\"\nport = 1", "token = [REDACTED]\nport = 1"},
       {"Authorization = \"Bearer abc\"", "Authorization = [REDACTED]"},
       {"headers: Bearer abc", "headers: Bearer [REDACTED]"},
+      {"the bearer token file", "the bearer token file"},
       {"ORVANE_AUTH_TOKEN=abc", "ORVANE_AUTH_TOKEN=[REDACTED]"},
       {R"("auth_token": "abc",)", R"("auth_token": "[REDACTED])"},
       {R"({\"apiKey\": \"abc\"})", R"({\"apiKey\": \"[REDACTED])"},

@@ -12,7 +12,10 @@
 #include <stdexcept>
 #include <system_error>
 
+#include "auth/auth_state.h"
+#include "auth/identity.h"
 #include "auth/request_guards.h"
+#include "auth/startup_checks.h"
 #include "base/error.h"
 #include "base/http_server.h"
 #include "base/log.h"
@@ -105,6 +108,7 @@ class ServeRun {
   void take_lock();
   void warn_of_schema_change();
   void open_store();
+  void check_accounts();
   void find_active_projects();
   void build_sanitizer();
   void bind_listener();
@@ -120,6 +124,7 @@ class ServeRun {
       {"take the single-instance lock", &ServeRun::take_lock},
       {"warn of a schema change", &ServeRun::warn_of_schema_change},
       {"open the store", &ServeRun::open_store},
+      {"check the accounts", &ServeRun::check_accounts},
       {"find the active projects", &ServeRun::find_active_projects},
       {"build the sanitizer", &ServeRun::build_sanitizer},
       {"bind the listener", &ServeRun::bind_listener},
@@ -133,6 +138,7 @@ class ServeRun {
   const EndSignals end_signals_;
   std::optional<FileLock> lock_;
   std::unique_ptr<Store> store_;
+  std::unique_ptr<AuthState> auth_;
   std::unique_ptr<ActiveProjects> active_projects_;
   std::unique_ptr<Sanitizer> sanitizer_;
   std::unique_ptr<http::Server> server_;
@@ -143,14 +149,7 @@ void ServeRun::check_options() {
     throw std::runtime_error(
         "this build serves HTTP only; start it with `orvane serve --transport http`");
   }
-  // Better no server than one that looks protected and is not.
-  const auto& auth = config_.auth;
-  if (auth.bearer_token || auth.bearer_token_file || auth.actor_proxy_bearer_token ||
-      auth.initial_root_password) {
-    throw std::runtime_error(
-        "this build cannot check credentials yet, so it refuses to start with any configured; remove "
-        "ORVANE_AUTH_TOKEN and the credentials of the [auth] section to serve this machine only");
-  }
+  check_auth_settings(config_.auth);
 }
 
 void ServeRun::take_lock() { lock_ = acquire_serve_lock(config_.data_dir, args_.force); }
@@ -172,12 +171,15 @@ void ServeRun::warn_of_schema_change() {
 }
 
 void ServeRun::open_store() {
+  const auto new_projects =
+      config_.auth.new_projects_restricted ? AccessMode::restricted : AccessMode::open;
   in_context([&] { return fmt::format("opening store at {}", config_.data_dir.string()); },
-             [&] {
-               store_ = std::make_unique<Store>(config_.data_dir, config_.auth.new_projects_restricted
-                                                                      ? AccessMode::restricted
-                                                                      : AccessMode::open);
-             });
+             [&] { store_ = std::make_unique<Store>(config_.data_dir, new_projects); });
+}
+
+void ServeRun::check_accounts() {
+  store_->write("check_accounts", [&](db::Connection& db) { check_auth_accounts(db, config_.auth); });
+  auth_ = std::make_unique<AuthState>(config_.auth, *store_);
 }
 
 void ServeRun::find_active_projects() {
@@ -221,17 +223,19 @@ void ServeRun::start_serving() {
   const ExposureWarning warning =
       check_exposure({.address = server_->address(),
                       .is_loopback = server_->is_loopback(),
+                      .has_authentication = auth_->is_required(),
                       .allows_no_authentication = args_.allow_insecure_no_auth,
                       .in_container = in_container(env_)});
-  server_->start(routes());
   log_serve.info("MCP HTTP server ready (POST /mcp, POST /hook, Ctrl-C to stop)",
-                 {{"local_addr", server_->address()}, {"auth", false}, {"body_limit_mb", 10}});
+                 {{"local_addr", server_->address()}, {"auth", auth_->is_required()}, {"body_limit_mb", 10}});
   if (!warning.banner.empty()) fmt::print(stderr, "{}\n", warning.banner);
   if (!warning.log_line.empty()) log_serve.warn(warning.log_line, {{"local_addr", server_->address()}});
+  server_->start(routes());
 }
 
 http::Router ServeRun::routes() const {
   http::Router router;
+  router.merge(protect(identity_routes(*auth_), *auth_));
   router.get("/healthz", [](const http::Request&) { return http::Response::json({{"status", "ok"}}); });
   router.wrap(host_guard(config_.allowed_hosts));
 

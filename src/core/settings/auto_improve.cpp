@@ -64,7 +64,8 @@ const record::Table& AutoImproveSettings::table() {
       defaulted<&S::require_approval>("require_approval")
           .says("Keeps every proposal until somebody approves it."),
       defaulted<&S::require_approval_prefixes>("require_approval_prefixes")
-          .says("The same for pages below these paths alone; each ends with /."),
+          .says("Keeps proposals for pages below these paths until somebody approves them. Each path "
+                "ends with /."),
       defaulted<&S::on_session_end>("on_session_end")
           .says("Also reviews a session as soon as it ends."),
       defaulted<&S::min_observations>("min_observations").count()

@@ -9,6 +9,13 @@ cli-help-root-data-dir-long-help =
     The default is the directory `orvane` in your local application-data directory, such as `~/.local/share/orvane`. The config loader also honours `ORVANE_DATA_DIR`.
 cli-help-root-config-help = Path to an explicit config file (defaults to `<data_dir>/config.toml`)
 
+cli-help-root-init-about = Initialise the data directory layout
+cli-help-root-init-force-help = Overwrite an existing `config.toml` if present
+cli-help-root-init-force-long-help =
+    Overwrite an existing `config.toml` if present.
+
+    What the old file says in `[auth]`, such as the token pepper, and its `data_dir` stay.
+
 cli-help-root-healthcheck-about = Probe the server's lightweight liveness endpoint for container checks
 cli-help-root-healthcheck-url-help = Probe this explicit remote base URL instead of the local bind address
 cli-help-root-healthcheck-timeout-ms-help = Maximum time to wait for `GET /healthz`, in milliseconds
@@ -56,3 +63,18 @@ cli-help-root-serve-web-slug-help = Slug the web UI is mounted at, WITHIN `--bas
 cli-help-root-serve-http-stateful-help = Run the HTTP transport in stateful (session) mode: the server issues an `Mcp-Session-Id` on `initialize` and requires it on every later request, with SSE-framed responses. Off by default — the HTTP transport is stateless and returns plain JSON, so stateless clients (OpenCode `type: "remote"`, `curl`) work without an `mcp-remote` stdio shim. Enable this only for clients that need session continuity or server-initiated SSE streams. No effect on `--transport stdio`
 cli-help-root-serve-cors-allow-origin-help = Origin allowed to call /api/v1 cross-origin (CORS). Repeat the flag for multiple origins, or set ORVANE_CORS_ALLOW_ORIGINS to a comma-separated list. Must be a fully-qualified origin (e.g. https://wiki.example.com); `*` is rejected (CORS spec forbids credentials + wildcard). Empty = same-origin only
 cli-help-root-serve-mcp-tool-profile-help = Restrict the server-wide MCP tool surface (`core` exposes only the 8-tool daily profile on stdio and `/mcp`, and `?profile=full` cannot widen it)
+
+cli-help-root-server-about = Manage local server profiles, which a repository's `.orvane.toml` selects with `server = "<name>"` to route its hook capture, and the project-scoped commands run there, to a different orvane server
+cli-help-root-server-add-about = Register a server profile, or replace one with the same name
+cli-help-root-server-add-name-help = Profile name a marker selects: lowercase letters, digits, `-`, `_`
+cli-help-root-server-add-url-help = Server URL, e.g. `https://memory.example.com`
+cli-help-root-server-add-root-help = Directory allowed to select this profile (repeatable; absolute or `~/`). Required once more than one profile is registered
+cli-help-root-server-add-auth-token-help = Bearer token for this server. Prefer `--auth-token-stdin`, which keeps it out of shell history and the process table
+cli-help-root-server-add-auth-token-stdin-help = Read the bearer token from the first line of stdin
+cli-help-root-server-list-about = List server profiles (never prints a token)
+cli-help-root-server-list-json-help = Emit the list as JSON
+cli-help-root-server-remove-about = Remove a server profile and its stored token
+cli-help-root-server-remove-name-help = Profile name to remove
+
+cli-help-root-completions-about = Print a shell-completion script to stdout. Generated from this binary's own command tree, so it never drifts from the real CLI surface. See `docs/shell-completions.md` for install paths
+cli-help-root-completions-shell-help = Shell to generate a completion script for

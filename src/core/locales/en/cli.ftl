@@ -14,6 +14,25 @@ cli-parse-help-hint = Run 'orvane --help' for more information.
 
 cli-config-load-failed = Could not load orvane configuration
 
+cli-init-generated-root-token = Generated a root bearer token in { $path } (owner-only). The server requires it on every route but /healthz; hooks, the CLI and `orvane mcp-bridge` read it from there.
+cli-init-new-pepper = The database is older than the configuration and its new token pepper: API keys issued so far are no longer accepted. If you still have the old token_pepper, put it back into { $path }.
+cli-init-wrote-configuration = Wrote default config: { $path }
+cli-init-kept-configuration = Config already exists; leaving untouched (pass --force to overwrite): { $path }
+
+cli-server-token-prompt = Bearer token for `{ $name }`:
+cli-server-registered = Registered server profile `{ $name }`.
+cli-server-kept-roots = Kept the roots already registered for `{ $name }`; pass --root to replace them.
+cli-server-removed-token = The URL changed, so the token stored for the previous URL was removed.
+cli-server-removed-leftover-token = A token left over from an earlier profile of this name was removed.
+cli-server-no-token = No token is stored for `{ $name }`: repositories selecting it drop their capture until one is added with `orvane server add { $name } --url … --auth-token-stdin`.
+cli-server-roots-needed = Several profiles are registered, so a profile without --root is refused. Add roots to: { $names }
+cli-server-none = No server profiles registered.
+cli-server-any-root = (any)
+cli-server-token-stored = stored
+cli-server-token-missing = missing
+cli-server-removed = Removed server profile `{ $name }`.
+cli-server-unknown = No server profile named `{ $name }`.
+
 cli-http-unreachable = could not reach { $value0 }.{ $value1 }
 cli-http-configured-server-hint = { "\u000A" }ORVANE_SERVER_URL is set to { $value0 } but nothing answered (refused or timed out). Check the server is running, the port is reachable from this host, and (if remote) any firewall + bearer-token config matches.
 cli-http-default-server-hint = { "\u000A" }ORVANE_SERVER_URL is NOT set; the CLI defaulted to { $value0 } and nothing answered (refused or timed out). If your server lives on another machine (e.g. a homelab), `export ORVANE_SERVER_URL=http://<server>:49374` and (if auth is on) `export ORVANE_AUTH_TOKEN=<token>` before re-running.

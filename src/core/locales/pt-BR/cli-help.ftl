@@ -9,6 +9,13 @@ cli-help-root-data-dir-long-help =
     O padrão é o diretório `orvane` no diretório local de dados de aplicativos do usuário, por exemplo `~/.local/share/orvane`. O carregador da configuração também respeita `ORVANE_DATA_DIR`.
 cli-help-root-config-help = Caminho de um arquivo de configuração específico (padrão: `<data_dir>/config.toml`)
 
+cli-help-root-init-about = Prepara a estrutura do diretório de dados
+cli-help-root-init-force-help = Sobrescreve o `config.toml`, se já existir
+cli-help-root-init-force-long-help =
+    Sobrescreve o `config.toml`, se já existir.
+
+    O que o arquivo antigo diz em `[auth]`, como o pepper dos tokens, e o seu `data_dir` são mantidos.
+
 cli-help-root-healthcheck-about = Consulta o endpoint leve que indica se o servidor está ativo, para verificações de contêineres
 cli-help-root-healthcheck-url-help = Consulta esta URL base remota em vez do endereço local de escuta
 cli-help-root-healthcheck-timeout-ms-help = Tempo máximo de espera por `GET /healthz`, em milissegundos
@@ -56,3 +63,18 @@ cli-help-root-serve-web-slug-help = Caminho em que a interface web é montada, D
 cli-help-root-serve-http-stateful-help = Executa o transporte HTTP no modo com estado (sessão): o servidor emite um `Mcp-Session-Id` no `initialize` e o exige em todas as requisições seguintes, com respostas em formato SSE. Desativado por padrão — o transporte HTTP não guarda estado e retorna JSON simples, de modo que clientes sem estado (OpenCode `type: "remote"`, `curl`) funcionam sem um adaptador stdio `mcp-remote`. Ative apenas para clientes que precisam de continuidade de sessão ou de fluxos SSE iniciados pelo servidor. Não tem efeito com `--transport stdio`
 cli-help-root-serve-cors-allow-origin-help = Origem que pode chamar /api/v1 a partir de outra origem (CORS). Repita a opção para várias origens ou defina ORVANE_CORS_ALLOW_ORIGINS como uma lista separada por vírgulas. Deve ser uma origem completa (por exemplo, https://wiki.example.com); `*` é recusado (a especificação de CORS proíbe credenciais com curinga). Vazio = somente a mesma origem
 cli-help-root-serve-mcp-tool-profile-help = Restringe as ferramentas MCP em todo o servidor (`core` oferece apenas o perfil diário de 8 ferramentas em stdio e `/mcp`, e `?profile=full` não pode ampliá-lo)
+
+cli-help-root-server-about = Gerencia os perfis locais de servidores, que o `.orvane.toml` de um repositório escolhe com `server = "<name>"` para enviar a captura dos seus hooks, e os comandos de projeto executados nele, a outro servidor orvane
+cli-help-root-server-add-about = Registra um perfil de servidor ou substitui o que tem o mesmo nome
+cli-help-root-server-add-name-help = Nome do perfil, pelo qual um repositório o escolhe: letras minúsculas, dígitos, `-`, `_`
+cli-help-root-server-add-url-help = URL do servidor, por exemplo `https://memory.example.com`
+cli-help-root-server-add-root-help = Diretório que pode escolher este perfil (pode ser repetido; absoluto ou `~/`). Obrigatório quando há mais de um perfil
+cli-help-root-server-add-auth-token-help = Bearer token deste servidor. Prefira `--auth-token-stdin`, que o deixa fora do histórico do shell e da lista de processos
+cli-help-root-server-add-auth-token-stdin-help = Lê o bearer token da primeira linha da entrada padrão
+cli-help-root-server-list-about = Lista os perfis de servidores (nunca mostra um token)
+cli-help-root-server-list-json-help = Escreve a lista em JSON
+cli-help-root-server-remove-about = Remove um perfil de servidor e o token guardado para ele
+cli-help-root-server-remove-name-help = Nome do perfil a remover
+
+cli-help-root-completions-about = Escreve na saída padrão um script de autocompletar para o shell. É gerado a partir dos comandos deste mesmo executável e por isso sempre corresponde a eles. Veja em `docs/shell-completions.md` onde instalá-lo
+cli-help-root-completions-shell-help = Shell para o qual gerar o script

@@ -14,6 +14,25 @@ cli-parse-help-hint = Execute 'orvane --help' para mais informações.
 
 cli-config-load-failed = Não foi possível carregar a configuração do orvane
 
+cli-init-generated-root-token = Um bearer token de root foi gerado em { $path } (só o dono pode lê-lo). O servidor o exige em todas as rotas, exceto /healthz; os hooks, a linha de comando e `orvane mcp-bridge` o leem desse arquivo.
+cli-init-new-pepper = O banco de dados é mais antigo que a configuração e o seu novo pepper de tokens: as chaves de API emitidas até agora não são mais aceitas. Se você ainda tem o token_pepper antigo, coloque-o de volta em { $path }.
+cli-init-wrote-configuration = Configuração padrão escrita: { $path }
+cli-init-kept-configuration = A configuração já existe e foi mantida (use --force para sobrescrevê-la): { $path }
+
+cli-server-token-prompt = Bearer token de `{ $name }`:
+cli-server-registered = Perfil de servidor `{ $name }` registrado.
+cli-server-kept-roots = Os diretórios já registrados para `{ $name }` foram mantidos; use --root para substituí-los.
+cli-server-removed-token = A URL mudou; por isso, o token guardado para a URL anterior foi removido.
+cli-server-removed-leftover-token = Um token que restava de um perfil anterior com este nome foi removido.
+cli-server-no-token = Não há token guardado para `{ $name }`: os repositórios que o escolhem perdem a sua captura até que um seja adicionado com `orvane server add { $name } --url … --auth-token-stdin`.
+cli-server-roots-needed = Há vários perfis registrados; por isso, um perfil sem --root é recusado. Adicione diretórios a: { $names }
+cli-server-none = Nenhum perfil de servidor registrado.
+cli-server-any-root = (qualquer um)
+cli-server-token-stored = guardado
+cli-server-token-missing = ausente
+cli-server-removed = Perfil de servidor `{ $name }` removido.
+cli-server-unknown = Não há perfil de servidor chamado `{ $name }`.
+
 cli-http-unreachable = não foi possível acessar { $value0 }.{ $value1 }
 cli-http-configured-server-hint = { "\u000A" }ORVANE_SERVER_URL está definida como { $value0 }, mas nada respondeu (conexão recusada ou tempo esgotado). Verifique se o servidor está em execução, se a porta pode ser acessada a partir desta máquina e, no caso de um servidor remoto, se o firewall e o bearer token estão configurados corretamente.
 cli-http-default-server-hint = { "\u000A" }ORVANE_SERVER_URL NÃO está definida; a CLI usou o padrão { $value0 } e nada respondeu (conexão recusada ou tempo esgotado). Se o seu servidor fica em outra máquina (um homelab, por exemplo), execute `export ORVANE_SERVER_URL=http://<server>:49374` e, se a autenticação estiver ativada, `export ORVANE_AUTH_TOKEN=<token>` antes de tentar de novo.

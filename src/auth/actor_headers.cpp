@@ -1,0 +1,61 @@
+#include "auth/actor_headers.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+
+namespace orvane {
+namespace {
+
+using Field = std::optional<std::string> ActorContext::*;
+using Header = std::pair<std::string_view, Field>;
+
+constexpr Header identity_headers[] = {
+    {"x-memory-actor-user", &ActorContext::user},
+    {"x-memory-actor-issuer", &ActorContext::issuer},
+    {"x-memory-actor-sub", &ActorContext::sub},
+};
+constexpr Header client_headers[] = {
+    {"x-memory-actor-agent", &ActorContext::agent},
+    {"x-memory-actor-client", &ActorContext::client},
+    {"x-memory-actor-session-id", &ActorContext::session_id},
+};
+
+void take(ActorContext& actor, const Header& header, const http::Headers& headers) {
+  if (const auto text = headers.find_text(header.first)) actor.*header.second = std::string(*text);
+}
+
+void refuse_ambiguous(std::string_view name, const http::Headers& headers) {
+  const auto sent = std::ranges::count_if(headers, [&](const auto& header) {
+    return text::equal_ignoring_ascii_case(header.first, name);
+  });
+  if (sent > 1 || headers.find_text(name).value_or("").find(',') != std::string_view::npos)
+    throw AssertionError(
+        "ambiguous X-Memory-Actor-* header: the proxy must replace client-supplied actor headers, "
+        "not append to them");
+}
+
+}  // namespace
+
+void describe_client(ActorContext& actor, const http::Headers& headers) {
+  for (const Header& header : client_headers) take(actor, header, headers);
+}
+
+ActorContext asserted_identity(const http::Headers& headers) {
+  ActorContext actor;
+  for (const Header& header : identity_headers) {
+    refuse_ambiguous(header.first, headers);
+    take(actor, header, headers);
+  }
+  for (const Header& header : client_headers) refuse_ambiguous(header.first, headers);
+  if (actor.issuer.has_value() != actor.sub.has_value())
+    throw AssertionError(
+        "trusted proxy must assert X-Memory-Actor-Issuer and X-Memory-Actor-Sub together");
+  if (!actor.identity_key())
+    throw AssertionError(
+        "trusted proxy must assert X-Memory-Actor-User or both X-Memory-Actor-Issuer and "
+        "X-Memory-Actor-Sub");
+  return actor;
+}
+
+}  // namespace orvane

@@ -1,0 +1,151 @@
+#include "auth/auth_state.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "auth/actor_headers.h"
+#include "auth/request_guards.h"
+#include "base/digest.h"
+#include "base/error.h"
+#include "base/log.h"
+#include "base/text.h"
+#include "store/users.h"
+
+namespace orvane {
+namespace {
+
+constexpr log::Target log_auth{"orvane_mcp::auth"};
+
+// A write after each request would more than double what the request costs: readers must look at the
+// changed database anew.
+constexpr Micros shortest_between_notes = micros_per_second;
+
+// Empty when there is none, and when there are several: then a proxy may have added its own, and it
+// would be chance who calls.
+std::string_view bearer_token(const http::Headers& headers) {
+  std::string_view token;
+  int found = 0;
+  for (const auto& [name, value] : headers) {
+    if (!text::equal_ignoring_ascii_case(name, "authorization") || !http::is_plain_text(value))
+      continue;
+    const std::string_view credentials = text::trim(value);
+    const std::size_t scheme = std::min(credentials.find_first_of(" \t"), credentials.size());
+    if (!text::equal_ignoring_ascii_case(credentials.substr(0, scheme), "bearer")) continue;
+    token = text::trim(credentials.substr(scheme));
+    ++found;
+  }
+  return found == 1 ? token : std::string_view();
+}
+
+bool is_equal(const std::optional<std::string>& secret, std::string_view token) {
+  return secret && digest::equal_in_constant_time(*secret, token);
+}
+
+http::Response unauthorized() {
+  http::Response response = http::Response::text("auth required\n", 401);
+  response.headers.add("www-authenticate", R"(Bearer realm="orvane", error="invalid_token")");
+  return response;
+}
+
+http::Layer bearer_auth_layer(AuthState& auth) {
+  return [&auth](http::Request& request, const http::Handler& next) {
+    std::optional<Caller> caller;
+    try {
+      caller = auth.authenticate(request.headers);
+    } catch (const AssertionError& error) {
+      log_auth.debug("auth rejected: invalid trusted-proxy identity assertion",
+                     {{"error", error.what()}});
+      return http::Response::text(std::string(error.what()) + "\n", 400);
+    }
+    if (!caller && auth.is_required()) {
+      log_auth.debug("auth rejected: invalid or missing token");
+      return unauthorized();
+    }
+    if (!caller) caller.emplace();
+    describe_client(caller->actor, request.headers);
+    request.attach(*std::move(caller));
+    return next(request);
+  };
+}
+
+}  // namespace
+
+AuthState::AuthState(const AuthSettings& settings, Store& store)
+    : settings_(settings),
+      root_{.user = settings.root_username,
+            .name = settings.root_name,
+            .email = settings.root_email,
+            .issuer = settings.root_issuer,
+            .sub = settings.root_subject},
+      store_(store) {}
+
+bool AuthState::distinguishes_operators() {
+  return settings_.actor_proxy_bearer_token || store_.read(users::any_exist);
+}
+
+std::optional<Caller> AuthState::authenticate(const http::Headers& headers) {
+  const std::string_view token = bearer_token(headers);
+  if (token.empty()) return std::nullopt;
+  if (is_equal(settings_.bearer_token, token)) return Caller{root_, AuthLevel::root};
+  if (is_equal(settings_.actor_proxy_bearer_token, token)) {
+    Caller caller{asserted_identity(headers), AuthLevel::user};
+    const auto identity = caller.actor.identity_key();
+    if (identity == root_.identity_key()) caller.level = AuthLevel::root;
+    log_auth.debug("identity asserted by trusted proxy",
+                   {{"actor", *identity}, {"level", record::name(caller.level)}});
+    return caller;
+  }
+  return settings_.token_pepper ? find_user(token) : std::nullopt;
+}
+
+std::optional<Caller> AuthState::find_user(std::string_view token) {
+  const digest::Sha256 hash = api_credentials::hash_of(token, *settings_.token_pepper);
+  std::optional<api_credentials::Holder> holder;
+  try {
+    holder = store_.read(
+        [&](db::Connection& db) { return api_credentials::find_holder(db, hash, now_micros()); });
+  } catch (const std::exception& error) {
+    // Refused like an unknown token, so that trouble in the database opens no door.
+    log_auth.error("auth: api_credentials lookup failed", {{"error", describe(error)}});
+  }
+  if (!holder) return std::nullopt;
+  log_auth.debug("authenticated as DB user", {{"actor.user", holder->username}});
+  note_use(*holder);
+  return Caller{{.user = holder->username, .name = holder->name, .email = holder->email},
+                AuthLevel::user,
+                holder->user};
+}
+
+void AuthState::note_use(const api_credentials::Holder& holder) {
+  const Micros now = now_micros();
+  {
+    const std::lock_guard lock(lock_);
+    Micros& last = last_noted_[holder.credential];
+    if (now - last < shortest_between_notes) return;
+    last = now;
+  }
+  noting_.run([this, credential = holder.credential, user = holder.user, now] {
+    try {
+      store_.write("touch_api_credential", [&](db::Connection& db) {
+        api_credentials::touch(db, credential, now);
+        users::touch_last_seen(db, user, now);
+      });
+    } catch (const std::exception& error) {
+      log_auth.warn("touch_api_credential failed",
+                    {{"error", describe(error)}, {"credential_id", credential.text()}});
+    }
+  });
+}
+
+http::Router protect(http::Router routes, AuthState& auth) {
+  routes.wrap(bearer_auth_layer(auth));
+  if (!auth.is_required()) routes.wrap(browser_guard);
+  return routes;
+}
+
+const Caller& caller_of(const http::Request& request) {
+  if (const Caller* caller = request.find<Caller>()) return *caller;
+  throw std::logic_error("this route is not protected: nobody checked who calls");
+}
+
+}  // namespace orvane

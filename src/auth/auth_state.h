@@ -1,0 +1,62 @@
+// Who calls. Routes for programs stand behind a check of each request's credential:
+//
+//   AuthState auth(config.auth, store);
+//   router.merge(protect(std::move(routes), auth));
+//
+// and their handlers learn the outcome:
+//
+//   ... caller_of(request).actor.identity_key() ...
+#pragma once
+
+#include <mutex>
+#include <optional>
+#include <string_view>
+#include <unordered_map>
+
+#include "base/http_router.h"
+#include "base/workers.h"
+#include "core/caller.h"
+#include "core/settings/auth.h"
+#include "store/api_credentials.h"
+#include "store/store.h"
+
+namespace orvane {
+
+class AuthState {
+ public:
+  // Uses the store as long as it lives.
+  AuthState(const AuthSettings& settings, Store& store);
+
+  // Whether nobody gets in without a credential. Never changes.
+  bool is_required() const { return settings_.bearer_token.has_value(); }
+  // Whether this server tells people apart: a proxy names them, or they have accounts.
+  bool distinguishes_operators();
+
+  // Who sent the request, by its bearer token: that of the server itself, that of a proxy which has
+  // signed somebody in, or an API credential. Nothing when it has none that is valid; throws
+  // AssertionError when the proxy names nobody.
+  std::optional<Caller> authenticate(const http::Headers& headers);
+
+ private:
+  std::optional<Caller> find_user(std::string_view token);
+  void note_use(const api_credentials::Holder& holder);
+
+  const AuthSettings settings_;
+  const ActorContext root_;
+  Store& store_;
+
+  // Uses are noted beside the requests, so that a busy writer holds up none of them.
+  std::mutex lock_;
+  std::unordered_map<Uuid, Micros> last_noted_;  // by credential
+  Workers noting_{"orvane-auth", 1};             // its jobs use all of the above
+};
+
+// The same routes behind the check. A server that requires no credentials takes everybody but web
+// pages. `auth` must outlive the routes.
+http::Router protect(http::Router routes, AuthState& auth);
+
+// Who sent a request to a protected route; elsewhere it fails. Identity and level are proven;
+// agent, client and session are what the client says.
+const Caller& caller_of(const http::Request& request);
+
+}  // namespace orvane

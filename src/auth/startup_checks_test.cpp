@@ -1,0 +1,84 @@
+#include "auth/startup_checks.h"
+
+#include <gtest/gtest.h>
+
+#include "store/api_credentials.h"
+#include "store/migrations.h"
+
+namespace orvane {
+namespace {
+
+// What a check says, up to the first semicolon; empty when it lets the server start.
+std::string complaint(const std::function<void()>& check) {
+  try {
+    check();
+    return {};
+  } catch (const std::exception& error) {
+    const std::string text = error.what();
+    return text.substr(0, text.find(';'));
+  }
+}
+
+TEST(StartupChecksTest, SettingsMustGiveTheProtectionThatTheyName) {
+  const struct {
+    std::function<void(AuthSettings&)> set;
+    const char* complaint;
+  } cases[] = {
+      {[](auto&) {}, ""},
+      {[](auto& auth) { auth.bearer_token_file = "/t"; },
+       "[auth].bearer_token_file names /t, which is missing or empty"},
+      {[](auto& auth) { auth.bearer_token_file = "/t", auth.bearer_token = "t"; }, ""},
+      {[](auto& auth) { auth.recovery_token = "t"; },
+       "[auth].recovery_token asks for people to sign in with passwords, which this build cannot "
+       "do yet"},
+      {[](auto& auth) { auth.actor_proxy_bearer_token = "p"; },
+       "[auth].actor_proxy_bearer_token requires [auth].bearer_token so administration keeps a "
+       "distinct root credential"},
+      {[](auto& auth) { auth.root_subject = "s"; },
+       "[auth].root_issuer and [auth].root_subject must be configured together because an OIDC "
+       "subject is unique only within its issuer"},
+  };
+  for (const auto& [set, expected] : cases) {
+    AuthSettings auth;
+    set(auth);
+    EXPECT_EQ(complaint([&] { check_auth_settings(auth); }), expected);
+  }
+}
+
+TEST(StartupChecksTest, SettingsMustFitTheAccounts) {
+  db::Connection db(":memory:", db::Connection::Mode::create);
+  migrations::run(db);
+  const auto check = [&](std::optional<std::string> token, std::optional<std::string> pepper) {
+    AuthSettings auth;
+    auth.bearer_token = std::move(token);
+    auth.token_pepper = std::move(pepper);
+    return complaint([&] { check_auth_accounts(db, auth); });
+  };
+  EXPECT_EQ(check({}, {}), "");
+  EXPECT_EQ(api_credentials::pepper_verifier(db), std::nullopt);
+  EXPECT_EQ(check({}, "old"), "");
+  EXPECT_EQ(check({}, "new"), "") << "without credentials nothing hangs on the old pepper";
+
+  const Uuid user = Uuid::generate();
+  db.run("INSERT INTO users (id, username, created_at) VALUES (?1, 'ann', 1)", user);
+  EXPECT_EQ(check("t", "new"), "");
+  EXPECT_EQ(check({}, "new"), "users exist but [auth].bearer_token is missing or blank");
+  EXPECT_EQ(check("t", {}), "users exist but [auth].token_pepper is missing or blank");
+  EXPECT_EQ(check({}, {}),
+            "users exist but [auth].token_pepper and [auth].bearer_token are missing or blank");
+
+  db.run(
+      "INSERT INTO api_credentials (id, user_id, label, token_hash, created_at, revoked_at) "
+      "VALUES (?1, ?2, 'test', ?3, 1, 1)",
+      Uuid::generate(), user, api_credentials::hash_of("ann-token", "new"));
+  EXPECT_EQ(check("t", "new"), "");
+  EXPECT_EQ(check("ann-token", "new"),
+            "[auth].bearer_token collides with an existing API credential");
+  EXPECT_EQ(check("t", {}), "api credentials exist but [auth].token_pepper is missing or blank");
+  EXPECT_EQ(
+      check("t", "old"),
+      "[auth].token_pepper does not match the pepper that hashed the restored API credentials");
+}
+
+}  // namespace
+}  // namespace orvane

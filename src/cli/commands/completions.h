@@ -1,0 +1,10 @@
+// `orvane completions`: scripts with which shells complete command lines of orvane.
+#pragma once
+
+#include "cli/command.h"
+
+namespace orvane::cli {
+
+Command completions_command();
+
+}  // namespace orvane::cli

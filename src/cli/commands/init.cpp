@@ -1,0 +1,119 @@
+#include "cli/commands/init.h"
+
+#include <array>
+#include <filesystem>
+#include <optional>
+#include <string>
+
+#include "base/digest.h"
+#include "base/error.h"
+#include "base/files.h"
+#include "base/terminal.h"
+#include "base/text.h"
+#include "base/toml.h"
+#include "base/toml_document.h"
+#include "cli/commands/first_config.h"
+#include "cli/hook_credentials.h"
+#include "cli/invocation.h"
+#include "cli/server_profiles.h"
+
+namespace orvane::cli {
+namespace {
+
+namespace fs = std::filesystem;
+
+struct InitArgs {
+  bool force = false;
+};
+
+// --- Secrets -------------------------------------------------------------------------------------
+
+std::string new_secret() {
+  std::array<std::uint8_t, 32> bytes;
+  digest::fill_random(bytes);
+  return digest::hex(bytes);
+}
+
+// The file of the token that this machine's server asks for.
+fs::path root_token_file(const Config& config) {
+  if (config.auth.bearer_token_file) return *config.auth.bearer_token_file;
+  const ServerProfiles others = load_server_profiles(config.data_dir);
+  std::string name = "default";
+  // That file holds the token of another server.
+  while (others.contains(name)) name = "own-" + name;
+  return server_token_path(config.data_dir, name);
+}
+
+// Returns the value for `bearer_token_file`.
+std::string provide_root_token(const Invocation& invocation) {
+  const fs::path& data_dir = invocation.config.data_dir;
+  const fs::path file = root_token_file(invocation.config);
+  std::optional<std::string> token = files::read_trimmed(file);
+  if (!token) {
+    token = new_secret();
+    in_context("writing the root bearer token to " + display_path(file),
+               [&] { files::replace(file, *token); });
+    invocation.say("cli-init-generated-root-token", {{"path", display_path(file)}});
+  }
+  if (!read_hook_token(data_dir)) write_hook_credentials(data_dir, *token);
+  const fs::path relative = file.lexically_relative(data_dir);
+  return (*relative.begin() == ".." ? file : relative).string();
+}
+
+// --- The command ---------------------------------------------------------------------------------
+
+void create_layout(const fs::path& data_dir) {
+  in_context("creating data root " + display_path(data_dir),
+             [&] { files::create_private_directories(data_dir); });
+  for (const char* name : {"wiki", "raw", "db", "models"}) {
+    in_context("creating " + display_path(data_dir / name),
+               [&] { files::create_private_directories(data_dir / name); });
+  }
+}
+
+int run_init(const InitArgs& args, Invocation& invocation) {
+  const Config& config = invocation.config;
+  const std::string path = display_path(config.file);
+  const std::optional<std::string> old_text = files::read_if_exists(config.file);
+  const bool has_database = fs::exists(config.data_dir / "db" / "memory.sqlite");
+  create_layout(config.data_dir);
+  if (old_text && !args.force) {
+    invocation.say("cli-init-kept-configuration", {{"path", path}});
+    return 0;
+  }
+
+  // The new file takes away neither who may use the server nor where its memory lies.
+  const json::Object old = toml::parse(old_text.value_or(""));
+  const json::Value* old_auth = old.if_contains("auth");
+  json::Value auth = old_auth ? *old_auth : json::Object();
+  if (text::is_blank(json::text_of(auth, "token_pepper"))) {
+    const std::string in_force = config.auth.token_pepper.value_or("");  // by the environment
+    const bool is_new = text::is_blank(in_force);
+    auth.as_object()["token_pepper"] = is_new ? new_secret() : in_force;
+    if (is_new && has_database && !old_text)
+      invocation.say("cli-init-new-pepper", {{"path", path}});
+  }
+  const bool wants_root_token =
+      config.auth.bearer_token_file || (!has_database && !config.auth.bearer_token);
+  if (!old_text && wants_root_token)
+    auth.as_object()["bearer_token_file"] = provide_root_token(invocation);
+
+  toml::Document document(first_config(auth.as_object()));
+  if (const json::Value* data_dir = old.if_contains("data_dir"))
+    document.set({"data_dir"}, *data_dir);
+  in_context("writing " + path, [&] {
+    if (old_text) fs::permissions(config.file, fs::perms::owner_read | fs::perms::owner_write);
+    files::replace(config.file, document.text());
+  });
+  invocation.say("cli-init-wrote-configuration", {{"path", path}});
+  return 0;
+}
+
+}  // namespace
+
+Command init_command() {
+  return Command::of<InitArgs>("init", run_init, {flag<&InitArgs::force>("force")})
+      .needs(Preparation::configuration);
+}
+
+}  // namespace orvane::cli

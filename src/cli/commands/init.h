@@ -1,0 +1,10 @@
+// `orvane init`: the data directory and a first configuration.
+#pragma once
+
+#include "cli/command.h"
+
+namespace orvane::cli {
+
+Command init_command();
+
+}  // namespace orvane::cli

@@ -1,0 +1,27 @@
+#include "cli/commands.h"
+
+#include <gtest/gtest.h>
+
+#include "cli/help.h"
+
+namespace orvane::cli {
+namespace {
+
+void expect_texts(const CommandPath& path, const Localizer& localizer) {
+  // A missing text shows as its id.
+  const auto expect_text = [](const std::string& text) {
+    EXPECT_FALSE(text.starts_with("cli-help-")) << text;
+  };
+  expect_text(about(path, localizer));
+  const auto& arguments = path.empty() ? global_arguments() : path.back()->arguments;
+  for (const Argument& argument : arguments) expect_text(about(path, argument, localizer));
+  for (const CommandPath& command : commands_below(path)) expect_texts(command, localizer);
+}
+
+TEST(CommandsTest, HelpHasTextsForEverythingThatIsDeclared) {
+  for (const Language language : {Language::english, Language::portuguese})
+    expect_texts({}, Localizer(language));
+}
+
+}  // namespace
+}  // namespace orvane::cli
