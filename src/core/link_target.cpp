@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "core/project_names.h"
 
 namespace orvane {
 namespace {
@@ -26,7 +27,7 @@ LinkTarget LinkTarget::parse(std::string_view text) {
   if (scope.empty() || !has_only_names(scope)) return all_page;
 
   const std::string page(text::trim(text.substr(colon + 1)));
-  if (scope == "_global") return {"default", scope, page};
+  if (scope == project_names::global) return {std::string(project_names::default_workspace), scope, page};
   const std::size_t slash = scope.find('/');
   if (slash == scope.npos) return {{}, scope, page};
   if (slash + 1 == scope.size()) return all_page;

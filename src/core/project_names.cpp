@@ -1,7 +1,6 @@
 #include "core/project_names.h"
 
 #include <unicode/normalizer2.h>
-#include <unicode/uchar.h>
 #include <unicode/unistr.h>
 
 #include "base/digest.h"
@@ -11,12 +10,6 @@ namespace orvane::project_names {
 namespace {
 
 constexpr std::string_view private_prefix = "_profile.";
-
-bool is_letter_or_digit(char32_t c) {
-  const auto code_point = static_cast<UChar32>(c);
-  return u_hasBinaryProperty(code_point, UCHAR_ALPHABETIC) ||
-         (U_GET_GC_MASK(code_point) & U_GC_N_MASK) != 0;
-}
 
 icu::UnicodeString decomposed(const icu::Normalizer2* (*form)(UErrorCode&), std::string_view text) {
   UErrorCode status = U_ZERO_ERROR;
@@ -52,7 +45,7 @@ std::string slug(std::string_view text) {
   std::string name;
   while (!text.empty()) {
     const char32_t c = text::next_code_point(text);
-    if (is_letter_or_digit(c) || c == '.' || c == '_')
+    if (text::is_letter_or_digit(c) || c == '.' || c == '_')
       text::append_code_point(name, c);
     else if (!name.empty() && name.back() != '-')
       name += '-';
