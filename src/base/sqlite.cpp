@@ -25,6 +25,14 @@ constexpr std::size_t most_kept_statements = 256;
                           sqlite3_column_name(statement, column), wanted));
 }
 
+void uuid_function(sqlite3_context* context, int, sqlite3_value** arguments) {
+  const auto* text = reinterpret_cast<const char*>(sqlite3_value_text(arguments[0]));
+  const auto id = text ? Uuid::parse(text) : std::nullopt;
+  if (!id) return sqlite3_result_null(context);
+  sqlite3_result_blob(context, id->bytes.data(), static_cast<int>(id->bytes.size()),
+                      SQLITE_TRANSIENT);
+}
+
 }  // namespace
 
 // --- Rows ----------------------------------------------------------------------------------------
@@ -96,7 +104,11 @@ Connection::Connection(const std::filesystem::path& path, Mode mode) {
   else flags |= SQLITE_OPEN_READWRITE;
   if (mode == Mode::create) flags |= SQLITE_OPEN_CREATE;
   const int code = sqlite3_open_v2(path.c_str(), &handle_, flags, nullptr);
-  if (code == SQLITE_OK) return;
+  if (code == SQLITE_OK) {
+    sqlite3_create_function(handle_, "uuid", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr,
+                            uuid_function, nullptr, nullptr);
+    return;
+  }
   const std::string message = handle_ ? sqlite3_errmsg(handle_) : sqlite3_errstr(code);
   sqlite3_close_v2(std::exchange(handle_, nullptr));
   throw Error(code, fmt::format("{}: {}", message, path.string()));

@@ -7,6 +7,8 @@
 //
 // Values are always bound, never written into the text. Statements are prepared once for each
 // connection and kept, so a statement's text should be a constant.
+//
+// Ids are stored as bytes. Where a text names one, uuid(text) gives it to a statement, or null.
 #pragma once
 
 #include <concepts>

@@ -27,11 +27,13 @@ struct DatabaseTest : testing::Test {
     const Uuid id = workspaces::get_or_create(db, workspace);
     return {id, projects::create(db, id, project, mode)};
   }
-  void add_session(const Scope& scope) {
+  Uuid add_session(const Scope& scope) {
+    const Uuid id = Uuid::generate();
     db.run(
         "INSERT INTO sessions (id, workspace_id, project_id, agent_kind, started_at)"
         " VALUES (?1, ?2, ?3, 'other', 0)",
-        Uuid::generate(), scope.workspace, scope.project);
+        id, scope.workspace, scope.project);
+    return id;
   }
 };
 

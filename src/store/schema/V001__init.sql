@@ -133,11 +133,14 @@ CREATE TABLE pages (
   workspace_id       BLOB NOT NULL REFERENCES workspaces(id) ON DELETE CASCADE,
   project_id         BLOB NOT NULL REFERENCES projects(id) ON DELETE CASCADE,
   path               TEXT NOT NULL,
+  -- Folded: paths that share it are one file where letter case or composed letters do not count.
+  path_key           TEXT NOT NULL DEFAULT '',
   title              TEXT NOT NULL,
   tier               TEXT NOT NULL CHECK (tier IN ('working', 'episodic', 'semantic', 'procedural')),
   body               TEXT NOT NULL,
   body_sha256        BLOB NOT NULL,
-  frontmatter_json   TEXT NOT NULL DEFAULT '{}',
+  -- One page without JSON would fail every listing and search that looks into it.
+  frontmatter_json   TEXT NOT NULL DEFAULT '{}' CHECK (json_valid(frontmatter_json)),
   is_latest          INTEGER NOT NULL DEFAULT 1 CHECK (is_latest IN (0, 1)),
   supersedes         BLOB REFERENCES pages(id) ON DELETE SET NULL,
   pinned             INTEGER NOT NULL DEFAULT 0 CHECK (pinned IN (0, 1)),
@@ -164,15 +167,19 @@ CREATE TABLE pages (
                        CHECK (trust_class IN ('operator_authored', 'model_generated', 'tool_result'))
 );
 
+-- Of all versions. SQLite takes the later of two indexes that serve alike, and lists want the next one.
+CREATE INDEX idx_pages_path ON pages(workspace_id, project_id, path, created_at);
 CREATE UNIQUE INDEX idx_pages_latest_path ON pages(workspace_id, project_id, path)
   WHERE is_latest = 1;
+CREATE INDEX idx_pages_path_key ON pages(workspace_id, project_id, path_key) WHERE is_latest = 1;
 CREATE INDEX idx_pages_updated ON pages(updated_at DESC);
 CREATE INDEX idx_pages_supersedes ON pages(supersedes) WHERE supersedes IS NOT NULL;
-CREATE INDEX idx_pages_decay ON pages(workspace_id, project_id, updated_at) WHERE is_latest = 1;
 CREATE INDEX idx_pages_project ON pages(project_id);
 CREATE INDEX idx_pages_latest_updated ON pages(updated_at DESC) WHERE is_latest = 1;
 CREATE INDEX idx_pages_project_latest_updated ON pages(workspace_id, project_id, updated_at DESC)
   WHERE is_latest = 1;
+CREATE INDEX idx_pages_pinned ON pages(workspace_id, project_id, updated_at DESC)
+  WHERE is_latest = 1 AND pinned = 1;
 CREATE INDEX idx_pages_author ON pages(author_id, updated_at DESC) WHERE author_id IS NOT NULL;
 CREATE INDEX idx_pages_expiry ON pages(expires_at) WHERE is_latest = 1 AND expires_at IS NOT NULL;
 CREATE INDEX idx_pages_evicted ON pages(workspace_id, project_id, superseded_at)
@@ -224,7 +231,6 @@ CREATE TABLE links (
 );
 
 CREATE INDEX idx_links_to ON links(to_page_id) WHERE to_page_id IS NOT NULL;
-CREATE INDEX idx_links_unresolved_path ON links(to_path) WHERE to_page_id IS NULL;
 CREATE INDEX idx_links_to_path ON links(to_path);
 CREATE INDEX idx_links_scope ON links(to_project, to_path);
 
@@ -242,3 +248,6 @@ CREATE TABLE audit_log (
 
 CREATE INDEX idx_audit_recent ON audit_log(at DESC);
 CREATE INDEX idx_audit_log_author ON audit_log(author_id, at DESC) WHERE author_id IS NOT NULL;
+-- What is left of a deleted page: a new one at its path is trusted no more than it was.
+CREATE INDEX idx_audit_log_deleted_page ON audit_log(json_extract(detail, '$.portable_key_sha256'))
+  WHERE op IN ('delete_page', 'hard_delete_decayed');

@@ -8,8 +8,6 @@ CREATE TABLE entities (
   UNIQUE (workspace_id, project_id, name)
 );
 
-CREATE INDEX idx_entities_name ON entities(workspace_id, project_id, name);
-
 CREATE TRIGGER entities_ws_proj_pairing_ai
 BEFORE INSERT ON entities
 WHEN NOT EXISTS (

@@ -1,0 +1,62 @@
+// The links that page versions hold, and the versions to which they lead.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/sqlite.h"
+#include "base/time.h"
+#include "core/page.h"
+#include "core/scope.h"
+#include "store/access.h"
+
+namespace orvane::links {
+
+// Stores the links of a new page version.
+void store(db::Connection& db, const Scope& scope, const Uuid& page,
+           const std::vector<PageLink>& links);
+
+// Leads the links of other pages that name this path to its new version.
+void repoint_incoming(db::Connection& db, const Scope& scope, std::string_view path,
+                      const Uuid& page);
+
+// After a project moved to another workspace, with all its pages.
+void reresolve(db::Connection& db, const Uuid& project);
+
+// --- Reading -------------------------------------------------------------------------------------
+
+struct LinkedPage {
+  std::string path;
+  std::string title;
+  std::string kind;
+  std::string workspace;
+  std::string project;
+};
+struct LinkedPages {
+  std::vector<LinkedPage> pages;
+  std::int64_t total = 0;
+};
+struct Neighbours {
+  LinkedPages links;
+  LinkedPages backlinks;
+};
+
+// What the page links to and what links to it, as far as the viewer may read it. `limit` holds for
+// each; `relation` leaves only the links that say so.
+Neighbours neighbours(db::Connection& db, const Scope& scope, std::string_view path,
+                      const Viewer& viewer, std::optional<std::int64_t> limit = {},
+                      std::optional<Relation> relation = {});
+
+// A link to another project that leads to no page.
+struct DanglingLink {
+  std::string from_path;
+  std::optional<std::string> to_workspace;
+  std::string to_project;
+  std::string to_path;
+  bool project_exists;
+};
+std::vector<DanglingLink> dangling_across_projects(db::Connection& db, const Scope& scope);
+
+}  // namespace orvane::links

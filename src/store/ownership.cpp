@@ -1,0 +1,12 @@
+#include "store/ownership.h"
+
+#include <fmt/format.h>
+
+namespace orvane {
+
+std::string visible_to_owner(std::string_view owner, int first_parameter) {
+  return fmt::format("(?{1} OR {0} IS NULL OR {0} = ?{2})", owner, first_parameter,
+                     first_parameter + 1);
+}
+
+}  // namespace orvane

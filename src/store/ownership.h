@@ -1,0 +1,20 @@
+// Sessions and handoffs belong to the person whose agent made them, or to nobody in particular.
+// Those of nobody are for everybody.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace orvane {
+
+struct OwnerVisibility {
+  bool sees_all = false;
+  std::optional<std::string> owner{};  // ActorContext::identity_key
+};
+
+// A condition that holds for what somebody may see. `owner` is the column with the owner's key; the
+// visibility is bound to two parameters in a row, `sees_all` and `owner`.
+std::string visible_to_owner(std::string_view owner, int first_parameter);
+
+}  // namespace orvane

@@ -1,0 +1,63 @@
+#include "store/page_conditions.h"
+
+#include <fmt/format.h>
+
+namespace orvane::pages {
+
+std::string live(std::string_view page, int now) {
+  return fmt::format("{}.is_latest = 1 AND {}", page, unexpired(page, now));
+}
+
+std::string unexpired(std::string_view page, int now) {
+  return fmt::format("({0}.expires_at IS NULL OR {0}.expires_at > ?{1})", page, now);
+}
+
+std::string unexpired_page(std::string_view page, int now) {
+  return fmt::format(
+      "{1} AND NOT EXISTS (SELECT 1 FROM pages latest"
+      " WHERE latest.workspace_id = {0}.workspace_id AND latest.project_id = {0}.project_id"
+      " AND latest.path = {0}.path AND latest.is_latest = 1 AND latest.expires_at <= ?{2})",
+      page, unexpired(page, now), now);
+}
+
+std::string kind_of(std::string_view page) {
+  return fmt::format(
+      "COALESCE(CAST(json_extract({0}.frontmatter_json, '$.kind') AS TEXT), CASE"
+      " WHEN {0}.path GLOB '_rules/*' THEN 'rule'"
+      " WHEN {0}.path GLOB '_slots/*' THEN 'slot'"
+      " WHEN {0}.path GLOB 'sessions/*' THEN 'session'"
+      " WHEN {0}.path GLOB 'decisions/*' THEN 'decision'"
+      " WHEN {0}.path GLOB 'gotchas/*' THEN 'gotcha'"
+      " WHEN {0}.path GLOB 'concepts/*' THEN 'concept'"
+      " WHEN {0}.path GLOB 'procedures/*' THEN 'procedure'"
+      " WHEN {0}.path GLOB 'notes/*' THEN 'note'"
+      " WHEN {0}.path GLOB 'profile/*' THEN 'preference'"
+      " ELSE 'fact' END)",
+      page);
+}
+
+std::string snippet_source(std::string_view page) {
+  return fmt::format(
+      "COALESCE(NULLIF(TRIM(json_extract({0}.frontmatter_json, '$.summary')), ''),"
+      " substr({0}.body, 1, 600))",
+      page);
+}
+
+std::string visible_slot(std::string_view page, int own_slots) {
+  return fmt::format("({0}.path NOT GLOB '_slots/*/*' OR substr({0}.path, 1, length(?{1})) = ?{1})",
+                     page, own_slots);
+}
+
+std::string matches(std::string_view page, int first_parameter) {
+  return fmt::format(
+      "(?{2} IS NULL OR {1} = ?{2} COLLATE NOCASE)"
+      " AND (?{3} IS NULL OR {0}.tier = ?{3})"
+      " AND (?{4} IS NULL OR substr({0}.path, 1, length(?{4})) = ?{4})"
+      " AND (?{5} IS NULL OR (json_type({0}.frontmatter_json, '$.tags') = 'array' AND EXISTS ("
+      "SELECT 1 FROM json_each({0}.frontmatter_json, '$.tags') tag"
+      " WHERE tag.type = 'text' AND tag.value = ?{5} COLLATE NOCASE)))",
+      page, kind_of(page), first_parameter, first_parameter + 1, first_parameter + 2,
+      first_parameter + 3);
+}
+
+}  // namespace orvane::pages

@@ -1,0 +1,38 @@
+// What statements about pages have in common. `page` is the name that a statement gives the table,
+// and numbers stand for its parameters: live("pg", 3) compares with ?3.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace orvane::pages {
+
+// The present version, unless the page has expired at the time of the parameter.
+std::string live(std::string_view page, int now);
+// This version has not expired.
+std::string unexpired(std::string_view page, int now);
+// The same, and neither has the page: its history expires with it.
+std::string unexpired_page(std::string_view page, int now);
+
+// "decision": what the frontmatter says, else what the folder stands for.
+std::string kind_of(std::string_view page);
+// The text that a page's snippet is made from.
+std::string snippet_source(std::string_view page);
+
+// Personal slots belong to one person. The parameter is the beginning of the paths that the reader
+// may see of them: "_slots/u-anna/", "_slots/" for all, null for none.
+std::string visible_slot(std::string_view page, int own_slots);
+
+// What a list or a search may be narrowed to. Absent means all.
+struct Filter {
+  std::optional<std::string> kind{};  // in any letter case, like the tag
+  std::optional<std::string> tier{};
+  std::optional<std::string> path_prefix{};
+  std::optional<std::string> tag{};
+};
+
+// Takes the filter's four members as parameters, in their order.
+std::string matches(std::string_view page, int first_parameter);
+
+}  // namespace orvane::pages
