@@ -139,8 +139,9 @@ json::Object Names::schema(Definitions& definitions) const {
       json::Array choices;
       for (const Name& entry : names_)
         choices.push_back({{"description", entry.says}, {"type", "string"}, {"const", entry.name}});
-      definition = {{"oneOf", std::move(choices)}};
+      definition = {{"type", "string"}, {"oneOf", std::move(choices)}};
     }
+    if (!description_.empty()) definition["description"] = description_;
     definitions.emplace(type_name_, std::move(definition));
   }
   return reference(type_name_);
@@ -237,6 +238,7 @@ json::Object Table::object_schema(Definitions& definitions) const {
   json::Array required;
   for (const Field& field : fields_) {
     json::Object property = field.type().schema(definitions);
+    if (field.limit) property[property["type"] == "array" ? "maxItems" : "maxLength"] = field.limit;
     if (field.counts) property["format"] = "uint";
     if (!field.description.empty()) property["description"] = field.description;
     if (field.presence == Presence::required) required.push_back(json::Value(field.name));
@@ -376,6 +378,16 @@ json::Object admit_null(json::Object schema) {
   if (json::Value* type = schema.if_contains("type")) *type = json::Array{*type, "null"};
   if (json::Value* names = schema.if_contains("enum")) names->get_array().push_back(nullptr);
   return schema;
+}
+
+json::Object schema_of_members(const Names& names, const json::Object& member) {
+  json::Object properties;
+  for (const Name& name : names.all()) {
+    json::Object property = member;
+    if (!name.says.empty()) property["description"] = name.says;
+    properties.emplace(name.name, std::move(property));
+  }
+  return {{"type", "object"}, {"properties", std::move(properties)}, {"additionalProperties", false}};
 }
 
 }  // namespace detail

@@ -108,8 +108,8 @@ struct Name {
 // The names of an enumeration E, found by a function `const record::Names& names_of(E)` beside it.
 class Names : public Type {
  public:
-  Names(std::string_view type_name, std::initializer_list<Name> names)
-      : type_name_(type_name), names_(names) {}
+  Names(std::string_view type_name, std::initializer_list<Name> names, std::string_view says = {})
+      : type_name_(type_name), names_(names), description_(says) {}
 
   const std::vector<Name>& all() const { return names_; }
   std::string_view name(int value) const;
@@ -126,6 +126,7 @@ class Names : public Type {
  private:
   std::string_view type_name_;
   std::vector<Name> names_;
+  std::string_view description_;
 };
 
 template <class E>
@@ -169,6 +170,7 @@ struct Field {
   std::string_view aliases{};
   std::string_view description{};
   Form other_form = nullptr;
+  std::size_t limit = 0;
   bool omitted = false;
   bool counts = false;
   bool secret = false;
@@ -180,6 +182,9 @@ struct Field {
   Field&& says(std::string_view text) && { description = text; return std::move(*this); }
   // Written only when it holds something; otherwise absence is written as null.
   Field&& left_out() && { omitted = true; return std::move(*this); }
+  // The schema names the most characters of a text, or items of a list. Reading takes more: whoever
+  // needs the limit has a message of their own for it.
+  Field&& at_most(std::size_t most) && { limit = most; return std::move(*this); }
   // A number of things: messages and schema name the machine's own size.
   Field&& count() && { counts = true; return std::move(*this); }
   // Another form in which the value may be given.
@@ -370,6 +375,7 @@ const json::Object& map_of(const json::Value& value);
 std::optional<json::Value> unpacked(const json::Value& value, Source source);
 bool is_unset(const json::Value& value, Source source);
 json::Object admit_null(json::Object schema);
+json::Object schema_of_members(const Names& names, const json::Object& member);
 
 template <class T>
 struct List : Type {
@@ -406,16 +412,26 @@ struct List : Type {
   }
 };
 
-template <class T>
+// Keys are texts, or names of an enumeration.
+template <class K, class T>
 struct Map : Type {
-  using Items = std::map<std::string, T>;
+  using Items = std::map<K, T>;
+
+  static K key_of(std::string_view name) {
+    if constexpr (std::is_enum_v<K>) return parse<K>(name);
+    else return K(name);
+  }
+  static std::string_view name_of(const K& key) {
+    if constexpr (std::is_enum_v<K>) return record::name(key);
+    else return key;
+  }
 
   void read(const json::Value& value, void* target, Source source) const override {
     if (const auto map = unpacked(value, source)) return read(*map, target, source);
     Items& items = *static_cast<Items*>(target);
     for (const auto& member : map_of(value)) {
       try {
-        type_of<T>().read(member.value(), &items[std::string(member.key())], source);
+        type_of<T>().read(member.value(), &items[key_of(member.key())], source);
       } catch (Error& error) {
         error.within(member.key());
         throw;
@@ -425,11 +441,13 @@ struct Map : Type {
   json::Value write(const void* value) const override {
     json::Object object;
     for (const auto& [key, item] : *static_cast<const Items*>(value))
-      object.emplace(key, type_of<T>().write(&item));
+      object.emplace(name_of(key), type_of<T>().write(&item));
     return object;
   }
   json::Object schema(Definitions& definitions) const override {
-    return {{"type", "object"}, {"additionalProperties", type_of<T>().schema(definitions)}};
+    json::Object member = type_of<T>().schema(definitions);
+    if constexpr (std::is_enum_v<K>) return schema_of_members(names_of(K{}), member);
+    else return {{"type", "object"}, {"additionalProperties", std::move(member)}};
   }
   bool is_empty(const void* value) const override {
     return static_cast<const Items*>(value)->empty();
@@ -466,7 +484,7 @@ template <> struct Choose<std::string> { using type = Text; };
 template <> struct Choose<std::filesystem::path> { using type = Path; };
 template <> struct Choose<json::Value> { using type = Anything; };
 template <class T> struct Choose<std::vector<T>> { using type = List<T>; };
-template <class T> struct Choose<std::map<std::string, T>> { using type = Map<T>; };
+template <class K, class T> struct Choose<std::map<K, T>> { using type = Map<K, T>; };
 template <class T> struct Choose<std::optional<T>> { using type = Optional<T>; };
 
 }  // namespace detail

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 #include <unicode/locid.h>
+#include <unicode/normalizer2.h>
+#include <unicode/uchar.h>
 #include <unicode/unistr.h>
 #include <unicode/utf8.h>
 
@@ -66,6 +68,15 @@ std::string lower(std::string_view text) {
   return result;
 }
 
+std::string composed(std::string_view text) {
+  UErrorCode status = U_ZERO_ERROR;
+  std::string result;
+  icu::StringByteSink<std::string> sink(&result);
+  icu::Normalizer2::getNFCInstance(status)->normalizeUTF8(
+      0, {text.data(), static_cast<std::int32_t>(text.size())}, sink, nullptr, status);
+  return U_SUCCESS(status) ? result : std::string(text);
+}
+
 std::vector<std::string_view> split(std::string_view text, char separator) {
   std::vector<std::string_view> pieces;
   for (;;) {
@@ -74,6 +85,21 @@ std::vector<std::string_view> split(std::string_view text, char separator) {
     if (end == std::string_view::npos) return pieces;
     text.remove_prefix(end + 1);
   }
+}
+
+std::string collapse_white_space(std::string_view text) {
+  std::string result;
+  bool between_words = false;
+  while (!text.empty()) {
+    const char32_t c = next_code_point(text);
+    if (is_white_space(c)) {
+      between_words = true;
+    } else {
+      if (std::exchange(between_words, false) && !result.empty()) result += ' ';
+      append_code_point(result, c);
+    }
+  }
+  return result;
 }
 
 std::string replace_all(std::string text, std::string_view from, std::string_view to) {
@@ -126,6 +152,13 @@ std::string_view first_bytes(std::string_view text, std::size_t bytes) {
   return text.substr(0, bytes);
 }
 
+std::string shortened(std::string_view text, std::size_t bytes) {
+  constexpr std::string_view ellipsis = "…";
+  if (text.size() <= bytes) return std::string(text);
+  if (bytes < ellipsis.size()) return {};
+  return std::string(first_bytes(text, bytes - ellipsis.size())).append(ellipsis);
+}
+
 char32_t next_code_point(std::string_view& text) {
   std::int32_t position = 0;
   const auto size = static_cast<std::int32_t>(std::min<std::size_t>(text.size(), 4));
@@ -144,6 +177,18 @@ void append_code_point(std::string& out, char32_t code_point) {
   std::int32_t size = 0;
   U8_APPEND_UNSAFE(bytes, size, static_cast<UChar32>(code_point));
   out.append(bytes, static_cast<std::size_t>(size));
+}
+
+std::size_t count_code_points(std::string_view text) {
+  std::size_t count = 0;
+  for (; !text.empty(); ++count) next_code_point(text);
+  return count;
+}
+
+bool is_letter_or_digit(char32_t c) {
+  const auto code_point = static_cast<UChar32>(c);
+  return u_hasBinaryProperty(code_point, UCHAR_ALPHABETIC) ||
+         (U_GET_GC_MASK(code_point) & U_GC_N_MASK) != 0;
 }
 
 bool is_white_space(char32_t c) {

@@ -19,8 +19,14 @@ bool equal_ignoring_ascii_case(std::string_view a, std::string_view b);
 // By the rules of Unicode, in no language in particular.
 std::string lower(std::string_view text);
 
+// With each accent joined to its letter where there is such a letter (Unicode's form NFC).
+std::string composed(std::string_view text);
+
 // All pieces between the separators, empty ones included.
 std::vector<std::string_view> split(std::string_view text, char separator);
+
+// The words, with one space between them.
+std::string collapse_white_space(std::string_view text);
 
 std::string replace_all(std::string text, std::string_view from, std::string_view to);
 
@@ -36,12 +42,18 @@ bool is_truthy(std::string_view text);
 // The longest beginning of `text` that has at most `bytes` bytes and ends between two characters.
 std::string_view first_bytes(std::string_view text, std::size_t bytes);
 
+// The text if it has at most `bytes` bytes, else a beginning with "…" that has.
+std::string shortened(std::string_view text, std::size_t bytes);
+
 // --- Code points ---------------------------------------------------------------------------------
 
 // Takes the first code point off `text`. Bytes that are no UTF-8 come as U+FFFD, one at a time.
 char32_t next_code_point(std::string_view& text);
 void append_code_point(std::string& out, char32_t code_point);
+std::size_t count_code_points(std::string_view text);
 bool is_white_space(char32_t code_point);
+// In any script.
+bool is_letter_or_digit(char32_t code_point);
 bool is_control(char32_t code_point);
 bool is_valid_utf8(std::string_view text);
 // Each invalid sequence becomes U+FFFD.

@@ -1,0 +1,93 @@
+#include "core/excerpt.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/text.h"
+#include "core/code_fence.h"
+
+namespace orvane {
+namespace {
+
+constexpr std::size_t longest_abstract = 256;
+constexpr std::size_t longest_summary = 500;
+constexpr std::size_t longest_input = 16384;
+constexpr std::size_t longest_label = 256;
+
+// "**Status:** accepted": says something of the page, and nothing of its subject.
+bool is_metadata(std::string_view line) {
+  constexpr std::string_view separators[] = {":**", "**:", ":__", "__:"};
+  constexpr std::string_view labels[] = {
+      "date",      "tags",       "owner",        "owners",        "status",
+      "author",    "authors",    "deciders",     "informed",      "consulted",
+      "reviewers", "supersedes", "last updated", "superseded by", "decision-makers"};
+  line.remove_prefix(std::min(line.find_first_not_of(" *-_"), line.size()));
+  const std::size_t end = std::min(line.find_first_of("*.!:?_`"), line.size());
+  const std::string label = text::lower(text::collapse_white_space(line.substr(0, end)));
+  line.remove_prefix(end);
+  return std::ranges::count(labels, label) > 0 &&
+         std::ranges::any_of(separators, [&](auto text) { return line.starts_with(text); });
+}
+
+std::string cut(std::string_view text, std::size_t bytes) {
+  return text::shortened(text::collapse_white_space(text), bytes);
+}
+
+}  // namespace
+
+std::string page_title(const json::Value& frontmatter, std::string_view body,
+                       std::string_view path) {
+  if (const auto title = text::trim(json::text_of(frontmatter, "title")); !title.empty())
+    return std::string(title);
+  CodeFence fence;
+  for (const std::string_view line : text::split(body, '\n'))
+    if (!fence.is_code(line) && line.starts_with("# "))
+      if (const auto title = text::trim(line.substr(2)); !title.empty()) return std::string(title);
+  path = path.substr(path.rfind('/') + 1);  // npos + 1 is 0
+  if (path.ends_with(".md")) path.remove_suffix(3);
+  return std::string(path);
+}
+
+Excerpt page_excerpt(const json::Value& frontmatter, std::string_view body) {
+  std::string_view abstract = text::trim(json::text_of(frontmatter, "abstract"));
+  std::string_view summary = text::trim(json::text_of(frontmatter, "summary"));
+  std::string beginning;
+  if (abstract.empty() && summary.empty()) summary = beginning = compact_extractively(body);
+  if (abstract.empty()) abstract = summary;
+  if (summary.empty()) summary = abstract;
+  return {cut(abstract, longest_abstract), cut(summary, longest_summary)};
+}
+
+std::string compact_extractively(std::string_view markdown) {
+  std::string prose;
+  CodeFence fence;
+  bool begins_paragraph = true;
+  bool is_marked = false;
+  markdown = text::first_bytes(markdown, longest_input);
+  for (const std::string_view line : text::split(markdown, '\n')) {
+    if (fence.is_code(line)) continue;
+    const std::string_view words = text::trim(line);
+    if (words.empty()) {
+      begins_paragraph = true;
+      continue;
+    }
+    if (std::exchange(begins_paragraph, false)) is_marked = words.starts_with(compacted_marker);
+    if (is_marked || words.starts_with('#') || words == "---" ||
+        is_metadata(text::first_bytes(words, longest_label)))
+      continue;
+
+    if (!prose.empty()) prose += ' ';
+    prose += text::collapse_white_space(words);
+    if (prose.size() > longest_summary) {
+      // One character too many, so that whoever cuts the text shows that there was more.
+      std::string_view rest = prose;
+      rest.remove_prefix(text::first_bytes(prose, longest_summary).size());
+      text::next_code_point(rest);
+      prose.resize(prose.size() - rest.size());
+      break;
+    }
+  }
+  return prose;
+}
+
+}  // namespace orvane

@@ -1,0 +1,32 @@
+// The short texts that stand for a page in lists, briefings and search results.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "base/json.h"
+
+namespace orvane {
+
+// What the frontmatter says, else the first heading of the first level, else the name of the file.
+std::string page_title(const json::Value& frontmatter, std::string_view body,
+                       std::string_view path);
+
+// One line each. Both may be empty.
+struct Excerpt {
+  std::string abstract;  // at most 256 bytes
+  std::string summary;   // at most 500 bytes
+};
+// What the frontmatter says, else the beginning of the text.
+Excerpt page_excerpt(const json::Value& frontmatter, std::string_view body);
+
+// Old pages that nobody reads are cut down to `compact_extractively`, behind a paragraph that
+// begins so.
+constexpr std::string_view compacted_marker = "_Extractively compacted from a cold episodic page";
+
+// The first sentences of a Markdown text, on one line of little more than 500 bytes: no headings,
+// code, rules or lines like "**Status:** accepted". Empty if nothing else is there. Doing it again
+// to a compacted page gives the same.
+std::string compact_extractively(std::string_view markdown);
+
+}  // namespace orvane

@@ -1,0 +1,55 @@
+// What a page's frontmatter says: as writers give it, and as the database keeps it beside the page.
+#pragma once
+
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/json.h"
+#include "base/time.h"
+#include "core/page.h"
+
+namespace orvane {
+
+// The text is the whole message.
+class PageMetadataError : public std::runtime_error {
+ public:
+  using std::runtime_error::runtime_error;
+};
+
+// The members of the frontmatter that hold what a writer says. They take the place of the page's
+// former ones; what is not among them is gone. Whatever is too long or makes no sense is refused as
+// a whole, never cut.
+json::Object frontmatter_of(const PageWriteMetadata& metadata);
+
+// `applies_to` and `enforced_by` mean something to the profile alone. `is_profile` says that the
+// page is written where entries of a profile are.
+void check_profile_only_fields(const json::Object& frontmatter, std::string_view path,
+                               bool is_profile);
+
+// What the database keeps of a frontmatter beside its text.
+struct PageMetadata {
+  Tier tier = Tier::semantic;
+  bool pinned = false;
+  std::optional<Micros> expires_at{};
+  std::vector<std::string> entities{};
+
+  // The path belongs into messages, and pins slots. Fails where the frontmatter says something else
+  // than was meant: a page that expires on a day that is none must not live forever.
+  static PageMetadata read(std::string_view path, const json::Value& frontmatter);
+};
+
+// An instant by RFC 3339, or a date, which lasts to its end in UTC.
+std::optional<Micros> parse_expiry(std::string_view text);
+
+// What a page is about, in one form for everybody: "Token  Cache" is "token cache". Nothing for a
+// name that is blank or too long.
+std::optional<std::string> normalize_entity(std::string_view name);
+// Each once, in their order, the first ten.
+std::vector<std::string> normalize_entities(const std::vector<std::string>& names);
+// Those of a page: its `entities`, then its `tags`.
+std::vector<std::string> page_entity_names(const json::Value& frontmatter);
+
+}  // namespace orvane

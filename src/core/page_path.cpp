@@ -1,0 +1,116 @@
+#include "core/page_path.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cctype>
+
+#include "base/text.h"
+
+namespace orvane::page_path {
+namespace {
+
+constexpr std::size_t longest_name = 255;
+
+// Windows opens the device whatever ending the name has.
+bool is_device(std::string_view stem) {
+  constexpr std::string_view devices[] = {"con", "prn", "aux", "nul", "conin$", "conout$"};
+  constexpr std::string_view numbers[] = {"1", "2", "3", "4", "5", "6",
+                                          "7", "8", "9", "¹", "²", "³"};
+  const std::string name = text::ascii_lower(stem.substr(0, stem.find_last_not_of(' ') + 1));
+  if (name.starts_with("com") || name.starts_with("lpt"))
+    return std::ranges::count(numbers, std::string_view(name).substr(3)) > 0;
+  return std::ranges::count(devices, name) > 0;
+}
+
+bool is_reserved_by_git(std::string_view name) {
+  constexpr std::string_view reserved[] = {".git", "git~1", "git~2", "git~3", "git~4"};
+  return std::ranges::count(reserved, text::ascii_lower(name)) > 0;
+}
+
+std::optional<std::string> fault_of(std::string_view name) {
+  if (name.size() > longest_name)
+    return fmt::format("is {} bytes long; Linux filesystems refuse a name over {} bytes",
+                       name.size(), longest_name);
+  if (const auto at = name.find_first_of("\"*:<>?|"); at != name.npos)
+    return fmt::format("contains '{}', which Windows refuses in a filename", name[at]);
+  if (const auto control = std::ranges::find_if(name, [](char c) { return c >= 0 && c < ' '; });
+      control != name.end())
+    return fmt::format("contains control character U+{:04X}, which is not a legal filename byte",
+                       static_cast<int>(*control));
+  if (name.ends_with('.') || name.ends_with(' '))
+    return "ends with a dot or space, which Windows strips on create";
+  if (const std::string_view stem = name.substr(0, name.find('.')); is_device(stem))
+    return fmt::format(
+        "uses the reserved DOS device name {}; Windows resolves it to a device, not a file",
+        text::quoted(stem));
+  if (is_reserved_by_git(name))
+    return "is reserved by Git for repository metadata and refused in tree entries";
+  if (name.starts_with(temporary_prefix) || name.starts_with(deleted_prefix))
+    return "carries one of the engine's staging prefixes, which the watcher and the checkpoint "
+           "ignore";
+  return std::nullopt;
+}
+
+// The directory of the person to whom the slot belongs; empty for shared ones and all other pages.
+std::string_view slot_owner(std::string_view path) {
+  if (!path.starts_with(slots)) return {};
+  path.remove_prefix(slots.size());
+  const std::size_t end = path.find('/');
+  return end == path.npos || end + 1 == path.size() ? std::string_view() : path.substr(0, end);
+}
+
+}  // namespace
+
+std::optional<std::string> form_fault(std::string_view path) {
+  if (path.empty()) return "empty path";
+  if (path.starts_with('/')) return fmt::format("leading slash: {}", path);
+  if (std::isalpha(static_cast<unsigned char>(path[0])) && path.substr(1).starts_with(":/"))
+    return fmt::format("windows drive prefix in {}", path);
+  if (path.find('\\') != path.npos) return fmt::format("backslash separator in {}", path);
+  const auto names = text::split(path, '/');
+  if (names[0] == "." || std::ranges::count(names, "..") > 0)
+    return fmt::format("dot segment in {}", path);
+  if (std::ranges::count(names, "") + std::ranges::count(names, ".") > 0)
+    return fmt::format("invalid segment in {}", path);
+  return std::nullopt;
+}
+
+std::optional<std::string> name_fault(std::string_view path) {
+  for (const std::string_view name : text::split(path, '/'))
+    if (const auto fault = fault_of(name))
+      return fmt::format("page path {}: component {} {}", text::quoted(path), text::quoted(name),
+                         *fault);
+  return std::nullopt;
+}
+
+std::string key(std::string_view path) {
+  return text::composed(text::lower(path));
+}
+
+std::optional<std::string> from_name(std::string_view name) {
+  const std::string_view file = name.substr(name.rfind('/') + 1);
+  if (file.empty() || file == ".md") return std::nullopt;
+  if (file.find('.') == file.npos) return std::string(name) + ".md";
+  return file.ends_with(".md") ? std::optional<std::string>(name) : std::nullopt;
+}
+
+bool is_slot(std::string_view path, std::string_view name) {
+  if (!path.starts_with(slots)) return false;
+  path.remove_prefix(slots.size());
+  return path.substr(path.find('/') + 1) == name;  // npos + 1 is 0
+}
+
+bool is_visible(std::string_view path, std::optional<std::string_view> own_slots) {
+  return slot_owner(path).empty() || (own_slots && path.starts_with(*own_slots));
+}
+
+std::optional<std::string> for_writing(std::string_view path,
+                                       std::optional<std::string_view> owner) {
+  if (const std::string_view present = slot_owner(path); !present.empty())
+    return present == owner ? std::optional<std::string>(path) : std::nullopt;
+  if (!owner || !path.starts_with(slots) || path == slots) return std::string(path);
+  return fmt::format("{}{}/{}", slots, *owner, path.substr(slots.size()));
+}
+
+}  // namespace orvane::page_path

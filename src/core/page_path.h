@@ -1,0 +1,51 @@
+// The paths of pages: relative to their project, with "/" between the names, ending in ".md".
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace orvane::page_path {
+
+// What is wrong with the form of a path ("dot segment in ../a.md"); nothing for a clean relative
+// one. A path that came from outside leads nowhere else once it passes this.
+std::optional<std::string> form_fault(std::string_view path);
+
+// What is wrong with the names in a path. Pages are files that have to exist under the same name on
+// Windows and Linux and in git. Asked before a page gets its path; a file that somebody else put
+// into the wiki may be named as its system allows.
+std::optional<std::string> name_fault(std::string_view path);
+
+// Files of the wiki with these beginnings are on their way to or from a page, and never pages
+// themselves.
+constexpr std::string_view temporary_prefix = ".orvane-tmp.";
+constexpr std::string_view deleted_prefix = ".orvane-delete.";
+
+// Two paths of a project with the same key are one file where letter case or the way accents are
+// written does not count: they must not both exist.
+std::string key(std::string_view path);
+
+// The page that somebody means by a name: "notes/plan" is notes/plan.md. Nothing for other files.
+std::optional<std::string> from_name(std::string_view name);
+
+// --- Slots ---------------------------------------------------------------------------------------
+
+// Pinned pages about the work at hand. "_slots/current-focus.md" is shared;
+// "_slots/u-anna/current-focus.md" is what Anna's agents see and change in its place.
+constexpr std::string_view slots = "_slots/";
+
+// Whether the path is the slot `name` ("current-focus.md"), shared or somebody's own.
+bool is_slot(std::string_view path, std::string_view name);
+
+// A reader sees all pages but the own slots of others. `own_slots` is the beginning of those that
+// belong to the reader ("_slots/u-anna/"), or `slots` for one who may see everybody's; without it
+// there are none.
+bool is_visible(std::string_view path, std::optional<std::string_view> own_slots);
+
+// Where a write to `path` goes: to the writer's own slot where it means a shared one. Nothing if
+// the slot is somebody else's. `owner` is the writer's directory below _slots/ ("u-anna"), if there
+// is one.
+std::optional<std::string> for_writing(std::string_view path,
+                                       std::optional<std::string_view> owner);
+
+}  // namespace orvane::page_path

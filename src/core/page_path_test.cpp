@@ -1,0 +1,94 @@
+#include "core/page_path.h"
+
+#include <gtest/gtest.h>
+
+namespace orvane::page_path {
+namespace {
+
+TEST(PagePathTest, IsRelativeAndClean) {
+  const struct { std::string_view path, fault; } cases[] = {
+      {"notes/a.md", ""},
+      {"", "empty path"},
+      {"/a.md", "leading slash: /a.md"},
+      {"C:/a.md", "windows drive prefix in C:/a.md"},
+      {"a\\b.md", "backslash separator in a\\b.md"},
+      {"./a.md", "dot segment in ./a.md"},
+      {"a/../b.md", "dot segment in a/../b.md"},
+      {"a/./b.md", "invalid segment in a/./b.md"},
+      {"a//b.md", "invalid segment in a//b.md"},
+      {"a/", "invalid segment in a/"},
+  };
+  for (const auto& [path, fault] : cases) EXPECT_EQ(form_fault(path).value_or(""), fault);
+}
+
+TEST(PagePathTest, HasNamesThatEverySystemTakes) {
+  const std::string long_name(256, 'a');
+  const struct { std::string_view path, fault; } cases[] = {
+      {"notes/a .md", ""},
+      {"console.md", ""},
+      {"com10.md", ""},
+      {"git~5", ""},
+      {".orvane-tmpx.md", ""},
+      {std::string_view(long_name).substr(1), ""},
+      {long_name, "is 256 bytes long; Linux filesystems refuse a name over 255 bytes"},
+      {"a\x01:b.md", "contains ':', which Windows refuses in a filename"},
+      {"a\tb.md", "contains control character U+0009, which is not a legal filename byte"},
+      {"a.", "ends with a dot or space, which Windows strips on create"},
+      {"CON .txt",
+       "uses the reserved DOS device name \"CON \"; Windows resolves it to a device, not a file"},
+      {"com¹.md",
+       "uses the reserved DOS device name \"com¹\"; Windows resolves it to a device, not a file"},
+      {".GIT/config", "is reserved by Git for repository metadata and refused in tree entries"},
+      {".orvane-tmp.x.md",
+       "carries one of the engine's staging prefixes, which the watcher and the checkpoint ignore"},
+  };
+  for (const auto& [path, fault] : cases) {
+    const std::string said = name_fault(path).value_or("");
+    EXPECT_TRUE(fault.empty() ? said.empty() : said.ends_with(fault)) << path << ": " << said;
+  }
+  EXPECT_EQ(name_fault("notes/a\"b"),
+            "page path \"notes/a\\\"b\": component \"a\\\"b\" contains '\"', which Windows refuses "
+            "in a filename");
+}
+
+TEST(PagePathTest, HasOneKeyForWhatSomeSystemsMixUp) {
+  EXPECT_EQ(key("Decisions/CAFE\u0301.md"), "decisions/caf\u00E9.md");
+  EXPECT_EQ(key(key("İΑΣ.md")), key("İΑΣ.md"));
+  EXPECT_NE(key("cafe.md"), key("café.md"));
+}
+
+TEST(PagePathTest, SlotsBelongToEverybodyOrToOne) {
+  EXPECT_TRUE(is_slot("_slots/focus.md", "focus.md"));
+  EXPECT_TRUE(is_slot("_slots/u-a/focus.md", "focus.md"));
+  EXPECT_FALSE(is_slot("_slots/u-a/b/focus.md", "focus.md"));
+  EXPECT_FALSE(is_slot("focus.md", "focus.md"));
+
+  const struct {
+    std::string_view path;
+    std::optional<std::string_view> own;
+    bool is_visible;
+  } readers[] = {{"_slots/focus.md", {}, true},
+                 {"notes/u-a/focus.md", {}, true},
+                 {"_slots/u-a/focus.md", {}, false},
+                 {"_slots/u-a/focus.md", slots, true},
+                 {"_slots/u-a/focus.md", "_slots/u-a/", true},
+                 {"_slots/u-a/focus.md", "_slots/u-b/", false}};
+  for (const auto& [path, own, visible] : readers)
+    EXPECT_EQ(is_visible(path, own), visible) << path;
+
+  const struct {
+    std::string_view path;
+    std::optional<std::string_view> owner;
+    std::optional<std::string> written;
+  } writers[] = {{"notes/a.md", "u-a", "notes/a.md"},
+                 {"_slots/focus.md", {}, "_slots/focus.md"},
+                 {"_slots/focus.md", "u-a", "_slots/u-a/focus.md"},
+                 {"_slots/u-a/focus.md", "u-a", "_slots/u-a/focus.md"},
+                 {"_slots/u-b/focus.md", "u-a", {}},
+                 {"_slots/u-b/focus.md", {}, {}}};
+  for (const auto& [path, owner, written] : writers)
+    EXPECT_EQ(for_writing(path, owner), written) << path;
+}
+
+}  // namespace
+}  // namespace orvane::page_path

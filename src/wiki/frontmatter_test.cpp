@@ -1,0 +1,115 @@
+#include "wiki/frontmatter.h"
+
+#include <gtest/gtest.h>
+
+namespace orvane {
+namespace {
+
+TEST(FrontmatterTest, StandsBetweenTwoLinesOfThreeHyphens) {
+  const struct { std::string_view file, frontmatter, body; } cases[] = {
+      {"# Title\n", "null", "# Title\n"},
+      {"\xEF\xBB\xBF# Title\n", "null", "# Title\n"},
+      {"---\n---\n# Title\n", "null", "# Title\n"},
+      {"---\n---", "null", ""},
+      {"---\na: 1\n---", R"({"a":1})", ""},
+      {"\xEF\xBB\xBF---\na: 1\n---\n\ntext\n---\n", R"({"a":1})", "\ntext\n---\n"},
+      {"---\r\na: 1\r\nb: 2\r\n---\r\ntext\r\n", R"({"a":1,"b":2})", "text\r\n"},
+      // None: a closing line is missing, or ends in another way than the first.
+      {"---\na: 1\n", "null", "---\na: 1\n"},
+      {"---\r\na: 1\r\n---\n", "null", "---\r\na: 1\r\n---\n"},
+      {"---\na: 1\n---\r\n", "null", "---\na: 1\n---\r\n"},
+  };
+  for (const auto& [file, frontmatter, body] : cases) {
+    const ParsedPage page = parse_page(file);
+    EXPECT_EQ(json::write(page.frontmatter), frontmatter) << file;
+    EXPECT_EQ(page.body, body) << file;
+    EXPECT_EQ(parse_page(render_page(page)), page) << file;
+    EXPECT_EQ(parse_page(render_page(page, file)), page) << file;
+  }
+  EXPECT_THROW(parse_page("---\na: 1\n----\n---\n"), FrontmatterError) << "four do not close it";
+  const ParsedPage misleading{nullptr, "---\na: 1\n---\n"};
+  EXPECT_EQ(parse_page(render_page(misleading)), misleading);
+}
+
+constexpr std::string_view by_hand = R"(---
+# Ask Ana before you change this.
+title:   'Token cache'   # of the API
+
+tags: [auth, cache]
+summary: >
+  Tokens live
+  for an hour.
+# Remove in May.
+pinned: true
+expires_at: 2025-05-31
+---
+# Token cache
+)";
+
+TEST(FrontmatterTest, WhatStaysTheSameStaysAsItWasWritten) {
+  ParsedPage page = parse_page(by_hand);
+  EXPECT_EQ(render_page(page, by_hand), by_hand);
+
+  json::Object& members = page.frontmatter.get_object();
+  members["tags"] = {"auth"};
+  members.stable_erase(members.find("pinned"));
+  members["tier"] = "semantic";
+  page.body = "text\n";
+  const std::string file = render_page(page, by_hand);
+  EXPECT_EQ(file, R"(---
+# Ask Ana before you change this.
+title:   'Token cache'   # of the API
+
+tags:
+  - auth
+summary: >
+  Tokens live
+  for an hour.
+expires_at: 2025-05-31
+tier: semantic
+---
+text
+)");
+  EXPECT_EQ(parse_page(file), page);
+}
+
+TEST(FrontmatterTest, WhateverTheFileSaysTheNewPageReadsBackTheSame) {
+  const ParsedPage page{{{"a", 1}, {"b", {1, 2}}, {"c", "x\n"}}, "text"};
+  for (const std::string_view present : {
+           "---\na: &n 1\nb: [*n, 2]\n---\n",          // an alias
+           "---\nb: [1,\n2]\nc: |\n  x\na: 1\n---\n",  // a value at the edge, a text that was not
+                                                       // the last
+           "---\n{a: 1, b: [1, 2]}\n---\n",
+           "---\n  a: 1\n  b: 3\n---\n",
+           "---\na: 1\na: 2\nb: [\n---\n",  // no YAML
+           "---\n- a\n- b\n---\n",
+           "a: 1\n",
+       })
+    EXPECT_EQ(parse_page(render_page(page, present)), page) << render_page(page, present);
+}
+
+TEST(FrontmatterTest, TellsWhenTheContentWasMade) {
+  constexpr Micros march = 1'740'830'400'500'000;
+  constexpr std::string_view now = "2025-03-01T12:00:00Z";
+  const auto stamped = [&](ParsedPage page, std::string_view present, bool keeps_time = false) {
+    stamp_generated(page, "notes/a.md", present, march, keeps_time);
+    return std::string(json::text_of(*json::find(page.frontmatter, "generated"), "at"));
+  };
+  const ParsedPage page{{{"title", "A"}}, "text"};
+  EXPECT_EQ(stamped(page, ""), now);
+
+  ParsedPage stored = page;
+  stamp_generated(stored, "notes/a.md", "", march - 60 * micros_per_second);
+  const std::string file = render_page(stored);
+  EXPECT_EQ(stamped(page, file), "2025-03-01T11:59:00Z") << "the same content";
+  EXPECT_EQ(stamped({page.frontmatter, "other text"}, file), now);
+  EXPECT_EQ(stamped({{{"title", "B"}}, "text"}, file), now);
+
+  EXPECT_EQ(stamped(stored, "", true), "2025-03-01T11:59:00Z");
+  EXPECT_EQ(stamped(stored, ""), now);
+  stored.frontmatter.get_object()["summary"] = "Needs a description.";
+  EXPECT_EQ(stamped(stored, "", true), now);
+}
+
+}  // namespace
+}  // namespace orvane
