@@ -4,6 +4,7 @@
 #include <fmt/ranges.h>
 
 #include <algorithm>
+#include <span>
 #include <stdexcept>
 
 #include "base/text.h"
@@ -18,10 +19,18 @@ bool is_parameter(std::string_view segment) {
   return segment.starts_with('{') && segment.ends_with('}');
 }
 
-bool fits(const std::vector<std::string>& pattern, const Segments& path) {
+bool fits(std::span<const std::string> pattern, std::span<const std::string_view> path) {
+  if (pattern.back() == "*") {
+    pattern = pattern.first(pattern.size() - 1);
+    if (path.size() > pattern.size()) path = path.first(pattern.size());
+  }
   return std::ranges::equal(pattern, path, [](std::string_view wanted, std::string_view given) {
     return wanted == given || (is_parameter(wanted) && !given.empty());
   });
+}
+
+bool is_spelled_out(const std::vector<std::string>& pattern) {
+  return pattern.back() != "*" && std::ranges::none_of(pattern, is_parameter);
 }
 
 }  // namespace
@@ -104,11 +113,10 @@ Router::Match Router::match(Request& request) const {
   const Path* found = nullptr;
   for (const Path& path : paths_) {
     // A path spelled out leads before one with parameters.
-    if (fits(path.segments, given) && (!found || std::ranges::none_of(path.segments, is_parameter)))
-      found = &path;
+    if (fits(path.segments, given) && (!found || is_spelled_out(path.segments))) found = &path;
   }
   if (!found) return {&unknown_path_, default_body_limit};
-  for (std::size_t i = 0; i < given.size(); ++i) {
+  for (std::size_t i = 0; i < found->segments.size(); ++i) {
     const std::string_view segment = found->segments[i];
     if (is_parameter(segment))
       request.parameters.emplace_back(segment.substr(1, segment.size() - 2), percent_decode(given[i]));

@@ -12,6 +12,7 @@
 #include <cstddef>
 #include <functional>
 #include <memory>
+#include <stop_token>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -22,6 +23,8 @@
 
 namespace orvane::http {
 
+class EventStream;
+
 struct Request {
   std::string method{};
   std::string path{};   // as sent, below the server's base path
@@ -30,6 +33,8 @@ struct Request {
   std::string body{};
   std::string peer{};  // the address of the caller's end of the connection
   std::vector<std::pair<std::string_view, std::string>> parameters{};
+  // Fires when the caller hangs up, so that nobody goes on working for them.
+  std::stop_token gone{};
 
   // The value of `{name}` in the route's path, decoded.
   std::string_view parameter(std::string_view name) const;
@@ -55,6 +60,7 @@ struct Response {
   int status = 200;
   Headers headers{};
   std::string body{};
+  std::shared_ptr<EventStream> events{};  // in place of a body, see base/event_stream.h
 
   static Response json(const json::Value& value, int status = 200);
   static Response text(std::string_view text, int status = 200);
@@ -68,7 +74,7 @@ class Router {
  public:
   static constexpr std::size_t default_body_limit = 2 * 1024 * 1024;
 
-  // A path segment in braces takes any text. GET also answers HEAD.
+  // A path segment in braces takes any text; "/mcp/*" takes /mcp and all below it. GET also answers HEAD.
   void get(std::string_view path, Handler handler) { add("GET", path, std::move(handler)); }
   void post(std::string_view path, Handler handler) { add("POST", path, std::move(handler)); }
   void add(std::string_view method, std::string_view path, Handler handler);

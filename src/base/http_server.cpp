@@ -10,6 +10,7 @@
 #include <unordered_set>
 
 #include "base/error.h"
+#include "base/event_stream.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "base/time.h"
@@ -30,17 +31,39 @@ constexpr log::Target log_server{"orvane_http::server"};
 constexpr auto longest_silence = 60s;
 constexpr std::uint32_t largest_head = 64 * 1024;
 constexpr std::size_t written_at_once = 1024 * 1024;
+// So often does an event stream say that it is still there: proxies cut what is silent for a minute.
+constexpr auto heartbeat = 15s;
 
 // Errors are returned, not thrown: that a caller hangs up is no exception.
 constexpr auto awaited = asio::as_tuple(asio::use_awaitable);
 
 using Parser = beast::http::request_parser<beast::http::string_body>;
 
-struct Connection {
+// Used on its strand only.
+struct Connection : std::enable_shared_from_this<Connection> {
   explicit Connection(tcp::socket socket) : stream(std::move(socket)) {}
+
+  // For the request at hand: fires when its caller hangs up, until the socket's waits are cancelled.
+  std::stop_token watch_caller() {
+    std::stop_source gone;
+    stream.socket().async_wait(tcp::socket::wait_read,
+                               [self = shared_from_this(), gone](error_code failure) mutable {
+                                 if (failure || !self->is_hung_up()) return;
+                                 gone.request_stop();
+                                 if (self->wake) self->wake->cancel();
+                               });
+    return gone.get_token();
+  }
+  // Whether the socket became readable because there is nothing more to read.
+  bool is_hung_up() {
+    char next;
+    return ::recv(stream.socket().native_handle(), &next, 1, MSG_PEEK | MSG_DONTWAIT) == 0;
+  }
+
   beast::tcp_stream stream;
-  // Between two requests. Used on the connection's strand only.
-  bool idle = true;
+  bool idle = true;  // between two requests
+  // Of an open event stream, which waits for it. Shared with whoever may send.
+  std::shared_ptr<asio::steady_timer> wake;
 };
 
 tcp::acceptor bound_acceptor(asio::io_context& io, const std::string& bind) {
@@ -97,6 +120,7 @@ Response answer(const Handler& handler, Request& request) {
   }
 }
 
+// An event stream ends with its connection, and so has no length.
 std::string head_of(const Response& response, bool keep_alive) {
   std::string head = fmt::format("HTTP/1.1 {} {}\r\n", response.status, reason(response.status));
   head += fmt::format("date: {}\r\n", http_date(now_micros()));
@@ -106,7 +130,7 @@ std::string head_of(const Response& response, bool keep_alive) {
     for (const char c : value) head += c == '\r' || c == '\n' ? ' ' : c;
     head.append("\r\n");
   }
-  if (response.status != 204 && response.status != 304)
+  if (response.status != 204 && response.status != 304 && !response.events)
     head += fmt::format("content-length: {}\r\n", response.body.size());
   if (!keep_alive) head += "connection: close\r\n";
   return head + "\r\n";
@@ -130,6 +154,8 @@ struct Server::Edge {
   asio::awaitable<Response> answer_on_worker(const Handler& handler, Request& request);
   asio::awaitable<bool> send(Connection& connection, const Response& response, bool with_body,
                              bool keep_alive);
+  asio::awaitable<void> send_events(Connection& connection, EventStream& events,
+                                    const std::stop_token& gone);
   void keep_alive(tcp::socket& socket) const;
 
   const int keepalive;
@@ -239,9 +265,17 @@ asio::awaitable<bool> Server::Edge::serve_one(Connection& connection, beast::fla
   request.body = std::move(parser.get().body());
 
   stream.expires_never();
+  request.gone = connection.watch_caller();
   const Response response = co_await answer_on_worker(*match.handler, request);
+  const bool with_body = request.method != "HEAD";
+  if (response.events) {
+    if (co_await send(connection, response, false, false) && with_body)
+      co_await send_events(connection, *response.events, request.gone);
+    co_return false;
+  }
+  stream.socket().cancel(ignored);
   const bool keep = parser.keep_alive() && !draining;
-  co_return co_await send(connection, response, request.method != "HEAD", keep) && keep;
+  co_return co_await send(connection, response, with_body, keep) && keep;
 }
 
 asio::awaitable<Response> Server::Edge::answer_on_worker(const Handler& handler,
@@ -277,6 +311,29 @@ asio::awaitable<bool> Server::Edge::send(Connection& connection, const Response&
   co_return !failure;
 }
 
+asio::awaitable<void> Server::Edge::send_events(Connection& connection, EventStream& events,
+                                                const std::stop_token& gone) {
+  const auto wake = std::make_shared<asio::steady_timer>(connection.stream.get_executor());
+  connection.wake = wake;
+  events.attach([wake] { asio::post(wake->get_executor(), [wake] { wake->cancel(); }); });
+  // Also when the server is destroyed with the stream open.
+  const std::shared_ptr<void> closing(nullptr, [&](void*) { events.close(); });
+
+  while (!gone.stop_requested()) {
+    auto [text, is_last] = events.take();
+    const bool ends = is_last || draining;
+    if (text.empty() && !ends) {
+      wake->expires_after(heartbeat);
+      if (auto [woken] = co_await wake->async_wait(awaited); woken) continue;
+      text = ":\n\n";
+    }
+    connection.stream.expires_after(longest_silence);
+    if (auto [failure, size] = co_await asio::async_write(connection.stream, asio::buffer(text), awaited);
+        failure || ends)
+      co_return;
+  }
+}
+
 Server::Server(const ServerOptions& options) : edge_(std::make_unique<Edge>(options)) {}
 
 Server::~Server() {
@@ -306,6 +363,7 @@ bool Server::drain(std::chrono::milliseconds grace) {
   for (const std::shared_ptr<Connection>& connection : edge_->connections) {
     asio::post(connection->stream.get_executor(), [connection] {
       if (connection->idle) connection->stream.close();
+      if (connection->wake) connection->wake->cancel();
     });
   }
   return edge_->none_left.wait_for(guard, grace, [&] { return edge_->connections.empty(); });

@@ -36,8 +36,8 @@ class Server {
 
   void start(Router router);
 
-  // Accepts no more connections, closes idle ones and lets running requests end. Returns false when some
-  // still run after `grace`.
+  // Accepts no more connections, closes idle ones and event streams, and lets running requests end.
+  // Returns false when some still run after `grace`.
   bool drain(std::chrono::milliseconds grace);
 
  private:

@@ -1,9 +1,9 @@
 #include "base/http_server.h"
 
+#include <future>
 #include <gmock/gmock.h>
 
-#include <future>
-
+#include "base/event_stream.h"
 #include "base/http_client.h"
 
 namespace orvane::http {
@@ -66,6 +66,89 @@ TEST_F(ServerTest, LetsRunningRequestsEnd) {
   EXPECT_TRUE(server.drain(10s));
   EXPECT_EQ(answer.get().body, "done");
   EXPECT_THROW(ask("GET", "/slow"), ClientError);
+}
+
+TEST_F(ServerTest, TellsHandlersWhenTheirCallerHasGone) {
+  std::promise<void> begun, stopped;
+  Router router;
+  router.get("/slow", [&](const Request& request) {
+    const std::stop_callback callback(request.gone, [&] { stopped.set_value(); });
+    begun.set_value();
+    stopped.get_future().wait();
+    return Response();
+  });
+  server.start(std::move(router));
+
+  std::stop_source caller;
+  auto answer = std::async(std::launch::async, [&] {
+    client.send(
+        {.url = *Url::parse("http://" + server.address() + "/slow"), .stop = caller.get_token()});
+  });
+  begun.get_future().wait();
+  caller.request_stop();
+  EXPECT_THROW(answer.get(), ClientError);
+  EXPECT_TRUE(server.drain(10s)) << "the handler was not told";
+}
+
+struct EventStreamTest : ServerTest {
+  std::shared_ptr<EventStream> events = std::make_shared<EventStream>();
+  std::promise<void> closed;
+  std::stop_callback<std::function<void()>> on_close{events->closed(),
+                                                     [this] { closed.set_value(); }};
+
+  EventStreamTest() {
+    Router router;
+    router.get("/events", [this](const Request&) {
+      Response response;
+      response.events = events;
+      return response;
+    });
+    server.start(std::move(router));
+  }
+  Url url() const { return *Url::parse("http://" + server.address() + "/events"); }
+  // Collects what comes until it holds `last`, and then hangs up.
+  std::string read_until(std::string_view last) {
+    std::string text;
+    std::stop_source enough;
+    try {
+      client.send({.url = url(), .stop = enough.get_token()},
+                  [&](const Client::Response&, std::string_view piece) {
+                    text += piece;
+                    if (text.find(last) != text.npos) enough.request_stop();
+                  });
+    } catch (const ClientError&) {
+    }
+    return text;
+  }
+};
+
+TEST_F(EventStreamTest, SendsFromAnyThreadUntilTheCallerGoes) {
+  events->send("early");
+  std::jthread sender([&](const std::stop_token& stop) {
+    while (!stop.stop_requested()) events->send("two\nlines");
+  });
+  EXPECT_THAT(read_until("lines"),
+              testing::StartsWith("data: early\n\ndata: two\ndata: lines\n\n"));
+  EXPECT_EQ(closed.get_future().wait_for(10s), std::future_status::ready);
+}
+
+TEST_F(EventStreamTest, EndsWhenItIsToldTo) {
+  events->send("last");
+  events->end();
+  events->send("too late");
+  EXPECT_EQ(read_until("never"), "data: last\n\n");
+}
+
+TEST_F(EventStreamTest, EndsWithTheServer) {
+  events->send("hello");
+  std::promise<void> connected;
+  auto reader = std::async(std::launch::async, [&] {
+    client.send({.url = url()},
+                [&](const Client::Response&, std::string_view) { connected.set_value(); });
+  });
+  connected.get_future().wait();
+  EXPECT_TRUE(server.drain(10s));
+  EXPECT_EQ(closed.get_future().wait_for(0s), std::future_status::ready);
 }
 
 }  // namespace

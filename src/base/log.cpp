@@ -1,5 +1,7 @@
 #include "base/log.h"
 
+#include <signal.h>
+
 #include <algorithm>
 #include <atomic>
 #include <condition_variable>
@@ -121,7 +123,7 @@ class Pipeline {
   void write_to_file(std::string_view day, std::string_view line) {
     const std::lock_guard lock(lock_);
     if (closing_ || queued_lines_ == most_queued_lines) return;
-    if (!writer_.joinable()) writer_ = std::thread([this] { write_until_closed(); });
+    if (!writer_.joinable()) start_writer();
     queue_[std::string(day)] += line;
     ++queued_lines_;
     lines_arrived_.notify_one();
@@ -154,6 +156,15 @@ class Pipeline {
         if (directory) append(*directory, day, text);
       lock.lock();
     }
+  }
+
+  // A signal that came to this thread would end the program at once, whatever the others do about it.
+  void start_writer() {
+    sigset_t all, before;
+    sigfillset(&all);
+    pthread_sigmask(SIG_BLOCK, &all, &before);
+    writer_ = std::thread([this] { write_until_closed(); });
+    pthread_sigmask(SIG_SETMASK, &before, nullptr);
   }
 
   std::optional<std::filesystem::path> choose_directory() const {

@@ -242,8 +242,7 @@ json::Object Table::object_schema(Definitions& definitions) const {
     if (field.counts) property["format"] = "uint";
     if (!field.description.empty()) property["description"] = field.description;
     if (field.presence == Presence::required) required.push_back(json::Value(field.name));
-    if (field.presence == Presence::defaulted)
-      property["default"] = field.type().write(field.at(defaults_()));
+    else property["default"] = field.type().write(field.at(defaults_()));
     properties.emplace(field.name, std::move(property));
   }
   json::Object schema;

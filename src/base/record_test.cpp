@@ -129,11 +129,11 @@ TEST(RecordTest, DescribesItself) {
   EXPECT_EQ(json::write(schema_of<Query>()),
             R"({"type":"object","properties":{)"
             R"("query":{"type":"string","description":"What to look for."},)"
-            R"("project":{"type":["string","null"]},)"
+            R"("project":{"type":["string","null"],"default":null},)"
             R"("limit":{"type":"integer","format":"uint","minimum":0,"default":20},)"
             R"("weight":{"type":"number","format":"float","default":0.1},)"
             R"("sources":{"type":"array","items":{"$ref":"#/$defs/Source"},"default":[]},)"
-            R"("signal":{"anyOf":[{"$ref":"#/$defs/Signal"},{"type":"null"}]}},)"
+            R"("signal":{"anyOf":[{"$ref":"#/$defs/Signal"},{"type":"null"}],"default":null}},)"
             R"("required":["query"],"title":"Query",)"
             R"("$schema":"https://json-schema.org/draft/2020-12/schema","$defs":{)"
             R"("Source":{"type":"object","properties":{"path":{"type":"string"}},"required":["path"]},)"

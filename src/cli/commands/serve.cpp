@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 #include <signal.h>
+#include <unistd.h>
 
 #include <chrono>
 #include <cstdio>
@@ -27,6 +28,8 @@
 #include "core/active_projects.h"
 #include "core/project_names.h"
 #include "core/sanitize.h"
+#include "mcp/http_transport.h"
+#include "mcp/stdio_transport.h"
 #include "store/project_lookup.h"
 #include "store/store.h"
 #include "store/workspaces.h"
@@ -58,6 +61,8 @@ struct ServeArgs {
   bool allow_insecure_no_auth = false;
   bool force = false;
   std::optional<std::string> base_path;
+  bool http_stateful = false;
+  std::optional<mcp::ToolProfile> mcp_tool_profile;
   std::string workspace{project_names::default_workspace};
   std::string project{project_names::scratch};
 };
@@ -70,14 +75,18 @@ class EndSignals {
     sigemptyset(&signals_);
     sigaddset(&signals_, SIGINT);
     sigaddset(&signals_, SIGTERM);
+    sigaddset(&signals_, SIGUSR1);
     pthread_sigmask(SIG_BLOCK, &signals_, nullptr);
   }
+  // Empty after `end`.
   std::string_view wait() const {
     int signal = 0;
     while (sigwait(&signals_, &signal) != 0) {
     }
-    return signal == SIGINT ? "ctrl-c" : "terminate";
+    return signal == SIGUSR1 ? "" : signal == SIGINT ? "ctrl-c" : "terminate";
   }
+  // Ends the waiting from within the program.
+  void end() const { ::kill(::getpid(), SIGUSR1); }
 
  private:
   sigset_t signals_;
@@ -111,11 +120,14 @@ class ServeRun {
   void check_accounts();
   void find_active_projects();
   void build_sanitizer();
+  void build_mcp_server();
   void bind_listener();
   void start_serving();
   int serve_until_signalled();
 
   http::Router routes() const;
+  bool stop_listening();
+  bool stop_stdio();
 
   // The order is a promise: nothing is touched before the lock is held, and nobody is served before all
   // of it stands.
@@ -127,6 +139,7 @@ class ServeRun {
       {"check the accounts", &ServeRun::check_accounts},
       {"find the active projects", &ServeRun::find_active_projects},
       {"build the sanitizer", &ServeRun::build_sanitizer},
+      {"build the MCP server", &ServeRun::build_mcp_server},
       {"bind the listener", &ServeRun::bind_listener},
       {"start serving", &ServeRun::start_serving},
   };
@@ -141,14 +154,12 @@ class ServeRun {
   std::unique_ptr<AuthState> auth_;
   std::unique_ptr<ActiveProjects> active_projects_;
   std::unique_ptr<Sanitizer> sanitizer_;
+  std::unique_ptr<mcp::Server> mcp_;
   std::unique_ptr<http::Server> server_;
+  std::unique_ptr<mcp::StdioTransport> stdio_;
 };
 
 void ServeRun::check_options() {
-  if (args_.transport == Transport::stdio) {
-    throw std::runtime_error(
-        "this build serves HTTP only; start it with `orvane serve --transport http`");
-  }
   check_auth_settings(config_.auth);
 }
 
@@ -208,7 +219,13 @@ void ServeRun::build_sanitizer() {
   });
 }
 
+void ServeRun::build_mcp_server() {
+  mcp_ = std::make_unique<mcp::Server>(mcp::Services{*store_, config_, *auth_, *active_projects_},
+                                       args_.mcp_tool_profile.value_or(mcp::ToolProfile::full));
+}
+
 void ServeRun::bind_listener() {
+  if (args_.transport == Transport::stdio) return;
   const std::string bind = args_.bind.value_or(config_.bind);
   const RuntimeBounds bounds = runtime_bounds(env_);
   http::ServerOptions options{.bind = bind,
@@ -220,6 +237,11 @@ void ServeRun::bind_listener() {
 }
 
 void ServeRun::start_serving() {
+  if (args_.transport == Transport::stdio) {
+    log_serve.info("MCP server ready on stdio (Ctrl-C to stop)");
+    stdio_ = std::make_unique<mcp::StdioTransport>(*mcp_, [this] { end_signals_.end(); });
+    return;
+  }
   const ExposureWarning warning =
       check_exposure({.address = server_->address(),
                       .is_loopback = server_->is_loopback(),
@@ -234,8 +256,13 @@ void ServeRun::start_serving() {
 }
 
 http::Router ServeRun::routes() const {
-  http::Router router;
-  router.merge(protect(identity_routes(*auth_), *auth_));
+  log_serve.info("MCP Streamable HTTP transport mode", {{"stateful", args_.http_stateful}});
+  http::Router for_programs =
+      mcp::http_routes(*mcp_, args_.http_stateful ? mcp::Sessions::kept : mcp::Sessions::none);
+  for_programs.merge(identity_routes(*auth_));
+  for_programs.limit_body(10 * 1024 * 1024);
+
+  http::Router router = protect(std::move(for_programs), *auth_);
   router.get("/healthz", [](const http::Request&) { return http::Response::json({{"status", "ok"}}); });
   router.wrap(host_guard(config_.allowed_hosts));
 
@@ -249,13 +276,34 @@ http::Router ServeRun::routes() const {
   return router;
 }
 
-int ServeRun::serve_until_signalled() {
+bool ServeRun::stop_listening() {
   log_serve.info("shutdown signal received; draining", {{"signal", end_signals_.wait()}});
-  const bool drained = server_->drain(grace);
-  if (!drained) {
-    log_serve.warn("connections still open past the shutdown grace period; exiting anyway",
-                   {{"grace_secs", grace.count()}});
+  if (server_->drain(grace)) return true;
+  log_serve.warn("connections still open past the shutdown grace period; exiting anyway",
+                 {{"grace_secs", grace.count()}});
+  return false;
+}
+
+bool ServeRun::stop_stdio() {
+  if (const std::string_view signal = end_signals_.wait(); !signal.empty()) {
+    log_serve.info(stdio_->was_used() ? "shutdown signal received; stopping the stdio transport"
+                                      : "shutdown signal received before a client connected; stopping",
+                   {{"signal", signal}});
+    stdio_->cancel();
+  } else if (!stdio_->was_used()) {
+    throw std::runtime_error(
+        "standard input ended before an MCP client connected; to serve over HTTP, start with "
+        "`orvane serve --transport http`");
   }
+  if (stdio_->drain(grace)) return true;
+  log_serve.warn("stdio transport did not stop within the shutdown grace period; exiting anyway",
+                 {{"grace_secs", grace.count()}});
+  return false;
+}
+
+int ServeRun::serve_until_signalled() {
+  const bool drained = stdio_ ? stop_stdio() : stop_listening();
+  if (store_->write_queue() == 0) mcp_->save_counts();
   const bool closed = store_->close(grace);
   if (!closed) {
     log_serve.warn("store did not close within the shutdown grace period; exiting anyway",
@@ -282,6 +330,8 @@ Command serve_command() {
           flag<&ServeArgs::allow_insecure_no_auth>("allow_insecure_no_auth"),
           flag<&ServeArgs::force>("force"),
           option<&ServeArgs::base_path>("base_path").from("ORVANE_BASE_PATH"),
+          flag<&ServeArgs::http_stateful>("http_stateful"),
+          option<&ServeArgs::mcp_tool_profile>("mcp_tool_profile"),
           option<&ServeArgs::workspace>("workspace"),
           option<&ServeArgs::project>("project"),
       });

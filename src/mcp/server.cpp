@@ -1,0 +1,303 @@
+#include "mcp/server.h"
+
+#include <algorithm>
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
+#include "base/embedded.h"
+#include "base/error.h"
+#include "base/log.h"
+#include "base/text.h"
+#include "mcp/fallback_scope.h"
+#include "mcp/schema_flavor.h"
+
+namespace orvane::mcp {
+namespace {
+
+constexpr log::Target log_server{"orvane_mcp::server"};
+
+constexpr std::string_view versions[] = {"2024-11-05", "2025-03-26", "2025-06-18", "2025-11-25",
+                                         "2026-07-28"};
+constexpr std::string_view first_self_contained = "2026-07-28";
+
+constexpr std::string_view version_key = "io.modelcontextprotocol/protocolVersion";
+constexpr std::string_view client_key = "io.modelcontextprotocol/clientInfo";
+constexpr std::string_view capabilities_key = "io.modelcontextprotocol/clientCapabilities";
+constexpr std::string_view server_key = "io.modelcontextprotocol/serverInfo";
+
+const json::Object& object_of(const json::Value* value) {
+  static const json::Object none;
+  return value && value->is_object() ? value->get_object() : none;
+}
+const json::Object& member(const json::Value& value, std::string_view name) {
+  return object_of(json::find(value, name));
+}
+
+json::Array known_versions() {
+  json::Array known;
+  for (const std::string_view version : versions) known.push_back(json::Value(version));
+  return known;
+}
+
+json::Object identity() {
+  return {{"name", "orvane"}, {"version", ORVANE_VERSION}};
+}
+json::Object capabilities() {
+  return {{"tools", json::Object()}};
+}
+std::string_view instructions() {
+  return text::trim(embedded::text("mcp/instructions.md"));
+}
+
+json::Object initialize(const json::Value& params, Peer& peer) {
+  peer.introduce(json::text_of(member(params, "clientInfo"), "name"));
+  const std::string_view wanted = json::text_of(params, "protocolVersion");
+  const bool is_known = std::ranges::count(versions, wanted) > 0 && wanted < first_self_contained;
+  return {{"protocolVersion", is_known ? wanted : versions[0]},
+          {"capabilities", capabilities()},
+          {"serverInfo", identity()},
+          {"instructions", instructions()}};
+}
+
+json::Object discover() {
+  return {{"supportedVersions", known_versions()},
+          {"capabilities", capabilities()},
+          {"instructions", instructions()}};
+}
+
+json::Object answer_with(std::string_view text, bool is_error) {
+  return {{"content", json::Array{{{"type", "text"}, {"text", text}}}}, {"isError", is_error}};
+}
+
+void refuse_unknown(std::string_view version) {
+  if (std::ranges::count(versions, version) > 0) return;
+  throw Error(Error::unsupported_version, "Unsupported protocol version",
+              {{"supported", known_versions()}, {"requested", version}}, 400);
+}
+
+}  // namespace
+
+struct Server::Request {
+  std::string_view method;
+  const json::Value& params;
+  const json::Object& meta = member(params, "_meta");
+  Peer& peer;
+  const http::Request* http;
+  std::stop_token stop;
+  bool is_self_contained;
+
+  std::string_view query() const {
+    return http ? std::string_view(http->query) : std::string_view();
+  }
+  std::optional<std::string_view> header(std::string_view name) const {
+    return http ? http->headers.find_text(name) : std::nullopt;
+  }
+  // Refuses what does not say all that it must, or says it differently in HTTP's headers.
+  void check() const;
+  // Under which name the caller's use of the tools is counted.
+  std::string client(const Caller& caller) const;
+};
+
+bool speaks_for_itself(const json::Value& message, const http::Request* request) {
+  const auto version = request ? request->headers.find_text("mcp-protocol-version") : std::nullopt;
+  return (version && *version >= first_self_contained) ||
+         json::text_of(message, "method") == "server/discover" ||
+         member(member(message, "params"), "_meta").contains(version_key);
+}
+
+void Server::Request::check() const {
+  std::vector<std::string_view> missing;
+  const json::Value* version = meta.if_contains(version_key);
+  const json::Value* client = meta.if_contains(client_key);
+  const json::Value* client_capabilities = meta.if_contains(capabilities_key);
+  if (!version || !version->is_string()) missing.push_back(version_key);
+  if (client && !client->is_object()) missing.push_back(client_key);
+  if (!client_capabilities || !client_capabilities->is_object())
+    missing.push_back(capabilities_key);
+  if (!missing.empty()) {
+    throw Error(Error::invalid_params,
+                fmt::format("request _meta is missing or has malformed required fields: {}",
+                            fmt::join(missing, ", ")),
+                {}, 400);
+  }
+
+  if (http) {
+    const auto expect = [&](std::string_view name, std::string_view value) {
+      if (header(name) == value) return;
+      throw Error(Error::header_mismatch,
+                  fmt::format("the header {} does not say '{}'", name, value), {}, 400);
+    };
+    expect("MCP-Protocol-Version", version->get_string());
+    expect("Mcp-Method", method);
+    if (method == "tools/call") expect("Mcp-Name", json::text_of(params, "name"));
+  }
+  refuse_unknown(version->get_string());
+}
+
+std::string Server::Request::client(const Caller& caller) const {
+  const std::string names[] = {
+      peer.name(), std::string(json::text_of(object_of(meta.if_contains(client_key)), "name")),
+      caller.actor.agent.value_or("")};
+  for (const std::string& name : names)
+    if (std::string label = client_label(name); !label.empty()) return label;
+  return "unknown";
+}
+
+Server::Server(const Services& services, ToolProfile widest)
+    : services_(services), widest_(widest), tools_(all_tools()), calls_(services.store) {}
+
+Server::Reply Server::refuse(const json::Value& id, const Error& error) {
+  json::Object failure = {{"code", static_cast<int>(error.code())}, {"message", error.what()}};
+  if (!error.data().is_null()) failure["data"] = error.data();
+  return {json::Object{{"jsonrpc", "2.0"}, {"id", id}, {"error", std::move(failure)}},
+          error.http_status()};
+}
+
+Server::Reply Server::receive(const json::Value& message, Peer& peer, const std::stop_token& gone,
+                              const http::Request* http) {
+  if (const json::Array* batch = message.if_array(); batch && !batch->empty()) {
+    json::Array replies;
+    for (const json::Value& one : *batch)
+      if (Reply reply = receive(one, peer, gone, http); reply.message)
+        replies.push_back(std::move(*reply.message));
+    return replies.empty() ? Reply{} : Reply{json::Value(std::move(replies))};
+  }
+
+  static const json::Value nothing = json::Object();
+  const json::Value* params = json::find(message, "params");
+  const json::Value* id = json::find(message, "id");
+  const std::string_view method = json::text_of(message, "method");
+  // We ask clients nothing, so what answers must be a mistake.
+  if (json::find(message, "result") || json::find(message, "error")) return {};
+  if (method.empty() || (id && !id->is_string() && !id->is_number()))
+    return refuse({}, Error(Error::invalid_request, "Invalid Request", {}, 400));
+  if (!id) {
+    if (method == "notifications/cancelled" && params)
+      if (const json::Value* cancelled = json::find(*params, "requestId")) peer.cancel(*cancelled);
+    return {};
+  }
+
+  try {
+    const Peer::Call call(peer, *id, gone);
+    const Request request{.method = method,
+                          .params = params ? *params : nothing,
+                          .peer = peer,
+                          .http = http,
+                          .stop = call.stop(),
+                          .is_self_contained = speaks_for_itself(message, http)};
+    json::Object result = answer(request);
+    if (call.stop().stop_requested() && !gone.stop_requested()) return {};  // it was cancelled
+    if (request.is_self_contained) {
+      result["resultType"] = "complete";
+      result["_meta"] = json::Object{{server_key, identity()}};
+      if (method == "server/discover" || method.ends_with("/list")) {
+        // For five minutes: an upgraded server has more to show.
+        result["ttlMs"] = 300'000;
+        result["cacheScope"] = "private";
+      }
+    }
+    return {json::Object{{"jsonrpc", "2.0"}, {"id", *id}, {"result", std::move(result)}}};
+  } catch (const Error& error) {
+    return refuse(*id, error);
+  } catch (const std::exception& error) {
+    log_server.warn("request failed", {{"method", method}, {"error", describe(error)}});
+    return refuse(*id, Error(Error::internal, describe(error)));
+  }
+}
+
+json::Object Server::answer(const Request& request) {
+  const std::string_view method = request.method;
+  if (request.is_self_contained)
+    request.check();
+  else if (const auto version = request.header("mcp-protocol-version"))
+    refuse_unknown(*version);
+  if (method == "tools/list") return list_tools(request);
+  if (method == "tools/call") return call_tool(request);
+  if (method == "server/discover") return discover();
+  if (method == "initialize" && !request.is_self_contained)
+    return initialize(request.params, request.peer);
+  if (method == "ping" && !request.is_self_contained) return {};
+  // Some clients ask for everything that there could be, whatever the server says that it has.
+  if (method == "prompts/list") return {{"prompts", json::Array()}};
+  if (method == "resources/list") return {{"resources", json::Array()}};
+  if (method == "resources/templates/list") return {{"resourceTemplates", json::Array()}};
+  if (method == "completion/complete") return {{"completion", {{"values", json::Array()}}}};
+  throw Error(Error::method_not_found, std::string(method), {},
+              request.is_self_contained ? 404 : 200);
+}
+
+// --- Tools ---------------------------------------------------------------------------------------
+
+ToolProfile Server::profile_for(const Request& request) const {
+  return std::max(widest_, profile_of(request.query()));
+}
+
+json::Object Server::list_tools(const Request& request) const {
+  const ToolProfile profile = profile_for(request);
+  SchemaFlavor flavor = flavor_of(request.query());
+  if (services_.config.strip_root_combinators) flavor = std::max(flavor, SchemaFlavor::bedrock);
+  if (services_.config.gemini_safe_schemas) flavor = SchemaFlavor::gemini;
+
+  json::Array listed;
+  for (const Tool& tool : tools_) {
+    if (!is_in_profile(profile, tool.name())) continue;
+    json::Object definition = tool.definition();
+    json::Value& schema = definition["inputSchema"];
+    schema = in_flavor(std::move(schema.get_object()), flavor);
+    listed.push_back(std::move(definition));
+  }
+  return {{"tools", std::move(listed)}};
+}
+
+json::Object Server::call_tool(const Request& request) {
+  const std::string_view name = json::text_of(request.params, "name");
+  const ToolProfile profile = profile_for(request);
+  if (!is_in_profile(profile, name)) {
+    throw Error(Error::invalid_params,
+                fmt::format("tool '{}' is not enabled in MCP tool profile '{}'", name,
+                            record::name(profile)));
+  }
+  ToolContext context = context_of(request);
+  const auto tool = std::ranges::find(tools_, name, &Tool::name);
+  calls_.count(request.client(context.caller), tool != tools_.end() && tool->reads_only());
+  if (tool == tools_.end()) throw Error(Error::invalid_params, "tool not found");
+
+  const json::Value* given = json::find(request.params, "arguments");
+  json::Value arguments = given && !given->is_null() ? *given : json::Object();
+  // An agent that works nowhere yet is asked about the checkout that its bridge was started in.
+  const bool works_nowhere =
+      !context.key.session.empty() && context.active.source != ScopeSource::session;
+  if (request.http && works_nowhere && tool->takes_scope())
+    add_missing_scope(arguments, *request.http);
+  try {
+    return answer_with(json::write_pretty(tool->run(arguments, context)), false);
+  } catch (const BadArguments& error) {
+    return answer_with(error.what(), true);
+  } catch (const ScopeError& error) {
+    const bool is_refusal = error.kind() == ScopeError::Kind::forbidden;
+    throw Error(is_refusal ? Error::internal : Error::invalid_params, error.what());
+  }
+}
+
+ToolContext Server::context_of(const Request& request) const {
+  // Whoever starts the program on the data directory to speak to it directly owns what is in there.
+  const Caller caller = request.http ? caller_of(*request.http) : Caller{.level = AuthLevel::root};
+
+  // The agent's own session, as its bridge or a proxy tells it, else the agent itself. The
+  // transport's comes last: some clients share one among all of their agent's sessions.
+  std::string session = caller.actor.session_id.value_or("");
+  if (session.empty()) session = text::trim(json::text_of(request.meta, "ai.opencode/sessionID"));
+  if (session.empty()) session = request.header("mcp-session-id").value_or("");
+  const CallerKey key{caller.actor.identity_key().value_or(""), session};
+
+  const bool tells_people_apart =
+      caller.level == AuthLevel::anonymous && services_.auth.distinguishes_operators();
+  return {services_,
+          caller,
+          key,
+          viewer_of(caller, tells_people_apart),
+          services_.active_projects.of(key),
+          request.stop};
+}
+
+}  // namespace orvane::mcp

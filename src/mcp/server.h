@@ -1,0 +1,57 @@
+// The Model Context Protocol, apart from how messages travel (http_transport.h, stdio_transport.h):
+// https://modelcontextprotocol.io/specification
+//
+// It comes in two generations. Up to 2025-11-25 a client introduces itself with `initialize`, and a
+// version is agreed for what follows. From 2026-07-28 on, each request says by itself who sends it
+// and which version it speaks; nothing is remembered between two of them. Both are served at once.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "base/http_router.h"
+#include "base/json.h"
+#include "mcp/call_counter.h"
+#include "mcp/error.h"
+#include "mcp/peer.h"
+#include "mcp/tools.h"
+
+namespace orvane::mcp {
+
+class Server {
+ public:
+  // No client gets to see more than `widest`.
+  Server(const Services& services, ToolProfile widest);
+
+  struct Reply {
+    std::optional<json::Value> message{};  // none for a notification or a cancelled call
+    int http_status = 200;
+  };
+  // Any number of threads may call this. `gone` fires when nobody waits for the answer any more;
+  // `request` is what brought the message, if it came over HTTP.
+  Reply receive(const json::Value& message, Peer& peer, const std::stop_token& gone,
+                const http::Request* request = nullptr);
+
+  static Reply refuse(const json::Value& id, const Error& error);
+
+  // Before the store closes.
+  void save_counts() { calls_.save(); }
+
+ private:
+  struct Request;
+  json::Object answer(const Request& request);
+  json::Object list_tools(const Request& request) const;
+  json::Object call_tool(const Request& request);
+  ToolContext context_of(const Request& request) const;
+  ToolProfile profile_for(const Request& request) const;
+
+  const Services services_;
+  const ToolProfile widest_;
+  const std::vector<Tool> tools_;
+  CallCounter calls_;
+};
+
+// Whether the message belongs to the later generation.
+bool speaks_for_itself(const json::Value& message, const http::Request* request);
+
+}  // namespace orvane::mcp

@@ -1,0 +1,40 @@
+// For tests: a server on an empty store, with the project default/scratch.
+#pragma once
+
+#include "base/test_directory.h"
+#include "mcp/server.h"
+#include "store/project_lookup.h"
+#include "store/workspaces.h"
+
+namespace orvane::mcp {
+
+struct TestServer {
+  TestDirectory directory;
+  Store store{directory.path()};
+  Config config;
+  AuthState auth{config.auth, store};
+  Scope project = add_project("scratch");
+  ActiveProjects active_projects{config.auto_scope, project};
+  Server server{{store, config, auth, active_projects}, ToolProfile::full};
+
+  Scope add_project(std::string_view name) {
+    return store.write("add_project", [&](db::Connection& db) {
+      const Uuid workspace = workspaces::get_or_create(db, "default");
+      return Scope{workspace,
+                   projects::get_or_create(db, workspace, {.name = name}, AccessMode::open)};
+    });
+  }
+  // The tool's answer, or the text of its error.
+  json::Value call(std::string_view tool, json::Object arguments = {}) {
+    Peer peer;
+    const json::Object message = {
+        {"id", 1},
+        {"method", "tools/call"},
+        {"params", {{"name", tool}, {"arguments", std::move(arguments)}}}};
+    const json::Value reply = *server.receive(message, peer, {}).message;
+    if (const json::Value* error = json::find(reply, "error")) return error->at("message");
+    return json::parse(reply.at("result").at("content").at(0).at("text").as_string());
+  }
+};
+
+}  // namespace orvane::mcp

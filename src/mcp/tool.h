@@ -1,0 +1,80 @@
+// A tool is declared once, in its own file below mcp/tools/:
+//
+//   struct StatusArgs {
+//     std::optional<std::string> project;
+//     static const record::Table& table();
+//   };
+//   json::Value status(const StatusArgs& args, ToolContext& context);
+//
+//   Tool memory_status() {
+//     return Tool::of<StatusArgs>("memory_status", "Memory status", reads, status);
+//   }
+//
+// Its description, which tells agents when and how to call it, stands beside it in
+// memory_status.md. What the function returns is the answer; failures are thrown (mcp/error.h).
+#pragma once
+
+#include <functional>
+#include <stdexcept>
+#include <string_view>
+
+#include "base/json.h"
+#include "base/record.h"
+#include "mcp/tool_context.h"
+
+namespace orvane::mcp {
+
+// What a call may do. Clients decide by it whether to ask their user first.
+struct Effects {
+  bool reads_only = false;
+  bool destroys = false;
+  bool repeats_harmlessly = false;  // a second call with the same arguments changes nothing more
+  bool reaches_out = false;         // to language models or webhooks
+};
+constexpr Effects reads{.reads_only = true, .repeats_harmlessly = true};
+
+// The arguments do not fit their record. Agents are told in the tool's answer, which they read and
+// mend.
+class BadArguments : public std::runtime_error {
+ public:
+  using std::runtime_error::runtime_error;
+};
+
+class Tool {
+ public:
+  template <record::Record Args>
+  static Tool of(std::string_view name, std::string_view title, Effects effects,
+                 json::Value (*run)(const Args&, ToolContext&)) {
+    return Tool(name, title, effects, Args::table(),
+                [run](const json::Value& given, ToolContext& context) {
+                  Args args;
+                  read_arguments(given, Args::table(), &args);
+                  return run(args, context);
+                });
+  }
+
+  std::string_view name() const { return name_; }
+  // As clients see it: name, description, schema of the arguments, hints.
+  const json::Object& definition() const { return definition_; }
+  // Whether a call can name the project that it is about.
+  bool takes_scope() const;
+  bool reads_only() const { return reads_only_; }
+
+  json::Value run(const json::Value& arguments, ToolContext& context) const {
+    return run_(arguments, context);
+  }
+
+ private:
+  using Run = std::function<json::Value(const json::Value&, ToolContext&)>;
+
+  Tool(std::string_view name, std::string_view title, Effects effects,
+       const record::Table& arguments, Run run);
+  static void read_arguments(const json::Value& given, const record::Table& table, void* record);
+
+  std::string_view name_;
+  json::Object definition_;
+  bool reads_only_;
+  Run run_;
+};
+
+}  // namespace orvane::mcp

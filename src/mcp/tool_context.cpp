@@ -1,0 +1,23 @@
+#include "mcp/tool_context.h"
+
+#include "base/log.h"
+
+namespace orvane::mcp {
+
+constexpr log::Target log_server{"orvane_mcp::server"};
+
+void warn_if_guessed(const ResolvedScope& scope, const ToolContext& context) {
+  if (scope.source != ScopeSource::startup_seed &&
+      scope.source != ScopeSource::fallback_after_mismatch)
+    return;
+  log_server.warn(
+      "unscoped MCP read resolved by fallback, not by the caller's hook session; static MCP "
+      "clients should "
+      "pass workspace + project explicitly",
+      {{"resolved_by", record::name(scope.source)},
+       {"has_session_id", !context.key.session.empty()},
+       {"workspace_id", scope.ids.workspace.text()},
+       {"project_id", scope.ids.project.text()}});
+}
+
+}  // namespace orvane::mcp

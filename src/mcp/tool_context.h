@@ -1,0 +1,42 @@
+// What a tool knows of a call beside its arguments:
+//
+//   context.store.read([&](db::Connection& db) {
+//     const auto scope = scope::for_reading(db, {args.workspace, args.project}, context.viewer,
+//                                           context.active);
+//     ...
+#pragma once
+
+#include <optional>
+#include <stop_token>
+#include <string>
+
+#include "auth/auth_state.h"
+#include "core/active_projects.h"
+#include "core/caller.h"
+#include "core/settings.h"
+#include "store/scope.h"
+#include "store/store.h"
+
+namespace orvane::mcp {
+
+// The same for all calls.
+struct Services {
+  Store& store;
+  const Config& config;
+  AuthState& auth;
+  ActiveProjects& active_projects;
+};
+
+struct ToolContext : Services {
+  Caller caller;
+  CallerKey key;         // with the agent's session as far as anybody tells it
+  Viewer viewer;         // whose rights count
+  ActiveProject active;  // what the caller calls the current project
+  std::stop_token stop;  // fires when nobody waits for the answer any more
+};
+
+// For tools whose answer misleads when it is about some other project: tells the operator that a
+// call which named none was given one by a guess.
+void warn_if_guessed(const ResolvedScope& scope, const ToolContext& context);
+
+}  // namespace orvane::mcp

@@ -1,0 +1,48 @@
+#include "mcp/tools.h"
+
+#include <algorithm>
+#include <fmt/format.h>
+
+#include "base/text.h"
+#include "mcp/error.h"
+
+namespace orvane::mcp {
+
+std::vector<Tool> all_tools() {
+  return {memory_install_self_routing(), memory_resolve_write_target(), memory_status()};
+}
+
+const record::Names& names_of(ToolProfile) {
+  static const record::Names names("McpToolProfile", {
+      {ToolProfile::full, "full", {}, "Default 27-tool MCP surface"},
+      {ToolProfile::core, "core", {},
+       "Compact 8-tool daily coding surface (`query`, `read_page`, `recent`, `write_page`, "
+       "`patch_page`, `handoff_list`, `handoff_accept`, `feedback`)"},
+  });
+  return names;
+}
+
+bool is_in_profile(ToolProfile profile, std::string_view tool) {
+  static constexpr std::string_view core[] = {
+      "memory_query",      "memory_read_page",    "memory_recent",         "memory_write_page",
+      "memory_patch_page", "memory_handoff_list", "memory_handoff_accept", "memory_feedback"};
+  return profile == ToolProfile::full || std::ranges::count(core, tool) > 0;
+}
+
+ToolProfile profile_of(std::string_view query) {
+  ToolProfile result = ToolProfile::full;
+  for (const std::string_view piece : text::split(query, '&')) {
+    const std::string_view key = piece.substr(0, piece.find('='));
+    if (key != "profile") continue;
+    const std::string_view value = piece.substr(std::min(key.size() + 1, piece.size()));
+    const auto profile = record::find<ToolProfile>(value);
+    if (!profile) {
+      throw Error(Error::invalid_params,
+                  fmt::format("unknown MCP tool profile '{}': expected 'full' or 'core'", value));
+    }
+    if (*profile == ToolProfile::core) result = *profile;
+  }
+  return result;
+}
+
+}  // namespace orvane::mcp

@@ -1,0 +1,28 @@
+// The tools, and which of them a client gets to see.
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "mcp/tool.h"
+
+namespace orvane::mcp {
+
+Tool memory_install_self_routing();
+Tool memory_resolve_write_target();
+Tool memory_status();
+
+// In the order of their names.
+std::vector<Tool> all_tools();
+
+// A model pays for each definition in every turn, so clients may ask for less: for the eight tools
+// of daily work. A later profile shows fewer tools.
+enum class ToolProfile { full, core };
+const record::Names& names_of(ToolProfile);
+bool is_in_profile(ToolProfile profile, std::string_view tool);
+
+// What "?profile=core" in a client's URL asks for. Anything but the two names is refused: a guess
+// could give an agent more than its user meant.
+ToolProfile profile_of(std::string_view query);
+
+}  // namespace orvane::mcp

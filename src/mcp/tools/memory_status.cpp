@@ -1,0 +1,44 @@
+#include "mcp/tools.h"
+#include "store/statistics.h"
+
+namespace orvane::mcp {
+namespace {
+
+struct StatusArgs {
+  std::optional<std::string> project;
+  std::optional<std::string> workspace;
+
+  static const record::Table& table() {
+    static const auto table = record::Table::of<StatusArgs>("StatusArgs", {
+        record::optional<&StatusArgs::project>("project").says(
+            "Project to report counts for. Session-aware clients may omit it for the\n"
+            "current project. Static MCP clients must pass it together with\n"
+            "`workspace` for every project-scoped call."),
+        record::optional<&StatusArgs::workspace>("workspace").says(
+            "Workspace to report together with `project`. Session-aware clients may\n"
+            "omit both for the current project; static MCP clients must pass both."),
+    });
+    return table;
+  }
+};
+
+json::Value status(const StatusArgs& args, ToolContext& context) {
+  return context.store.read([&](db::Connection& db) -> json::Value {
+    const ResolvedScope scope =
+        scope::for_reading(db, {args.workspace, args.project}, context.viewer, context.active);
+    warn_if_guessed(scope, context);
+    return {{"counts", record::to_json(statistics::project_counts(db, scope.ids))},
+            {"scope",
+             {{"workspace", scope.workspace},
+              {"project", scope.project},
+              {"resolved_by", record::name(scope.source)}}}};
+  });
+}
+
+}  // namespace
+
+Tool memory_status() {
+  return Tool::of<StatusArgs>("memory_status", "Memory status", reads, status);
+}
+
+}  // namespace orvane::mcp

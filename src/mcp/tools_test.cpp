@@ -1,0 +1,81 @@
+#include "mcp/tools.h"
+
+#include <gmock/gmock.h>
+
+#include "core/routing.h"
+#include "mcp/test_server.h"
+
+namespace orvane::mcp {
+namespace {
+
+using testing::AllOf;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+struct ToolsTest : testing::Test, TestServer {};
+
+TEST_F(ToolsTest, StatusCountsWhatAProjectHolds) {
+  store.write("fill", [&](db::Connection& db) {
+    for (const bool is_latest : {false, true}) {
+      const Uuid page = Uuid::generate();
+      db.run(
+          "INSERT INTO pages (id, workspace_id, project_id, path, title, tier, body, body_sha256, "
+          "is_latest, "
+          "created_at, updated_at) VALUES (?1, ?2, ?3, 'a.md', 'A', 'semantic', '', x'', ?4, 0, 0)",
+          page, project.workspace, project.project, is_latest);
+      db.run("INSERT INTO page_evidence VALUES (?1, 'session', 's', 0)", page);
+    }
+  });
+  EXPECT_EQ(
+      json::write(call("memory_status")),
+      R"({"counts":{"pages_latest":1,"pages_all":2,"sessions":0,"observations":0,"evidence_rows":2},)"
+      R"("scope":{"workspace":"default","project":"scratch","resolved_by":"default"}})");
+}
+
+TEST_F(ToolsTest, AWriteTargetMustExistAndIsNeverGuessed) {
+  const std::string id = project.project.text();
+  const std::string found =
+      fmt::format(R"({{"workspace":"default","project":"scratch","project_id":"{}"}})", id);
+  const struct {
+    json::Object arguments;
+    std::string answer;
+  } cases[] = {
+      {{{"workspace", " default "}, {"project", "scratch"}}, found},
+      {{{"workspace", "default"}, {"project", " "}, {"project_id", id}}, found},
+      {{{"workspace", " "}, {"project", "scratch"}}, "workspace must not be blank"},
+      {{{"workspace", "default"}}, "exactly one of project or project_id is required"},
+      {{{"workspace", "default"}, {"project", "a"}, {"project_id", id}},
+       "project and project_id are mutually exclusive"},
+      {{{"workspace", "default"}, {"project_id", "x"}}, "invalid project_id: invalid uuid: x"},
+      {{{"workspace", "default"}, {"project", "api"}},
+       "project 'api' not found in workspace 'default'"},
+  };
+  for (const auto& [arguments, answer] : cases) {
+    const json::Value reply = call("memory_resolve_write_target", arguments);
+    EXPECT_EQ(reply.is_string() ? std::string(reply.get_string()) : json::write(reply), answer);
+  }
+}
+
+TEST_F(ToolsTest, RoutingComesReadyToInstall) {
+  const json::Value full = call("memory_install_self_routing");
+  const json::Value compact = call("memory_install_self_routing", {{"compact", true}});
+  for (const json::Value* answer : {&full, &compact}) {
+    EXPECT_THAT(std::string(json::text_of(*answer, "markered_block")),
+                AllOf(StartsWith("<!-- orvane:start -->\n## Long-term memory (orvane)\n"),
+                      EndsWith(".\n<!-- orvane:end -->\n")));
+  }
+  EXPECT_LT(json::text_of(compact, "markered_block").size(),
+            json::text_of(full, "markered_block").size());
+  EXPECT_EQ(full.at("managed_skills").as_array().size(), 6u);
+  for (const json::Value& skill : full.at("managed_skills").as_array()) {
+    EXPECT_THAT(
+        std::string(json::text_of(skill, "content")),
+        StartsWith(fmt::format("---\nname: {}\ndescription: \"{}\"\n---\n{}\n\n# ",
+                               json::text_of(skill, "name"), json::text_of(skill, "description"),
+                               routing::skill_marker)));
+  }
+}
+
+}  // namespace
+}  // namespace orvane::mcp
