@@ -150,6 +150,12 @@ class CallTest(harness.TestCase):
         self.assertEqual(call("memory_status")[2], "Error: project 'api' not found in workspace 'default'\n")
         self.assertEqual(call("memory_status", '{"project":"scratch"}')[0], 0)
 
+    def test_goes_to_no_other_server_than_the_checkout_wants(self):
+        with open(os.path.join(self.directory, ".orvane.toml"), "w") as marker:
+            marker.write('server = "work"\n')
+        self.assertIn("selects server profile `work`, which was refused (rejected-unknown-profile); nothing was sent",
+                      self.run_program("call").stderr)
+
 
 if __name__ == "__main__":
     unittest.main()
