@@ -82,6 +82,11 @@ class BridgeTest(harness.TestCase):
         self.check(bridge)
         self.assertEqual(bridge.close(), (0, ""))
 
+        core = Bridge(self, "--no-session-id", "--server-url", server.url, "--tool-profile", "core")
+        self.assertEqual(core.ask("tools/list", {})["tools"], [])
+        self.assertEqual(core.ask("tools/call", STATUS)["message"],
+                         "tool 'memory_status' is not enabled in MCP tool profile 'core'")
+
     def test_asks_at_once_and_says_where_the_agent_works(self):
         upstream = http.server.ThreadingHTTPServer(("127.0.0.1", 0), Upstream)
         threading.Thread(target=upstream.serve_forever, daemon=True).start()
