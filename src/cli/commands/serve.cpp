@@ -33,6 +33,9 @@
 #include "store/project_lookup.h"
 #include "store/store.h"
 #include "store/workspaces.h"
+#include "wiki/errors.h"
+#include "wiki/watcher.h"
+#include "wiki/wiki.h"
 
 namespace orvane::cli {
 namespace {
@@ -60,6 +63,7 @@ struct ServeArgs {
   std::optional<std::string> bind;
   bool allow_insecure_no_auth = false;
   bool force = false;
+  bool no_watcher = false;
   std::optional<std::string> base_path;
   bool http_stateful = false;
   std::optional<mcp::ToolProfile> mcp_tool_profile;
@@ -120,6 +124,10 @@ class ServeRun {
   void check_accounts();
   void find_active_projects();
   void build_sanitizer();
+  void build_admission_chain();
+  void open_wiki();
+  void bring_wiki_up_to_date();
+  void start_watcher();
   void build_mcp_server();
   void bind_listener();
   void start_serving();
@@ -139,6 +147,10 @@ class ServeRun {
       {"check the accounts", &ServeRun::check_accounts},
       {"find the active projects", &ServeRun::find_active_projects},
       {"build the sanitizer", &ServeRun::build_sanitizer},
+      {"build the admission webhook chain", &ServeRun::build_admission_chain},
+      {"open the wiki", &ServeRun::open_wiki},
+      {"bring the wiki up to date", &ServeRun::bring_wiki_up_to_date},
+      {"start the watcher", &ServeRun::start_watcher},
       {"build the MCP server", &ServeRun::build_mcp_server},
       {"bind the listener", &ServeRun::bind_listener},
       {"start serving", &ServeRun::start_serving},
@@ -154,6 +166,9 @@ class ServeRun {
   std::unique_ptr<AuthState> auth_;
   std::unique_ptr<ActiveProjects> active_projects_;
   std::unique_ptr<Sanitizer> sanitizer_;
+  std::unique_ptr<AdmissionChain> admission_;
+  std::unique_ptr<Wiki> wiki_;
+  std::unique_ptr<wiki::Watcher> watcher_;
   std::unique_ptr<mcp::Server> mcp_;
   std::unique_ptr<http::Server> server_;
   std::unique_ptr<mcp::StdioTransport> stdio_;
@@ -219,8 +234,55 @@ void ServeRun::build_sanitizer() {
   });
 }
 
+void ServeRun::build_admission_chain() {
+  const auto& webhooks = config_.admission_webhooks;
+  in_context("building admission webhook chain",
+             [&] { admission_ = std::make_unique<AdmissionChain>(webhooks, *sanitizer_); });
+  if (!webhooks.empty()) log_serve.info("admission webhook chain attached", {{"count", webhooks.size()}});
+}
+
+void ServeRun::open_wiki() {
+  wiki_ = std::make_unique<Wiki>(config_.data_dir, *store_, *sanitizer_, *admission_);
+}
+
+// Nothing here is worth a server that does not start.
+void ServeRun::bring_wiki_up_to_date() {
+  try {
+    if (const int count = wiki_->show_names())
+      log_serve.info("wrote _meta.md scope manifests", {{"count", count}});
+  } catch (const std::exception& error) {
+    log_serve.warn("scope-manifest backfill failed (non-fatal)", {{"error", describe(error)}});
+  }
+  try {
+    if (const auto commit = wiki_->history().commit_left_changes())
+      log_serve.info("created wiki upgrade baseline checkpoint", {{"checkpoint", *commit}});
+  } catch (const std::exception& error) {
+    const auto* refusal = dynamic_cast<const WikiError*>(&error);
+    if (refusal && refusal->kind() == WikiError::Kind::git_owner) {
+      log_serve.error(
+          "wiki git commits are failing libgit2's owner check: the wiki repository is not owned by the "
+          "account running orvane. Run the service AS THE OWNING USER (see docs/windows.md Scenario E) — "
+          "capture continues, but no wiki checkpoints will be committed until this is fixed.",
+          {{"error", error.what()}});
+    } else {
+      log_serve.warn("wiki upgrade baseline checkpoint failed (non-fatal)", {{"error", describe(error)}});
+    }
+  }
+}
+
+void ServeRun::start_watcher() {
+  if (args_.no_watcher) {
+    log_serve.info("watcher disabled by --no-watcher");
+    return;
+  }
+  log_serve.info("starting wiki watcher", {{"root", wiki_->files().root().string()},
+                                           {"workspace", args_.workspace},
+                                           {"project", args_.project}});
+  watcher_ = std::make_unique<wiki::Watcher>(*wiki_, config_.maintenance.reconcile_tombstones_deleted_pages);
+}
+
 void ServeRun::build_mcp_server() {
-  mcp_ = std::make_unique<mcp::Server>(mcp::Services{*store_, config_, *auth_, *active_projects_},
+  mcp_ = std::make_unique<mcp::Server>(mcp::Services{*store_, *wiki_, config_, *auth_, *active_projects_},
                                        args_.mcp_tool_profile.value_or(mcp::ToolProfile::full));
 }
 
@@ -303,6 +365,7 @@ bool ServeRun::stop_stdio() {
 
 int ServeRun::serve_until_signalled() {
   const bool drained = stdio_ ? stop_stdio() : stop_listening();
+  watcher_.reset();
   if (store_->write_queue() == 0) mcp_->save_counts();
   const bool closed = store_->close(grace);
   if (!closed) {
@@ -329,6 +392,7 @@ Command serve_command() {
           option<&ServeArgs::bind>("bind"),
           flag<&ServeArgs::allow_insecure_no_auth>("allow_insecure_no_auth"),
           flag<&ServeArgs::force>("force"),
+          flag<&ServeArgs::no_watcher>("no_watcher"),
           option<&ServeArgs::base_path>("base_path").from("ORVANE_BASE_PATH"),
           flag<&ServeArgs::http_stateful>("http_stateful"),
           option<&ServeArgs::mcp_tool_profile>("mcp_tool_profile"),
