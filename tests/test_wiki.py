@@ -31,14 +31,19 @@ class WikiTest(harness.TestCase):
         with open(path, "w") as file:
             file.write(text)
 
+    def wait_for(self, wanted, find):
+        deadline = time.monotonic() + 30
+        while (found := find()) != wanted and time.monotonic() < deadline:
+            time.sleep(0.02)
+        self.assertEqual(found, wanted)
+
     def expect(self, pages):
         """Waits until these are the texts of all pages."""
-        deadline = time.monotonic() + 30
-        while True:
-            found = dict(self.query("SELECT path, body FROM pages WHERE is_latest = 1"))
-            if found == pages or time.monotonic() > deadline:
-                return self.assertEqual(found, pages)
-            time.sleep(0.02)
+        self.wait_for(pages, lambda: dict(self.query("SELECT path, body FROM pages WHERE is_latest = 1")))
+
+    def committed(self, path):
+        file = os.path.relpath(os.path.join(self.project, path), self.wiki)
+        return subprocess.run(["git", "-C", self.wiki, "show", f"HEAD:{file}"], capture_output=True, text=True).stdout
 
     def test_the_database_follows(self):
         self.start()
@@ -58,9 +63,7 @@ class WikiTest(harness.TestCase):
         self.edit("a.md", "two")
         self.start()
         self.expect({"a.md": "two"})
-        committed = subprocess.run(["git", "-C", self.wiki, "show", f"HEAD:{os.path.relpath(self.project, self.wiki)}/a.md"],
-                                   capture_output=True, text=True, check=True)
-        self.assertEqual(committed.stdout, "two")
+        self.wait_for("two", lambda: self.committed("a.md"))
 
     def test_one_bad_file_holds_up_no_other(self):
         self.start()

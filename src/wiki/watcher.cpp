@@ -4,7 +4,7 @@
 #include <pthread.h>
 
 #include "base/log.h"
-#include "store/errors.h"
+#include "wiki/errors.h"
 #include "wiki/page_files.h"
 
 namespace orvane::wiki {
@@ -32,14 +32,22 @@ Watcher::Watcher(Wiki& wiki, bool retires_missing_pages)
         run(stop);
       }) {}
 
+bool Watcher::stop(std::chrono::milliseconds grace) {
+  thread_.request_stop();
+  return ended_.get_future().wait_for(grace) == std::future_status::ready;
+}
+
 void Watcher::run(const std::stop_token& stop) {
+  reconcile(stop);
+  if (!stop.stop_requested()) commit_left_changes();
   while (!stop.stop_requested()) {
     if (Clock::now() >= next_pass_) reconcile(stop);
-    if (next_commit_ && Clock::now() >= *next_commit_) commit();
+    if (next_commit_ && Clock::now() >= *next_commit_) commit_edits();
     note(watch_.wait(next_deadline(), stop));
     follow_settled(stop);
   }
   log_watcher.debug("watcher shutting down");
+  ended_.set_value();
 }
 
 Watcher::Clock::time_point Watcher::next_deadline() const {
@@ -100,7 +108,7 @@ void Watcher::take_in(const WikiFile& page, const std::optional<WikiFile>& moved
 void Watcher::reconcile(const std::stop_token& stop) {
   try {
     const Reconciliation::Report report = reconciliation_.run(now_micros(), stop);
-    if (report.indexed > 0 || next_commit_) commit();
+    if (report.indexed > 0) next_commit_ = Clock::now();
     if (failures_ > 0) {
       log_watcher.info("reconciliation recovered after consecutive failures",
                        {{"prior_failures", failures_}});
@@ -122,7 +130,32 @@ void Watcher::reconcile(const std::stop_token& stop) {
   next_pass_ = Clock::now() + time_between_passes;
 }
 
-void Watcher::commit() {
+// Also what a killed run left, or a tree that never had a history. A large one takes minutes, so no
+// start waits for it.
+void Watcher::commit_left_changes() {
+  try {
+    const bool is_first = wiki_.history().log(1).empty();
+    const auto commit = wiki_.history().commit_left_changes();
+    if (commit && is_first)
+      log_watcher.info("created wiki upgrade baseline checkpoint", {{"checkpoint", *commit}});
+  } catch (const std::exception& error) {
+    const auto* refusal = dynamic_cast<const WikiError*>(&error);
+    if (refusal && refusal->kind() == WikiError::Kind::git_owner) {
+      log_watcher.error(
+          "wiki git commits are failing libgit2's owner check: the wiki repository is not owned by "
+          "the account running orvane. Run the service AS THE OWNING USER (see docs/windows.md "
+          "Scenario E) — capture continues, but no wiki checkpoints will be committed until this "
+          "is "
+          "fixed.",
+          {{"error", error.what()}});
+    } else {
+      log_watcher.warn("wiki upgrade baseline checkpoint failed (non-fatal)",
+                       {{"error", error.what()}});
+    }
+  }
+}
+
+void Watcher::commit_edits() {
   next_commit_.reset();
   try {
     wiki_.history().commit("edits by hand");

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <chrono>
+#include <future>
 #include <map>
 #include <optional>
 #include <string>
@@ -22,6 +23,9 @@ class Watcher {
   // Fails when the system does not let it watch. The wiki has to outlive it.
   Watcher(Wiki& wiki, bool retires_missing_pages);
 
+  // Returns false when that takes longer than `grace`: thousands of changed files take their time.
+  bool stop(std::chrono::milliseconds grace);
+
  private:
   using Clock = std::chrono::steady_clock;
 
@@ -37,7 +41,8 @@ class Watcher {
   void follow(const std::string& path, const std::string& moved_from, const std::stop_token& stop);
   void take_in(const WikiFile& page, const std::optional<WikiFile>& moved_from);
   void reconcile(const std::stop_token& stop);
-  void commit();
+  void commit_left_changes();
+  void commit_edits();
 
   Wiki& wiki_;
   Reconciliation reconciliation_;
@@ -49,6 +54,7 @@ class Watcher {
   std::optional<Clock::time_point> next_commit_;
   int failures_ = 0;  // of passes, in a row
 
+  std::promise<void> ended_;
   std::jthread thread_;  // last: it uses all of the above
 };
 

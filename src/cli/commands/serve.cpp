@@ -33,7 +33,6 @@
 #include "store/project_lookup.h"
 #include "store/store.h"
 #include "store/workspaces.h"
-#include "wiki/errors.h"
 #include "wiki/watcher.h"
 #include "wiki/wiki.h"
 
@@ -126,7 +125,7 @@ class ServeRun {
   void build_sanitizer();
   void build_admission_chain();
   void open_wiki();
-  void bring_wiki_up_to_date();
+  void name_wiki_directories();
   void start_watcher();
   void build_mcp_server();
   void bind_listener();
@@ -149,7 +148,7 @@ class ServeRun {
       {"build the sanitizer", &ServeRun::build_sanitizer},
       {"build the admission webhook chain", &ServeRun::build_admission_chain},
       {"open the wiki", &ServeRun::open_wiki},
-      {"bring the wiki up to date", &ServeRun::bring_wiki_up_to_date},
+      {"name the wiki's directories", &ServeRun::name_wiki_directories},
       {"start the watcher", &ServeRun::start_watcher},
       {"build the MCP server", &ServeRun::build_mcp_server},
       {"bind the listener", &ServeRun::bind_listener},
@@ -245,28 +244,12 @@ void ServeRun::open_wiki() {
   wiki_ = std::make_unique<Wiki>(config_.data_dir, *store_, *sanitizer_, *admission_);
 }
 
-// Nothing here is worth a server that does not start.
-void ServeRun::bring_wiki_up_to_date() {
+void ServeRun::name_wiki_directories() {
   try {
     if (const int count = wiki_->show_names())
       log_serve.info("wrote _meta.md scope manifests", {{"count", count}});
   } catch (const std::exception& error) {
     log_serve.warn("scope-manifest backfill failed (non-fatal)", {{"error", describe(error)}});
-  }
-  try {
-    if (const auto commit = wiki_->history().commit_left_changes())
-      log_serve.info("created wiki upgrade baseline checkpoint", {{"checkpoint", *commit}});
-  } catch (const std::exception& error) {
-    const auto* refusal = dynamic_cast<const WikiError*>(&error);
-    if (refusal && refusal->kind() == WikiError::Kind::git_owner) {
-      log_serve.error(
-          "wiki git commits are failing libgit2's owner check: the wiki repository is not owned by the "
-          "account running orvane. Run the service AS THE OWNING USER (see docs/windows.md Scenario E) — "
-          "capture continues, but no wiki checkpoints will be committed until this is fixed.",
-          {{"error", error.what()}});
-    } else {
-      log_serve.warn("wiki upgrade baseline checkpoint failed (non-fatal)", {{"error", describe(error)}});
-    }
   }
 }
 
@@ -365,14 +348,18 @@ bool ServeRun::stop_stdio() {
 
 int ServeRun::serve_until_signalled() {
   const bool drained = stdio_ ? stop_stdio() : stop_listening();
-  watcher_.reset();
+  const bool followed = !watcher_ || watcher_->stop(grace);
+  if (!followed) {
+    log_serve.warn("wiki watcher did not stop within the shutdown grace period; exiting anyway",
+                   {{"grace_secs", grace.count()}});
+  }
   if (store_->write_queue() == 0) mcp_->save_counts();
   const bool closed = store_->close(grace);
   if (!closed) {
     log_serve.warn("store did not close within the shutdown grace period; exiting anyway",
                    {{"grace_secs", grace.count()}});
   }
-  if (!drained || !closed) {
+  if (!drained || !followed || !closed) {
     // Threads still run and use what would be destroyed under them.
     log::stop();
     std::_Exit(0);
