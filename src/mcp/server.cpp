@@ -144,7 +144,8 @@ std::string Server::Request::client(const Caller& caller) const {
 }
 
 Server::Server(const Services& services, ToolProfile widest)
-    : services_(services), widest_(widest), tools_(all_tools()), calls_(services.store) {}
+    : services_(services), widest_(widest), tools_(all_tools()), calls_(services.store),
+      notes_(services.store, services.config.retrieval) {}
 
 Server::Reply Server::refuse(const json::Value& id, const Error& error) {
   json::Object failure = {{"code", static_cast<int>(error.code())}, {"message", error.what()}};
@@ -279,7 +280,7 @@ json::Object Server::call_tool(const Request& request) {
   }
 }
 
-ToolContext Server::context_of(const Request& request) const {
+ToolContext Server::context_of(const Request& request) {
   // Whoever starts the program on the data directory to speak to it directly owns what is in there.
   const Caller caller = request.http ? caller_of(*request.http) : Caller{.level = AuthLevel::root};
 
@@ -297,7 +298,8 @@ ToolContext Server::context_of(const Request& request) const {
           key,
           viewer_of(caller, tells_people_apart),
           services_.active_projects.of(key),
-          request.stop};
+          request.stop,
+          notes_};
 }
 
 }  // namespace orvane::mcp
