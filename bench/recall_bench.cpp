@@ -70,6 +70,17 @@ void query(benchmark::State& state) {
   std::ranges::sort(millis);
   state.counters["median_ms"] = millis[millis.size() / 2];
   state.counters["p99_ms"] = millis[millis.size() * 99 / 100];
+
+  // Where the time goes.
+  std::map<std::string, double> sums;
+  for (const std::string& question : questions) {
+    const json::Value answer =
+        recall.call("memory_query", {{"query", question}, {"explain", true}});
+    for (const auto& [source, time] : answer.at("timings").as_object())
+      sums[source] += time.to_number<double>();
+  }
+  for (const auto& [source, sum] : sums)
+    state.counters[source] = sum / static_cast<double>(questions.size());
 }
 BENCHMARK(query)
     ->Name("memory_query")
