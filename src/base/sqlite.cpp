@@ -4,6 +4,7 @@
 #include <sqlite3.h>
 
 #include <algorithm>
+#include <cstring>
 #include <utility>
 
 namespace orvane::db {
@@ -31,6 +32,15 @@ void uuid_function(sqlite3_context* context, int, sqlite3_value** arguments) {
   if (!id) return sqlite3_result_null(context);
   sqlite3_result_blob(context, id->bytes.data(), static_cast<int>(id->bytes.size()),
                       SQLITE_TRANSIENT);
+}
+
+void uuid_text_function(sqlite3_context* context, int, sqlite3_value** arguments) {
+  Uuid id;
+  if (sqlite3_value_bytes(arguments[0]) != static_cast<int>(id.bytes.size()))
+    return sqlite3_result_null(context);
+  std::memcpy(id.bytes.data(), sqlite3_value_blob(arguments[0]), id.bytes.size());
+  const std::string text = id.text();
+  sqlite3_result_text(context, text.c_str(), static_cast<int>(text.size()), SQLITE_TRANSIENT);
 }
 
 }  // namespace
@@ -105,8 +115,10 @@ Connection::Connection(const std::filesystem::path& path, Mode mode) {
   if (mode == Mode::create) flags |= SQLITE_OPEN_CREATE;
   const int code = sqlite3_open_v2(path.c_str(), &handle_, flags, nullptr);
   if (code == SQLITE_OK) {
-    sqlite3_create_function(handle_, "uuid", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr,
-                            uuid_function, nullptr, nullptr);
+    constexpr int kind = SQLITE_UTF8 | SQLITE_DETERMINISTIC;
+    sqlite3_create_function(handle_, "uuid", 1, kind, nullptr, uuid_function, nullptr, nullptr);
+    sqlite3_create_function(handle_, "uuid_text", 1, kind, nullptr, uuid_text_function, nullptr,
+                            nullptr);
     return;
   }
   const std::string message = handle_ ? sqlite3_errmsg(handle_) : sqlite3_errstr(code);

@@ -8,7 +8,8 @@
 // Values are always bound, never written into the text. Statements are prepared once for each
 // connection and kept, so a statement's text should be a constant.
 //
-// Ids are stored as bytes. Where a text names one, uuid(text) gives it to a statement, or null.
+// Ids are stored as bytes. Where a text names one, uuid(text) gives it to a statement, or null;
+// uuid_text(id) gives the text.
 #pragma once
 
 #include <concepts>

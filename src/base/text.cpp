@@ -191,6 +191,18 @@ bool is_letter_or_digit(char32_t c) {
          (U_GET_GC_MASK(code_point) & U_GC_N_MASK) != 0;
 }
 
+char32_t plain_letter(char32_t c) {
+  if (c < 0x80) return static_cast<char32_t>(lower_letter(static_cast<char>(c)));
+  UErrorCode status = U_ZERO_ERROR;
+  const icu::Normalizer2* normalizer = icu::Normalizer2::getNFDInstance(status);
+  auto letter = static_cast<UChar32>(c);
+  icu::UnicodeString parts;
+  if (U_SUCCESS(status) && normalizer->getDecomposition(letter, parts) &&
+      u_charType(parts.char32At(parts.length() - 1)) == U_NON_SPACING_MARK)
+    letter = parts.char32At(0);
+  return static_cast<char32_t>(u_tolower(letter));
+}
+
 bool is_white_space(char32_t c) {
   return c == ' ' || (c >= 0x09 && c <= 0x0D) || c == 0x85 || c == 0xA0 || c == 0x1680 ||
          (c >= 0x2000 && c <= 0x200A) || c == 0x2028 || c == 0x2029 || c == 0x202F || c == 0x205F ||

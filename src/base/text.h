@@ -54,6 +54,8 @@ std::size_t count_code_points(std::string_view text);
 bool is_white_space(char32_t code_point);
 // In any script.
 bool is_letter_or_digit(char32_t code_point);
+// In lower case and without its accent: that of "É" is "e".
+char32_t plain_letter(char32_t code_point);
 bool is_control(char32_t code_point);
 bool is_valid_utf8(std::string_view text);
 // Each invalid sequence becomes U+FFFD.

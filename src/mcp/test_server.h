@@ -14,14 +14,19 @@ struct TestServer : TestWiki {
 
   // The tool's answer, or the text of its error.
   json::Value call(std::string_view tool, json::Object arguments = {}) {
+    return call(server, tool, std::move(arguments));
+  }
+  static json::Value call(Server& server, std::string_view tool, json::Object arguments,
+                          const http::Request* request = nullptr) {
     Peer peer;
     const json::Object message = {
         {"id", 1},
         {"method", "tools/call"},
         {"params", {{"name", tool}, {"arguments", std::move(arguments)}}}};
-    const json::Value reply = *server.receive(message, peer, {}).message;
+    const json::Value reply = *server.receive(message, peer, {}, request).message;
     if (const json::Value* error = json::find(reply, "error")) return error->at("message");
-    return json::parse(reply.at("result").at("content").at(0).at("text").as_string());
+    const json::Value& text = reply.at("result").at("content").at(0).at("text");
+    return reply.at("result").at("isError") == true ? text : json::parse(text.as_string());
   }
 };
 

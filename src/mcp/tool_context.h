@@ -14,6 +14,8 @@
 #include "core/active_projects.h"
 #include "core/caller.h"
 #include "core/settings.h"
+#include "mcp/recall_notes.h"
+#include "store/page_search.h"
 #include "store/scope.h"
 #include "store/store.h"
 #include "wiki/wiki.h"
@@ -35,6 +37,10 @@ struct ToolContext : Services {
   Viewer viewer;         // whose rights count
   ActiveProject active;  // what the caller calls the current project
   std::stop_token stop;  // fires when nobody waits for the answer any more
+  RecallNotes& notes;
+
+  // What of other people the caller may see.
+  Reader reader() const;
 };
 
 // For tools whose answer misleads when it is about some other project: tells the operator that a

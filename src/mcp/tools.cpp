@@ -9,7 +9,13 @@
 namespace orvane::mcp {
 
 std::vector<Tool> all_tools() {
-  return {memory_install_self_routing(), memory_resolve_write_target(), memory_status()};
+  return {memory_explore(),
+          memory_feedback(),
+          memory_install_self_routing(),
+          memory_query(),
+          memory_recent(),
+          memory_resolve_write_target(),
+          memory_status()};
 }
 
 const record::Names& names_of(ToolProfile) {

@@ -8,7 +8,11 @@
 
 namespace orvane::mcp {
 
+Tool memory_explore();
+Tool memory_feedback();
 Tool memory_install_self_routing();
+Tool memory_query();
+Tool memory_recent();
 Tool memory_resolve_write_target();
 Tool memory_status();
 

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include "store/page_conditions.h"
+
 namespace orvane {
 
 const record::Names& names_of(PageEvidenceKind) {
@@ -69,6 +71,21 @@ std::vector<Origin> of_page(db::Connection& db, const Scope& scope, std::string_
                        row.get<std::optional<Uuid>>(3)});
   }
   return origins;
+}
+
+Support support(db::Connection& db, const Uuid& page, Micros now) {
+  static const std::string contradictions = fmt::format(
+      "SELECT COUNT(*) FROM links l JOIN pages pg ON pg.id = l.to_page_id"
+      " WHERE l.from_page_id = ?1 AND l.link_type = 'contradicts' AND {}",
+      pages::live("pg", 2));
+  db::Rows rows = db.query(
+      "SELECT COUNT(*), COUNT(DISTINCT CASE WHEN source_kind IN ('session', 'reconsolidation')"
+      " THEN source_id END), MAX(created_at) FROM page_evidence WHERE page_id = ?1",
+      page);
+  rows.next();
+  const db::Row& row = rows.row();
+  return {row.get<std::uint32_t>(0), row.get<std::uint32_t>(1), row.get<std::optional<Micros>>(2),
+          db.value<std::uint32_t>(contradictions, page, now)};
 }
 
 }  // namespace page_evidence

@@ -1,6 +1,8 @@
 // What led to a page version, or confirmed it.
 #pragma once
 
+#include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -39,6 +41,15 @@ struct Origin {
 // that the visibility admits.
 std::vector<Origin> of_page(db::Connection& db, const Scope& scope, std::string_view path,
                             const OwnerVisibility& visibility);
+
+// How well a version is founded.
+struct Support {
+  std::uint32_t evidence = 0;
+  std::uint32_t sessions = 0;            // that led to it, or to its revision
+  std::optional<Micros> newest{};        // evidence
+  std::uint32_t contradicted_pages = 0;  // that it says are wrong
+};
+Support support(db::Connection& db, const Uuid& page, Micros now);
 
 }  // namespace page_evidence
 }  // namespace orvane

@@ -164,7 +164,9 @@ CREATE TABLE pages (
   title_parts        TEXT GENERATED ALWAYS AS (replace(replace(title, '-', ' '), '_', ' ')) VIRTUAL,
   body_parts         TEXT GENERATED ALWAYS AS (replace(replace(body, '-', ' '), '_', ' ')) VIRTUAL,
   trust_class        TEXT NOT NULL DEFAULT 'model_generated'
-                       CHECK (trust_class IN ('operator_authored', 'model_generated', 'tool_result'))
+                       CHECK (trust_class IN ('operator_authored', 'model_generated', 'tool_result')),
+  -- A word that all pages of a project have, so that a search reads those alone.
+  project_word       TEXT GENERATED ALWAYS AS (lower(hex(project_id))) VIRTUAL
 );
 
 -- Of all versions. SQLite takes the later of two indexes that serve alike, and lists want the next one.
@@ -187,34 +189,39 @@ CREATE INDEX idx_pages_evicted ON pages(workspace_id, project_id, superseded_at)
 CREATE INDEX idx_pages_validity ON pages(workspace_id, project_id, valid_from, valid_to);
 
 -- The text stays in `pages`; the index holds only its words. `-` and `_` belong to words, so that a name
--- is found as a whole. New columns go to the end: snippets address `body` by its number.
+-- is found as a whole. Searches for the beginnings of words want those of 4 and 5 letters (see
+-- word_search.h). New columns go to the end: statements address them by number.
 CREATE VIRTUAL TABLE pages_fts USING fts5(
-  title, body, path_search, title_parts, body_parts,
-  content='pages', content_rowid='rowid',
+  title, body, path_search, title_parts, body_parts, project_word,
+  content='pages', content_rowid='rowid', prefix='4 5',
   tokenize="unicode61 remove_diacritics 2 tokenchars '_-'"
 );
 
 CREATE TRIGGER pages_fts_ai
 AFTER INSERT ON pages
 BEGIN
-  INSERT INTO pages_fts(rowid, title, body, path_search, title_parts, body_parts)
-  VALUES (NEW.rowid, NEW.title, NEW.body, NEW.path_search, NEW.title_parts, NEW.body_parts);
+  INSERT INTO pages_fts(rowid, title, body, path_search, title_parts, body_parts, project_word)
+  VALUES (NEW.rowid, NEW.title, NEW.body, NEW.path_search, NEW.title_parts, NEW.body_parts,
+          NEW.project_word);
 END;
 
 CREATE TRIGGER pages_fts_ad
 AFTER DELETE ON pages
 BEGIN
-  INSERT INTO pages_fts(pages_fts, rowid, title, body, path_search, title_parts, body_parts)
-  VALUES ('delete', OLD.rowid, OLD.title, OLD.body, OLD.path_search, OLD.title_parts, OLD.body_parts);
+  INSERT INTO pages_fts(pages_fts, rowid, title, body, path_search, title_parts, body_parts, project_word)
+  VALUES ('delete', OLD.rowid, OLD.title, OLD.body, OLD.path_search, OLD.title_parts, OLD.body_parts,
+          OLD.project_word);
 END;
 
 CREATE TRIGGER pages_fts_au
-AFTER UPDATE OF title, body, path_search ON pages
+AFTER UPDATE OF title, body, path_search, project_id ON pages
 BEGIN
-  INSERT INTO pages_fts(pages_fts, rowid, title, body, path_search, title_parts, body_parts)
-  VALUES ('delete', OLD.rowid, OLD.title, OLD.body, OLD.path_search, OLD.title_parts, OLD.body_parts);
-  INSERT INTO pages_fts(rowid, title, body, path_search, title_parts, body_parts)
-  VALUES (NEW.rowid, NEW.title, NEW.body, NEW.path_search, NEW.title_parts, NEW.body_parts);
+  INSERT INTO pages_fts(pages_fts, rowid, title, body, path_search, title_parts, body_parts, project_word)
+  VALUES ('delete', OLD.rowid, OLD.title, OLD.body, OLD.path_search, OLD.title_parts, OLD.body_parts,
+          OLD.project_word);
+  INSERT INTO pages_fts(rowid, title, body, path_search, title_parts, body_parts, project_word)
+  VALUES (NEW.rowid, NEW.title, NEW.body, NEW.path_search, NEW.title_parts, NEW.body_parts,
+          NEW.project_word);
 END;
 
 -- [[path]], [[project:path]] and [[workspace/project:path]] in a page version; the names are null where

@@ -8,6 +8,25 @@ CREATE TABLE entities (
   UNIQUE (workspace_id, project_id, name)
 );
 
+-- Finds the words inside names: "session cookie" by cookie. Names never change.
+CREATE VIRTUAL TABLE entities_fts USING fts5(
+  name,
+  content='entities', content_rowid='rowid',
+  tokenize='unicode61 remove_diacritics 2'
+);
+
+CREATE TRIGGER entities_fts_ai
+AFTER INSERT ON entities
+BEGIN
+  INSERT INTO entities_fts(rowid, name) VALUES (NEW.rowid, NEW.name);
+END;
+
+CREATE TRIGGER entities_fts_ad
+AFTER DELETE ON entities
+BEGIN
+  INSERT INTO entities_fts(entities_fts, rowid, name) VALUES ('delete', OLD.rowid, OLD.name);
+END;
+
 CREATE TRIGGER entities_ws_proj_pairing_ai
 BEFORE INSERT ON entities
 WHEN NOT EXISTS (

@@ -1,0 +1,94 @@
+// The whole of memory_query, from the message to the answer, over wikis of several sizes: alone,
+// and while other agents write.
+#include <algorithm>
+#include <atomic>
+#include <benchmark/benchmark.h>
+#include <map>
+
+#include "generated_wiki.h"
+#include "mcp/test_server.h"
+
+namespace orvane::mcp {
+namespace {
+
+struct Recall : TestServer {
+  GeneratedWiki wiki{project};
+
+  explicit Recall(int size) {
+    for (int written = 0; written < size; written += 500) write(std::min(500, size - written));
+  }
+  static Recall& of_size(int size) {
+    static std::map<int, Recall> recalls;
+    return recalls.try_emplace(size, size).first->second;
+  }
+
+  void write(int count) {
+    std::vector<pages::GuardedPage> batch;
+    while (count-- > 0) batch.push_back({wiki.next_page()});
+    store.write("bench", [&](db::Connection& db) {
+      for (const pages::GuardedPage& page : batch) add_session(db, page.page.path);
+      pages::write_all(db, batch);
+    });
+  }
+  // What was reported in a session is many times as much as its page.
+  void add_session(db::Connection& db, std::string_view path) {
+    if (!path.starts_with("sessions/")) return;
+    const auto session = Uuid::parse(path.substr(9, 36));
+    db.run(
+        "INSERT INTO sessions (id, workspace_id, project_id, agent_kind, started_at)"
+        " VALUES (?1, ?2, ?3, 'other', 0)",
+        session, project.workspace, project.project);
+    for (int i = 0; i < 5; ++i) {
+      db.run(
+          "INSERT INTO observations (id, session_id, workspace_id, project_id, kind, title, body,"
+          " created_at) VALUES (?1, ?2, ?3, ?4, 'user-prompt', 'Prompt', ?5, 0)",
+          Uuid::generate(), session, project.workspace, project.project, wiki.next_page().body);
+    }
+  }
+};
+
+void query(benchmark::State& state) {
+  Recall& recall = Recall::of_size(static_cast<int>(state.range(0)));
+  std::vector<std::string> questions;
+  for (int i = 0; i < 200; ++i) questions.push_back(recall.wiki.question());
+
+  std::atomic<bool> writes = state.range(1) != 0;
+  std::jthread writer([&] {
+    while (writes) recall.write(1);
+  });
+  std::vector<double> millis;
+  for (auto _ : state) {
+    const auto begin = std::chrono::steady_clock::now();
+    const json::Value answer =
+        recall.call("memory_query", {{"query", questions[millis.size() % questions.size()]}});
+    const std::chrono::duration<double, std::milli> taken =
+        std::chrono::steady_clock::now() - begin;
+    millis.push_back(taken.count());
+    if (!answer.is_object()) state.SkipWithError("the call failed");
+  }
+  writes = false;
+  std::ranges::sort(millis);
+  state.counters["median_ms"] = millis[millis.size() / 2];
+  state.counters["p99_ms"] = millis[millis.size() * 99 / 100];
+
+  // Where the time goes.
+  std::map<std::string, double> sums;
+  for (const std::string& question : questions) {
+    const json::Value answer =
+        recall.call("memory_query", {{"query", question}, {"explain", true}});
+    for (const auto& [source, time] : answer.at("timings").as_object())
+      sums[source] += time.to_number<double>();
+  }
+  for (const auto& [source, sum] : sums)
+    state.counters[source] = sum / static_cast<double>(questions.size());
+}
+BENCHMARK(query)
+    ->Name("memory_query")
+    ->ArgNames({"pages", "writes"})
+    ->ArgsProduct({{100, 10'000, 100'000}, {0, 1}})
+    ->Iterations(1000)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+
+}  // namespace
+}  // namespace orvane::mcp

@@ -1,0 +1,53 @@
+#include "core/match_snippet.h"
+
+#include <gtest/gtest.h>
+
+#include "base/text.h"
+
+namespace orvane {
+namespace {
+
+// With the matches in brackets.
+std::string snippet(std::string_view text, const std::vector<std::string_view>& searched) {
+  const std::vector<SearchWord> words(searched.begin(), searched.end());
+  std::string snippet = match_snippet(text, words);
+  snippet = text::replace_all(snippet, std::string(1, match_begin), "[");
+  return text::replace_all(snippet, std::string(1, match_end), "]");
+}
+
+TEST(MatchSnippetTest, WordsMatchByTheirBeginning) {
+  const struct {
+    std::string_view word, text, snippet;
+  } cases[] = {
+      {"deploying", "We Deployed it.", "We [Deployed] it."},
+      {"test", "Tests attest", "[Tests] attest"},
+      {"api", "apiary, API", "apiary, [API]"},
+      {"sha256", "sha2567 and sha256", "sha2567 and [sha256]"},
+      {"ultima", "A última vez", "A [última] vez"},
+      {"기억", "기억 가억", "[기억] 가억"},
+      {"absent", "nothing here", ""},
+  };
+  for (const auto& [word, text, expected] : cases)
+    EXPECT_EQ(snippet(text, {word}), expected) << word;
+}
+
+TEST(MatchSnippetTest, ShowsWhereMostOfTheWordsStand) {
+  std::string text = "# Cache\n\nThe cache is old. ";
+  for (int i = 0; i < 50; ++i) text += "More of it. ";
+  text += "Now the token\n- cache fails";
+  for (int i = 0; i < 30; ++i) text += " now and then";
+  EXPECT_EQ(
+      snippet(text, {"token", "cache", "fails"}),
+      "…of it. Now the [token] - [cache] [fails] now and then now and then now and then now and "
+      "then now and…");
+}
+
+TEST(MatchSnippetTest, BecomesHtml) {
+  EXPECT_EQ(snippet_html("a<b \x1E\"c\"\x1F & \x1E"
+                         "d"),
+            "a&lt;b <mark>&quot;c&quot;</mark> &amp; \x1E"
+            "d");
+}
+
+}  // namespace
+}  // namespace orvane

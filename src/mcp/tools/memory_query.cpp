@@ -1,0 +1,307 @@
+#include <algorithm>
+#include <chrono>
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
+#include "base/error.h"
+#include "base/log.h"
+#include "base/text.h"
+#include "core/agent_kind.h"
+#include "core/match_snippet.h"
+#include "core/project_names.h"
+#include "core/sanitize.h"
+#include "mcp/profile_scope.h"
+#include "mcp/query_args.h"
+#include "mcp/tools.h"
+#include "store/observation_search.h"
+#include "store/retrieval_history.h"
+#include "store/search_hit.h"
+
+namespace orvane::mcp {
+namespace {
+
+constexpr log::Target log_server{"orvane_mcp::server"};
+
+constexpr std::size_t most_scopes = 25;
+constexpr std::int64_t most_pinned = 10;
+constexpr std::size_t longest_kept_query = 4096;
+constexpr std::int64_t usual_history = 500;
+
+struct RawHit {
+  std::string id;
+  std::string kind;
+  std::string title;
+  std::string snippet;  // HTML
+  double rank;
+  std::string created_at;
+
+  static const record::Table& table() {
+    static const auto table =
+        record::Table::of<RawHit>("RawHit", {
+                                                record::required<&RawHit::id>("id"),
+                                                record::required<&RawHit::kind>("kind"),
+                                                record::required<&RawHit::title>("title"),
+                                                record::required<&RawHit::snippet>("snippet"),
+                                                record::required<&RawHit::rank>("rank"),
+                                                record::required<&RawHit::created_at>("created_at"),
+                                            });
+    return table;
+  }
+};
+
+struct QueryAnswer {
+  std::vector<SearchHit> hits;
+  std::optional<std::string> answer_unavailable;
+  std::optional<std::string> relevance_filter_unavailable;
+  std::vector<RawHit> raw_hits;
+  std::vector<GlobalHit> global_hits;
+  std::vector<SearchHit> global_scope_hits;
+  std::optional<std::vector<std::string>> streams_active;
+  std::optional<SearchTimes> timings;
+
+  static const record::Table& table() {
+    using A = QueryAnswer;
+    static const auto table = record::Table::of<A>(
+        "QueryAnswer",
+        {
+            record::required<&A::hits>("hits"),
+            record::optional<&A::answer_unavailable>("answer_unavailable").left_out(),
+            record::optional<&A::relevance_filter_unavailable>("relevance_filter_unavailable")
+                .left_out(),
+            record::defaulted<&A::raw_hits>("raw_hits").left_out(),
+            record::defaulted<&A::global_hits>("global_hits").left_out(),
+            record::defaulted<&A::global_scope_hits>("global_scope_hits").left_out(),
+            record::optional<&A::streams_active>("streams_active").left_out(),
+            record::optional<&A::timings>("timings").left_out(),
+        });
+    return table;
+  }
+};
+
+// One call on its way from the question to the answer.
+class Query {
+ public:
+  Query(const QueryArgs& args, ToolContext& context)
+      : args_(args),
+        context_(context),
+        plan_(plan_query(args, context)),
+        reader_(context.reader()) {}
+
+  json::Value run() {
+    context_.store.read([&](db::Connection& db) {
+      switch (plan_.reach) {
+        case Reach::everywhere:
+          return search_everywhere(db);
+        case Reach::several_projects:
+          return search_projects(db, named_projects(db));
+        case Reach::one_project:
+          return search_project(db);
+      }
+    });
+    remember();
+    return record::to_json(answer_);
+  }
+
+ private:
+  void search_everywhere(db::Connection& db) {
+    const PageResults results = page_search::everywhere(db, plan_.query, reader_, context_.config);
+    for (const PageHit& hit : results.hits) {
+      const auto project = projects::require(db, hit.scope);
+      answer_.global_hits.push_back({project.workspace_name, project.name, hit.path, hit.title,
+                                     snippet_html(hit.snippet), hit.rank, hit.trust});
+    }
+    explain(results);
+    if (args_.answer.value_or(false)) {
+      answer_.answer_unavailable =
+          "answer synthesis is not supported for global (cross-project) queries";
+    }
+  }
+
+  std::vector<Scope> named_projects(db::Connection& db) const {
+    if (args_.scopes.size() > most_scopes)
+      throw ScopeError(ScopeError::Kind::too_many_scopes, most_scopes);
+    std::vector<Scope> projects;
+    for (const ProjectArg& named : args_.scopes) {
+      const Scope scope =
+          scope::by_names(db, named.workspace, named.project, context_.viewer, Access::read).ids;
+      if (std::ranges::count(projects, scope) == 0) projects.push_back(scope);
+    }
+    return projects;
+  }
+
+  void search_project(db::Connection& db) {
+    project_ =
+        scope::for_reading(db, {args_.workspace, args_.project}, context_.viewer, context_.active);
+    const auto defaults = project_settings::retrieval_defaults(db, project_->ids.project);
+    plan_.query.limit = result_limit(args_.limit, context_.config, defaults);
+    search_projects(db, {project_->ids}, defaults);
+    if (plan_.query.as_of) return;
+    search_shared(db, scope::global(), "global");
+    search_profile(db);
+    if (args_.pin_first.value_or(false)) put_pinned_first(db);
+  }
+
+  void search_projects(db::Connection& db, const std::vector<Scope>& projects,
+                       const project_settings::RetrievalDefaults& defaults = {}) {
+    if (!plan_.query.as_of) floor_ = relevance_floor(args_, context_.config, defaults);
+    const PageResults results =
+        page_search::in_projects(db, projects, plan_.query, reader_, context_.config);
+    for (const PageHit& hit : results.hits) {
+      SearchHit& shown = answer_.hits.emplace_back(SearchHit::of(hit));
+      if (args_.explain.value_or(false) && !plan_.query.as_of) shown.score_details = hit.details;
+    }
+    explain(results);
+    if (args_.answer.value_or(false)) {
+      answer_.answer_unavailable =
+          plan_.query.as_of ? "answer synthesis is not supported for as_of (time-travel) queries"
+                            : "no LLM provider configured on the server; returning hits without a "
+                              "synthesized answer";
+    }
+    if (floor_ && !answer_.hits.empty()) {
+      answer_.relevance_filter_unavailable =
+          "min_relevance could not be applied: the reranker scored no hit this query (a transient "
+          "rerank failure, or too few candidates to rank); the hits are returned unfiltered in "
+          "fused "
+          "order";
+    }
+    // Observations know nothing of kinds and tags.
+    if (results.has_match || plan_.has_filter || plan_.query.as_of) return;
+    for (const Scope& project : projects) add_raw_hits(db, project);
+  }
+
+  void add_raw_hits(db::Connection& db, const Scope& project) {
+    for (const auto& hit :
+         observation_search::in_project(db, project, plan_.query, reader_, context_.config)) {
+      if (std::ssize(answer_.raw_hits) == plan_.query.limit) return;
+      answer_.raw_hits.push_back({hit.id.text(), hit.kind, hit.title, snippet_html(hit.snippet),
+                                  hit.rank, rfc3339(hit.created_at)});
+    }
+  }
+
+  // What holds for every project.
+  void search_shared(db::Connection& db, const scope::FullName& name, std::string_view kind) {
+    const auto shared = scope::find(db, name, context_.viewer, Access::read);
+    if (!shared || shared->ids == project_->ids) return;
+    for (const PageHit& hit :
+         page_search::in_projects(db, {shared->ids}, plan_.query, reader_, context_.config).hits) {
+      SearchHit& shown = answer_.global_scope_hits.emplace_back(SearchHit::of(hit));
+      shown.workspace = shared->workspace;
+      shown.project = shared->project;
+      shown.scope = kind;
+    }
+  }
+
+  void search_profile(db::Connection& db) {
+    if (!project_settings::profile_participation(db, project_->ids.project).consumes) return;
+    try {
+      const auto name =
+          profile_scope(db, context_.config.profile, context_.viewer, project_->workspace);
+      if (name) search_shared(db, *name, "profile");
+    } catch (const ScopeError& error) {
+      log_server.warn("could not resolve the profile scope; skipping its hits",
+                      {{"error", describe(error)}});
+    }
+  }
+
+  void put_pinned_first(db::Connection& db) {
+    std::vector<SearchHit> hits;
+    for (const pages::Preview& page : pages::recent_pinned(
+             db, project_->ids, plan_.query.filter, std::min(plan_.query.limit, most_pinned))) {
+      hits.push_back(SearchHit::of(page));
+      hits.back().pinned = true;
+    }
+    for (SearchHit& hit : answer_.hits)
+      if (std::ranges::count(hits, hit.id, &SearchHit::id) == 0) hits.push_back(std::move(hit));
+    if (std::ssize(hits) > plan_.query.limit) hits.resize(plan_.query.limit);
+    answer_.hits = std::move(hits);
+  }
+
+  void explain(const PageResults& results) {
+    sources_ = fmt::to_string(fmt::join(results.sources, ","));
+    if (!args_.explain.value_or(false)) return;
+    answer_.streams_active.emplace(results.sources.begin(), results.sources.end());
+    if (!plan_.query.as_of) answer_.timings = results.times;
+  }
+
+  // --- Afterwards
+  // ----------------------------------------------------------------------------------
+
+  void remember() const {
+    if (plan_.reach == Reach::everywhere || plan_.query.as_of) return;
+    std::vector<Uuid> pages;
+    for (const auto* hits : {&answer_.hits, &answer_.global_scope_hits})
+      for (const SearchHit& hit : *hits) pages.push_back(*Uuid::parse(hit.id));
+    context_.notes.shown(pages, context_.key);
+    if (!project_) return;
+    context_.notes.searched(context_.key, project_->ids, args_.query, {pages.begin(), pages.end()});
+    if (context_.config.retrieval.record_history && context_.caller.actor.session_id)
+      keep_history();
+  }
+
+  void keep_history() const {
+    const SanitizeConfig& rules = context_.config.sanitize;
+    const std::string clean = Sanitizer(rules.extra_patterns, rules.allowlist).clean(args_.query);
+    retrieval_history::Entry entry{
+        .query = std::string(text::trim(text::first_bytes(clean, longest_kept_query))),
+        .source = sources_,
+        .result_limit = static_cast<std::uint32_t>(plan_.query.limit),
+        .min_relevance = floor_,
+        .filters = filters(),
+        .duration_us = std::chrono::duration_cast<std::chrono::microseconds>(
+                           std::chrono::steady_clock::now() - begin_)
+                           .count(),
+        .notice = answer_.relevance_filter_unavailable};
+    if (entry.query.empty()) return;
+    for (const SearchHit& hit : answer_.hits) {
+      entry.hits.push_back({.page_path = hit.path, .page_version = hit.id});
+      if (hit.score_details)
+        entry.hits.back().explanation = json::write(record::to_json(*hit.score_details));
+    }
+    const auto most =
+        context_.config.retrieval.history_retention_per_session.value_or(usual_history);
+    const Uuid session = session_uuid_from_native(*context_.caller.actor.session_id);
+    context_.notes.write("record_retrieval_history", "recording retrieval history failed",
+                         [=, scope = project_->ids](db::Connection& db) {
+                           retrieval_history::record(db, scope, session, entry,
+                                                     static_cast<std::int64_t>(most));
+                         });
+  }
+
+  std::optional<std::string> filters() const {
+    json::Object filters;
+    const pages::Filter& filter = plan_.query.filter;
+    const auto add = [&](std::string_view name, const std::optional<std::string>& value) {
+      if (value) filters[name] = *value;
+    };
+    add("kind", filter.kind);
+    add("tier", filter.tier);
+    add("path_prefix", filter.path_prefix);
+    add("tag", filter.tag);
+    if (plan_.query.includes_expired) filters["include_expired"] = true;
+    if (plan_.query.includes_superseded) filters["include_superseded"] = true;
+    return filters.empty() ? std::nullopt : std::optional(json::write(filters));
+  }
+
+  const std::chrono::steady_clock::time_point begin_ = std::chrono::steady_clock::now();
+  const QueryArgs& args_;
+  ToolContext& context_;
+  QueryPlan plan_;
+  const Reader reader_;
+  std::optional<ResolvedScope> project_;  // if it is one
+  std::optional<float> floor_;
+  std::string sources_;
+  QueryAnswer answer_;
+};
+
+json::Value query(const QueryArgs& args, ToolContext& context) {
+  return Query(args, context).run();
+}
+
+}  // namespace
+
+Tool memory_query() {
+  constexpr Effects effects{.reads_only = true, .repeats_harmlessly = true, .reaches_out = true};
+  return Tool::of<QueryArgs>("memory_query", "Search memory", effects, query);
+}
+
+}  // namespace orvane::mcp

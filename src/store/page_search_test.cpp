@@ -1,0 +1,160 @@
+#include "store/page_search.h"
+
+#include <gmock/gmock.h>
+
+#include "store/observation_search.h"
+#include "store/page_feedback.h"
+#include "store/query_signals.h"
+#include "store/test_pages.h"
+
+namespace orvane {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+struct PageSearchTest : PagesTest {
+  Config config;
+  Reader reader{.viewer = {.is_unrestricted = true}, .own_slots = "_slots/"};
+
+  PageResults search(const PageQuery& query) {
+    return page_search::in_projects(db, {scope}, query, reader, config);
+  }
+  static std::vector<std::string> paths(const PageResults& results) {
+    std::vector<std::string> paths;
+    for (const PageHit& hit : results.hits) paths.push_back(hit.path);
+    return paths;
+  }
+  std::vector<std::string> found_for(const PageQuery& query) { return paths(search(query)); }
+  std::vector<std::string> found(std::string text) {
+    return found_for({.text = std::move(text)});
+  }
+
+  // The path of its page.
+  std::string write_session(std::string_view observation, std::optional<std::string> owner = {}) {
+    const Uuid session = add_session(scope);
+    db.run("UPDATE sessions SET actor_user = ?2 WHERE id = ?1", session, owner);
+    db.run("UPDATE observations SET body = ?2 WHERE id = ?1", add_observation(session),
+           observation);
+    const std::string path = "sessions/" + session.text() + ".md";
+    write(page(path, "A day at work"));
+    return path;
+  }
+};
+
+TEST_F(PageSearchTest, FindsPagesInManyWays) {
+  write(page("notes/deploy.md", "How we are deploying it", {{"entities", {"Release train"}}}));
+  pages::NewPage links = page("notes/links.md", "Nothing");
+  links.links = {{.path = "notes/deploy.md"}};
+  write(links);
+  const std::string session = write_session("the certificate had expired");
+  write(page("notes/zh.md", "数据库迁移失败"));
+
+  const std::pair<const char*, std::vector<std::string>> cases[] = {
+      {"what was deployed?", {"notes/deploy.md", "notes/links.md"}},
+      {"\"are deploying\"", {"notes/deploy.md", "notes/links.md"}},
+      {"\"deploying are\"", {}},
+      {"trains", {"notes/deploy.md", "notes/links.md"}},
+      {"expired certificate", {session}},
+      {"迁移", {"notes/zh.md"}},
+      {" ?! ", {}},
+  };
+  for (const auto& [text, paths] : cases) EXPECT_EQ(found(text), paths) << text;
+
+  const PageHit hit = search({.text = "deployed trains"}).hits.at(1);
+  EXPECT_EQ(hit.details.graph_via->seed_path, "notes/deploy.md");
+  EXPECT_EQ(hit.details.graph_via->direction, "incoming");
+  EXPECT_DOUBLE_EQ(hit.rank, -hit.details.fused * *hit.details.authority);
+}
+
+TEST_F(PageSearchTest, ShowsNobodyWhatTheyMayNotSee) {
+  write(page("_slots/u-anna/plan.md", "secret plan"));
+  const std::string shared = write_session("secret handshake");
+  const std::string annas = write_session("secret knock", "user:anna");
+  const Scope hidden = add_project("default", {.name = "hidden"}, AccessMode::restricted);
+  pages::NewPage other = page("notes/other.md", "secret");
+  other.scope = hidden;
+  write(other);
+
+  reader = {.viewer = {.user = add_user("ben")}, .sessions = {.owner = "user:ben"}};
+  EXPECT_THAT(found("secret"), ElementsAre(shared));
+  const PageQuery query{.text = "secret"};
+  EXPECT_EQ(observation_search::in_project(db, scope, query, reader, config).size(), 1u);
+  EXPECT_THAT(paths(page_search::everywhere(db, query, reader, config)), IsEmpty());
+
+  reader = {.viewer = {.is_unrestricted = true},
+            .sessions = {.owner = "user:anna"},
+            .own_slots = "_slots/u-anna/"};
+  EXPECT_THAT(found("secret"),
+              testing::UnorderedElementsAre("_slots/u-anna/plan.md", shared, annas));
+  EXPECT_THAT(paths(page_search::everywhere(db, query, reader, config)),
+              testing::UnorderedElementsAre("_slots/u-anna/plan.md", "notes/other.md"));
+}
+
+TEST_F(PageSearchTest, LooksBackWhenAsked) {
+  write(page("notes/a.md", "We use Mongo"));
+  const Micros then = now;
+  write(page("notes/a.md", "We use Postgres"));
+  write(page("notes/old.md", "Mongo was fine", {{"expires_at", "2020-01-01"}}));
+
+  EXPECT_THAT(found("mongo"), IsEmpty());
+  EXPECT_THAT(found_for({.text = "mongo", .includes_expired = true}), ElementsAre("notes/old.md"));
+  EXPECT_THAT(found_for({.text = "mongo", .as_of = then}), ElementsAre("notes/a.md"));
+  EXPECT_THAT(found_for({.text = "postgres", .as_of = then}), IsEmpty());
+  const PageResults all = search({.text = "mongo", .includes_superseded = true});
+  EXPECT_THAT(paths(all), ElementsAre("notes/a.md"));
+  EXPECT_FALSE(all.hits[0].is_latest);
+}
+
+TEST_F(PageSearchTest, FiltersBeforeItCounts) {
+  for (int i = 0; i < 50; ++i) write(page(fmt::format("notes/{}.md", i), "cache cache"));
+  write(page("decisions/cache.md", "A long text that names the cache once", {{"tags", {"db"}}}));
+  const std::vector<pages::Filter> filters = {
+      {.kind = "Decision"}, {.path_prefix = "decisions/"}, {.tag = "DB"}};
+  for (const pages::Filter& filter : filters)
+    EXPECT_THAT(found_for({.text = "cache", .limit = 1, .filter = filter}),
+                ElementsAre("decisions/cache.md"));
+  EXPECT_EQ(found_for({.text = "cache", .limit = 20}).size(), 20u);
+}
+
+// Off unless configured.
+TEST_F(PageSearchTest, LearnsFromWhatBecameOfPages) {
+  const auto expect_first = [&](const char* path) {
+    EXPECT_EQ(found("token cache").front(), path);
+  };
+  const Uuid a = write(page("notes/a.md", "token cache"));
+  const Uuid b = write(page("notes/b.md", "token cache"));
+  expect_first("notes/a.md");
+
+  page_feedback::record(db, scope, "notes/a.md", FeedbackKind::stale, {}, {}, 1);
+  expect_first("notes/a.md");
+  config.retrieval.feedback_demotion = 0.3;
+  expect_first("notes/b.md");
+
+  config.retrieval = {.query_signal_weight = 0.3};
+  const Uuid session = Uuid::generate();
+  query_signals::record(db, scope, b, "Token  cache", session);
+  expect_first("notes/b.md");
+  query_signals::forget(db, scope, b, "token cache");
+  expect_first("notes/a.md");
+
+  config.retrieval = {.belief_authority_weight = 0.3};
+  page_evidence::add(db, scope, b, {{PageEvidenceKind::session, session.text()}}, now_micros());
+  expect_first("notes/b.md");
+  db.run("UPDATE pages SET trust_class = 'tool_result' WHERE id = ?1", b);
+  config.retrieval = {.tool_result_weight = 0.5};
+  expect_first("notes/a.md");
+  EXPECT_EQ(a, search({.text = "token"}).hits.front().id);
+}
+
+TEST_F(PageSearchTest, SessionsComeFirstWhenTheyAreAskedFor) {
+  write(page("notes/a.md", "the cache"));
+  const std::string session = write_session("nothing");
+  write(page(session, "the cache"));
+  EXPECT_THAT(found("what did we do about the cache"), ElementsAre("notes/a.md", session));
+  config.retrieval.query_intent = true;
+  EXPECT_THAT(found("what did we do about the cache"), ElementsAre(session, "notes/a.md"));
+}
+
+}  // namespace
+}  // namespace orvane

@@ -1,0 +1,200 @@
+#include "store/project_snapshot.h"
+
+#include <algorithm>
+#include <fmt/format.h>
+
+#include "store/pages.h"
+
+namespace orvane {
+namespace {
+
+using record::optional;
+using record::required;
+
+constexpr Micros day = 24 * 3600 * micros_per_second;
+constexpr std::string_view lint_report = "_lint/report.md";
+
+class Snapshot {
+ public:
+  Snapshot(db::Connection& db, const Scope& project, const Reader& reader)
+      : db_(db), project_(project), reader_(reader) {}
+
+  template <class... Values>
+  std::uint64_t count(std::string_view sql, const Values&... values) const {
+    return db_.value<std::uint64_t>(sql, project_.workspace, project_.project, values...);
+  }
+
+  std::uint64_t live_pages(Micros since) const {
+    static const std::string statement = fmt::format(
+        "SELECT COUNT(*) FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}"
+        " AND pg.updated_at > ?4",
+        pages::live("pg", 3));
+    return count(statement, now, since);
+  }
+
+  ProjectActivity activity(std::uint32_t days) const {
+    const Micros since = now - days * day;
+    return {.days = days,
+            .sessions = count("SELECT COUNT(*) FROM sessions WHERE workspace_id = ?1"
+                              " AND project_id = ?2 AND started_at > ?3",
+                              since),
+            .observations = count("SELECT COUNT(*) FROM observations WHERE workspace_id = ?1"
+                                  " AND project_id = ?2 AND created_at > ?3",
+                                  since),
+            .pages_updated = live_pages(since)};
+  }
+
+  // `which` is a condition for pages `pg`, and their order.
+  std::vector<SnapshotPage> list(std::string_view which, std::int64_t limit = -1) const {
+    const std::string statement = fmt::format(
+        "SELECT pg.path, pg.title, {}, pg.updated_at FROM pages pg WHERE pg.workspace_id = ?1"
+        " AND pg.project_id = ?2 AND {} AND {} AND {} LIMIT ?5",
+        pages::kind_of("pg"), pages::live("pg", 3), pages::visible_slot("pg", 4), which);
+    std::vector<SnapshotPage> pages;
+    for (const db::Row& row : db_.query(statement, project_.workspace, project_.project, now,
+                                        reader_.own_slots, limit)) {
+      pages.push_back({row.get<std::string>(0), row.get<std::string>(1), row.get<std::string>(2),
+                       rfc3339(row.get<Micros>(3))});
+    }
+    return pages;
+  }
+
+  // How many other projects have pages at the other end of this project's links.
+  std::uint64_t linked_projects(std::string_view own_end, std::string_view other_end) const {
+    const std::string statement = fmt::format(
+        "SELECT COUNT(DISTINCT other.project_id) FROM links l JOIN pages own ON own.id = l.{}"
+        " JOIN pages other ON other.id = l.{} WHERE own.workspace_id = ?1 AND own.project_id = ?2"
+        " AND other.project_id <> ?2 AND {} AND {}",
+        own_end, other_end, pages::live("own", 3), pages::live("other", 3));
+    return count(statement, now);
+  }
+
+  std::optional<LintSummary> lint() const {
+    const auto report = pages::latest(db_, project_, lint_report);
+    if (!report || report->is_expired(now)) return std::nullopt;
+    const auto number = [&](std::string_view name) -> std::optional<std::uint64_t> {
+      const json::Value* value = json::find(report->frontmatter, name);
+      if (!value || !value->is_number()) return std::nullopt;
+      boost::system::error_code error;
+      const auto read = value->to_number<std::uint64_t>(error);
+      return error ? std::nullopt : std::optional(read);
+    };
+    const auto warnings = number("warnings");
+    const auto findings = number("findings");
+    if (!warnings || !findings) return std::nullopt;
+    LintSummary summary{.report_path = std::string(lint_report),
+                        .updated_at = rfc3339(*db_.one<Micros>(
+                            "SELECT updated_at FROM pages WHERE id = ?1", report->id)),
+                        .warnings = *warnings,
+                        .findings = *findings};
+    const json::Value* pages = json::find(report->frontmatter, "warning_pages");
+    if (pages && pages->is_array()) {
+      for (const json::Value& page : pages->get_array())
+        if (page.is_string() && summary.warning_pages.size() < 5)
+          summary.warning_pages.emplace_back(page.get_string());
+    }
+    return summary;
+  }
+
+  const Micros now = now_micros();
+
+ private:
+  db::Connection& db_;
+  const Scope& project_;
+  const Reader& reader_;
+};
+
+}  // namespace
+
+ProjectSnapshot ProjectSnapshot::read(db::Connection& db, const Scope& project,
+                                      const Reader& reader, std::uint64_t recent_pages) {
+  static const std::string open_handoffs = fmt::format(
+      "SELECT COUNT(*) FROM handoffs WHERE workspace_id = ?1 AND project_id = ?2"
+      " AND state = 'open' AND {}",
+      visible_to_owner("owner_user", 3));
+  const Snapshot snapshot(db, project, reader);
+  ProjectSnapshot result{
+      .counts = statistics::project_counts(db, project),
+      .activity_7d = snapshot.activity(7),
+      .activity_30d = snapshot.activity(30),
+      .pending_handoff_count =
+          snapshot.count(open_handoffs, reader.sessions.sees_all, reader.sessions.owner),
+      .pending_message_count =
+          snapshot.count("SELECT COUNT(*) FROM agent_messages WHERE to_workspace_id = ?1"
+                         " AND to_project_id = ?2 AND state = 'pending'"),
+      .rules = snapshot.list("pg.path GLOB '_rules/*' ORDER BY pg.updated_at DESC"),
+      .slots = snapshot.list("pg.path GLOB '_slots/*' ORDER BY pg.path"),
+      .recent_pages =
+          snapshot.list("1 ORDER BY pg.updated_at DESC",
+                        static_cast<std::int64_t>(std::clamp<std::uint64_t>(recent_pages, 1, 100))),
+      .cross_project_dependents = snapshot.linked_projects("to_page_id", "from_page_id"),
+      .cross_project_dependencies = snapshot.linked_projects("from_page_id", "to_page_id"),
+      .pinned = snapshot.list("pg.pinned = 1 ORDER BY pg.updated_at DESC", 10),
+      .lint = snapshot.lint()};
+  result.counts.pages_latest = snapshot.live_pages(0);
+  const auto last = db.value<std::optional<Micros>>(
+      "SELECT MAX(created_at) FROM observations WHERE workspace_id = ?1 AND project_id = ?2",
+      project.workspace, project.project);
+  if (last) result.last_observation_at = rfc3339(*last);
+  return result;
+}
+
+const record::Table& ProjectActivity::table() {
+  using A = ProjectActivity;
+  static const auto table =
+      record::Table::of<A>("ActivityWindow", {
+                                                 required<&A::days>("days"),
+                                                 required<&A::sessions>("sessions"),
+                                                 required<&A::observations>("observations"),
+                                                 required<&A::pages_updated>("pages_updated"),
+                                             });
+  return table;
+}
+
+const record::Table& SnapshotPage::table() {
+  using P = SnapshotPage;
+  static const auto table =
+      record::Table::of<P>("SnapshotPage", {
+                                               required<&P::path>("path"),
+                                               required<&P::title>("title"),
+                                               required<&P::kind>("kind"),
+                                               required<&P::updated_at>("updated_at"),
+                                           });
+  return table;
+}
+
+const record::Table& LintSummary::table() {
+  using L = LintSummary;
+  static const auto table =
+      record::Table::of<L>("LintSummary", {
+                                              required<&L::report_path>("report_path"),
+                                              required<&L::updated_at>("updated_at"),
+                                              required<&L::warnings>("warnings"),
+                                              required<&L::findings>("findings"),
+                                              required<&L::warning_pages>("warning_pages"),
+                                          });
+  return table;
+}
+
+const record::Table& ProjectSnapshot::table() {
+  using S = ProjectSnapshot;
+  static const auto table = record::Table::of<S>(
+      "ProjectSnapshot", {
+                             required<&S::counts>("counts"),
+                             required<&S::activity_7d>("activity_7d"),
+                             required<&S::activity_30d>("activity_30d"),
+                             optional<&S::last_observation_at>("last_observation_at"),
+                             required<&S::pending_handoff_count>("pending_handoff_count"),
+                             required<&S::pending_message_count>("pending_message_count"),
+                             required<&S::rules>("rules"),
+                             required<&S::slots>("slots"),
+                             required<&S::recent_pages>("recent_pages"),
+                             required<&S::cross_project_dependents>("cross_project_dependents"),
+                             required<&S::cross_project_dependencies>("cross_project_dependencies"),
+                             record::defaulted<&S::pinned>("pinned").left_out(),
+                             optional<&S::lint>("lint").left_out(),
+                         });
+  return table;
+}
+
+}  // namespace orvane
