@@ -159,6 +159,18 @@ std::string shortened(std::string_view text, std::size_t bytes) {
   return std::string(first_bytes(text, bytes - ellipsis.size())).append(ellipsis);
 }
 
+std::string shortened_in_middle(std::string_view text, std::size_t bytes) {
+  constexpr std::size_t room_for_line = 48;
+  if (text.size() <= bytes) return std::string(text);
+  if (bytes < 64) return shortened(text, bytes);
+  const std::size_t half = (bytes - room_for_line) / 2;
+  const std::string_view head = first_bytes(text, half);
+  std::size_t tail = text.size() - half;
+  while (tail < text.size() && U8_IS_TRAIL(static_cast<unsigned char>(text[tail]))) ++tail;
+  return fmt::format("{}\n...[truncated {} bytes]...\n{}", head, tail - head.size(),
+                     text.substr(tail));
+}
+
 char32_t next_code_point(std::string_view& text) {
   std::int32_t position = 0;
   const auto size = static_cast<std::int32_t>(std::min<std::size_t>(text.size(), 4));

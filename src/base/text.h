@@ -44,6 +44,8 @@ std::string_view first_bytes(std::string_view text, std::size_t bytes);
 
 // The text if it has at most `bytes` bytes, else a beginning with "…" that has.
 std::string shortened(std::string_view text, std::size_t bytes);
+// The same, with both ends kept and a line between them that tells how much is missing.
+std::string shortened_in_middle(std::string_view text, std::size_t bytes);
 
 // --- Code points ---------------------------------------------------------------------------------
 

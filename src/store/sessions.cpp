@@ -1,0 +1,78 @@
+#include "store/sessions.h"
+
+#include "store/audit_log.h"
+#include "store/errors.h"
+
+namespace orvane::sessions {
+namespace {
+
+constexpr std::string_view automated = "automation";
+
+}  // namespace
+
+std::optional<Session> find(db::Connection& db, const Uuid& session) {
+  db::Rows rows = db.query(
+      "SELECT workspace_id, project_id, agent_kind, cwd, actor_user, origin IS NOT NULL,"
+      " started_at, ended_at FROM sessions WHERE id = ?1",
+      session);
+  if (!rows.next()) return std::nullopt;
+  const db::Row& row = rows.row();
+  return Session{
+      .id = session,
+      .scope = {row.get<Uuid>(0), row.get<Uuid>(1)},
+      .agent = record::parse<AgentKind>(row.get<std::string_view>(2)),
+      .directory = row.get<std::optional<std::string>>(3),
+      .owner = row.get<std::optional<std::string>>(4),
+      .is_automated = row.get<bool>(5),
+      .started_at = row.get<Micros>(6),
+      .ended_at = row.get<std::optional<Micros>>(7),
+  };
+}
+
+void begin(db::Connection& db, const Session& session) {
+  const bool was_purged = db.value<bool>(
+      "SELECT EXISTS (SELECT 1 FROM purged_sessions"
+      " WHERE session_id = ?1 AND workspace_id = ?2 AND project_id = ?3)",
+      session.id, session.scope.workspace, session.scope.project);
+  if (was_purged) throw StoreError(StoreError::Kind::session_purged, session.id.text());
+  db.run(
+      "INSERT INTO sessions (id, workspace_id, project_id, agent_kind, cwd, started_at, actor_user,"
+      " origin) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8) ON CONFLICT (id) DO NOTHING",
+      session.id, session.scope.workspace, session.scope.project, record::name(session.agent),
+      session.directory, session.started_at, session.owner,
+      session.is_automated ? std::optional(automated) : std::nullopt);
+}
+
+void end(db::Connection& db, const Uuid& session, const std::optional<Uuid>& summary_page,
+         Micros ended_at) {
+  db.run(
+      "UPDATE sessions SET ended_at = ?1, summary_page_id = ?2, ended_observation_count ="
+      " (SELECT COUNT(*) FROM observations WHERE session_id = ?3) WHERE id = ?3",
+      ended_at, summary_page, session);
+}
+
+bool has_work(db::Connection& db, const Uuid& session, std::int64_t after) {
+  return db.value<bool>(
+      "SELECT EXISTS (SELECT 1 FROM"
+      " (SELECT kind FROM observations WHERE session_id = ?1 ORDER BY rowid LIMIT -1 OFFSET ?2)"
+      " WHERE kind IN ('user-prompt', 'pre-tool-use', 'post-tool-use'))",
+      session, after);
+}
+
+void end_without_work(db::Connection& db, const Uuid& session, Micros ended_at) {
+  end(db, session, {}, ended_at);
+  db::Rows rows = db.query(
+      "UPDATE handoffs SET state = 'open', accepted_by = NULL, accepted_at = NULL,"
+      " accepted_by_session = NULL, accepted_by_user = NULL WHERE id ="
+      " (SELECT id FROM handoffs WHERE state = 'accepted' AND accepted_by_session = ?1"
+      "   ORDER BY accepted_at DESC, created_at DESC LIMIT 1) RETURNING workspace_id, project_id",
+      session);
+  if (!rows.next()) return;
+  audit::record(db,
+                {.op = "release_lifecycle_only_handoff",
+                 .workspace = rows.row().get<Uuid>(0),
+                 .project = rows.row().get<Uuid>(1)},
+                now_micros());
+}
+
+}  // namespace orvane::sessions
