@@ -1,5 +1,7 @@
 #include "store/sessions.h"
 
+#include <fmt/format.h>
+
 #include "store/audit_log.h"
 #include "store/errors.h"
 
@@ -8,25 +10,29 @@ namespace {
 
 constexpr std::string_view automated = "automation";
 
+constexpr std::string_view columns =
+    "s.id, s.workspace_id, s.project_id, s.agent_kind, s.cwd, s.actor_user, s.origin IS NOT NULL,"
+    " s.started_at, s.ended_at";
+
+Session from_row(const db::Row& row) {
+  return {
+      .id = row.get<Uuid>(0),
+      .scope = {row.get<Uuid>(1), row.get<Uuid>(2)},
+      .agent = record::parse<AgentKind>(row.get<std::string_view>(3)),
+      .directory = row.get<std::optional<std::string>>(4),
+      .owner = row.get<std::optional<std::string>>(5),
+      .is_automated = row.get<bool>(6),
+      .started_at = row.get<Micros>(7),
+      .ended_at = row.get<std::optional<Micros>>(8),
+  };
+}
+
 }  // namespace
 
 std::optional<Session> find(db::Connection& db, const Uuid& session) {
-  db::Rows rows = db.query(
-      "SELECT workspace_id, project_id, agent_kind, cwd, actor_user, origin IS NOT NULL,"
-      " started_at, ended_at FROM sessions WHERE id = ?1",
-      session);
-  if (!rows.next()) return std::nullopt;
-  const db::Row& row = rows.row();
-  return Session{
-      .id = session,
-      .scope = {row.get<Uuid>(0), row.get<Uuid>(1)},
-      .agent = record::parse<AgentKind>(row.get<std::string_view>(2)),
-      .directory = row.get<std::optional<std::string>>(3),
-      .owner = row.get<std::optional<std::string>>(4),
-      .is_automated = row.get<bool>(5),
-      .started_at = row.get<Micros>(6),
-      .ended_at = row.get<std::optional<Micros>>(7),
-  };
+  static const std::string sql = fmt::format("SELECT {} FROM sessions s WHERE s.id = ?1", columns);
+  db::Rows rows = db.query(sql, session);
+  return rows.next() ? std::optional(from_row(rows.row())) : std::nullopt;
 }
 
 void begin(db::Connection& db, const Session& session) {
@@ -73,6 +79,18 @@ void end_without_work(db::Connection& db, const Uuid& session, Micros ended_at) 
                  .workspace = rows.row().get<Uuid>(0),
                  .project = rows.row().get<Uuid>(1)},
                 now_micros());
+}
+
+std::vector<Silent> silent(db::Connection& db, Micros before, std::int64_t limit) {
+  static const std::string sql = fmt::format(
+      "SELECT {}, COALESCE((SELECT MAX(created_at) FROM observations WHERE session_id = s.id),"
+      " s.started_at) AS since"
+      " FROM sessions s WHERE s.ended_at IS NULL AND since < ?1 ORDER BY since, s.id LIMIT ?2",
+      columns);
+  std::vector<Silent> sessions;
+  for (const db::Row& row : db.query(sql, before, limit))
+    sessions.push_back({from_row(row), row.get<Micros>(9)});
+  return sessions;
 }
 
 }  // namespace orvane::sessions

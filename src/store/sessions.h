@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "base/sqlite.h"
 #include "base/time.h"
@@ -40,5 +41,12 @@ bool has_work(db::Connection& db, const Uuid& session, std::int64_t after = 0);
 
 // Ends a session without work. A handoff that it had accepted waits for the next one again.
 void end_without_work(db::Connection& db, const Uuid& session, Micros ended_at);
+
+// Open sessions in which nothing has happened since `before`, the longest silent first.
+struct Silent {
+  Session session;
+  Micros since;
+};
+std::vector<Silent> silent(db::Connection& db, Micros before, std::int64_t limit);
 
 }  // namespace orvane::sessions
