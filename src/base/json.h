@@ -4,6 +4,7 @@
 #include <boost/json/array.hpp>
 #include <boost/json/object.hpp>
 #include <boost/json/value.hpp>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -24,6 +25,10 @@ class ParseError : public std::runtime_error {
 enum class RepeatedKeys { last_wins, refused };
 
 Value parse(std::string_view text, RepeatedKeys repeated = RepeatedKeys::last_wins);
+
+// Programs that cut a text between the two escapes of one character write half of it, and `parse`
+// refuses that. The text with U+FFFD in place of such halves; nothing if there are none.
+std::optional<std::string> without_lone_surrogates(std::string_view text);
 
 // On one line, without blanks.
 std::string write(const Value& value);
