@@ -14,6 +14,7 @@ namespace orvane::json {
 using Value = boost::json::value;
 using Object = boost::json::object;
 using Array = boost::json::array;
+using String = boost::json::string;
 
 // The text is no JSON. The message ends with " at line {} column {}" and never quotes the text: it may
 // hold secrets.
