@@ -191,8 +191,11 @@ asio::awaitable<void> Server::Edge::accept() {
     tcp::socket socket(std::move(accepted));
     keep_alive(socket);
     auto connection = std::make_shared<Connection>(std::move(socket));
-    const std::lock_guard guard(lock);
-    connections.insert(connection);
+    {
+      const std::lock_guard guard(lock);
+      connections.insert(connection);
+    }
+    // Outside the lock: this may serve right away, and end at once while draining.
     asio::co_spawn(connection->stream.get_executor(), serve(connection), asio::detached);
   }
 }

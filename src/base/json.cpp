@@ -248,6 +248,34 @@ std::string number_text(double number) {
   return text.substr(0, exponent) + (negative ? "-" : "") + text.substr(digits);
 }
 
+std::optional<std::string> without_lone_surrogates(std::string_view text) {
+  // What the escape "\\uD83D" stands for, or 0.
+  const auto unit_at = [&](std::size_t at) {
+    unsigned unit = 0;
+    if (at + 6 > text.size() || text.substr(at, 2) != "\\u") return unit;
+    const char* const end = text.data() + at + 6;
+    return std::from_chars(end - 4, end, unit, 16).ptr == end ? unit : 0;
+  };
+  const auto is_high = [](unsigned unit) { return unit >= 0xD800 && unit < 0xDC00; };
+  const auto is_low = [](unsigned unit) { return unit >= 0xDC00 && unit < 0xE000; };
+
+  std::string result;
+  std::size_t copied = 0;
+  for (std::size_t at = text.find('\\'); at != text.npos; at = text.find('\\', at)) {
+    const unsigned unit = unit_at(at);
+    if (is_high(unit) && is_low(unit_at(at + 6))) {
+      at += 12;
+    } else if (is_high(unit) || is_low(unit)) {
+      result.append(text.substr(copied, at - copied)).append("\uFFFD");
+      copied = at += 6;
+    } else {
+      at += 2;  // an escaped backslash begins no escape
+    }
+  }
+  if (copied == 0) return std::nullopt;
+  return result.append(text.substr(copied));
+}
+
 const Value* find(const Value& value, std::string_view name) {
   const Object* object = value.if_object();
   return object ? object->if_contains(name) : nullptr;

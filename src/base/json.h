@@ -4,6 +4,7 @@
 #include <boost/json/array.hpp>
 #include <boost/json/object.hpp>
 #include <boost/json/value.hpp>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -13,6 +14,7 @@ namespace orvane::json {
 using Value = boost::json::value;
 using Object = boost::json::object;
 using Array = boost::json::array;
+using String = boost::json::string;
 
 // The text is no JSON. The message ends with " at line {} column {}" and never quotes the text: it may
 // hold secrets.
@@ -24,6 +26,10 @@ class ParseError : public std::runtime_error {
 enum class RepeatedKeys { last_wins, refused };
 
 Value parse(std::string_view text, RepeatedKeys repeated = RepeatedKeys::last_wins);
+
+// Programs that cut a text between the two escapes of one character write half of it, and `parse`
+// refuses that. The text with U+FFFD in place of such halves; nothing if there are none.
+std::optional<std::string> without_lone_surrogates(std::string_view text);
 
 // On one line, without blanks.
 std::string write(const Value& value);

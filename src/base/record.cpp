@@ -9,6 +9,7 @@
 
 #include "base/inline_value.h"
 #include "base/text.h"
+#include "base/url.h"
 
 namespace orvane::record {
 namespace {
@@ -252,6 +253,17 @@ json::Object Table::object_schema(Definitions& definitions) const {
   if (!required.empty()) schema["required"] = std::move(required);
   if (refuses_unknown_) schema["additionalProperties"] = false;
   return schema;
+}
+
+json::Value members_of_query(const Table& table, std::string_view query) {
+  json::Object members;
+  for (const auto& [name, value] : form_decode(query)) {
+    const auto is_known = [&](const Field& field) { return field.is_named(name); };
+    if (members.contains(name) && std::ranges::any_of(table.fields(), is_known))
+      throw Error(fmt::format("duplicate field `{}`", name));
+    members.emplace(name, value);
+  }
+  return members;
 }
 
 json::Value schema_document(const Table& table) {

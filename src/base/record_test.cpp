@@ -79,6 +79,9 @@ TEST(RecordTest, TextsOfAQueryStringBecomeValues) {
   const json::Value values = {{"query", "5"}, {"limit", "5"}};
   EXPECT_EQ(from_json<Query>(values, Source::texts).limit, 5u);
   EXPECT_THROW(from_json<Query>({{"query", "5"}, {"limit", "5x"}}, Source::texts), Error);
+
+  EXPECT_EQ(from_query<Query>("odd=1&query=a+b%21&odd=2").query, "a b!");
+  EXPECT_THROW(from_query<Query>("query=a&query=a"), Error);
 }
 
 struct Settings {

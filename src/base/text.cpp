@@ -102,6 +102,15 @@ std::string collapse_white_space(std::string_view text) {
   return result;
 }
 
+std::string joined_with_and(const std::vector<std::string>& texts) {
+  std::string result;
+  for (std::size_t i = 0; i < texts.size(); ++i) {
+    if (i > 0) result += i + 1 == texts.size() ? " and " : ", ";
+    result += texts[i];
+  }
+  return result;
+}
+
 std::string replace_all(std::string text, std::string_view from, std::string_view to) {
   for (std::size_t at = text.find(from); at != std::string::npos; at = text.find(from, at + to.size()))
     text.replace(at, from.size(), to);
@@ -157,6 +166,13 @@ std::string shortened(std::string_view text, std::size_t bytes) {
   if (text.size() <= bytes) return std::string(text);
   if (bytes < ellipsis.size()) return {};
   return std::string(first_bytes(text, bytes - ellipsis.size())).append(ellipsis);
+}
+
+std::string shortened_to_characters(std::string_view text, std::size_t characters) {
+  if (count_code_points(text) <= characters) return std::string(text);
+  std::string_view rest = text;
+  for (std::size_t i = 1; i < characters; ++i) next_code_point(rest);
+  return std::string(text.substr(0, text.size() - rest.size())) + "…";
 }
 
 char32_t next_code_point(std::string_view& text) {

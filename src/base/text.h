@@ -28,6 +28,9 @@ std::vector<std::string_view> split(std::string_view text, char separator);
 // The words, with one space between them.
 std::string collapse_white_space(std::string_view text);
 
+// "a, b and c"
+std::string joined_with_and(const std::vector<std::string>& texts);
+
 std::string replace_all(std::string text, std::string_view from, std::string_view to);
 
 // With its lines broken at blanks where they would pass the width. All but the first are indented.
@@ -44,6 +47,8 @@ std::string_view first_bytes(std::string_view text, std::size_t bytes);
 
 // The text if it has at most `bytes` bytes, else a beginning with "…" that has.
 std::string shortened(std::string_view text, std::size_t bytes);
+// The same with a limit in characters.
+std::string shortened_to_characters(std::string_view text, std::size_t characters);
 
 // --- Code points ---------------------------------------------------------------------------------
 

@@ -36,14 +36,6 @@ bool repeats(std::string_view line, std::string_view title) {
   return is_cut ? line.starts_with(title) : line == title;
 }
 
-std::string cut(std::string text) {
-  if (text::count_code_points(text) <= longest) return text;
-  std::string_view rest = text;
-  for (std::size_t i = 1; i < longest; ++i) text::next_code_point(rest);
-  text.resize(text.size() - rest.size());
-  return text.append(ellipsis);
-}
-
 }  // namespace
 
 std::string page_snippet(std::string_view markdown, std::string_view title) {
@@ -61,7 +53,7 @@ std::string page_snippet(std::string_view markdown, std::string_view title) {
     }
     snippet += line;
   }
-  return cut(snippet.empty() ? std::string(text::trim(markdown)) : std::move(snippet));
+  return text::shortened_to_characters(snippet.empty() ? text::trim(markdown) : snippet, longest);
 }
 
 }  // namespace orvane

@@ -9,4 +9,8 @@ std::string visible_to_owner(std::string_view owner, int first_parameter) {
                      first_parameter + 1);
 }
 
+bool is_visible(const std::optional<std::string>& owner, const OwnerVisibility& visibility) {
+  return visibility.sees_all || !owner || owner == visibility.owner;
+}
+
 }  // namespace orvane

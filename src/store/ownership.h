@@ -16,5 +16,7 @@ struct OwnerVisibility {
 // A condition that holds for what somebody may see. `owner` is the column with the owner's key; the
 // visibility is bound to two parameters in a row, `sees_all` and `owner`.
 std::string visible_to_owner(std::string_view owner, int first_parameter);
+// The same for one owner's key.
+bool is_visible(const std::optional<std::string>& owner, const OwnerVisibility& visibility);
 
 }  // namespace orvane

@@ -28,6 +28,7 @@
 #include "core/active_projects.h"
 #include "core/project_names.h"
 #include "core/sanitize.h"
+#include "hooks/ingest.h"
 #include "mcp/http_transport.h"
 #include "mcp/stdio_transport.h"
 #include "store/project_lookup.h"
@@ -127,6 +128,7 @@ class ServeRun {
   void open_wiki();
   void name_wiki_directories();
   void start_watcher();
+  void build_hook_intake();
   void build_mcp_server();
   void bind_listener();
   void start_serving();
@@ -150,6 +152,7 @@ class ServeRun {
       {"open the wiki", &ServeRun::open_wiki},
       {"name the wiki's directories", &ServeRun::name_wiki_directories},
       {"start the watcher", &ServeRun::start_watcher},
+      {"build the hook intake", &ServeRun::build_hook_intake},
       {"build the MCP server", &ServeRun::build_mcp_server},
       {"bind the listener", &ServeRun::bind_listener},
       {"start serving", &ServeRun::start_serving},
@@ -168,6 +171,7 @@ class ServeRun {
   std::unique_ptr<AdmissionChain> admission_;
   std::unique_ptr<Wiki> wiki_;
   std::unique_ptr<wiki::Watcher> watcher_;
+  std::unique_ptr<hooks::Ingest> hooks_;
   std::unique_ptr<mcp::Server> mcp_;
   std::unique_ptr<http::Server> server_;
   std::unique_ptr<mcp::StdioTransport> stdio_;
@@ -264,6 +268,13 @@ void ServeRun::start_watcher() {
   watcher_ = std::make_unique<wiki::Watcher>(*wiki_, config_.maintenance.reconcile_tombstones_deleted_pages);
 }
 
+void ServeRun::build_hook_intake() {
+  const auto home = env_.home();
+  hooks_ = std::make_unique<hooks::Ingest>(
+      hooks::Services{*store_, config_, *auth_, *active_projects_, *sanitizer_,
+                      home ? std::optional(home->string()) : std::nullopt});
+}
+
 void ServeRun::build_mcp_server() {
   mcp_ = std::make_unique<mcp::Server>(mcp::Services{*store_, *wiki_, config_, *auth_, *active_projects_},
                                        args_.mcp_tool_profile.value_or(mcp::ToolProfile::full));
@@ -309,6 +320,7 @@ http::Router ServeRun::routes() const {
   http::Router for_programs =
       mcp::http_routes(*mcp_, args_.http_stateful ? mcp::Sessions::kept : mcp::Sessions::none);
   for_programs.merge(identity_routes(*auth_));
+  for_programs.merge(hooks::routes(*hooks_));
   for_programs.limit_body(10 * 1024 * 1024);
 
   http::Router router = protect(std::move(for_programs), *auth_);

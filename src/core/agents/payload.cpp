@@ -1,0 +1,125 @@
+#include "core/agents/payload.h"
+
+#include <algorithm>
+#include <initializer_list>
+
+#include "base/digest.h"
+#include "base/text.h"
+#include "core/agents/tool_call.h"
+
+namespace orvane {
+namespace {
+
+std::string_view text_at(const json::Value& payload, std::string_view path) {
+  const json::Value* value = &payload;
+  for (const std::string_view name : text::split(path, '.'))
+    if (!(value = json::find(*value, name))) return {};
+  // Of a list the first text counts.
+  const auto is_usable = [](const json::Value& item) {
+    return item.is_string() && !text::is_blank(item.get_string());
+  };
+  if (const json::Array* items = value->if_array()) {
+    const auto found = std::ranges::find_if(*items, is_usable);
+    return found == items->end() ? std::string_view() : std::string_view(found->get_string());
+  }
+  return is_usable(*value) ? std::string_view(value->get_string()) : std::string_view();
+}
+
+// Paths lead through the members of objects.
+std::string_view first_text(const json::Value& payload, std::initializer_list<std::string_view> paths) {
+  for (const std::string_view path : paths)
+    if (const std::string_view text = text_at(payload, path); !text.empty()) return text;
+  return {};
+}
+
+}  // namespace
+
+json::Value parse_payload(std::string_view text) {
+  if (text.starts_with("\uFEFF")) text.remove_prefix(3);
+  try {
+    return json::parse(text);
+  } catch (const json::ParseError&) {
+    const auto repaired = json::without_lone_surrogates(text);
+    if (!repaired) throw;
+    return json::parse(*repaired);
+  }
+}
+
+std::string_view payload_directory(AgentKind agent, const json::Value& payload) {
+  // Cursor works in the first root; its `cwd` may be that of the whole program.
+  if (agent == AgentKind::cursor || !first_text(payload, {"cursor_version"}).empty())
+    if (const auto root = text_at(payload, "workspace_roots"); !root.empty()) return root;
+  return first_text(payload, {"cwd", "current_dir", "working_dir", "directory", "workspacePaths",
+                              "workspace_roots", "workspaceRoots", "path.cwd", "info.directory",
+                              "properties.info.directory", "event.properties.info.directory",
+                              "payload.path.cwd", "payload.info.directory",
+                              "payload.properties.info.directory"});
+}
+
+std::string_view payload_session_id(const json::Value& payload) {
+  return first_text(payload, {"session_id", "sessionId", "sessionID", "session", "conversationId",
+                              "taskId", "info.id", "properties.sessionID", "properties.info.id",
+                              "event.properties.sessionID", "event.properties.info.id",
+                              "payload.info.id", "payload.properties.sessionID",
+                              "payload.properties.info.id"});
+}
+
+std::string_view directory_variable(AgentKind agent) {
+  switch (agent) {
+    case AgentKind::devin: return "DEVIN_PROJECT_DIR";
+    case AgentKind::codebuddy: return "CODEBUDDY_PROJECT_DIR";
+    case AgentKind::qwen_code: return "QWEN_PROJECT_DIR";
+    case AgentKind::qoder: return "QODER_PROJECT_DIR";
+    default: return {};
+  }
+}
+
+bool is_subagent_payload(AgentKind agent, const json::Value& payload) {
+  if (agent == AgentKind::cline) return !first_text(payload, {"parent_agent_id"}).empty();
+  return !first_text(payload, {"subagentType", "agent_id"}).empty() ||
+         text::trim(first_text(payload, {"extra.platform"})) == "subagent";
+}
+
+std::optional<std::string> tool_callback_key(AgentKind agent, HookEvent event,
+                                             const json::Value& payload) {
+  const bool is_codex = agent == AgentKind::codex;
+  const std::string_view name = json::text_of(payload, "hook_event_name");
+  const bool is_callback =
+      (event == HookEvent::pre_tool_use && name == "PreToolUse") ||
+      (event == HookEvent::post_tool_use &&
+       (name == "PostToolUse" || (name == "PostToolUseFailure" && !is_codex)));
+  if (!is_callback || (!is_codex && agent != AgentKind::claude_code)) return std::nullopt;
+
+  const std::string_view session = first_text(payload, {"session_id"});
+  const std::string_view call = json::text_of(payload, "tool_use_id");
+  const std::string_view turn = is_codex ? json::text_of(payload, "turn_id") : "";
+  const json::Value* agent_id = json::find(payload, "agent_id");
+  const bool has_agent_id = agent_id && !agent_id->is_null();
+  const std::string_view subagent = json::text_of(payload, "agent_id");
+  if (session.empty() || !is_tool_call_id(call) || (is_codex && !is_tool_call_id(turn)) ||
+      (has_agent_id && !is_tool_call_id(subagent)))
+    return std::nullopt;
+
+  const Uuid session_uuid = session_uuid_from_native(session);
+  const std::string uuid(session_uuid.bytes.begin(), session_uuid.bytes.end());
+  std::string fields;
+  for (const std::string_view field :
+       std::initializer_list<std::string_view>{"native-tool-callback-v1", record::name(agent), uuid, name,
+                                               turn, subagent, call}) {
+    for (int shift = 56; shift >= 0; shift -= 8)
+      fields += static_cast<char>(std::uint64_t{field.size()} >> shift);
+    fields += field;
+  }
+  return digest::sha256_hex(fields);
+}
+
+void remove_prompt_additions(AgentKind agent, json::Value& payload) {
+  if (agent != AgentKind::gemini_cli) return;
+  const std::string_view prompt = json::text_of(payload, "prompt");
+  const std::size_t end =
+      std::min(prompt.find("\n<system_note>\nThe user has explicitly selected the following agent(s): "),
+               prompt.find("\n--- Content from referenced files ---"));
+  if (end != prompt.npos) payload.get_object()["prompt"] = std::string(prompt.substr(0, end));
+}
+
+}  // namespace orvane

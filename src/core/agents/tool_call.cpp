@@ -1,0 +1,137 @@
+#include "core/agents/tool_call.h"
+
+#include <algorithm>
+
+namespace orvane {
+namespace {
+
+using json::find;
+using json::text_of;
+
+ToolOutcome error_if(bool failed, ToolOutcome otherwise = ToolOutcome::unknown) {
+  return failed ? ToolOutcome::error : otherwise;
+}
+
+// By a truth value that says `good`, or the contrary.
+ToolOutcome outcome_of(const json::Value* flag, bool good) {
+  if (!flag || !flag->is_bool()) return ToolOutcome::unknown;
+  return error_if(flag->get_bool() != good, ToolOutcome::success);
+}
+
+const json::Value& member(const json::Value& value, std::string_view name) {
+  static const json::Value none;
+  const json::Value* found = find(value, name);
+  return found ? *found : none;
+}
+
+// The first well-formed one, else the first.
+std::string_view call_id(const json::Value& payload, const json::Value& call) {
+  std::string_view first;
+  const auto take = [&](std::string_view id) {
+    if (first.empty()) first = id;
+    return is_tool_call_id(id);
+  };
+  for (const char* name : {"tool_use_id", "toolUseId", "tool_call_id", "toolCallId", "call_id",
+                           "callId", "callID"})
+    if (const auto id = text_of(payload, name); take(id)) return id;
+  for (const auto id : {text_of(member(payload, "extra"), "tool_call_id"), text_of(call, "id")})
+    if (take(id)) return id;
+  return first;
+}
+
+}  // namespace
+
+std::optional<ToolCall> read_tool_call(const json::Value& payload) {
+  const auto read = [&](const json::Value& call, std::string_view name) -> std::optional<ToolCall> {
+    if (name.empty()) return std::nullopt;
+    ToolCall result{.name = name, .id = call_id(payload, call)};
+    for (const char* input : {"tool_input", "toolInput", "args", "input", "parameters"})
+      if (!result.input) result.input = find(call, input);
+    return result;
+  };
+  for (const char* name : {"tool_name", "toolName", "tool"})
+    if (const auto call = read(payload, text_of(payload, name))) return call;
+  for (const char* owner : {"toolCall", "tool_call", "tool_result", "preToolUse", "postToolUse"})
+    for (const char* name : {"name", "toolName", "tool"})
+      if (const json::Value& call = member(payload, owner); const auto result = read(call, text_of(call, name)))
+        return result;
+  return std::nullopt;
+}
+
+bool is_tool_call_id(std::string_view id) {
+  constexpr std::size_t longest = 128;
+  return !id.empty() && id.size() <= longest && std::ranges::all_of(id, [](char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' ||
+           c == '.' || c == '_';
+  });
+}
+
+const record::Names& names_of(ToolOutcome) {
+  using enum ToolOutcome;
+  static const record::Names names("ToolOutcome",
+                                   {{success, "success"}, {error, "error"}, {unknown, "unknown"}});
+  return names;
+}
+
+ToolOutcome tool_outcome(AgentKind agent, const json::Value& payload) {
+  using enum AgentKind;
+  using enum ToolOutcome;
+  switch (agent) {
+    case claude_code:
+    case openclaw:
+    case antigravity_cli:
+    case kimi_code:
+    case zcode:
+    case muse:
+    case qwen_code:
+    case qoder:
+      return error_if(!text_of(payload, "error").empty());
+    case cursor: {
+      const std::string_view failure = text_of(payload, "failure_type");
+      if (member(payload, "failure_type").is_string())
+        return error_if(failure == "timeout" || failure == "error");
+      return error_if(!text_of(payload, "error_message").empty());
+    }
+    case gemini_cli: {
+      const json::Value& response = member(payload, "tool_response");
+      return response.is_object() ? error_if(!member(response, "error").is_null(), success) : unknown;
+    }
+    case omp:
+    case pi:
+      return outcome_of(find(payload, "isError"), false);
+    case devin:
+    case kiro_cli:
+      return outcome_of(find(member(payload, "tool_response"), "success"), true);
+    case hermes: {
+      const std::string_view status = text_of(member(payload, "extra"), "status");
+      return error_if(status == "error", status == "ok" ? success : unknown);
+    }
+    case copilot_cli: {
+      const json::Value& type = member(member(payload, "tool_result"), "result_type");
+      if (!type.is_string()) return error_if(!text_of(payload, "error").empty());
+      const std::string_view name = type.get_string();
+      return error_if(name == "error" || name == "failure", name == "success" ? success : unknown);
+    }
+    case cline: {
+      if (const json::Value* result = find(payload, "tool_result")) {
+        const json::Value& error_value = member(*result, "error");
+        const bool is_blank = error_value.is_string() && error_value.get_string().empty();
+        return error_if(!error_value.is_null() && !is_blank, success);
+      }
+      const json::Value* succeeded = find(member(payload, "postToolUse"), "success");
+      return error_if(outcome_of(succeeded, true) == error, success);
+    }
+    default:
+      return unknown;
+  }
+}
+
+std::optional<std::string> mcp_tool_name(std::string_view server, std::string_view tool) {
+  constexpr std::size_t longest = 64;
+  const std::string name = "mcp__" + std::string(server) + "__" + std::string(tool);
+  const bool is_plain = is_tool_call_id(name) && name.find('.') == name.npos;
+  if (server.empty() || tool.empty() || !is_plain || name.size() > longest) return std::nullopt;
+  return name;
+}
+
+}  // namespace orvane

@@ -1,0 +1,64 @@
+#include "core/capture/named_paths.h"
+
+#include <algorithm>
+
+#include "base/url.h"
+#include "core/capture/place.h"
+
+namespace orvane::capture {
+namespace {
+
+// Calls `take` with each piece between signs that seldom belong to a path.
+template <class Take>
+void for_each_piece(std::string_view text, const Take& take) {
+  constexpr std::string_view separators = " \t\r\n\"'`=:,;@|&<>()[]{}";
+  while (!text.empty()) {
+    const std::size_t end = std::min(text.find_first_of(separators), text.size());
+    if (end > 0) take(text.substr(0, end));
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+}
+
+}  // namespace
+
+void add_paths_in_file_name(std::string name, std::vector<std::string>& paths) {
+  std::string_view text = name;
+  if (const std::size_t url = text.find("file://"); url != text.npos) {
+    std::string_view path = text.substr(url + 7);
+    path.remove_prefix(std::min(path.find('/'), path.size()));  // a host
+    paths.push_back(percent_decode(path));
+  }
+  if (text.starts_with('@') || text.starts_with(':')) {
+    text.remove_prefix(1);
+    paths.emplace_back(text);
+  }
+  for (std::size_t end = 1; (end = text.find_first_of(":?", end)) != text.npos; ++end)
+    paths.emplace_back(text.substr(0, end));
+  paths.push_back(std::move(name));
+}
+
+void add_paths_in_word(std::string word, std::vector<std::string>& paths) {
+  if (word.starts_with("http://") || word.starts_with("https://")) return;
+  for_each_piece(word, [&](std::string_view piece) {
+    if (piece.size() < word.size()) paths.emplace_back(piece);
+    constexpr std::size_t most_letters = 5;  // "-xzfa/b"
+    if (piece.starts_with('-'))
+      for (std::size_t i = 2; i < std::min(piece.size(), most_letters + 1); ++i)
+        paths.emplace_back(piece.substr(i));
+  });
+  add_paths_in_file_name(std::move(word), paths);
+}
+
+void add_paths_in_text(std::string_view text, std::vector<std::string>& paths) {
+  for_each_piece(text, [&](std::string_view piece) {
+    while (piece.ends_with('.') || piece.ends_with('?') || piece.ends_with('!')) piece.remove_suffix(1);
+    if (piece.size() < 2 || piece.find_first_of("./\\") == piece.npos ||
+        piece.find(unknown_text) != piece.npos)
+      return;
+    paths.emplace_back(piece);
+    const bool is_in_patch = piece.starts_with("a/") || piece.starts_with("b/");
+    if (is_in_patch) paths.emplace_back(piece.substr(2));
+  });
+}
+
+}  // namespace orvane::capture

@@ -1,0 +1,21 @@
+// What kind of thing an agent's tool does, told by its name.
+#pragma once
+
+#include <string_view>
+
+#include "base/record.h"
+#include "core/agent_kind.h"
+
+namespace orvane::capture {
+
+enum class ToolFamily {
+  file,         // reads or writes files that it names
+  search_list,  // searches or lists folders
+  non_file,     // runs commands, looks at the web, asks people, hands work on
+  unknown,
+};
+const record::Names& names_of(ToolFamily);
+
+ToolFamily tool_family(AgentKind agent, std::string_view tool);
+
+}  // namespace orvane::capture

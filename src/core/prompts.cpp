@@ -1,0 +1,148 @@
+#include "core/prompts.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "core/directory_path.h"
+
+namespace orvane {
+namespace {
+
+std::string_view without_leading_blanks(std::string_view text, bool also_invisible = false) {
+  for (std::string_view rest = text; !rest.empty(); text = rest) {
+    const char32_t c = text::next_code_point(rest);
+    const bool is_invisible = c == 0x200B || c == 0x2060 || c == 0xFEFF;
+    if (!text::is_white_space(c) && !(also_invisible && is_invisible)) break;
+  }
+  return text;
+}
+
+template <std::size_t n>
+bool starts_with_any(std::string_view text, const std::string_view (&beginnings)[n]) {
+  return std::ranges::any_of(beginnings, [&](auto beginning) { return text.starts_with(beginning); });
+}
+
+// "Delegated task abc123 (running)"
+bool is_task_notice(std::string_view text) {
+  constexpr std::string_view beginning = "Delegated task ";
+  constexpr std::string_view states[] = {" (", " in child thread ", " [", " reached a terminal state"};
+  if (!text.starts_with(beginning)) return false;
+  text.remove_prefix(beginning.size());
+  const std::size_t end = text.find_first_of(" \t\r\n");
+  return end != 0 && end != text.npos && starts_with_any(text.substr(end), states);
+}
+
+bool is_separator(char32_t c) {
+  constexpr std::u32string_view marks = U"!,.،؛。！，";
+  return text::is_white_space(c) || marks.find(c) != marks.npos;
+}
+
+// How much of the text is the phrase, standing by itself. Chinese needs no blank behind it.
+std::size_t length_of_phrase(std::string_view text, std::string_view phrase) {
+  if (!text.starts_with(phrase)) return 0;
+  std::string_view first = phrase;
+  std::string_view rest = text.substr(phrase.size());
+  const char32_t c = text::next_code_point(first);
+  const bool is_chinese = c >= 0x4E00 && c <= 0x9FFF;
+  if (!is_chinese && !rest.empty() && text::is_letter_or_digit(text::next_code_point(rest))) return 0;
+  return phrase.size();
+}
+
+}  // namespace
+
+bool is_injected_prompt(std::string_view text) {
+  constexpr std::string_view beginnings[] = {
+      "Another Claude session sent a message.",
+      "This session is being continued from a previous conversation",
+      "[T3 Code: the agent in T3 thread \"",
+      "[T3 Code: scheduled task \"",
+      "[T3 Code: this message came through T3 Code's tools, not from the user",
+  };
+  constexpr std::string_view tags[] = {"<teammate-message", "<agent-message", "<cross-session-message",
+                                       "<task-notification"};
+  text = without_leading_blanks(text);
+  return starts_with_any(text, beginnings) || is_task_notice(text) ||
+         std::ranges::any_of(tags, [&](std::string_view tag) {
+           return text.starts_with(tag) && text.find_first_of("\t\n\f\r />", tag.size()) == tag.size();
+         });
+}
+
+bool is_codex_internal_prompt(std::string_view text) {
+  constexpr std::string_view overview = "# Overview";
+  text = without_leading_blanks(text, true);
+  if (text.starts_with("The following is the Codex agent history whose request action you are assessing."))
+    return true;
+  return text.starts_with(overview) &&
+         without_leading_blanks(text.substr(overview.size()))
+             .starts_with("Generate 0 to 3 hyperpersonalized suggestions for what this user can do with "
+                          "Codex in this local project:");
+}
+
+bool is_agents_md_preamble(std::string_view text) {
+  constexpr std::string_view heading = "# AGENTS.md instructions";
+  text = without_leading_blanks(text);
+  if (!text.starts_with(heading)) return false;
+  text.remove_prefix(heading.size());
+  return text.empty() || text.starts_with(" for ") || text[0] == '\r' || text[0] == '\n';
+}
+
+bool starts_with_markup_tag(std::string_view text) {
+  constexpr std::size_t longest = 64;
+  text = without_leading_blanks(text);
+  const std::size_t end = text.substr(0, longest + 2).find('>');
+  if (!text.starts_with('<') || end == text.npos || end < 2) return false;
+  return std::ranges::all_of(text.substr(1, end - 1), [](char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' ||
+           c == '/' || c == '_';
+  });
+}
+
+bool is_noise_prompt(std::string_view text) {
+  constexpr std::string_view drawn_by_terminals[] = {"─", "│", "┌", "├", "└", "╭", "╰", "❯", "➜"};
+  text = without_leading_blanks(text);
+  return text.empty() || starts_with_markup_tag(text) || is_injected_prompt(text) ||
+         starts_with_any(text, drawn_by_terminals);
+}
+
+bool is_acknowledgement_prompt(std::string_view prompt) {
+  constexpr std::size_t longest = 20;  // characters
+  constexpr std::string_view phrases[] = {
+      "ok",      "okay",  "okk",    "k",     "kk",   "thanks", "thank you", "thx",        "ty",
+      "got it",  "done",  "great",  "nice",  "cool", "perfect", "sure",     "sounds good", "will do",
+      "understood", "好的", "好",   "嗯",    "谢谢", "收到",   "明白",      "了解",       "可以的",
+      "تمام",    "شكرا",  "شكراً",  "حسنا",  "حسناً", "ممتاز", "واضح",      "مفهوم",      "تم",
+      "طيب"};
+  const std::string lower = text::lower(prompt);
+  std::string_view rest = text::trim(lower);
+  if (text::count_code_points(rest) > longest) return false;
+  while (!rest.empty()) {
+    std::string_view behind = rest;
+    if (is_separator(text::next_code_point(behind))) {
+      rest = behind;
+      continue;
+    }
+    std::size_t length = 0;
+    for (const std::string_view phrase : phrases) length = std::max(length, length_of_phrase(rest, phrase));
+    if (length == 0) return false;
+    rest.remove_prefix(length);
+  }
+  return true;
+}
+
+bool is_codex_memories_directory(std::string_view path) {
+  const std::string lower = "/" + text::ascii_lower(with_plain_slashes(path));
+  return lower.ends_with("/.codex/memories");
+}
+
+std::optional<std::string_view> message_part_text(const json::Value& part) {
+  constexpr std::string_view media[] = {"input_image", "input_audio", "image_url", "image", "audio"};
+  if (part.is_string()) return std::string_view(part.get_string());
+  const std::string type = text::ascii_lower(text::trim(json::text_of(part, "type")));
+  if (std::ranges::count(media, type) > 0) return std::nullopt;
+  for (const char* name : {"text", "content", "input_text", "output_text", "summary_text"})
+    if (const json::Value* text = json::find(part, name); text && text->is_string())
+      return std::string_view(text->get_string());
+  return std::nullopt;
+}
+
+}  // namespace orvane

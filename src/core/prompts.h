@@ -1,0 +1,34 @@
+// Which texts in the user's turn are the user's own words. Agents, and programs around them, put others
+// there; no session is named after those, and no recap tells them.
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "base/json.h"
+
+namespace orvane {
+
+// Written by another session, by the agent after it cleared its context, or by a program that passes on
+// tasks.
+bool is_injected_prompt(std::string_view text);
+// Of Codex's own background work.
+bool is_codex_internal_prompt(std::string_view text);
+// The project's AGENTS.md, which Codex puts before the first prompt.
+bool is_agents_md_preamble(std::string_view text);
+// "<system-reminder>": a wrapper of the agent.
+bool starts_with_markup_tag(std::string_view text);
+
+// Not a request of the user: blank, one of the above but for Codex's, or copied from a terminal.
+bool is_noise_prompt(std::string_view text);
+
+// Only "ok", "thanks!", "好的，谢谢" and the like: says nothing of what to go on with.
+bool is_acknowledgement_prompt(std::string_view text);
+
+// Where Codex's background work on its memories runs.
+bool is_codex_memories_directory(std::string_view path);
+
+// The text of a part of a message, which may be a text itself. Nothing for images and sounds.
+std::optional<std::string_view> message_part_text(const json::Value& part);
+
+}  // namespace orvane

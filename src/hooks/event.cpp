@@ -1,0 +1,100 @@
+#include "hooks/event.h"
+
+#include "base/text.h"
+#include "core/agents/payload.h"
+#include "hooks/payload_text.h"
+#include "hooks/turn_end.h"
+
+namespace orvane::hooks {
+namespace {
+
+constexpr std::string_view letters_and_digits =
+    "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";
+
+bool is_token(std::string_view text, std::size_t longest, std::string_view also) {
+  return !text.empty() && text.size() <= longest &&
+         text.find_first_not_of(std::string(letters_and_digits).append(also)) == text.npos;
+}
+
+std::string unless_blank(const std::string& text) {
+  return text::is_blank(text) ? "" : text;
+}
+
+std::optional<observations::Provenance> provenance_of(const HookQuery& query, HookEvent kind) {
+  const std::string_view extension = text::trim(query.extension);
+  std::string_view event = text::trim(query.source_event);
+  if (event.empty() && kind == HookEvent::other) event = text::trim(query.event);
+  constexpr std::string_view also = "._-:";
+  if (!is_token(extension, 64, also) || !is_token(event, 128, also)) return std::nullopt;
+  return observations::Provenance{std::string(extension), std::string(event)};
+}
+
+Place place_of(const HookQuery& query, std::string_view directory) {
+  Place place{
+      .directory = directory.empty() ? unless_blank(query.cwd) : std::string(directory),
+      .workspace = unless_blank(query.workspace),
+      .project = unless_blank(query.project),
+      .identity = accept_identity(query.identity, query.identity_src),
+      .is_marked = query.project_src == "marker",
+      .takes_repository_name = text::trim(query.identity_style) == "path",
+  };
+  if (!query.aliases) return place;
+  place.has_aliases = !parse_aliases(*query.aliases).empty();
+  // They only say how the project of a repository was called before.
+  const bool has_remote = place.identity && place.identity->source == IdentitySource::git_remote;
+  if (place.project.empty() || !place.is_marked || !has_remote) throw AliasError();
+  return place;
+}
+
+// A skill or a subagent says more than the tool that starts it.
+std::string tool_name(const ToolCall& call) {
+  const json::Value none;
+  for (const char* name : {"subagent_type", "skill"}) {
+    const std::string_view started = json::text_of(call.input ? *call.input : none, name);
+    if (!started.empty()) return std::string(started);
+  }
+  return std::string(call.name);
+}
+
+ToolNote note_of_tool(AgentKind agent, const json::Value& payload) {
+  const auto call = read_tool_call(payload);
+  if (!call) return {};
+  return {.family = capture::tool_family(agent, call->name),
+          .name = tool_name(*call),
+          .call_id = is_tool_call_id(call->id) ? std::string(call->id) : "",
+          .outcome = tool_outcome(agent, payload)};
+}
+
+}  // namespace
+
+Event read_event(const HookQuery& query, json::Value payload) {
+  remove_answer(payload);
+  const bool is_cursor = json::find(payload, "cursor_version") != nullptr;
+  const AgentKind agent = is_cursor ? AgentKind::cursor : parse_agent_kind(query.agent);
+  const HookEvent kind = record::find<HookEvent>(query.event).value_or(HookEvent::other);
+  remove_prompt_additions(agent, payload);
+
+  Event event{.kind = kind, .agent = agent};
+  event.session = payload_session_id(payload);
+  // Hermes names the session that begins as well, and means the other one.
+  if (kind == HookEvent::session_end) {
+    const std::string ended = first_text(payload, {"old_session_id"});
+    if (!text::is_blank(ended)) event.session = ended;
+  }
+  if (event.session.empty()) event.session = unless_blank(query.session_id);
+  event.place = place_of(query, payload_directory(agent, payload));
+  if (kind == HookEvent::pre_tool_use || kind == HookEvent::post_tool_use)
+    event.tool = note_of_tool(agent, payload);
+  event.answer = take_answer(payload, agent, kind);
+  if (!text::is_truthy(query.capture_assistant)) event.answer.clear();
+  event.payload = std::move(payload);
+  event.provenance = provenance_of(query, kind);
+  if (is_token(query.ingest_key, 64, "_-")) event.key = query.ingest_key;
+  event.is_automated = text::trim(query.session_origin) == "automation";
+  event.drops_subagents = text::is_truthy(query.drop_subagent);
+  event.searches_everywhere = text::is_truthy(query.default_global);
+  event.reaches_all_owners = text::is_truthy(query.all_owners);
+  return event;
+}
+
+}  // namespace orvane::hooks

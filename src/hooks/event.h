@@ -1,0 +1,46 @@
+// One event of an agent, as its hook reports it: the payload is the agent's own, the query says
+// what the hook knows beside it.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "base/json.h"
+#include "core/agent_kind.h"
+#include "core/agents/tool_call.h"
+#include "core/capture/tool_family.h"
+#include "core/hook_event.h"
+#include "hooks/project.h"
+#include "hooks/query.h"
+#include "store/observations.h"
+
+namespace orvane::hooks {
+
+// What is told of every tool call, also of one whose text is not kept.
+struct ToolNote {
+  capture::ToolFamily family = capture::ToolFamily::unknown;
+  std::string name{};
+  std::string call_id{};
+  ToolOutcome outcome = ToolOutcome::unknown;
+};
+
+struct Event {
+  HookEvent kind = HookEvent::other;
+  AgentKind agent = AgentKind::other;
+  std::string session{};  // the agent's own id; empty while there is none
+  Place place{};
+  json::Value payload{};
+  ToolNote tool{};       // of the two events around a tool call
+  std::string answer{};  // an excerpt of what the agent said last, for `stop`
+  std::optional<observations::Provenance> provenance{};
+  std::optional<std::string> key{};  // see store/ingest_keys.h
+  bool is_automated = false;
+  bool drops_subagents = false;      // nothing of them is kept in this project
+  bool searches_everywhere = false;  // so do the agent's searches, unless they name a project
+  bool reaches_all_owners = false;   // a recovery goes through everybody's sessions
+};
+
+// Throws AliasError; everything else that doesn't fit counts as not said.
+Event read_event(const HookQuery& query, json::Value payload);
+
+}  // namespace orvane::hooks

@@ -1,0 +1,265 @@
+#include "hooks/ingest.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "base/digest.h"
+#include "base/error.h"
+#include "base/log.h"
+#include "base/record.h"
+#include "base/text.h"
+#include "core/agents/payload.h"
+#include "core/prompts.h"
+#include "hooks/capture_check.h"
+#include "hooks/payload_text.h"
+#include "store/session_events.h"
+
+namespace orvane::hooks {
+namespace {
+
+constexpr log::Target log_hooks{"orvane_hooks::router"};
+
+constexpr std::size_t most_in_batch = 256;
+// Each event in flight holds a thread of the server. Other callers need some too.
+constexpr std::size_t most_in_flight = 256;
+
+struct BatchItem {
+  std::string url;
+  json::Value body;
+
+  static const record::Table& table() {
+    static const auto table = record::Table::of<BatchItem>("HookBatchItem", {
+        record::required<&BatchItem::url>("url"),
+        record::defaulted<&BatchItem::body>("body"),
+    });
+    return table;
+  }
+};
+
+struct BatchResult {
+  std::size_t index;
+  Outcome outcome;
+
+  static const record::Table& table() {
+    static const auto table = record::Table::of<BatchResult>("HookBatchResult", {
+        record::required<&BatchResult::index>("index"),
+        record::required<&BatchResult::outcome>("outcome"),
+    });
+    return table;
+  }
+};
+
+struct BatchAnswer {
+  std::size_t accepted = 0;  // from the first on, without a gap
+  std::vector<BatchResult> results;
+  std::optional<std::vector<std::size_t>> accepted_indices;  // where `accepted` does not say it
+  std::optional<std::size_t> failed_index;
+
+  static const record::Table& table() {
+    using A = BatchAnswer;
+    static const auto table = record::Table::of<A>("HookBatchAck", {
+        record::required<&A::accepted>("accepted"),
+        record::required<&A::results>("results"),
+        record::optional<&A::accepted_indices>("accepted_indices").left_out(),
+        record::optional<&A::failed_index>("failed_index").left_out(),
+    });
+    return table;
+  }
+};
+
+http::Response answer(BatchAnswer answer, int status) {
+  std::vector<std::size_t> indices;
+  for (const BatchResult& result : answer.results) {
+    if (result.index == answer.accepted) ++answer.accepted;
+    indices.push_back(result.index);
+  }
+  // Clients read an absent list as "the first `accepted`". An empty one says that nothing was taken
+  // although there was room.
+  const bool says_nothing_new = indices.size() == answer.accepted;
+  if (!says_nothing_new || (indices.empty() && status == 200))
+    answer.accepted_indices = std::move(indices);
+  return http::Response::json(record::to_json(answer), status);
+}
+
+HookQuery query_of_url(std::string_view url) {
+  const std::size_t mark = url.find('?');
+  try {
+    return record::from_query<HookQuery>(mark == url.npos ? "" : url.substr(mark + 1));
+  } catch (const record::Error&) {
+    return {};  // the payload may say enough
+  }
+}
+
+// For the rate limiter, which keeps it, and for logs.
+std::string source_of(const Event& event, const Caller& caller) {
+  std::string source = fmt::format("u:{}\n", caller.actor.identity_key().value_or(""));
+  if (event.session.empty()) {
+    source += fmt::format("missing:{}:{}:{}", record::name(event.agent), event.place.directory,
+                          digest::sha256_hex(json::write(event.payload)));
+  } else {
+    source += "s:" + event.session;
+  }
+  return source.size() <= 128 ? source : "h:" + digest::sha256_hex(source);
+}
+
+std::optional<http::Response> read_body(const http::Request& request, json::Value& body) {
+  const std::string_view type = request.headers.find("content-type").value_or("");
+  if (text::ascii_lower(text::trim(type.substr(0, type.find(';')))) != "application/json")
+    return http::Response::text("Expected request with `Content-Type: application/json`", 415);
+  try {
+    body = parse_payload(request.body);
+    return std::nullopt;
+  } catch (const json::ParseError& error) {
+    return http::Response::text(
+        fmt::format("Failed to parse the request body as JSON: {}", error.what()), 400);
+  }
+}
+
+// Codex sends agents of its own through old sessions, to write down what it learned.
+bool is_of_codex_memory(const Event& event) {
+  if (event.agent != AgentKind::codex) return false;
+  const std::string prompt =
+      text::ascii_lower(text::trim(first_text(event.payload, {"prompt", "message", "text"})));
+  return is_codex_memories_directory(event.place.directory) ||
+         prompt.starts_with("## memory writing agent");
+}
+
+class InFlight {
+ public:
+  explicit InFlight(std::atomic<std::size_t>& count)
+      : count_(count), has_room_(++count <= most_in_flight) {}
+  ~InFlight() { --count_; }
+  InFlight(const InFlight&) = delete;
+  InFlight& operator=(const InFlight&) = delete;
+
+  bool has_room() const { return has_room_; }
+
+ private:
+  std::atomic<std::size_t>& count_;
+  const bool has_room_;
+};
+
+}  // namespace
+
+Ingest::Ingest(const Services& services)
+    : settings_(services.config.ingest),
+      tracker_(services),
+      limiter_(services.config.hook_rate_per_sec, services.config.hook_rate_burst) {}
+
+bool Ingest::is_on_drop_list(const Event& event) const {
+  using std::ranges::any_of;
+  if (any_of(settings_.drop_events, [&](const std::string& name) {
+        return record::find<HookEvent>(name) == event.kind;
+      }))
+    return true;
+  const auto call = event.tool.name.empty() ? std::nullopt : read_tool_call(event.payload);
+  return call && (any_of(settings_.drop_tool_use_id_prefixes,
+                         [&](const std::string& prefix) { return call->id.starts_with(prefix); }) ||
+                  std::ranges::count(settings_.drop_tool_names, call->name) > 0);
+}
+
+std::optional<Ingest::Taken> Ingest::drop(Event& event) {
+  using enum Outcome;
+  if (!check_capture(event)) return Taken{dropped_policy, "capture policy dropped"};
+  if (event.agent == AgentKind::cursor && event.session == "empty-state-draft")
+    return Taken{dropped_invalid, "cursor draft placeholder dropped"};
+  if (event.drops_subagents && subagents_.sent(event))
+    return Taken{dropped_subagent, "subagent capture dropped"};
+  if (is_on_drop_list(event)) return Taken{dropped_policy, "ingest drop list"};
+  if (is_of_codex_memory(event))
+    return Taken{dropped_policy, "harness self-maintenance session dropped"};
+  if (event.agent == AgentKind::claude_code && event.kind == HookEvent::user_prompt &&
+      json::text_of(event.payload, "source") == "poll_event")
+    return Taken{dropped_policy, "code mode poll event dropped"};
+  return std::nullopt;
+}
+
+Ingest::Taken Ingest::take(const HookQuery& query, json::Value payload, const Caller& caller) {
+  Event event;
+  try {
+    event = read_event(query, std::move(payload));
+  } catch (const AliasError&) {
+    return {Outcome::dropped_invalid, "invalid marker aliases"};
+  }
+  if (const auto dropped = drop(event)) return *dropped;
+  // Whoever finds the server busy keeps their budget.
+  const InFlight event_in_flight(in_flight_);
+  if (!event_in_flight.has_room()) {
+    log_hooks.warn("hook ingest saturated; dropping event with 429");
+    return {.text = "hook queue full", .is_full = true};
+  }
+  if (const std::string source = source_of(event, caller); !limiter_.admits(source)) {
+    log_hooks.warn("hook ingest rate limit exceeded for source; dropping event with 429",
+                   {{"source", source}});
+    return {.text = "hook source rate limited"};
+  }
+  return {tracker_.process(event, caller), "queued"};
+}
+
+http::Response Ingest::take_one(const http::Request& request) {
+  HookQuery query;
+  try {
+    query = record::from_query<HookQuery>(request.query);
+  } catch (const record::Error& error) {
+    return http::Response::text(
+        fmt::format("Failed to deserialize query string: {}", error.what()), 400);
+  }
+  json::Value payload;
+  if (const auto refusal = read_body(request, payload)) return *refusal;
+  try {
+    const Taken taken = take(query, std::move(payload), caller_of(request));
+    return http::Response::text(taken.text, taken.outcome ? 202 : 429);
+  } catch (const sessions::OtherAgent& error) {
+    return http::Response::json(
+        {{"error", "agent_mismatch"}, {"bound_agent", record::name(error.agent())}}, 409);
+  }
+}
+
+http::Response Ingest::take_batch(const http::Request& request) {
+  json::Value body;
+  if (const auto refusal = read_body(request, body)) return *refusal;
+  std::vector<BatchItem> items;
+  try {
+    items = record::from_json<std::vector<BatchItem>>(body);
+  } catch (const record::Error& error) {
+    return http::Response::text(
+        fmt::format("Failed to deserialize the JSON body into the target type: {}", error.what()),
+        422);
+  }
+  if (items.size() > most_in_batch) {
+    log_hooks.warn("hook batch too large; rejecting before processing",
+                   {{"items", items.size()}, {"max", most_in_batch}});
+    return http::Response::json(record::to_json(BatchAnswer()), 413);
+  }
+
+  BatchAnswer done;
+  // Once the caller has gone, nobody learns what became of the rest: it will come again.
+  for (std::size_t i = 0; i < items.size() && !request.gone.stop_requested(); ++i) {
+    try {
+      const Taken taken =
+          take(query_of_url(items[i].url), std::move(items[i].body), caller_of(request));
+      if (taken.is_full) return answer(std::move(done), 429);
+      if (taken.outcome) done.results.push_back({i, *taken.outcome});
+    } catch (const sessions::OtherAgent&) {
+      done.results.push_back({i, Outcome::dropped_collision});
+    } catch (const std::exception& error) {
+      log_hooks.warn("hook batch item failed; stopping (fail-fast)",
+                     {{"error", describe(error)}, {"accepted", done.results.size()}});
+      done.failed_index = i;
+      break;
+    }
+  }
+  return answer(std::move(done), 200);
+}
+
+http::Router routes(Ingest& ingest) {
+  http::Router router;
+  router.post("/hook", [&](const http::Request& request) { return ingest.take_one(request); });
+  router.post("/hook/batch",
+              [&](const http::Request& request) { return ingest.take_batch(request); });
+  return router;
+}
+
+}  // namespace orvane::hooks

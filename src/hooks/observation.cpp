@@ -1,0 +1,135 @@
+#include "hooks/observation.h"
+
+#include <fmt/format.h>
+
+#include "base/text.h"
+#include "core/agents/payload.h"
+#include "core/capture/file_record.h"
+#include "core/capture/tool_reach.h"
+#include "core/clean_text.h"
+#include "core/prompts.h"
+#include "hooks/payload_text.h"
+#include "hooks/tool_output.h"
+#include "hooks/turn_end.h"
+
+namespace orvane::hooks {
+namespace {
+
+constexpr std::size_t longest_text = 16 * 1024;
+// There are many of these, and each says little.
+constexpr std::size_t longest_side_note = 2000;
+
+struct Texts {
+  std::string title;
+  std::string body{};
+};
+
+std::string short_body(HookEvent kind, std::string_view text) {
+  switch (kind) {
+    // People say at the end what they want.
+    case HookEvent::user_prompt: return without_middle(text, longest_text);
+    case HookEvent::pre_tool_use:
+    case HookEvent::post_tool_use:
+    case HookEvent::notification:
+    case HookEvent::other: return text::shortened(text, longest_side_note);
+    default: return text::shortened(text, longest_text);
+  }
+}
+
+Texts prompt_texts(const Event& event) {
+  std::string prompt =
+      first_text(event.payload, {"prompt", "message", "text", "submitted_prompt", "user_message"});
+  std::string title = first_line(prompt);
+  return {std::move(title), std::move(prompt)};
+}
+
+// By which readers tell the calls of one tool from those of another.
+bool is_tool_name(std::string_view name) {
+  return !name.empty() && name.size() <= 64 &&
+         name.find_first_not_of(
+             "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_") == name.npos;
+}
+
+std::string tool_text(const Event& event) {
+  if (event.kind == HookEvent::post_tool_use) return tool_output(event.agent, event.payload);
+  const auto call = read_tool_call(event.payload);
+  return call && call->input ? json::write(*call->input) : "";
+}
+
+Texts tool_texts(const Event& event, const Config& config) {
+  const ToolNote& tool = event.tool;
+  Texts texts{.title = fmt::format("tool {}", record::name(tool.family)),
+              .body = fmt::format("tool_family: {}", record::name(tool.family))};
+  if (config.ingest.record_tool_names && is_tool_name(tool.name)) texts.title += ": " + tool.name;
+  if (!tool.call_id.empty()) texts.body += "\ntool_call_id: " + tool.call_id;
+  if (event.kind == HookEvent::post_tool_use)
+    texts.body += fmt::format("\noutcome: {}", record::name(tool.outcome));
+  if (const std::string text = tool_text(event); !text.empty()) texts.body += "\n---\n" + text;
+  return texts;
+}
+
+Texts stop_texts(const Event& event, const Config& config) {
+  const TurnEnd end = turn_end(event.agent, event.payload);
+  Texts texts{.title = end.reason.empty() ? "stop" : end.reason};
+  if (config.capture_assistant)
+    texts.body = without_middle(event.answer, config.assistant_excerpt_max_bytes);
+  return texts;
+}
+
+Texts session_end_texts(const Event& event) {
+  const std::string reason = first_text(event.payload, {"reason"});
+  return {"session-end", reason.empty() ? "" : "reason: " + reason};
+}
+
+Texts other_texts(const Event& event) {
+  const std::string title = first_line(first_text(event.payload, {"title", "message"}));
+  return {title.empty() ? std::string(record::name(event.kind)) : title,
+          first_text(event.payload, {"message", "summary", "trigger"})};
+}
+
+// Only the hook beside the agent knows where the checkout begins.
+std::optional<std::string> file_in_checkout(const Event& event, const Sanitizer& sanitizer) {
+  const json::Value* file = json::find(event.payload, capture::file_record_member);
+  if (!file || event.kind != HookEvent::post_tool_use) return std::nullopt;
+  const auto reach =
+      capture::reach_of_tool_call(event.agent, event.payload, event.place.directory, "");
+  const std::string_view path = json::text_of(*file, "path");
+  if (!reach.single_file() || !is_clean_file_path(sanitizer, path)) return std::nullopt;
+  return std::string(path);
+}
+
+// Where the kind of event says too much, or too little.
+std::optional<TrustClass> trust_in(const Event& event, const Texts& texts) {
+  if (event.kind == HookEvent::user_prompt &&
+      (is_subagent_payload(event.agent, event.payload) || is_injected_prompt(texts.body)))
+    return TrustClass::model_generated;
+  if (event.provenance && event.provenance->event == "tool_result") return TrustClass::tool_result;
+  return std::nullopt;
+}
+
+Texts texts_of(const Event& event, const Config& config) {
+  switch (event.kind) {
+    case HookEvent::user_prompt: return prompt_texts(event);
+    case HookEvent::pre_tool_use:
+    case HookEvent::post_tool_use: return tool_texts(event, config);
+    case HookEvent::stop: return stop_texts(event, config);
+    case HookEvent::session_end: return session_end_texts(event);
+    default: return other_texts(event);
+  }
+}
+
+}  // namespace
+
+observations::NewObservation observation_of(const Event& event, const Config& config,
+                                            const Sanitizer& sanitizer) {
+  const Texts texts = texts_of(event, config);
+  return {.kind = event.kind,
+          .title = clean_title(sanitizer, texts.title),
+          .body = short_body(event.kind, sanitizer.clean(texts.body)),
+          .provenance = event.provenance,
+          .file_path =
+              config.ingest.index_file_paths ? file_in_checkout(event, sanitizer) : std::nullopt,
+          .trust = trust_in(event, texts)};
+}
+
+}  // namespace orvane::hooks

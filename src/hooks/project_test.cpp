@@ -1,0 +1,61 @@
+#include "hooks/project.h"
+
+#include <gtest/gtest.h>
+
+#include "core/project_names.h"
+#include "store/errors.h"
+#include "store/project_lookup.h"
+#include "store/test_database.h"
+
+namespace orvane::hooks {
+namespace {
+
+struct HookProjectTest : DatabaseTest {
+  std::string found(const Place& place) {
+    const Scope scope =
+        find_or_make_project(db, place, {.is_unrestricted = true}, AccessMode::open, "/home/anna");
+    const auto project = projects::get(db, scope.project);
+    return project->workspace_name + "/" + project->name;
+  }
+};
+
+TEST_F(HookProjectTest, ADirectoryBelongsToTheProjectAroundIt) {
+  EXPECT_EQ(found({.directory = "/srv/api"}), "default/api");
+  EXPECT_EQ(found({.directory = "/srv/api/src/"}), "default/api");
+  EXPECT_EQ(found({.directory = "C:\\Work\\Web"}), "default/Web");
+  EXPECT_EQ(found({.directory = "c:/work/web/src"}), "default/Web");
+  EXPECT_EQ(found({.directory = "/home/anna"}), "default/anna");
+  EXPECT_EQ(found({.directory = "/home/anna/notes"}), "default/notes") << "not that of the home";
+  EXPECT_EQ(found({}), "default/scratch");
+  EXPECT_EQ(found({.directory = "/srv/api", .workspace = "acme"}), "acme/api");
+}
+
+TEST_F(HookProjectTest, AMarkedProjectIsTheOneThatIsCalledSo) {
+  EXPECT_EQ(found({.directory = "/srv/api", .project = "tools", .is_marked = true}),
+            "default/tools");
+  EXPECT_EQ(found({.directory = "/srv/api/src"}), "default/src")
+      << "the marker is for its own readers";
+  EXPECT_EQ(found({.project = "acme/tools", .is_marked = true}), "default/acme-tools");
+  for (const char* host : {"a", "b"})
+    add_project("default", {.name = host,
+                            .identity = RepositoryIdentity{fmt::format("{}/x/lib", host),
+                                                           IdentitySource::git_remote}});
+  EXPECT_EQ(found({.project = "lib", .is_marked = true}), "default/lib") << "neither a nor b";
+  EXPECT_THROW(found({.project = "_global"}), StoreError);
+}
+
+TEST_F(HookProjectTest, ARepositoryHasOneProjectWhereverItLies) {
+  const RepositoryIdentity api{"host/acme/api", IdentitySource::git_remote};
+  Place place{.directory = "/srv/api", .identity = api, .takes_repository_name = true};
+  EXPECT_EQ(found(place), "default/acme-api");
+  place.directory = "/home/anna/api-2";
+  EXPECT_EQ(found(place), "default/acme-api");
+  place.project = "mine";
+  place.is_marked = true;
+  EXPECT_EQ(found(place), "default/mine");
+  place.has_aliases = true;
+  EXPECT_EQ(found(place), "default/acme-api");
+}
+
+}  // namespace
+}  // namespace orvane::hooks

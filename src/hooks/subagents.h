@@ -1,0 +1,24 @@
+// Tells events of agents that were sent out by another agent, for projects that keep none of them.
+#pragma once
+
+#include <mutex>
+#include <string>
+
+#include "hooks/bounded_map.h"
+#include "hooks/event.h"
+
+namespace orvane::hooks {
+
+// Any number of threads may use it.
+class Subagents {
+ public:
+  // Most agents report a subagent's work in the session that sent it out, and say so. Others give
+  // it a session of its own and say so only once: that session is remembered until it ends.
+  bool sent(const Event& event);
+
+ private:
+  std::mutex lock_;
+  BoundedMap<std::string, bool> sessions_{4096};
+};
+
+}  // namespace orvane::hooks

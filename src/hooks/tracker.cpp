@@ -1,0 +1,171 @@
+#include "hooks/tracker.h"
+
+#include "base/log.h"
+#include "core/directory_path.h"
+#include "hooks/observation.h"
+#include "hooks/session_name.h"
+#include "hooks/token_report.h"
+#include "store/consolidation_queue.h"
+#include "store/ingest_keys.h"
+#include "store/session_events.h"
+
+namespace orvane::hooks {
+namespace {
+
+constexpr log::Target log_hooks{"orvane_hooks::router"};
+
+// Events that are older come from an import, and say nothing of where people work now.
+constexpr Micros current_for = 3600 * micros_per_second;
+
+// Whether the event belongs where its session began, and not where its directory leads.
+bool stays_with(const sessions::Session& session, const Event& event, MidSessionRouting routing,
+                const std::optional<std::string>& home) {
+  if (event.place.directory.empty()) return true;
+  const std::string root = session.directory.value_or("");
+  if (!is_plain_directory(root) || (home && directory_key(*home) == directory_key(root)))
+    return false;
+  return is_within(event.place.directory, root) || routing == MidSessionRouting::sticky ||
+         event.kind == HookEvent::session_end;
+}
+
+std::optional<std::string> moved_from(const Event& event) {
+  const json::Value* has_moved = json::find(event.payload, "session_moved");
+  const std::string_view from = json::text_of(event.payload, "session_moved_from_cwd");
+  const bool says_so = event.agent == AgentKind::open_code && has_moved && *has_moved == true;
+  return says_so && !from.empty() ? std::optional<std::string>(from) : std::nullopt;
+}
+
+// What the event says of its session. The project is found in the database.
+sessions::Event report_of(const Event& event, const std::optional<std::string>& owner,
+                          const Services& services, Micros now) {
+  const Uuid session =
+      event.session.empty() ? Uuid::generate() : session_uuid_from_native(event.session);
+  const auto occurred_at = parse_rfc3339(json::text_of(event.payload, "occurred_at"));
+  const std::string& directory = event.place.directory;
+  sessions::Event report{
+      .session = {.id = session,
+                  .agent = event.agent,
+                  .directory = directory.empty() ? std::nullopt : std::optional(directory),
+                  .owner = owner,
+                  .is_automated = event.is_automated,
+                  .started_at = occurred_at.value_or(now)},
+      .observation = observation_of(event, services.config, services.sanitizer),
+      .visibility = {event.reaches_all_owners, owner},
+      .key = event.key,
+      .name = session_name(event.payload, services.sanitizer),
+      .moved_from = moved_from(event)};
+  report.observation.session = session;
+  report.observation.created_at = occurred_at;
+  return report;
+}
+
+void end_session(db::Connection& db, const Uuid& session, Micros ended_at, bool consolidates) {
+  if (!sessions::has_work(db, session)) return sessions::end_without_work(db, session, ended_at);
+  sessions::end(db, session, {}, ended_at);
+  if (consolidates) consolidation_queue::add(db, session, now_micros());
+}
+
+Outcome outcome_of(sessions::Admission admission) {
+  switch (admission) {
+    case sessions::Admission::stored: return Outcome::stored;
+    case sessions::Admission::resumed: return Outcome::resumed;
+    case sessions::Admission::replayed: return Outcome::replayed;
+    default: return Outcome::ignored_end;
+  }
+}
+
+}  // namespace
+
+const record::Names& names_of(Outcome) {
+  using enum Outcome;
+  static const record::Names names("HookIngestOutcome",
+                                   {{stored, "stored"},
+                                    {replayed, "replayed"},
+                                    {resumed, "resumed"},
+                                    {ignored_end, "ignored_end"},
+                                    {dropped_policy, "dropped_policy"},
+                                    {dropped_subagent, "dropped_subagent"},
+                                    {dropped_unauthorized, "dropped_unauthorized"},
+                                    {dropped_collision, "dropped_collision"},
+                                    {dropped_invalid, "dropped_invalid"}});
+  return names;
+}
+
+Outcome Tracker::process(const Event& event, const Caller& caller) {
+  const auto drop = [&](Outcome outcome, std::string_view message) {
+    log_hooks.warn(message, {{"session", event.session},
+                             {"agent", record::name(event.agent)},
+                             {"event", record::name(event.kind)}});
+    return outcome;
+  };
+  try {
+    return store(event, caller);
+  } catch (const StoreError& error) {
+    switch (error.kind()) {
+      case StoreError::Kind::forbidden:
+        return drop(Outcome::dropped_unauthorized,
+                    "capture dropped: author may not write this project");
+      case StoreError::Kind::session_collision:
+        return drop(Outcome::dropped_collision, "hook session collision dropped");
+      case StoreError::Kind::session_purged:
+        return drop(Outcome::dropped_invalid, "hook event of a purged session dropped");
+      default:
+        throw;
+    }
+  }
+}
+
+Outcome Tracker::store(const Event& event, const Caller& caller) {
+  if (event.session.empty() && event.kind != HookEvent::session_start)
+    return Outcome::dropped_invalid;
+  const bool has_operators = services_.auth.distinguishes_operators();
+  const Viewer viewer = viewer_of(caller, has_operators);
+  if (event.reaches_all_owners && !viewer.is_unrestricted)
+    throw StoreError(StoreError::Kind::session_collision);
+  const auto owner = has_operators ? caller.actor.identity_key() : std::nullopt;
+
+  const Micros now = now_micros();
+  sessions::Event report = report_of(event, owner, services_, now);
+  const Micros occurred_at = report.observation.created_at.value_or(now);
+  const TokenReport tokens = token_report(event.payload, services_.sanitizer);
+  const auto admitted = services_.store.write("store_hook_event", [&](db::Connection& db) {
+    report.session.scope = report.observation.scope =
+        project_of(db, event, report.session.id, viewer);
+    const sessions::Admitted result = sessions::admit(db, report, now);
+    if (!result.has_effects()) {
+      db.roll_back_at_end();  // perhaps the project was made for it
+      return result;
+    }
+    const Uuid& session = report.session.id;
+    if (!tokens.calls.empty()) usage::add_calls(db, session, tokens.calls, now);
+    if (tokens.total) usage::set_total(db, session, *tokens.total, tokens.model, now);
+    if (event.kind == HookEvent::session_end)
+      end_session(db, session, occurred_at, services_.config.consolidate_on_session_end);
+    if (event.key) ingest_keys::complete(db, result.scope.project, *event.key, now);
+    return result;
+  });
+
+  const CallerKey key{caller.actor.identity_key().value_or(""), event.session};
+  if (event.kind == HookEvent::session_end) {
+    services_.active_projects.has_ended(key);
+  } else if (now - occurred_at < current_for) {
+    services_.active_projects.works_in(key, admitted.scope, event.searches_everywhere);
+  }
+  return outcome_of(admitted.how);
+}
+
+Scope Tracker::project_of(db::Connection& db, const Event& event, const Uuid& session,
+                          const Viewer& viewer) const {
+  // A marker file may send an agent on to another project.
+  const auto known = event.place.is_marked ? std::nullopt : sessions::find(db, session);
+  const Scope scope =
+      known && stays_with(*known, event, services_.config.routing.mid_session, services_.home)
+          ? known->scope
+          : find_or_make_project(db, event.place, viewer, services_.store.new_projects(),
+                                 services_.home);
+  if (const auto denial = access::denial(db, viewer, scope.project, Access::write))
+    throw StoreError(StoreError::Kind::forbidden, denial->reason);
+  return scope;
+}
+
+}  // namespace orvane::hooks

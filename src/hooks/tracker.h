@@ -1,0 +1,61 @@
+// Follows the sessions of agents by the events that they report.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "auth/auth_state.h"
+#include "core/active_projects.h"
+#include "core/caller.h"
+#include "core/sanitize.h"
+#include "core/settings.h"
+#include "hooks/event.h"
+#include "store/store.h"
+
+namespace orvane::hooks {
+
+struct Services {
+  Store& store;
+  const Config& config;
+  AuthState& auth;
+  ActiveProjects& active_projects;
+  const Sanitizer& sanitizer;
+  std::optional<std::string> home{};  // of the user: no checkout, even if somebody works there
+};
+
+// What became of an event. For its sender all of these are final.
+enum class Outcome {
+  stored,
+  replayed,     // it was there already
+  resumed,      // the same, but something that follows from it was missing until now
+  ignored_end,  // of a session that isn't there, or has ended
+  dropped_policy,
+  dropped_subagent,
+  dropped_unauthorized,
+  dropped_collision,
+  dropped_invalid,
+};
+const record::Names& names_of(Outcome);
+
+// Any number of threads may use it. The store takes events in the order in which they come, so
+// those of one session stay in theirs.
+class Tracker {
+ public:
+  explicit Tracker(const Services& services) : services_(services) {}
+
+  // When this returns, the event and all that follows from it is in the database: its session, what
+  // it says of tokens, and the session's end. It happens in one transaction, so that a server which
+  // is killed has all of it or nothing.
+  //
+  // Throws sessions::OtherAgent, and for every other failure the event is to come again.
+  Outcome process(const Event& event, const Caller& caller);
+
+ private:
+  Outcome store(const Event& event, const Caller& caller);
+  Scope project_of(db::Connection& db, const Event& event, const Uuid& session,
+                   const Viewer& viewer) const;
+
+  const Services services_;
+};
+
+}  // namespace orvane::hooks

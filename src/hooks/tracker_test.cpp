@@ -1,0 +1,109 @@
+#include "hooks/tracker.h"
+
+#include <gmock/gmock.h>
+
+#include "base/test_directory.h"
+#include "store/project_lookup.h"
+#include "store/workspaces.h"
+
+namespace orvane::hooks {
+namespace {
+
+struct TrackerTest : testing::Test {
+  TestDirectory directory;
+  Store store{directory.path()};
+  Config config;
+  AuthState auth{config.auth, store};
+  Scope fallback = add_project("scratch", AccessMode::open);
+  ActiveProjects active_projects{config.auto_scope, fallback};
+  Sanitizer sanitizer;
+  Tracker tracker{{store, config, auth, active_projects, sanitizer, "/home/anna"}};
+
+  Scope add_project(std::string_view name, AccessMode mode) {
+    return store.write("add", [&](db::Connection& db) {
+      const Uuid workspace = workspaces::get_or_create(db, "default");
+      return Scope{workspace, projects::create(db, workspace, {.name = name}, mode)};
+    });
+  }
+  Caller add_user(std::string_view name) {
+    const Uuid id = Uuid::generate();
+    store.write("add", [&](db::Connection& db) {
+      db.run("INSERT INTO users (id, username, created_at) VALUES (?1, ?2, 0)", id, name);
+    });
+    return {.actor = {.user = std::string(name)}, .level = AuthLevel::user, .user_id = id};
+  }
+  Outcome report(std::string_view event, std::string directory_of_agent, const Caller& caller = {},
+                 json::Object payload = {}) {
+    payload["session_id"] = "s1";
+    payload["cwd"] = directory_of_agent;
+    return tracker.process(
+        read_event({.event = std::string(event), .agent = "codex"}, std::move(payload)), caller);
+  }
+  std::vector<std::string> texts(std::string_view statement) {
+    return store.read([&](db::Connection& db) { return db.all<std::string>(statement); });
+  }
+  std::vector<std::string> projects_of_observations() {
+    return texts(
+        "SELECT p.name FROM observations o JOIN projects p ON p.id = o.project_id ORDER BY "
+        "o.rowid");
+  }
+};
+
+using enum Outcome;
+using testing::ElementsAre;
+
+TEST_F(TrackerTest, EventsFollowTheAgentUnlessItStaysNearItsStart) {
+  EXPECT_EQ(report("session-start", "/srv/api"), stored);
+  EXPECT_EQ(report("user-prompt", "/srv/api/src"), stored);
+  EXPECT_EQ(report("user-prompt", ""), stored);
+  EXPECT_EQ(report("user-prompt", "/srv/web"), stored);
+  config.routing.mid_session = MidSessionRouting::sticky;
+  EXPECT_EQ(report("user-prompt", "/srv/web"), stored);
+  EXPECT_EQ(report("session-end", "/srv/web"), stored);
+  EXPECT_THAT(projects_of_observations(), ElementsAre("api", "api", "api", "web", "api", "api"));
+}
+
+TEST_F(TrackerTest, AnEndLeavesNothingBehindWhereNothingWas) {
+  EXPECT_EQ(report("session-end", "/srv/new"), ignored_end);
+  EXPECT_THAT(texts("SELECT name FROM projects"), ElementsAre("scratch"));
+}
+
+TEST_F(TrackerTest, OnlySessionsWithWorkAreConsolidated) {
+  config.consolidate_on_session_end = true;
+  report("session-start", "/srv/api");
+  report("session-end", "/srv/api", {}, {{"occurred_at", "2025-03-01T12:00:00Z"}});
+  EXPECT_THAT(texts("SELECT state FROM session_consolidation_jobs"), ElementsAre());
+  EXPECT_THAT(texts("SELECT CAST(ended_at AS TEXT) FROM sessions"),
+              ElementsAre("1740830400000000"));
+  report("user-prompt", "/srv/api");
+  report("session-end", "/srv/api");
+  EXPECT_THAT(texts("SELECT state FROM session_consolidation_jobs"), ElementsAre("pending"));
+}
+
+TEST_F(TrackerTest, CallsThatNameNoProjectMeanTheOneThatIsWorkedOn) {
+  const auto active = [&] { return active_projects.of({"", "s1"}).scope; };
+  report("user-prompt", "/srv/old", {}, {{"occurred_at", "2025-03-01T12:00:00Z"}});
+  EXPECT_EQ(active(), fallback) << "an import says nothing of today";
+  report("user-prompt", "/srv/api");
+  const Scope api = active();
+  EXPECT_NE(api, fallback);
+  report("user-prompt", "/srv/web");
+  EXPECT_NE(active(), api);
+}
+
+TEST_F(TrackerTest, PeopleReachOnlyTheirProjectsAndSessions) {
+  const Caller anna = add_user("anna"), ben = add_user("ben");
+  add_project("vault", AccessMode::restricted);
+  EXPECT_EQ(report("user-prompt", "/srv/vault", anna), dropped_unauthorized);
+  EXPECT_EQ(report("user-prompt", "/srv/api", anna), stored);
+  EXPECT_EQ(report("user-prompt", "/srv/api", ben), dropped_collision);
+  EXPECT_THAT(texts("SELECT actor_user FROM sessions"), ElementsAre("user:anna"));
+
+  Event recovery = read_event({.event = "stop", .agent = "codex", .all_owners = "1"},
+                              {{"session_id", "s1"}, {"cwd", "/srv/api"}});
+  EXPECT_EQ(tracker.process(recovery, ben), dropped_collision);
+  EXPECT_EQ(tracker.process(recovery, {.level = AuthLevel::root}), stored);
+}
+
+}  // namespace
+}  // namespace orvane::hooks

@@ -1,0 +1,106 @@
+#include "store/observations.h"
+
+#include <fmt/format.h>
+
+#include "store/fts_query.h"
+
+namespace orvane::observations {
+namespace {
+
+TrustClass usual_trust(HookEvent kind) {
+  switch (kind) {
+    case HookEvent::user_prompt: return TrustClass::operator_authored;
+    case HookEvent::post_tool_use: return TrustClass::tool_result;
+    default: return TrustClass::model_generated;
+  }
+}
+
+}  // namespace
+
+std::string_view stored_kind(HookEvent kind) {
+  const bool is_of_subagent = kind == HookEvent::subagent_start || kind == HookEvent::subagent_stop;
+  return record::name(is_of_subagent ? HookEvent::other : kind);
+}
+
+Uuid insert(db::Connection& db, const NewObservation& observation, Micros now) {
+  const Uuid id = Uuid::generate();
+  const auto& provenance = observation.provenance;
+  db.run(
+      "INSERT INTO observations (id, session_id, workspace_id, project_id, kind, extension,"
+      " source_event, title, body, created_at, file_path, trust_class)"
+      " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12)",
+      id, observation.session, observation.scope.workspace, observation.scope.project,
+      stored_kind(observation.kind),
+      provenance ? std::optional(provenance->extension) : std::nullopt,
+      provenance ? std::optional(provenance->event) : std::nullopt, observation.title,
+      observation.body, observation.created_at.value_or(now), observation.file_path,
+      record::name(observation.trust.value_or(usual_trust(observation.kind))));
+  // A row for every observation: one without would be looked at again at each start.
+  db.run("INSERT INTO observations_cjk_fts (rowid, title, body) VALUES (?1, ?2, ?3)",
+         db.last_row_id(), fts::cjk_index_text(observation.title),
+         fts::cjk_index_text(observation.body));
+  return id;
+}
+
+// --- Reading them back ---------------------------------------------------------------------------
+
+void for_each(db::Connection& db, const Part& part, std::optional<HookEvent> kind, Order order,
+              const std::function<bool(const Observation&)>& visit) {
+  const std::string_view direction = order == Order::oldest_first ? "ASC" : "DESC";
+  const std::string sql = fmt::format(
+      "SELECT id, kind, title, body, extension, source_event, trust_class, created_at"
+      " FROM observations WHERE session_id = ?1 AND workspace_id = ?2 AND project_id = ?3"
+      " AND (?4 IS NULL OR kind = ?4) ORDER BY created_at {0}, rowid {0}",
+      direction);
+  const auto wanted = kind ? std::optional(stored_kind(*kind)) : std::nullopt;
+  for (const db::Row& row :
+       db.query(sql, part.session, part.scope.workspace, part.scope.project, wanted)) {
+    Observation observation{.id = row.get<Uuid>(0),
+                            .kind = record::parse<HookEvent>(row.get<std::string_view>(1)),
+                            .title = row.get<std::string>(2),
+                            .body = row.get<std::string>(3),
+                            .trust = record::parse<TrustClass>(row.get<std::string_view>(6)),
+                            .created_at = row.get<Micros>(7)};
+    if (auto extension = row.get<std::optional<std::string>>(4))
+      observation.provenance = {std::move(*extension), row.get<std::string>(5)};
+    if (!visit(observation)) return;
+  }
+}
+
+Summary summary(db::Connection& db, const Part& part) {
+  // The header of a tool call ends with its outcome, see hooks/observation.h.
+  constexpr std::string_view sql =
+      "SELECT COUNT(*), COUNT(CASE WHEN kind = 'user-prompt' THEN 1 END), COUNT(failed_at),"
+      " COALESCE(MAX(kind IN ('user-prompt', 'pre-tool-use', 'post-tool-use')), 0),"
+      " MIN(CASE WHEN kind = 'session-start' THEN created_at END),"
+      " MAX(CASE WHEN kind = 'user-prompt' THEN created_at END),"
+      " MAX(CASE WHEN kind = 'post-tool-use' THEN created_at END), MAX(failed_at),"
+      " MAX(CASE WHEN kind = 'stop' THEN created_at END),"
+      " MAX(CASE WHEN kind = 'stop' AND body <> '' THEN created_at END),"
+      " MAX(CASE WHEN kind = 'session-end' THEN created_at END),"
+      " MIN(CASE trust_class WHEN 'tool_result' THEN 0 WHEN 'model_generated' THEN 1 ELSE 2 END)"
+      " FROM (SELECT *, CASE WHEN kind = 'post-tool-use'"
+      "   AND substr(body, 1, instr(body || ?4, ?4) - 1) LIKE ?5 THEN created_at END AS failed_at"
+      "   FROM observations WHERE session_id = ?1 AND workspace_id = ?2 AND project_id = ?3)";
+  db::Rows rows = db.query(sql, part.session, part.scope.workspace, part.scope.project, "\n---\n",
+                           "%\noutcome: error");
+  rows.next();
+  const db::Row& row = rows.row();
+  const auto time = [&](int column) { return row.get<std::optional<Micros>>(column); };
+  Summary summary{.count = row.get<std::uint64_t>(0),
+                  .prompts = row.get<std::uint64_t>(1),
+                  .failed_calls = row.get<std::uint64_t>(2),
+                  .has_work = row.get<bool>(3),
+                  .started_at = time(4),
+                  .prompted_at = time(5),
+                  .called_at = time(6),
+                  .failed_at = time(7),
+                  .stopped_at = time(8),
+                  .answered_at = time(9),
+                  .ended_at = time(10)};
+  if (const auto rank = row.get<std::optional<int>>(11))
+    summary.trust = static_cast<TrustClass>(*rank);
+  return summary;
+}
+
+}  // namespace orvane::observations

@@ -1,0 +1,81 @@
+// What agents reported, a row for each event. Texts are cleaned and cut before they come here.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "base/sqlite.h"
+#include "base/time.h"
+#include "core/hook_event.h"
+#include "core/page.h"
+#include "core/scope.h"
+
+namespace orvane::observations {
+
+// The agent's own name for an event, and whose vocabulary it is from.
+struct Provenance {
+  std::string extension;
+  std::string event;
+};
+
+struct NewObservation {
+  Uuid session;
+  Scope scope;
+  HookEvent kind;
+  std::string title{};
+  std::string body{};
+  std::optional<Provenance> provenance{};
+  std::optional<std::string> file_path{};  // the one file of a tool call, from the checkout's root
+  std::optional<TrustClass> trust{};       // by the kind, if nothing is said
+  std::optional<Micros> created_at{};      // now, if nothing is said
+};
+
+Uuid insert(db::Connection& db, const NewObservation& observation, Micros now);
+
+// How rows name the kind. Events of subagents have no kind of their own.
+std::string_view stored_kind(HookEvent kind);
+
+// --- Reading them back ---------------------------------------------------------------------------
+
+struct Observation {
+  Uuid id;
+  HookEvent kind;
+  std::string title;
+  std::string body;
+  std::optional<Provenance> provenance;
+  TrustClass trust;
+  Micros created_at;
+};
+
+// What one project has of a session. Its agent may have worked in others too.
+struct Part {
+  Uuid session;
+  Scope scope;
+};
+
+enum class Order { oldest_first, newest_first };
+// Of one kind or, without it, of all, until `visit` returns false.
+void for_each(db::Connection& db, const Part& part, std::optional<HookEvent> kind, Order order,
+              const std::function<bool(const Observation&)>& visit);
+
+// The times are those of the latest such event, but for the start.
+struct Summary {
+  std::uint64_t count = 0;
+  std::uint64_t prompts = 0;
+  std::uint64_t failed_calls = 0;
+  bool has_work = false;  // see sessions::has_work
+  std::optional<Micros> started_at{};
+  std::optional<Micros> prompted_at{};
+  std::optional<Micros> called_at{};  // a tool, that had finished
+  std::optional<Micros> failed_at{};
+  std::optional<Micros> stopped_at{};
+  std::optional<Micros> answered_at{};  // a stop with the agent's answer
+  std::optional<Micros> ended_at{};
+  std::optional<TrustClass> trust{};  // the lowest
+};
+Summary summary(db::Connection& db, const Part& part);
+
+}  // namespace orvane::observations

@@ -1,0 +1,96 @@
+#include "store/sessions.h"
+
+#include <fmt/format.h>
+
+#include "store/audit_log.h"
+#include "store/errors.h"
+
+namespace orvane::sessions {
+namespace {
+
+constexpr std::string_view automated = "automation";
+
+constexpr std::string_view columns =
+    "s.id, s.workspace_id, s.project_id, s.agent_kind, s.cwd, s.actor_user, s.origin IS NOT NULL,"
+    " s.started_at, s.ended_at";
+
+Session from_row(const db::Row& row) {
+  return {
+      .id = row.get<Uuid>(0),
+      .scope = {row.get<Uuid>(1), row.get<Uuid>(2)},
+      .agent = record::parse<AgentKind>(row.get<std::string_view>(3)),
+      .directory = row.get<std::optional<std::string>>(4),
+      .owner = row.get<std::optional<std::string>>(5),
+      .is_automated = row.get<bool>(6),
+      .started_at = row.get<Micros>(7),
+      .ended_at = row.get<std::optional<Micros>>(8),
+  };
+}
+
+}  // namespace
+
+std::optional<Session> find(db::Connection& db, const Uuid& session) {
+  static const std::string sql = fmt::format("SELECT {} FROM sessions s WHERE s.id = ?1", columns);
+  db::Rows rows = db.query(sql, session);
+  return rows.next() ? std::optional(from_row(rows.row())) : std::nullopt;
+}
+
+void begin(db::Connection& db, const Session& session) {
+  const bool was_purged = db.value<bool>(
+      "SELECT EXISTS (SELECT 1 FROM purged_sessions"
+      " WHERE session_id = ?1 AND workspace_id = ?2 AND project_id = ?3)",
+      session.id, session.scope.workspace, session.scope.project);
+  if (was_purged) throw StoreError(StoreError::Kind::session_purged, session.id.text());
+  db.run(
+      "INSERT INTO sessions (id, workspace_id, project_id, agent_kind, cwd, started_at, actor_user,"
+      " origin) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8) ON CONFLICT (id) DO NOTHING",
+      session.id, session.scope.workspace, session.scope.project, record::name(session.agent),
+      session.directory, session.started_at, session.owner,
+      session.is_automated ? std::optional(automated) : std::nullopt);
+}
+
+void end(db::Connection& db, const Uuid& session, const std::optional<Uuid>& summary_page,
+         Micros ended_at) {
+  db.run(
+      "UPDATE sessions SET ended_at = ?1, summary_page_id = ?2, ended_observation_count ="
+      " (SELECT COUNT(*) FROM observations WHERE session_id = ?3) WHERE id = ?3",
+      ended_at, summary_page, session);
+}
+
+bool has_work(db::Connection& db, const Uuid& session, std::int64_t after) {
+  return db.value<bool>(
+      "SELECT EXISTS (SELECT 1 FROM"
+      " (SELECT kind FROM observations WHERE session_id = ?1 ORDER BY rowid LIMIT -1 OFFSET ?2)"
+      " WHERE kind IN ('user-prompt', 'pre-tool-use', 'post-tool-use'))",
+      session, after);
+}
+
+void end_without_work(db::Connection& db, const Uuid& session, Micros ended_at) {
+  end(db, session, {}, ended_at);
+  db::Rows rows = db.query(
+      "UPDATE handoffs SET state = 'open', accepted_by = NULL, accepted_at = NULL,"
+      " accepted_by_session = NULL, accepted_by_user = NULL WHERE id ="
+      " (SELECT id FROM handoffs WHERE state = 'accepted' AND accepted_by_session = ?1"
+      "   ORDER BY accepted_at DESC, created_at DESC LIMIT 1) RETURNING workspace_id, project_id",
+      session);
+  if (!rows.next()) return;
+  audit::record(db,
+                {.op = "release_lifecycle_only_handoff",
+                 .workspace = rows.row().get<Uuid>(0),
+                 .project = rows.row().get<Uuid>(1)},
+                now_micros());
+}
+
+std::vector<Silent> silent(db::Connection& db, Micros before, std::int64_t limit) {
+  static const std::string sql = fmt::format(
+      "SELECT {}, COALESCE((SELECT MAX(created_at) FROM observations WHERE session_id = s.id),"
+      " s.started_at) AS since"
+      " FROM sessions s WHERE s.ended_at IS NULL AND since < ?1 ORDER BY since, s.id LIMIT ?2",
+      columns);
+  std::vector<Silent> sessions;
+  for (const db::Row& row : db.query(sql, before, limit))
+    sessions.push_back({from_row(row), row.get<Micros>(9)});
+  return sessions;
+}
+
+}  // namespace orvane::sessions

@@ -1,0 +1,52 @@
+// Sessions: each is one agent at work, from its start to its end, in one project.
+//
+// How events get into them: session_events.h.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/sqlite.h"
+#include "base/time.h"
+#include "core/agent_kind.h"
+#include "core/scope.h"
+
+namespace orvane::sessions {
+
+struct Session {
+  Uuid id;
+  Scope scope;
+  AgentKind agent;
+  std::optional<std::string> directory{};  // where the agent works
+  std::optional<std::string> owner{};      // ActorContext::identity_key
+  bool is_automated = false;               // nobody sits in front of it
+  Micros started_at = 0;
+  std::optional<Micros> ended_at{};
+};
+
+std::optional<Session> find(db::Connection& db, const Uuid& session);
+
+// One that is there stays as it is. Fails with session_purged when the project once had it.
+void begin(db::Connection& db, const Session& session);
+
+// It may go on afterwards, and end again.
+void end(db::Connection& db, const Uuid& session, const std::optional<Uuid>& summary_page,
+         Micros ended_at);
+
+// Whether somebody asked for something or a tool ran: in the whole session, or after its first
+// observations.
+bool has_work(db::Connection& db, const Uuid& session, std::int64_t after = 0);
+
+// Ends a session without work. A handoff that it had accepted waits for the next one again.
+void end_without_work(db::Connection& db, const Uuid& session, Micros ended_at);
+
+// Open sessions in which nothing has happened since `before`, the longest silent first.
+struct Silent {
+  Session session;
+  Micros since;
+};
+std::vector<Silent> silent(db::Connection& db, Micros before, std::int64_t limit);
+
+}  // namespace orvane::sessions
