@@ -2,10 +2,12 @@
 // only the owner may read it, from the first byte on.
 #pragma once
 
+#include <cstdint>
 #include <filesystem>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 namespace orvane::files {
 
@@ -38,8 +40,81 @@ void replace(const std::filesystem::path& path, std::string_view content,
 // it follows no link, and writes into nothing that another user has put there to read along.
 void append(const std::filesystem::path& path, std::string_view content);
 
+// Changes with every change of a file: whoever knows it need not read the file again.
+struct Fingerprint {
+  std::int64_t length = 0;
+  std::int64_t mtime_secs = 0;
+  std::int64_t mtime_nanos = 0;
+  std::int64_t inode = 0;
+  std::int64_t ctime_secs = 0;
+  std::int64_t ctime_nanos = 0;
+
+  bool operator==(const Fingerprint&) const = default;
+};
+// Nothing when there is no such file. A link has its own.
+std::optional<Fingerprint> fingerprint(const std::filesystem::path& path);
+
+// --- Inside a directory --------------------------------------------------------------------------
+
+// What a name stands for.
+enum class Kind { missing, file, directory, link, other };
+
+// A directory held open. Names are looked up in it and links are not followed, so that nobody can lead
+// an operation elsewhere between a check and its use. Failures throw std::system_error.
+class Directory {
+ public:
+  // The path itself may lead through links.
+  explicit Directory(const std::filesystem::path& path);
+  Directory(Directory&& other) noexcept
+      : path_(std::move(other.path_)), descriptor_(std::exchange(other.descriptor_, -1)) {}
+  Directory& operator=(Directory&& other) noexcept {
+    std::swap(path_, other.path_);
+    std::swap(descriptor_, other.descriptor_);
+    return *this;
+  }
+  ~Directory();
+
+  const std::filesystem::path& path() const { return path_; }
+
+  Kind kind(const std::string& name) const;
+  // Nothing when `name` stands for anything else.
+  std::optional<Directory> open(const std::string& name) const;
+  // With mode 0700; an existing one stays as it is.
+  void create_directory(const std::string& name) const;
+
+  // The file, or its first bytes; nothing when there is none.
+  std::optional<std::string> read(const std::string& name, std::size_t most = std::string::npos) const;
+  // A file that must be new. It is on the disk when this returns, and gone when this fails.
+  void write_new(const std::string& name, std::string_view content, std::filesystem::perms mode) const;
+  // As `files::append` does.
+  void append(const std::string& name, std::string_view content) const;
+  // Gives the file a second name. Returns false where the system cannot do that.
+  bool link(const std::string& name, const std::string& new_name) const;
+  // Takes the place of what is there.
+  void rename(const std::string& name, const Directory& target, const std::string& new_name) const;
+  // Returns whether there was such a file.
+  bool remove(const std::string& name) const;
+  // Puts on the disk which names there are. Failing is harmless: the system does it soon by itself.
+  void flush() const;
+
+ private:
+  Directory(std::filesystem::path path, int descriptor)
+      : path_(std::move(path)), descriptor_(descriptor) {}
+
+  std::filesystem::path path_;
+  int descriptor_;
+};
+
+// --- Paths ---------------------------------------------------------------------------------------
+
 // The path from the root, without links as far as it exists. Never fails.
 std::filesystem::path absolutize(const std::filesystem::path& path);
+
+// The path from the root, with links in it left as they are and without "/" at its end.
+std::filesystem::path normalize(const std::filesystem::path& path);
+
+// Whether the path is the directory or something in it, by the names alone.
+bool is_within(const std::filesystem::path& path, const std::filesystem::path& directory);
 
 // Windows writes some paths with a prefix that most programs do not take: \\?\C:\x is C:\x, and
 // \\?\UNC\server\share is \\server\share. Every other text stays as it is.

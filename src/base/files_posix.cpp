@@ -2,6 +2,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <system_error>
 
@@ -19,7 +20,9 @@ namespace {
 class Descriptor {
  public:
   Descriptor(const std::filesystem::path& path, int flags, mode_t mode = 0)
-      : number_(::open(path.c_str(), flags | O_CLOEXEC, mode)) {}
+      : Descriptor(AT_FDCWD, path.c_str(), flags, mode) {}
+  Descriptor(int directory, const char* name, int flags, mode_t mode = 0)
+      : number_(::openat(directory, name, flags | O_CLOEXEC, mode)) {}
   ~Descriptor() {
     if (number_ >= 0) ::close(number_);
   }
@@ -33,14 +36,16 @@ class Descriptor {
   int number_;
 };
 
-std::string read_all(const Descriptor& file, const std::filesystem::path& path) {
+std::string read_all(const Descriptor& file, const std::filesystem::path& path,
+                     std::size_t most = std::string::npos) {
   std::string content;
   struct stat status {};
   if (::fstat(file.number(), &status) == 0 && status.st_size > 0)
-    content.reserve(static_cast<std::size_t>(status.st_size));
+    content.reserve(std::min(static_cast<std::size_t>(status.st_size), most));
   char buffer[64 * 1024];
   for (;;) {
-    const ssize_t size = ::read(file.number(), buffer, sizeof buffer);
+    const ssize_t size =
+        ::read(file.number(), buffer, std::min(sizeof buffer, most - content.size()));
     if (size == 0) return content;
     if (size > 0) content.append(buffer, static_cast<std::size_t>(size));
     else if (errno != EINTR) fail(path);
@@ -90,37 +95,109 @@ std::optional<std::string> read_if_exists(const std::filesystem::path& path) {
 
 void replace(const std::filesystem::path& path, std::string_view content,
              std::filesystem::perms mode) {
-  const std::filesystem::path directory = directory_of(path);
-  create_private_directories(directory);
-  struct stat old {};
-  const bool existed = ::stat(path.c_str(), &old) == 0;
-  const std::filesystem::path beside =
-      directory / ("." + path.filename().string() + "." + Uuid::generate().text() + ".tmp");
+  create_private_directories(directory_of(path));
+  const Directory directory(directory_of(path));
+  const std::string name = path.filename();
+  const std::string beside = "." + name + "." + Uuid::generate().text() + ".tmp";
+  std::error_code unknown;
+  const std::filesystem::file_status old = std::filesystem::status(path, unknown);
+  directory.write_new(beside, content, exists(old) ? old.permissions() : mode);
   try {
-    const Descriptor file(beside, O_WRONLY | O_CREAT | O_EXCL, 0600);
-    if (!file) fail(beside);
-    write_all(file, content, beside);
-    const mode_t wanted = existed ? old.st_mode & 07777 : static_cast<mode_t>(mode);
-    // Written before it is renamed: else a power cut could leave an empty file under the name.
-    if (::fchmod(file.number(), wanted) != 0 || ::fsync(file.number()) != 0) fail(beside);
-    if (::rename(beside.c_str(), path.c_str()) != 0) fail(path);
+    directory.rename(beside, directory, name);
   } catch (...) {
-    const int reason = errno;
-    ::unlink(beside.c_str());
-    errno = reason;
+    directory.remove(beside);
     throw;
   }
-  if (const Descriptor parent(directory, O_RDONLY | O_DIRECTORY); parent) ::fsync(parent.number());
+  directory.flush();
 }
 
 void append(const std::filesystem::path& path, std::string_view content) {
-  const std::filesystem::path directory = directory_of(path);
-  create_private_directories(directory);
+  create_private_directories(directory_of(path));
+  Directory(directory_of(path)).append(path.filename(), content);
+}
+
+std::optional<Fingerprint> fingerprint(const std::filesystem::path& path) {
+  struct stat status {};
+  if (::lstat(path.c_str(), &status) != 0) {
+    if (errno == ENOENT || errno == ENOTDIR) return std::nullopt;
+    fail(path);
+  }
+  return Fingerprint{status.st_size,
+                     status.st_mtim.tv_sec,
+                     status.st_mtim.tv_nsec,
+                     static_cast<std::int64_t>(status.st_ino),
+                     status.st_ctim.tv_sec,
+                     status.st_ctim.tv_nsec};
+}
+
+// --- Inside a directory --------------------------------------------------------------------------
+
+Directory::Directory(const std::filesystem::path& path)
+    : Directory(path, ::open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+  if (descriptor_ < 0) fail(path);
+}
+
+Directory::~Directory() {
+  if (descriptor_ >= 0) ::close(descriptor_);
+}
+
+Kind Directory::kind(const std::string& name) const {
+  struct stat status {};
+  if (::fstatat(descriptor_, name.c_str(), &status, AT_SYMLINK_NOFOLLOW) != 0) {
+    if (errno == ENOENT) return Kind::missing;
+    fail(path_ / name);
+  }
+  switch (status.st_mode & S_IFMT) {
+    case S_IFREG: return Kind::file;
+    case S_IFDIR: return Kind::directory;
+    case S_IFLNK: return Kind::link;
+    default: return Kind::other;
+  }
+}
+
+std::optional<Directory> Directory::open(const std::string& name) const {
+  const int descriptor =
+      ::openat(descriptor_, name.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+  if (descriptor >= 0) return Directory(path_ / name, descriptor);
+  if (errno == ENOENT || errno == ENOTDIR || errno == ELOOP) return std::nullopt;
+  fail(path_ / name);
+}
+
+void Directory::create_directory(const std::string& name) const {
+  if (::mkdirat(descriptor_, name.c_str(), 0700) != 0 && errno != EEXIST) fail(path_ / name);
+}
+
+std::optional<std::string> Directory::read(const std::string& name, std::size_t most) const {
   // O_NONBLOCK: somebody's pipe must not make us wait.
-  const Descriptor file(path, O_WRONLY | O_CREAT | O_APPEND | O_NOFOLLOW | O_NONBLOCK, 0600);
+  const Descriptor file(descriptor_, name.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK);
+  if (file) return read_all(file, path_ / name, most);
+  if (errno == ENOENT) return std::nullopt;
+  fail(path_ / name);
+}
+
+void Directory::write_new(const std::string& name, std::string_view content,
+                          std::filesystem::perms mode) const {
+  const std::filesystem::path path = path_ / name;
+  const Descriptor file(descriptor_, name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW, 0600);
+  if (!file) fail(path);
+  try {
+    write_all(file, content, path);
+    // On the disk before it gets its final name: else a power cut could leave an empty file there.
+    if (::fchmod(file.number(), static_cast<mode_t>(mode)) != 0 || ::fsync(file.number()) != 0)
+      fail(path);
+  } catch (...) {
+    ::unlinkat(descriptor_, name.c_str(), 0);
+    throw;
+  }
+}
+
+void Directory::append(const std::string& name, std::string_view content) const {
+  const std::filesystem::path path = path_ / name;
+  const Descriptor file(descriptor_, name.c_str(),
+                        O_WRONLY | O_CREAT | O_APPEND | O_NOFOLLOW | O_NONBLOCK, 0600);
   struct stat status {};
   struct stat around {};
-  if (!file || ::fstat(file.number(), &status) != 0 || ::stat(directory.c_str(), &around) != 0)
+  if (!file || ::fstat(file.number(), &status) != 0 || ::fstat(descriptor_, &around) != 0)
     fail(path);
   const bool is_trusted = status.st_uid == ::geteuid() || status.st_uid == around.st_uid;
   if (!S_ISREG(status.st_mode) || !is_trusted) {
@@ -128,6 +205,26 @@ void append(const std::filesystem::path& path, std::string_view content) {
     fail(path);
   }
   write_all(file, content, path);
+}
+
+bool Directory::link(const std::string& name, const std::string& new_name) const {
+  return ::linkat(descriptor_, name.c_str(), descriptor_, new_name.c_str(), 0) == 0;
+}
+
+void Directory::rename(const std::string& name, const Directory& target,
+                       const std::string& new_name) const {
+  if (::renameat(descriptor_, name.c_str(), target.descriptor_, new_name.c_str()) != 0)
+    fail(target.path_ / new_name);
+}
+
+bool Directory::remove(const std::string& name) const {
+  if (::unlinkat(descriptor_, name.c_str(), 0) == 0) return true;
+  if (errno == ENOENT) return false;
+  fail(path_ / name);
+}
+
+void Directory::flush() const {
+  ::fsync(descriptor_);
 }
 
 }  // namespace orvane::files

@@ -1,0 +1,74 @@
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <iterator>
+#include <string_view>
+#include <system_error>
+
+#include "base/child_process.h"
+#include "base/files.h"
+
+extern char** environ;
+
+namespace orvane {
+namespace {
+
+// What a program writes goes into memory: with pipes, two of them could lock each other up.
+class Capture {
+ public:
+  Capture() : descriptor_(::memfd_create("output", MFD_CLOEXEC)) {
+    if (descriptor_ < 0) throw std::system_error(errno, std::generic_category(), "memfd_create");
+  }
+  ~Capture() { ::close(descriptor_); }
+  Capture(const Capture&) = delete;
+  Capture& operator=(const Capture&) = delete;
+
+  int descriptor() const { return descriptor_; }
+  std::string text() const { return files::read("/proc/self/fd/" + std::to_string(descriptor_)); }
+
+ private:
+  int descriptor_;
+};
+
+}  // namespace
+
+Finished run_program(const std::vector<std::string>& command,
+                     const std::vector<std::string>& changes) {
+  const auto pointer = [](const std::string& text) { return const_cast<char*>(text.c_str()); };
+  const auto name_of = [](std::string_view entry) { return entry.substr(0, entry.find('=')); };
+  std::vector<char*> arguments;
+  std::ranges::transform(command, std::back_inserter(arguments), pointer);
+  arguments.push_back(nullptr);
+  std::vector<char*> environment;
+  for (char** entry = environ; *entry; ++entry)
+    if (std::ranges::count(changes, name_of(*entry), name_of) == 0) environment.push_back(*entry);
+  for (const std::string& change : changes)
+    if (change.find('=') != std::string::npos) environment.push_back(pointer(change));
+  environment.push_back(nullptr);
+
+  const Capture output;
+  const Capture errors;
+  posix_spawn_file_actions_t files;
+  ::posix_spawn_file_actions_init(&files);
+  ::posix_spawn_file_actions_addopen(&files, 0, "/dev/null", O_RDONLY, 0);
+  ::posix_spawn_file_actions_adddup2(&files, output.descriptor(), 1);
+  ::posix_spawn_file_actions_adddup2(&files, errors.descriptor(), 2);
+  pid_t process = 0;
+  const int failure =
+      ::posix_spawnp(&process, arguments[0], &files, nullptr, arguments.data(), environment.data());
+  ::posix_spawn_file_actions_destroy(&files);
+  if (failure != 0) throw std::system_error(failure, std::generic_category(), command[0]);
+
+  int status = 0;
+  while (::waitpid(process, &status, 0) < 0 && errno == EINTR) {
+  }
+  return {WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status), output.text(),
+          errors.text()};
+}
+
+}  // namespace orvane

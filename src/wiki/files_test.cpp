@@ -1,0 +1,175 @@
+#include "wiki/files.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "base/test_directory.h"
+#include "wiki/errors.h"
+
+namespace orvane::wiki {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+const std::string links_refused =
+    "symbolic links and reparse points are not allowed in the wiki project tree";
+
+struct WikiFilesTest : testing::Test {
+  TestDirectory directory;
+  const std::filesystem::path root = directory.path() / "wiki";
+  Files files{root};
+
+  std::vector<std::string> names() {
+    std::vector<std::string> names;
+    files.for_each("", [&](const std::string& path) { names.push_back(path); });
+    std::ranges::sort(names);
+    return names;
+  }
+  template <class Body>
+  static std::string failure(Body&& body) {
+    try {
+      body();
+    } catch (const WikiError& error) {
+      return error.what();
+    }
+    return "no failure";
+  }
+};
+
+TEST_F(WikiFilesTest, APathNamesOneThingBelowTheRoot) {
+  for (const char* path :
+       {"", ".", "..", "/etc/passwd", "../outside.md", "a/../b.md", "a//b.md", "a/./b.md", "a/"})
+    EXPECT_EQ(
+        failure([&] { files.read(path); }),
+        fmt::format("wiki path confinement refused {}: path is not a normalized relative wiki path",
+                    path));
+  EXPECT_EQ(files.read("none/yet.md"), std::nullopt);
+  EXPECT_THAT(names(), IsEmpty()) << "reading creates nothing";
+}
+
+TEST_F(WikiFilesTest, NoLinkLeadsAway) {
+  const std::filesystem::path outside = directory.path() / "outside";
+  std::filesystem::create_directory(outside);
+  files::replace(outside / "page.md", "secret");
+  files.write("p/page.md", "ours");
+  std::filesystem::create_directory_symlink(outside, root / "p/link");
+  const std::string refused = fmt::format("wiki path confinement refused {}: {}",
+                                          (root / "p/link").string(), links_refused);
+  EXPECT_EQ(failure([&] { files.read("p/link/page.md"); }), refused);
+  EXPECT_EQ(failure([&] { files.write("p/link/new.md", ""); }), refused);
+  EXPECT_EQ(failure([&] { files.write("p/link", ""); }), refused);
+  EXPECT_EQ(failure([&] { files.remove_tree("p/link"); }), refused);
+  EXPECT_EQ(failure([&] { files.check_tree("p"); }), refused);
+  EXPECT_EQ(files::read(outside / "page.md"), "secret");
+  EXPECT_EQ(failure([&] { files.write("p/page.md/below.md", ""); }),
+            "wiki path component is not a directory: " + (root / "p/page.md").string());
+
+  std::filesystem::create_directory_symlink(root, directory.path() / "linked");
+  EXPECT_THAT(failure([&] { Files(directory.path() / "linked"); }), HasSubstr(links_refused));
+}
+
+TEST_F(WikiFilesTest, AWriteCanBeUndone) {
+  files.write("p/old.md", "old");
+  std::vector<Files::Staged> changes;
+  for (const char* path : {"p/old.md", "p/new.md", "p/new.md", "p/never.md"})
+    changes.push_back(files.stage(path, "changed"));
+  for (int i = 0; i < 3; ++i) files.install(changes[i]);
+  EXPECT_EQ(files.read("p/old.md"), "changed");
+  files.undo(changes, "store failed");
+  changes.clear();
+  EXPECT_EQ(files.read("p/old.md"), "old");
+  EXPECT_THAT(names(), ElementsAre("p/old.md"));
+
+  changes.push_back(files.stage("p/old.md", ""));
+  files.install(changes[0]);
+  std::filesystem::remove(root / "p/old.md");
+  std::filesystem::create_directories(root / "p/old.md/in the way");
+  EXPECT_THAT(
+      failure([&] { files.undo(changes, "store failed"); }),
+      testing::StartsWith("INCONSISTENT STATE: wiki files changed but store write failed (store "
+                          "failed) and rollback failed ("));
+}
+
+TEST_F(WikiFilesTest, StagedFilesLeaveNoTrace) {
+  {
+    Files::Staged dropped = files.stage("p/a.md", "a");
+    Files::Staged kept = files.stage("p/b.md", "b");
+    EXPECT_EQ(files.kind("p/a.md"), files::Kind::missing);
+    files.install(kept);
+  }
+  EXPECT_THAT(names(), ElementsAre("p/b.md"));
+  EXPECT_THAT(files.take_reported(), ElementsAre("p/b.md"));
+}
+
+TEST_F(WikiFilesTest, AnInterruptedDeleteIsFoundAtTheNextStart) {
+  files.write("p/page.md", "old");
+  files.write("p/.orvane-tmp." + Uuid::generate().text(), "never installed");
+  files.write("p/.orvane-tmp.merge-1/page.md", "another's concern");
+  EXPECT_EQ(files.move_aside("p"), std::nullopt);
+  EXPECT_EQ(files.move_aside("p/none.md"), std::nullopt);
+  const std::string aside = files.move_aside("p/page.md").value();
+  EXPECT_EQ(files.kind("p/page.md"), files::Kind::missing);
+
+  const auto moved = Files(root).tidy();
+  ASSERT_EQ(moved.size(), 1u);
+  EXPECT_EQ(moved[0].path, "p/page.md");
+  EXPECT_EQ(moved[0].aside, aside);
+  files.rename(moved[0].aside, moved[0].path);
+  EXPECT_EQ(files.read("p/page.md"), "old");
+  EXPECT_THAT(names(), ElementsAre("p/.orvane-tmp.merge-1/page.md", "p/page.md"));
+}
+
+TEST_F(WikiFilesTest, MergingKeepsWhatIsThereAndJoinsLedgers) {
+  const std::vector<std::pair<std::string, std::string>> both = {
+      {"log-2026-01.md", "## [event]\n"}, {"log-format.md", "# A page\n"}, {"notes/a.md", "a"}};
+  for (const auto& [path, content] : both) {
+    files.write("from/" + path, content);
+    files.write("to/" + path, content);
+  }
+  files.write("from/notes/new.md", "new");
+  files.merge("from", "to");
+  files.merge("none", "to");
+  EXPECT_EQ(files.read("to/log-2026-01.md"), "## [event]\n## [event]\n");
+  EXPECT_EQ(files.read("to/log-format.md"), "# A page\n");
+  EXPECT_EQ(files.read("to/notes/new.md"), "new");
+  EXPECT_EQ(files.read("from/notes/new.md"), "new");
+}
+
+TEST(LogPageTest, TheFirstLineAfterTheFrontmatterDecides) {
+  const std::pair<std::string, bool> cases[] = {
+      {"## [2026-01-01] event", true},
+      {"\xef\xbb\xbf## [event", true},
+      {" ## [event", false},
+      {"# Title\n## [event", false},
+      {"", false},
+      {"---\ntype: log\n--- \r\n\r\n\n## [event", true},
+      {"---\ntype: log\n---\n", false},
+      {"---\n" + std::string(63, '\n') + "---\n## [event", true},
+      {"---\n" + std::string(64, '\n') + "---\n## [event", false},
+      {"## [\xff", false},
+  };
+  for (const auto& [content, is_log] : cases)
+    EXPECT_EQ(looks_like_log_page(content), is_log) << content;
+}
+
+TEST_F(WikiFilesTest, NamesAndContentTellLedgersFromPages) {
+  const std::string events = "## [event]\n" + std::string(10000, 'x');
+  for (const char* name : {"log.md", "log-2026-01.md", "log-2026-1.md", "logs.md"})
+    files.write(name, events);
+  EXPECT_TRUE(files.is_log_page("log.md"));
+  EXPECT_TRUE(files.is_log_page("log-2026-01.md"));
+  EXPECT_FALSE(files.is_rotated_ledger("log.md"));
+  EXPECT_FALSE(files.is_log_page("log-2026-1.md"));
+  EXPECT_FALSE(files.is_log_page("logs.md"));
+  files.write("log.md", "# What I log");
+  EXPECT_FALSE(files.is_log_page("log.md"));
+
+  EXPECT_TRUE(has_markdown_extension("a/b.c.md"));
+  for (const char* name : {".md", "a/.md", "a.MD", "a.mdx", "md"})
+    EXPECT_FALSE(has_markdown_extension(name));
+}
+
+}  // namespace
+}  // namespace orvane::wiki

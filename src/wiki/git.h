@@ -1,0 +1,92 @@
+// The git library in this program's manner: what it makes is freed at the end of its scope, and
+// what it refuses is thrown. For the modules of the wiki's history only.
+#pragma once
+
+#include <filesystem>
+#include <git2.h>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "wiki/errors.h"
+
+namespace orvane::wiki::git {
+
+// Who makes the commits.
+constexpr const char* author = "orvane";
+constexpr const char* email = "orvane@localhost";
+
+class Error : public WikiError {
+ public:
+  // What the library says about its latest failure on this thread.
+  explicit Error(int code);
+
+  // Whether another git client, or an editor that saves right now, was in the way: trying again
+  // helps.
+  bool is_passing() const { return is_passing_; }
+
+ private:
+  bool is_passing_;
+};
+
+void check(int result);
+
+template <auto free>
+struct Free {
+  template <class T>
+  void operator()(T* object) const {
+    free(object);
+  }
+};
+using Repository = std::unique_ptr<git_repository, Free<git_repository_free>>;
+using Config = std::unique_ptr<git_config, Free<git_config_free>>;
+using Index = std::unique_ptr<git_index, Free<git_index_free>>;
+using Commit = std::unique_ptr<git_commit, Free<git_commit_free>>;
+using Tree = std::unique_ptr<git_tree, Free<git_tree_free>>;
+using TreeEntry = std::unique_ptr<git_tree_entry, Free<git_tree_entry_free>>;
+using TreeBuilder = std::unique_ptr<git_treebuilder, Free<git_treebuilder_free>>;
+using Blob = std::unique_ptr<git_blob, Free<git_blob_free>>;
+using Object = std::unique_ptr<git_object, Free<git_object_free>>;
+using Diff = std::unique_ptr<git_diff, Free<git_diff_free>>;
+using Signature = std::unique_ptr<git_signature, Free<git_signature_free>>;
+using Revwalk = std::unique_ptr<git_revwalk, Free<git_revwalk_free>>;
+
+// make<Commit>(git_commit_lookup, repository, &id)
+template <class Owner, class... Parameters, class... Arguments>
+Owner make(int (*function)(typename Owner::pointer*, Parameters...), Arguments... arguments) {
+  typename Owner::pointer made = nullptr;
+  check(function(&made, arguments...));
+  return Owner(made);
+}
+
+std::string text(const git_oid& id);
+
+// What HEAD stands for; nothing while there is no commit.
+std::optional<git_oid> head(git_repository* repository);
+
+// The directory that the entry stands for; none for anything else.
+Tree subtree(git_repository* repository, const git_tree_entry* entry);
+
+// Makes the wiki's directory a repository if it is none, and removes what a killed commit left
+// locked.
+void initialize(const std::filesystem::path& root);
+
+// Refuses a repository that would lead git out of the wiki. Costs the same however much is stored.
+void check_metadata(const std::filesystem::path& root);
+
+Repository open(const std::filesystem::path& root);
+
+// Exists while a commit is under way. Whoever finds it at the start of the program knows that locks
+// in the repository are its own, and nobody's any more.
+class CommitMark {
+ public:
+  explicit CommitMark(const std::filesystem::path& root);
+  ~CommitMark();
+  CommitMark(const CommitMark&) = delete;
+  CommitMark& operator=(const CommitMark&) = delete;
+
+ private:
+  const std::filesystem::path path_;
+};
+
+}  // namespace orvane::wiki::git

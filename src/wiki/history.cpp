@@ -1,0 +1,156 @@
+#include "wiki/history.h"
+
+#include <functional>
+#include <thread>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "wiki/committer.h"
+#include "wiki/git.h"
+#include "wiki/git_program.h"
+
+namespace orvane::wiki {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr log::Target log_git{"orvane_wiki::git"};
+
+// Commits that are searched for changes of one file.
+constexpr int most_commits_looked_at = 5000;
+
+History::Entry entry_of(git_commit* commit) {
+  const char* summary = git_commit_summary(commit);
+  const bool is_readable = summary && *summary && text::is_valid_utf8(summary);
+  return {git::text(*git_commit_id(commit)), is_readable ? summary : History::no_summary,
+          git_commit_time(commit)};
+}
+
+// Visits the commits from the newest on, until `visit` returns false.
+void walk(git_repository* repository, const std::function<bool(git_commit*)>& visit) {
+  if (!git::head(repository)) return;
+  const auto walk = git::make<git::Revwalk>(git_revwalk_new, repository);
+  git::check(git_revwalk_push_head(walk.get()));
+  git_oid id;
+  while (git_revwalk_next(&id, walk.get()) == 0) {
+    const auto commit = git::make<git::Commit>(git_commit_lookup, repository, &id);
+    if (!visit(commit.get())) return;
+  }
+}
+
+// Whether the trees hold different things at the path. Nothing is read of a directory that is the
+// same in both.
+bool differ(git_repository* repository, const git_tree* one, const git_tree* other,
+            std::string_view path) {
+  const std::string name(path.substr(0, path.find('/')));
+  const git_tree_entry* in_one = one ? git_tree_entry_byname(one, name.c_str()) : nullptr;
+  const git_tree_entry* in_other = other ? git_tree_entry_byname(other, name.c_str()) : nullptr;
+  if (!in_one && !in_other) return false;
+  if (in_one && in_other && git_oid_equal(git_tree_entry_id(in_one), git_tree_entry_id(in_other)))
+    return false;
+  if (name.size() == path.size()) return true;
+  return differ(repository, git::subtree(repository, in_one).get(),
+                git::subtree(repository, in_other).get(), path.substr(name.size() + 1));
+}
+
+bool changes(git_repository* repository, const git_commit* commit, const std::string& path) {
+  const auto tree = git::make<git::Tree>(git_commit_tree, commit);
+  git::Tree before;
+  if (git_commit_parentcount(commit) > 0) {
+    const auto parent = git::make<git::Commit>(git_commit_parent, commit, 0u);
+    before = git::make<git::Tree>(git_commit_tree, parent.get());
+  }
+  return differ(repository, tree.get(), before.get(), path);
+}
+
+// A repository that the library cannot open may be fine for the git program. One of another account
+// is not.
+bool may_suit_git_program(const git::Error& error) {
+  return error.kind() != WikiError::Kind::git_owner;
+}
+
+}  // namespace
+
+// --- Committing ----------------------------------------------------------------------------------
+
+History::History(Files& files) : files_(files) {
+  git::initialize(files.root());
+}
+History::~History() = default;
+
+std::optional<std::string> History::commit(const std::string& message) {
+  constexpr int most_attempts = 4;
+  const std::lock_guard lock(commit_lock_);
+  const std::set<std::string> reported = files_.take_reported();
+  for (int attempt = 1;; ++attempt) {
+    try {
+      return try_commit(message, reported);
+    } catch (const std::exception& failure) {
+      committer_.reset();
+      const auto* error = dynamic_cast<const git::Error*>(&failure);
+      if (!error || !error->is_passing() || attempt == most_attempts) {
+        for (const std::string& path : reported) files_.report(path);
+        throw;
+      }
+      log_git.debug("a file changed under the commit; retrying", {{"attempt", attempt}});
+    }
+    std::this_thread::sleep_for(25ms);
+  }
+}
+
+std::optional<std::string> History::try_commit(const std::string& message,
+                                               const std::set<std::string>& reported) {
+  git::check_metadata(files_.root());
+  const git::CommitMark mark(files_.root());
+  if (!committer_) {
+    try {
+      committer_ = std::make_unique<Committer>(files_);
+    } catch (const git::Error& error) {
+      if (!may_suit_git_program(error)) throw;
+      log_git.warn("libgit2 commit failed; trying git CLI fallback", {{"error", error.what()}});
+      return git_program::commit(files_, message);
+    }
+  }
+  return committer_->commit(message, reported);
+}
+
+std::optional<std::string> History::commit_left_changes() {
+  git_program::pack(files_);
+  return commit(log(1).empty() ? "upgrade baseline: existing wiki tree before recovery checkpoints"
+                               : "changes from before this start");
+}
+
+// --- Reading -------------------------------------------------------------------------------------
+
+std::vector<History::Entry> History::log(std::size_t limit, const std::string& path) const {
+  git::Repository repository;
+  try {
+    repository = git::open(files_.root());
+  } catch (const git::Error& error) {
+    if (!may_suit_git_program(error)) throw;
+    log_git.warn("libgit2 log failed; trying git CLI fallback", {{"error", error.what()}});
+    return git_program::log(files_, limit, path);
+  }
+  std::vector<Entry> entries;
+  int looked_at = 0;
+  walk(repository.get(), [&](git_commit* commit) {
+    if (path.empty() || changes(repository.get(), commit, path))
+      entries.push_back(entry_of(commit));
+    return entries.size() < limit && ++looked_at < most_commits_looked_at;
+  });
+  return entries;
+}
+
+std::string History::read(const std::string& revision, const std::string& path) const {
+  const git::Repository repository = git::open(files_.root());
+  const auto object =
+      git::make<git::Object>(git_revparse_single, repository.get(), revision.c_str());
+  const auto commit = git::make<git::Object>(git_object_peel, object.get(), GIT_OBJECT_COMMIT);
+  const auto file =
+      git::make<git::Object>(git_object_lookup_bypath, commit.get(), path.c_str(), GIT_OBJECT_BLOB);
+  const auto* blob = reinterpret_cast<const git_blob*>(file.get());
+  return {static_cast<const char*>(git_blob_rawcontent(blob)),
+          static_cast<std::size_t>(git_blob_rawsize(blob))};
+}
+
+}  // namespace orvane::wiki

@@ -1,0 +1,248 @@
+#include "wiki/history.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include "base/child_process.h"
+#include "base/test_directory.h"
+#include "base/text.h"
+#include "wiki/errors.h"
+
+namespace orvane::wiki {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+struct HistoryTest : testing::Test {
+  TestDirectory directory;
+  const std::filesystem::path root = directory.path() / "wiki";
+  Files files{root};
+  std::optional<History> history{files};
+
+  // Another client: the git program, as a person with their own settings runs it.
+  std::string git(std::vector<std::string> arguments) {
+    std::vector<std::string> command = {
+        "git", "-C", root, "-c", "user.name=ana", "-c", "user.email=ana@home"};
+    std::ranges::move(arguments, std::back_inserter(command));
+    const Finished finished = run_program(command);
+    EXPECT_EQ(finished.status, 0) << finished.errors;
+    return std::string(text::trim(finished.output));
+  }
+  std::vector<std::string> story() {
+    std::vector<std::string> summaries;
+    for (const History::Entry& entry : history->log(100)) summaries.push_back(entry.summary);
+    return summaries;
+  }
+  void restart() { history.emplace(files); }
+  // What every test leaves behind must satisfy git.
+  ~HistoryTest() override {
+    EXPECT_EQ(git({"status", "--porcelain"}), "");
+    EXPECT_EQ(git({"fsck", "--strict", "--no-dangling"}), "");
+  }
+};
+
+TEST_F(HistoryTest, ACommitTakesWhatChanged) {
+  EXPECT_EQ(history->commit("nothing yet"), std::nullopt);
+  files.write("w/p/a.md", "a");
+  files.write("w/p/notes/b.md", "b");
+  const std::string first = history->commit("first").value();
+  EXPECT_EQ(history->commit("nothing new"), std::nullopt);
+
+  files.write("w/p/notes/b.md", "b2");
+  files.write("w/q/c.md", "c");
+  files.remove("w/p/a.md");
+  history->commit("second\n\nwith a body");
+  EXPECT_EQ(git({"show", "--name-status", "--format=%an %s"}),
+            "orvane second\n\nD\tw/p/a.md\nM\tw/p/notes/b.md\nA\tw/q/c.md");
+  files.remove("w/q/c.md");
+  history->commit("last page of a project");
+  EXPECT_EQ(git({"ls-tree", "--name-only", "HEAD", "w/"}), "w/p");
+
+  EXPECT_THAT(story(), ElementsAre("last page of a project", "second", "first"));
+  const auto changes = history->log(10, "w/p/a.md");
+  ASSERT_EQ(changes.size(), 2u);
+  EXPECT_EQ(changes[1].commit, first);
+  EXPECT_EQ(history->log(1, "w/p/notes/b.md")[0].summary, "second");
+  EXPECT_EQ(history->read(first.substr(0, 10), "w/p/a.md"), "a");
+  EXPECT_EQ(history->read("HEAD~1", "w/p/notes/b.md"), "b2");
+  for (const char* revision : {"HEAD:w", "--output=x", "none", ""})
+    EXPECT_THROW(history->read(revision, "w/p/notes/b.md"), WikiError) << revision;
+  EXPECT_THROW(history->read("HEAD", "w/p"), WikiError);
+}
+
+TEST_F(HistoryTest, WholeDirectoriesComeAndGo) {
+  files.write("w/p/a.md", "a");
+  files.write("w/p/b/c.md", "c");
+  history->commit("first");
+  files.rename("w/p", "w/q");
+  history->commit("move");
+  EXPECT_EQ(git({"ls-files"}), "w/q/a.md\nw/q/b/c.md");
+  files.remove_tree("w/q/b");
+  files.write("w/q/b", "a file where a directory was");
+  history->commit("replace");
+  EXPECT_EQ(git({"ls-files"}), "w/q/a.md\nw/q/b");
+  files.remove_tree("w");
+  EXPECT_TRUE(history->commit("remove everything"));
+  EXPECT_EQ(git({"ls-files"}), "");
+}
+
+TEST_F(HistoryTest, LedgersAndUnfinishedChangesStayOut) {
+  files.write("w/p/log.md", "## [event]\n");
+  files.write("w/p/a.md", "a");
+  files.write("w/p/git~1", "a name that git refuses");
+  history->commit("first");
+  EXPECT_EQ(git({"ls-files"}), "w/p/a.md");
+  files.remove("w/p/git~1");
+  git({"add", "--all"});
+  git({"commit", "-m", "all of it"});
+  const std::string aside = files.move_aside("w/p/a.md").value();
+  history->commit("second");
+  EXPECT_EQ(git({"ls-files"}), "");
+  EXPECT_TRUE(files.read("w/p/log.md"));
+  files.remove("w/p/log.md");
+  files.remove(aside);
+}
+
+TEST_F(HistoryTest, AnotherClientsCommitsSurvive) {
+  files.write("w/p/a.md", "a");
+  history->commit("first");
+  files.write("w/p/ours.md", "ours");
+  files::replace(root / "w/p/theirs.md", "theirs");
+  git({"add", "w/p/theirs.md"});
+  git({"commit", "-m", "by hand"});
+  history->commit("second");
+  EXPECT_THAT(story(), ElementsAre("second", "by hand", "first"));
+  EXPECT_EQ(git({"ls-files"}), "w/p/a.md\nw/p/ours.md\nw/p/theirs.md");
+
+  git({"reset", "--soft", "HEAD~2"});
+  EXPECT_TRUE(history->commit("again"));
+  EXPECT_EQ(git({"diff", "HEAD~1", "--name-only"}), "w/p/ours.md\nw/p/theirs.md");
+}
+
+TEST_F(HistoryTest, AnotherClientsLockDoesNotStopUs) {
+  files.write("w/p/a.md", "a");
+  history->commit("first");
+  files::replace(root / ".git/index.lock", "");
+  files.write("w/p/b.md", "b");
+  EXPECT_TRUE(history->commit("second"));
+  std::filesystem::remove(root / ".git/index.lock");
+  files.write("w/p/c.md", "c");
+  EXPECT_TRUE(history->commit("third"));
+}
+
+TEST_F(HistoryTest, AMergeByHandIsLeftAlone) {
+  files.write("w/p/a.md", "a");
+  history->commit("first");
+  git({"checkout", "-q", "-b", "other"});
+  files.write("w/p/a.md", "other");
+  history->commit("other");
+  git({"checkout", "-q", "-"});
+  files.write("w/p/a.md", "ours");
+  history->commit("ours");
+  EXPECT_EQ(run_program({"git", "-C", root, "merge", "other"}).status, 1);
+  files.report("w/p/a.md");
+  EXPECT_THROW(history->commit("markers"), WikiError);
+  git({"merge", "--abort"});
+  files.write("w/p/a.md", "later");
+  EXPECT_TRUE(history->commit("later"));
+}
+
+TEST_F(HistoryTest, WhatAKilledRunLeftIsMended) {
+  files.write("w/p/a.md", "a");
+  EXPECT_TRUE(history->commit_left_changes());
+  files.write("w/p/b.md", "b");
+  files::replace(root / ".git/orvane.committing", "");
+  files::replace(root / ".git/index.lock", "half");
+  files::replace(root / ".git/refs/heads/master.lock", "half");
+  restart();
+  EXPECT_TRUE(history->commit_left_changes());
+  EXPECT_EQ(history->commit_left_changes(), std::nullopt);
+  EXPECT_THAT(story(),
+              ElementsAre("changes from before this start",
+                          "upgrade baseline: existing wiki tree before recovery checkpoints"));
+}
+
+TEST_F(HistoryTest, ADamagedIndexIsMadeAnew) {
+  files.write("w/p/a.md", "a");
+  history->commit("first");
+  files::replace(root / ".git/index", "DIRC and rubbish");
+  restart();
+  EXPECT_EQ(history->commit("nothing lost"), std::nullopt);
+  EXPECT_EQ(git({"ls-files"}), "w/p/a.md");
+
+  files::replace(root / "w/p/b.md", "b");
+  git({"add", "--all"});
+  const std::string blob = git({"rev-parse", ":w/p/b.md"});
+  std::filesystem::remove(root / ".git/objects" / blob.substr(0, 2) / blob.substr(2));
+  EXPECT_TRUE(history->commit("second"));
+}
+
+TEST_F(HistoryTest, TheRepositoryMustLieInTheWiki) {
+  const auto failure = [&] {
+    try {
+      history->commit("refused");
+    } catch (const WikiError& error) {
+      return std::string(error.what());
+    }
+    return std::string("no failure");
+  };
+  files.write("w/p/a.md", "a");
+  std::filesystem::create_symlink("a.md", root / "w/p/link.md");
+  EXPECT_THAT(failure(), HasSubstr("link.md: symbolic links and reparse points are not allowed"));
+  std::filesystem::remove(root / "w/p/link.md");
+
+  const std::filesystem::path alternates = root / ".git/objects/info/alternates";
+  files::replace(alternates, "");
+  EXPECT_THAT(failure(), HasSubstr("must not redirect outside its in-root .git directory"));
+  std::filesystem::remove(alternates);
+
+  git({"config", "core.worktree", directory.path()});
+  EXPECT_THAT(failure(), HasSubstr("wiki repository working directory escapes the wiki root"));
+  git({"config", "--unset", "core.worktree"});
+
+  std::filesystem::rename(root / ".git", directory.path() / "git");
+  std::filesystem::create_directory_symlink(directory.path() / "git", root / ".git");
+  EXPECT_THAT(failure(),
+              HasSubstr("wiki repository metadata must be an in-root ordinary directory"));
+  std::filesystem::remove(root / ".git");
+  std::filesystem::rename(directory.path() / "git", root / ".git");
+  EXPECT_TRUE(history->commit("nothing reported was lost"));
+}
+
+TEST_F(HistoryTest, AnotherAccountsRepositoryIsRefused) {
+  if (::geteuid() != 0) GTEST_SKIP() << "only root can give files away";
+  files.write("w/p/a.md", "a");
+  for (const char* format : {"0", "1"}) {
+    git({"config", "core.repositoryformatversion", format});
+    for (const auto& path : {root, root / ".git"})
+      ASSERT_EQ(::chown(path.c_str(), 12345, 12345), 0);
+    restart();
+    EXPECT_THROW(history->commit("refused"), WikiError);
+    for (const auto& path : {root, root / ".git"}) ASSERT_EQ(::chown(path.c_str(), 0, 0), 0);
+  }
+  EXPECT_TRUE(history->commit("accepted"));
+}
+
+TEST_F(HistoryTest, TheGitProgramHelpsOutWithNewerFormats) {
+  files.write("w/p/a.md", "a");
+  history->commit("first");
+  git({"config", "core.repositoryformatversion", "1"});
+  git({"config", "extensions.worktreeConfig", "true"});
+  restart();
+  EXPECT_THROW(history->read("HEAD", "w/p/a.md"), WikiError) << "the library reads this format now";
+  files.write("w/p/b[1].md", "b");
+  files.write("w/p/log.md", "## [event]\n");
+  const std::string id = history->commit("--amend").value();
+  EXPECT_EQ(git({"rev-parse", "HEAD"}), id);
+  EXPECT_EQ(git({"ls-files"}), "w/p/a.md\nw/p/b[1].md");
+  EXPECT_THAT(story(), ElementsAre("--amend", "first"));
+  EXPECT_EQ(history->log(5, "w/p/b[1].md").size(), 1u);
+  files.remove("w/p/log.md");
+  EXPECT_EQ(history->commit("nothing"), std::nullopt);
+}
+
+}  // namespace
+}  // namespace orvane::wiki
