@@ -1,8 +1,7 @@
 #include "core/clean_text.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
+#include <fmt/format.h>
 #include <limits>
 
 #include "base/text.h"
@@ -73,7 +72,8 @@ bool is_path_in_checkout(std::string_view path) {
   std::ranges::replace(slashes, '\\', '/');
   const bool has_drive = slashes.find(':') == 1 && text::ascii_lower(slashes)[0] >= 'a' &&
                          text::ascii_lower(slashes)[0] <= 'z';
-  return !slashes.starts_with('/') && !has_drive && std::ranges::count(text::split(slashes, '/'), "..") == 0;
+  return !slashes.starts_with('/') && !has_drive &&
+         std::ranges::count(text::split(slashes, '/'), "..") == 0;
 }
 
 bool is_clean_file_path(const Sanitizer& sanitizer, std::string_view path) {
@@ -97,10 +97,12 @@ std::optional<json::Object> clean_event_metadata(const Sanitizer& sanitizer,
   if (const json::Value* value = metadata.if_contains("is_error"); value && value->is_bool())
     result["is_error"] = *value;
   if (const json::Value* value = metadata.if_contains("exit_code"))
-    if (const auto* code = value->if_int64(); code && *code >= Limits::min() && *code <= Limits::max())
+    if (const auto* code = value->if_int64();
+        code && *code >= Limits::min() && *code <= Limits::max())
       result["exit_code"] = *code;
   if (const json::Value* value = metadata.if_contains("loss_count"))
-    if (value->is_uint64() || (value->is_int64() && value->get_int64() >= 0)) result["loss_count"] = *value;
+    if (value->is_uint64() || (value->is_int64() && value->get_int64() >= 0))
+      result["loss_count"] = *value;
   return result.empty() ? std::nullopt : std::optional(std::move(result));
 }
 

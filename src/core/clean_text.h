@@ -1,5 +1,5 @@
-// What agents report, as it may be stored: without secrets, and within its bounds. Whatever is cut here was
-// cleaned before, so that no half of a secret is left.
+// What agents report, as it may be stored: without secrets, and within its bounds. Whatever is cut
+// here was cleaned before, so that no half of a secret is left.
 #pragma once
 
 #include <optional>
@@ -30,7 +30,8 @@ bool is_clean_file_path(const Sanitizer& sanitizer, std::string_view path);
 
 // Of an event in a workstream; nothing where nothing is left.
 std::optional<std::string> clean_event_text(const Sanitizer& sanitizer, std::string_view text);
-std::optional<json::Object> clean_event_metadata(const Sanitizer& sanitizer, const json::Object& metadata);
+std::optional<json::Object> clean_event_metadata(const Sanitizer& sanitizer,
+                                                 const json::Object& metadata);
 
 // An agent's own session id that could not be told from another one.
 class UnknownSessionIdentity : public std::runtime_error {

@@ -19,13 +19,15 @@ std::string_view without_leading_blanks(std::string_view text, bool also_invisib
 
 template <std::size_t n>
 bool starts_with_any(std::string_view text, const std::string_view (&beginnings)[n]) {
-  return std::ranges::any_of(beginnings, [&](auto beginning) { return text.starts_with(beginning); });
+  return std::ranges::any_of(beginnings,
+                             [&](auto beginning) { return text.starts_with(beginning); });
 }
 
 // "Delegated task abc123 (running)"
 bool is_task_notice(std::string_view text) {
   constexpr std::string_view beginning = "Delegated task ";
-  constexpr std::string_view states[] = {" (", " in child thread ", " [", " reached a terminal state"};
+  constexpr std::string_view states[] = {" (", " in child thread ", " [",
+                                         " reached a terminal state"};
   if (!text.starts_with(beginning)) return false;
   text.remove_prefix(beginning.size());
   const std::size_t end = text.find_first_of(" \t\r\n");
@@ -44,7 +46,8 @@ std::size_t length_of_phrase(std::string_view text, std::string_view phrase) {
   std::string_view rest = text.substr(phrase.size());
   const char32_t c = text::next_code_point(first);
   const bool is_chinese = c >= 0x4E00 && c <= 0x9FFF;
-  if (!is_chinese && !rest.empty() && text::is_letter_or_digit(text::next_code_point(rest))) return 0;
+  if (!is_chinese && !rest.empty() && text::is_letter_or_digit(text::next_code_point(rest)))
+    return 0;
   return phrase.size();
 }
 
@@ -58,24 +61,27 @@ bool is_injected_prompt(std::string_view text) {
       "[T3 Code: scheduled task \"",
       "[T3 Code: this message came through T3 Code's tools, not from the user",
   };
-  constexpr std::string_view tags[] = {"<teammate-message", "<agent-message", "<cross-session-message",
-                                       "<task-notification"};
+  constexpr std::string_view tags[] = {"<teammate-message", "<agent-message",
+                                       "<cross-session-message", "<task-notification"};
   text = without_leading_blanks(text);
   return starts_with_any(text, beginnings) || is_task_notice(text) ||
          std::ranges::any_of(tags, [&](std::string_view tag) {
-           return text.starts_with(tag) && text.find_first_of("\t\n\f\r />", tag.size()) == tag.size();
+           return text.starts_with(tag) &&
+                  text.find_first_of("\t\n\f\r />", tag.size()) == tag.size();
          });
 }
 
 bool is_codex_internal_prompt(std::string_view text) {
   constexpr std::string_view overview = "# Overview";
   text = without_leading_blanks(text, true);
-  if (text.starts_with("The following is the Codex agent history whose request action you are assessing."))
+  if (text.starts_with(
+          "The following is the Codex agent history whose request action you are assessing."))
     return true;
   return text.starts_with(overview) &&
          without_leading_blanks(text.substr(overview.size()))
-             .starts_with("Generate 0 to 3 hyperpersonalized suggestions for what this user can do with "
-                          "Codex in this local project:");
+             .starts_with(
+                 "Generate 0 to 3 hyperpersonalized suggestions for what this user can do with "
+                 "Codex in this local project:");
 }
 
 bool is_agents_md_preamble(std::string_view text) {
@@ -107,11 +113,11 @@ bool is_noise_prompt(std::string_view text) {
 bool is_acknowledgement_prompt(std::string_view prompt) {
   constexpr std::size_t longest = 20;  // characters
   constexpr std::string_view phrases[] = {
-      "ok",      "okay",  "okk",    "k",     "kk",   "thanks", "thank you", "thx",        "ty",
-      "got it",  "done",  "great",  "nice",  "cool", "perfect", "sure",     "sounds good", "will do",
-      "understood", "好的", "好",   "嗯",    "谢谢", "收到",   "明白",      "了解",       "可以的",
-      "تمام",    "شكرا",  "شكراً",  "حسنا",  "حسناً", "ممتاز", "واضح",      "مفهوم",      "تم",
-      "طيب"};
+      "ok",          "okay",    "okk",        "k",     "kk",   "thanks", "thank you", "thx",
+      "ty",          "got it",  "done",       "great", "nice", "cool",   "perfect",   "sure",
+      "sounds good", "will do", "understood", "好的",  "好",   "嗯",     "谢谢",      "收到",
+      "明白",        "了解",    "可以的",     "تمام",  "شكرا", "شكراً",   "حسنا",      "حسناً",
+      "ممتاز",       "واضح",    "مفهوم",      "تم",    "طيب"};
   const std::string lower = text::lower(prompt);
   std::string_view rest = text::trim(lower);
   if (text::count_code_points(rest) > longest) return false;
@@ -122,7 +128,8 @@ bool is_acknowledgement_prompt(std::string_view prompt) {
       continue;
     }
     std::size_t length = 0;
-    for (const std::string_view phrase : phrases) length = std::max(length, length_of_phrase(rest, phrase));
+    for (const std::string_view phrase : phrases)
+      length = std::max(length, length_of_phrase(rest, phrase));
     if (length == 0) return false;
     rest.remove_prefix(length);
   }
@@ -135,7 +142,8 @@ bool is_codex_memories_directory(std::string_view path) {
 }
 
 std::optional<std::string_view> message_part_text(const json::Value& part) {
-  constexpr std::string_view media[] = {"input_image", "input_audio", "image_url", "image", "audio"};
+  constexpr std::string_view media[] = {"input_image", "input_audio", "image_url", "image",
+                                        "audio"};
   if (part.is_string()) return std::string_view(part.get_string());
   const std::string type = text::ascii_lower(text::trim(json::text_of(part, "type")));
   if (std::ranges::count(media, type) > 0) return std::nullopt;

@@ -1,5 +1,5 @@
-// Which texts in the user's turn are the user's own words. Agents, and programs around them, put others
-// there; no session is named after those, and no recap tells them.
+// Which texts in the user's turn are the user's own words. Agents, and programs around them, put
+// others there; no session is named after those, and no recap tells them.
 #pragma once
 
 #include <optional>
@@ -9,8 +9,8 @@
 
 namespace orvane {
 
-// Written by another session, by the agent after it cleared its context, or by a program that passes on
-// tasks.
+// Written by another session, by the agent after it cleared its context, or by a program that
+// passes on tasks.
 bool is_injected_prompt(std::string_view text);
 // Of Codex's own background work.
 bool is_codex_internal_prompt(std::string_view text);

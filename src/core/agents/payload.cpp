@@ -26,7 +26,8 @@ std::string_view text_at(const json::Value& payload, std::string_view path) {
 }
 
 // Paths lead through the members of objects.
-std::string_view first_text(const json::Value& payload, std::initializer_list<std::string_view> paths) {
+std::string_view first_text(const json::Value& payload,
+                            std::initializer_list<std::string_view> paths) {
   for (const std::string_view path : paths)
     if (const std::string_view text = text_at(payload, path); !text.empty()) return text;
   return {};
@@ -49,28 +50,33 @@ std::string_view payload_directory(AgentKind agent, const json::Value& payload) 
   // Cursor works in the first root; its `cwd` may be that of the whole program.
   if (agent == AgentKind::cursor || !first_text(payload, {"cursor_version"}).empty())
     if (const auto root = text_at(payload, "workspace_roots"); !root.empty()) return root;
-  return first_text(payload, {"cwd", "current_dir", "working_dir", "directory", "workspacePaths",
-                              "workspace_roots", "workspaceRoots", "path.cwd", "info.directory",
-                              "properties.info.directory", "event.properties.info.directory",
-                              "payload.path.cwd", "payload.info.directory",
-                              "payload.properties.info.directory"});
+  return first_text(
+      payload, {"cwd", "current_dir", "working_dir", "directory", "workspacePaths",
+                "workspace_roots", "workspaceRoots", "path.cwd", "info.directory",
+                "properties.info.directory", "event.properties.info.directory", "payload.path.cwd",
+                "payload.info.directory", "payload.properties.info.directory"});
 }
 
 std::string_view payload_session_id(const json::Value& payload) {
-  return first_text(payload, {"session_id", "sessionId", "sessionID", "session", "conversationId",
-                              "taskId", "info.id", "properties.sessionID", "properties.info.id",
-                              "event.properties.sessionID", "event.properties.info.id",
-                              "payload.info.id", "payload.properties.sessionID",
-                              "payload.properties.info.id"});
+  return first_text(payload,
+                    {"session_id", "sessionId", "sessionID", "session", "conversationId", "taskId",
+                     "info.id", "properties.sessionID", "properties.info.id",
+                     "event.properties.sessionID", "event.properties.info.id", "payload.info.id",
+                     "payload.properties.sessionID", "payload.properties.info.id"});
 }
 
 std::string_view directory_variable(AgentKind agent) {
   switch (agent) {
-    case AgentKind::devin: return "DEVIN_PROJECT_DIR";
-    case AgentKind::codebuddy: return "CODEBUDDY_PROJECT_DIR";
-    case AgentKind::qwen_code: return "QWEN_PROJECT_DIR";
-    case AgentKind::qoder: return "QODER_PROJECT_DIR";
-    default: return {};
+    case AgentKind::devin:
+      return "DEVIN_PROJECT_DIR";
+    case AgentKind::codebuddy:
+      return "CODEBUDDY_PROJECT_DIR";
+    case AgentKind::qwen_code:
+      return "QWEN_PROJECT_DIR";
+    case AgentKind::qoder:
+      return "QODER_PROJECT_DIR";
+    default:
+      return {};
   }
 }
 
@@ -84,10 +90,9 @@ std::optional<std::string> tool_callback_key(AgentKind agent, HookEvent event,
                                              const json::Value& payload) {
   const bool is_codex = agent == AgentKind::codex;
   const std::string_view name = json::text_of(payload, "hook_event_name");
-  const bool is_callback =
-      (event == HookEvent::pre_tool_use && name == "PreToolUse") ||
-      (event == HookEvent::post_tool_use &&
-       (name == "PostToolUse" || (name == "PostToolUseFailure" && !is_codex)));
+  const bool is_callback = (event == HookEvent::pre_tool_use && name == "PreToolUse") ||
+                           (event == HookEvent::post_tool_use &&
+                            (name == "PostToolUse" || (name == "PostToolUseFailure" && !is_codex)));
   if (!is_callback || (!is_codex && agent != AgentKind::claude_code)) return std::nullopt;
 
   const std::string_view session = first_text(payload, {"session_id"});
@@ -103,9 +108,8 @@ std::optional<std::string> tool_callback_key(AgentKind agent, HookEvent event,
   const Uuid session_uuid = session_uuid_from_native(session);
   const std::string uuid(session_uuid.bytes.begin(), session_uuid.bytes.end());
   std::string fields;
-  for (const std::string_view field :
-       std::initializer_list<std::string_view>{"native-tool-callback-v1", record::name(agent), uuid, name,
-                                               turn, subagent, call}) {
+  for (const std::string_view field : std::initializer_list<std::string_view>{
+           "native-tool-callback-v1", record::name(agent), uuid, name, turn, subagent, call}) {
     for (int shift = 56; shift >= 0; shift -= 8)
       fields += static_cast<char>(std::uint64_t{field.size()} >> shift);
     fields += field;
@@ -116,9 +120,9 @@ std::optional<std::string> tool_callback_key(AgentKind agent, HookEvent event,
 void remove_prompt_additions(AgentKind agent, json::Value& payload) {
   if (agent != AgentKind::gemini_cli) return;
   const std::string_view prompt = json::text_of(payload, "prompt");
-  const std::size_t end =
-      std::min(prompt.find("\n<system_note>\nThe user has explicitly selected the following agent(s): "),
-               prompt.find("\n--- Content from referenced files ---"));
+  const std::size_t end = std::min(
+      prompt.find("\n<system_note>\nThe user has explicitly selected the following agent(s): "),
+      prompt.find("\n--- Content from referenced files ---"));
   if (end != prompt.npos) payload.get_object()["prompt"] = std::string(prompt.substr(0, end));
 }
 

@@ -1,5 +1,5 @@
-// What agents hand to their hooks: one JSON object for each event. Each agent has its own names for the
-// same things; for tool calls see core/agents/tool_call.h.
+// What agents hand to their hooks: one JSON object for each event. Each agent has its own names for
+// the same things; for tool calls see core/agents/tool_call.h.
 #pragma once
 
 #include <optional>
@@ -20,20 +20,20 @@ json::Value parse_payload(std::string_view text);
 std::string_view payload_directory(AgentKind agent, const json::Value& payload);
 std::string_view payload_session_id(const json::Value& payload);
 
-// The environment variable in which the agent names its directory when the payload does not; empty for
-// most agents.
+// The environment variable in which the agent names its directory when the payload does not; empty
+// for most agents.
 std::string_view directory_variable(AgentKind agent);
 
 // Whether the event belongs to an agent that another one has started.
 bool is_subagent_payload(AgentKind agent, const json::Value& payload);
 
-// Equal for two deliveries of one call of a hook around a tool. Only Claude Code and Codex report enough
-// to tell.
+// Equal for two deliveries of one call of a hook around a tool. Only Claude Code and Codex report
+// enough to tell.
 std::optional<std::string> tool_callback_key(AgentKind agent, HookEvent event,
                                              const json::Value& payload);
 
-// Cuts off what Gemini adds to the user's prompt: notes, and the whole text of the files that it names.
-// These may be excluded, so this comes before anything else is done with the payload.
+// Cuts off what Gemini adds to the user's prompt: notes, and the whole text of the files that it
+// names. These may be excluded, so this comes before anything else is done with the payload.
 void remove_prompt_additions(AgentKind agent, json::Value& payload);
 
 }  // namespace orvane

@@ -31,8 +31,8 @@ std::string_view call_id(const json::Value& payload, const json::Value& call) {
     if (first.empty()) first = id;
     return is_tool_call_id(id);
   };
-  for (const char* name : {"tool_use_id", "toolUseId", "tool_call_id", "toolCallId", "call_id",
-                           "callId", "callID"})
+  for (const char* name :
+       {"tool_use_id", "toolUseId", "tool_call_id", "toolCallId", "call_id", "callId", "callID"})
     if (const auto id = text_of(payload, name); take(id)) return id;
   for (const auto id : {text_of(member(payload, "extra"), "tool_call_id"), text_of(call, "id")})
     if (take(id)) return id;
@@ -53,7 +53,8 @@ std::optional<ToolCall> read_tool_call(const json::Value& payload) {
     if (const auto call = read(payload, text_of(payload, name))) return call;
   for (const char* owner : {"toolCall", "tool_call", "tool_result", "preToolUse", "postToolUse"})
     for (const char* name : {"name", "toolName", "tool"})
-      if (const json::Value& call = member(payload, owner); const auto result = read(call, text_of(call, name)))
+      if (const json::Value& call = member(payload, owner);
+          const auto result = read(call, text_of(call, name)))
         return result;
   return std::nullopt;
 }
@@ -94,7 +95,8 @@ ToolOutcome tool_outcome(AgentKind agent, const json::Value& payload) {
     }
     case gemini_cli: {
       const json::Value& response = member(payload, "tool_response");
-      return response.is_object() ? error_if(!member(response, "error").is_null(), success) : unknown;
+      return response.is_object() ? error_if(!member(response, "error").is_null(), success)
+                                  : unknown;
     }
     case omp:
     case pi:

@@ -1,5 +1,5 @@
-// What agents report of their tool calls. Each has its own payload; this is the one place that knows
-// where things are in them.
+// What agents report of their tool calls. Each has its own payload; this is the one place that
+// knows where things are in them.
 #pragma once
 
 #include <optional>

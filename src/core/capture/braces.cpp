@@ -10,8 +10,8 @@ namespace {
 constexpr std::size_t most_texts = 64;
 constexpr std::size_t longest_text = 4096;
 
-// The texts between the commas of the group that begins at `open`, and where it ends. Without a comma
-// there is one text, without an end there is none.
+// The texts between the commas of the group that begins at `open`, and where it ends. Without a
+// comma there is one text, without an end there is none.
 struct Group {
   std::vector<std::string_view> choices;
   std::size_t end = 0;

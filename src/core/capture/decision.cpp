@@ -14,8 +14,8 @@ Disposition judge(const IgnorePolicy& policy, const ToolReach& reach) {
   if (policy.state() == PolicyState::inactive || reach.extraction == Extraction::unsupported_schema)
     return keep;
   if (policy.state() == PolicyState::invalid) {
-    const bool shows_files = reach.family == ToolFamily::file || reach.reads_trees || reach.hides_work ||
-                             !reach.places.empty() || !reach.mentions.empty();
+    const bool shows_files = reach.family == ToolFamily::file || reach.reads_trees ||
+                             reach.hides_work || !reach.places.empty() || !reach.mentions.empty();
     return shows_files ? metadata_only : keep;
   }
   if (reach.reads_trees) return drop;
@@ -48,28 +48,34 @@ const record::Names& names_of(Disposition) {
 }
 
 const record::Table& CaptureRecord::table() {
-  static const auto table = record::Table::of<CaptureRecord>("CaptureRecord", {
-      record::required<&CaptureRecord::version>("version"),
-      record::required<&CaptureRecord::disposition>("disposition"),
-      record::required<&CaptureRecord::policy_state>("policy_state"),
-      record::required<&CaptureRecord::tool_family>("tool_family"),
-      record::required<&CaptureRecord::path_count>("path_count"),
-      record::required<&CaptureRecord::extraction_state>("extraction_state"),
-  }).refuses_unknown();
+  static const auto table =
+      record::Table::of<CaptureRecord>(
+          "CaptureRecord",
+          {
+              record::required<&CaptureRecord::version>("version"),
+              record::required<&CaptureRecord::disposition>("disposition"),
+              record::required<&CaptureRecord::policy_state>("policy_state"),
+              record::required<&CaptureRecord::tool_family>("tool_family"),
+              record::required<&CaptureRecord::path_count>("path_count"),
+              record::required<&CaptureRecord::extraction_state>("extraction_state"),
+          })
+          .refuses_unknown();
   return table;
 }
 
 CaptureRecord decide(const IgnorePolicy& policy, const ToolReach& reach) {
   const bool is_search = reach.family == ToolFamily::search_list;
-  const bool has_paths = reach.family == ToolFamily::file && reach.extraction == Extraction::extracted;
+  const bool has_paths =
+      reach.family == ToolFamily::file && reach.extraction == Extraction::extracted;
   constexpr std::size_t most = std::numeric_limits<std::uint16_t>::max();
   return {
       .disposition = judge(policy, reach),
       .policy_state = policy.state(),
       .tool_family = reach.family,
       .path_count = static_cast<std::uint16_t>(has_paths ? std::min(reach.files.size(), most) : 0),
-      .extraction_state = is_search && policy.state() == PolicyState::active ? Extraction::not_applicable
-                                                                             : reach.extraction,
+      .extraction_state = is_search && policy.state() == PolicyState::active
+                              ? Extraction::not_applicable
+                              : reach.extraction,
   };
 }
 

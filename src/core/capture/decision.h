@@ -1,5 +1,5 @@
-// What of an agent's event is recorded. The hook command decides before anything is written or sent;
-// the server decides again, as far as it can without the checkout's rules.
+// What of an agent's event is recorded. The hook command decides before anything is written or
+// sent; the server decides again, as far as it can without the checkout's rules.
 #pragma once
 
 #include <cstdint>
@@ -37,8 +37,8 @@ CaptureRecord decide(const IgnorePolicy& policy, const ToolReach& reach);
 // Nothing for a value that is no such record, or one of another version.
 std::optional<CaptureRecord> read_capture_record(const json::Value& value);
 
-// Takes the place of an event's payload: nothing of what the tool was given, or gave back, is in it. Empty
-// texts are left out.
+// Takes the place of an event's payload: nothing of what the tool was given, or gave back, is in
+// it. Empty texts are left out.
 json::Object metadata_only_payload(std::string_view session_id, std::string_view directory,
                                    std::string_view call_id, const CaptureRecord& record);
 

@@ -1,8 +1,7 @@
 #include "core/capture/ignore_policy.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
+#include <fmt/format.h>
 
 #include "base/text.h"
 #include "core/capture/place.h"
@@ -21,8 +20,7 @@ std::string fault_of(std::string_view entry) {
   if (text::is_blank(entry)) return "is empty";
   if (text::count_code_points(entry) > longest_entry)
     return fmt::format("is longer than {} characters", longest_entry);
-  if (entry.find("${") != entry.npos)
-    return "contains a shell-style variable expansion (${...})";
+  if (entry.find("${") != entry.npos) return "contains a shell-style variable expansion (${...})";
   if (entry.find_first_of("!{}[]()|^$%") != entry.npos)
     return "contains an unsupported glob character (one of ! { } [ ] ( ) | ^ $ %)";
   if (entry.find("***") != entry.npos) return "contains three or more consecutive '*'";
@@ -42,10 +40,12 @@ std::string place_of_entry(std::string_view entry, const std::string& directory,
   };
   if (const std::string fault = fault_of(entry); !fault.empty()) refuse(fault);
   if (entry.starts_with('/') && !entry.starts_with("//") && is_on_windows(directory))
-    refuse("is a POSIX absolute path in a Windows repository; spell it relative to the marker or with "
-           "a drive (C:/...)");
-  const auto places = entry.starts_with("~/") ? places_from(home, "." + std::string(entry.substr(1)))
-                                              : places_from(directory, entry);
+    refuse(
+        "is a POSIX absolute path in a Windows repository; spell it relative to the marker or with "
+        "a drive (C:/...)");
+  const auto places = entry.starts_with("~/")
+                          ? places_from(home, "." + std::string(entry.substr(1)))
+                          : places_from(directory, entry);
   if (places.empty()) refuse("could not be normalized into a path");
   return places.front();
 }
@@ -54,8 +54,8 @@ std::string place_of_entry(std::string_view entry, const std::string& directory,
 
 const record::Names& names_of(PolicyState) {
   using enum PolicyState;
-  static const record::Names names("PolicyState",
-                                   {{inactive, "inactive"}, {active, "active"}, {invalid, "invalid"}});
+  static const record::Names names(
+      "PolicyState", {{inactive, "inactive"}, {active, "active"}, {invalid, "invalid"}});
   return names;
 }
 
@@ -67,9 +67,8 @@ IgnorePolicy::IgnorePolicy(const std::vector<std::string>& entries, std::string_
   const auto root = place_of(directory);
   if (!root) throw IgnorePathError("the repository path could not be normalized");
   const auto home_place = place_of(home);
-  if (!home_place && std::ranges::any_of(entries, [](const std::string& entry) {
-        return entry.starts_with("~/");
-      }))
+  if (!home_place && std::ranges::any_of(
+                         entries, [](const std::string& entry) { return entry.starts_with("~/"); }))
     throw IgnorePathError(
         "a pattern starts with '~/' but no home directory is available to expand it");
   for (const std::string& entry : entries)
@@ -77,9 +76,8 @@ IgnorePolicy::IgnorePolicy(const std::vector<std::string>& entries, std::string_
 }
 
 bool IgnorePolicy::covers(std::string_view place, std::size_t& steps_left) const {
-  return std::ranges::any_of(patterns_, [&](const PlacePattern& pattern) {
-    return pattern.meets(place, steps_left);
-  });
+  return std::ranges::any_of(
+      patterns_, [&](const PlacePattern& pattern) { return pattern.meets(place, steps_left); });
 }
 
 }  // namespace orvane::capture

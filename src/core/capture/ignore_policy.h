@@ -1,8 +1,9 @@
 // The files whose content a checkout keeps from the memory: `ignore_paths` under [capture] in its
 // marker file.
 //
-// An entry is relative to the marker's directory, or absolute, or begins with "~/". It covers what it
-// names and everything below it: "secret" and "secret/**" say the same. "*", "?" and "**" are wildcards;
+// An entry is relative to the marker's directory, or absolute, or begins with "~/". It covers what
+// it names and everything below it: "secret" and "secret/**" say the same. "*", "?" and "**" are
+// wildcards;
 // "**/*.pem" covers every such file of the checkout, also those that lie in no folder.
 #pragma once
 

@@ -32,8 +32,11 @@ void add_paths_in_file_name(std::string name, std::vector<std::string>& paths) {
     text.remove_prefix(1);
     paths.emplace_back(text);
   }
-  for (std::size_t end = 1; (end = text.find_first_of(":?", end)) != text.npos; ++end)
+  std::size_t end = text.find_first_of(":?", 1);
+  for (int parts = 0; parts < 3 && end != text.npos; ++parts) {  // line, column, and more
     paths.emplace_back(text.substr(0, end));
+    end = text.find_first_of(":?", end + 1);
+  }
   paths.push_back(std::move(name));
 }
 
@@ -51,7 +54,8 @@ void add_paths_in_word(std::string word, std::vector<std::string>& paths) {
 
 void add_paths_in_text(std::string_view text, std::vector<std::string>& paths) {
   for_each_piece(text, [&](std::string_view piece) {
-    while (piece.ends_with('.') || piece.ends_with('?') || piece.ends_with('!')) piece.remove_suffix(1);
+    while (piece.ends_with('.') || piece.ends_with('?') || piece.ends_with('!'))
+      piece.remove_suffix(1);
     if (piece.size() < 2 || piece.find_first_of("./\\") == piece.npos ||
         piece.find(unknown_text) != piece.npos)
       return;

@@ -86,8 +86,10 @@ std::string without_device(std::string path) {
   for (const std::string_view device : {"//?/", "//./", "/?\?/"}) {
     if (!path.starts_with(device)) continue;
     path.erase(0, device.size());
-    if (starts_with_ignoring_case(path, "UNC/")) path.replace(0, 3, "/");
-    else if (!has_drive(path)) return {};
+    if (starts_with_ignoring_case(path, "UNC/"))
+      path.replace(0, 3, "/");
+    else if (!has_drive(path))
+      return {};
     break;
   }
   for (const std::string_view host : {"//localhost/", "//127.0.0.1/"}) {
@@ -127,7 +129,9 @@ std::optional<std::string> place_on_windows(std::string path) {
 
 }  // namespace
 
-bool is_on_windows(std::string_view place) { return has_drive(place) || place.starts_with("//"); }
+bool is_on_windows(std::string_view place) {
+  return has_drive(place) || place.starts_with("//");
+}
 
 std::optional<std::string> place_of(std::string_view path) {
   if (std::string slashes = with_slashes(path); is_on_windows(slashes))
@@ -140,9 +144,8 @@ std::vector<std::string> places_from(std::string_view directory, std::string_vie
   if (!is_on_windows(directory))
     return {path.starts_with('/') ? Walk("").along(path) : Walk(directory).along(path)};
 
-  for (const std::string_view provider :
-       {"microsoft.powershell.core\\filesystem::", "microsoft.powershell.core/filesystem::",
-        "filesystem::"})
+  for (const std::string_view provider : {"microsoft.powershell.core\\filesystem::",
+                                          "microsoft.powershell.core/filesystem::", "filesystem::"})
     if (starts_with_ignoring_case(path, provider)) path.remove_prefix(provider.size());
 
   std::vector<std::string> places;

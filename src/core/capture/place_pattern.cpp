@@ -27,7 +27,9 @@ std::u32string symbols_of(std::string_view place) {
   return symbols;
 }
 
-bool is_run(char32_t symbol) { return symbol == part_of_name || symbol == any_text; }
+bool is_run(char32_t symbol) {
+  return symbol == part_of_name || symbol == any_text;
+}
 
 // Whether one character can be meant by both.
 bool agree(char32_t a, char32_t b) {
@@ -97,9 +99,10 @@ bool PlacePattern::meets(std::string_view place, std::size_t& steps_left) const 
     return false;
   if (!has_wildcards && place.find(longest_piece_, beginning_.size()) == place.npos) return false;
 
-  // In "src/*/main.cpp" the folder may have any name. That it is called "x.pem" is too far-fetched, or
-  // else "*.pem" would cover half of all such places.
-  const bool may_be_below = !is_of_files_ || !has_wildcards || place.find(longest_piece_) != place.npos;
+  // In "src/*/main.cpp" the folder may have any name. That it is called "x.pem" is too far-fetched,
+  // or else "*.pem" would cover half of all such places.
+  const bool may_be_below =
+      !is_of_files_ || !has_wildcards || place.find(longest_piece_) != place.npos;
   const std::u32string symbols = symbols_of(place);
   const std::u32string own_symbols = symbols_.substr(0, symbols_.size() - (may_be_below ? 0 : 2));
   const std::size_t steps = symbols.size() * own_symbols.size();

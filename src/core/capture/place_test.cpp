@@ -85,7 +85,8 @@ TEST(PlaceTest, APatternMeetsEveryPlaceThatMayBeMeant) {
   };
   for (const Case& c : cases) {
     std::size_t steps = 10'000;
-    EXPECT_EQ(PlacePattern(c.pattern).meets(c.place, steps), c.meets) << c.pattern << ' ' << c.place;
+    EXPECT_EQ(PlacePattern(c.pattern).meets(c.place, steps), c.meets)
+        << c.pattern << ' ' << c.place;
   }
   std::size_t few_steps = 10;
   EXPECT_TRUE(PlacePattern("/r/**/*.pem").meets("/r/src/*.cpp", few_steps)) << "in doubt, yes";
@@ -96,7 +97,8 @@ TEST(PlaceTest, BracesAreExpandedAsFarAsThatEnds) {
   EXPECT_THAT(expand_braces("{a}{,x}"), ElementsAre("{a}", "{a}x"));
   EXPECT_THAT(expand_braces("f{1..9}.c"), ElementsAre("f*.c"));
   const auto unknown = ElementsAre(std::string(1, unknown_text));
-  EXPECT_THAT(expand_braces("a{.../}b"), ElementsAre("a\x01" "b"));
+  EXPECT_THAT(expand_braces("a{.../}b"), ElementsAre("a\x01"
+                                                     "b"));
   EXPECT_THAT(expand_braces("{a,b}{a,b}{a,b}{a,b}{a,b}{a,b}{a,b}"), unknown);
   EXPECT_THAT(expand_braces(std::string(5000, '{')), unknown);
 }

@@ -20,7 +20,9 @@ constexpr std::string_view blanks_and_operators = " \t\r\n;&|()<>";
 // Wildcards in quotes are ordinary characters, unless the word is read as a command again.
 constexpr char quoted_star = '\x02';
 constexpr char quoted_question_mark = '\x03';
-char quoted(char c) { return c == '*' ? quoted_star : c == '?' ? quoted_question_mark : c; }
+char quoted(char c) {
+  return c == '*' ? quoted_star : c == '?' ? quoted_question_mark : c;
+}
 std::string as_text(std::string word) {
   std::ranges::replace(word, quoted_star, '*');
   std::ranges::replace(word, quoted_question_mark, '?');
@@ -37,8 +39,8 @@ bool is_name_character(char c) {
 
 // Whether the next word is a directory that the command enters: "cd", "--cwd", "-C", "-xzC".
 bool enters_next(std::string_view word) {
-  constexpr std::string_view words[] = {"cd",       "chdir",        "pushd",         "sl",
-                                        "--chdir",  "--cwd",        "--directory",   "--prefix",
+  constexpr std::string_view words[] = {"cd",          "chdir",         "pushd",       "sl",
+                                        "--chdir",     "--cwd",         "--directory", "--prefix",
                                         "--work-tree", "Push-Location", "Set-Location"};
   return (word.starts_with('-') && !word.starts_with("--") && word.ends_with('C')) ||
          std::ranges::count(words, word) > 0;
@@ -73,7 +75,8 @@ class Reader {
       }
       if (has_any(word, blanks_and_operators)) result_.texts.push_back(as_text(word));
       const bool opens_file = !traits.shows_nothing && !is_sum_ && i >= traits.first_program;
-      if (opens_file || word.find(unknown_text) == word.npos) result_.words.push_back(std::move(word));
+      if (opens_file || word.find(unknown_text) == word.npos)
+        result_.words.push_back(std::move(word));
     }
   }
 
@@ -93,6 +96,21 @@ class Reader {
     bool is_literal;
   };
 
+  // Counts the groups around the place that is being read. Below the deepest, nothing is read any
+  // more.
+  class Level {
+   public:
+    explicit Level(Reader& reader) : reader_(reader) {
+      if (++reader_.nesting_ <= deepest_nesting) return;
+      reader_.result_.hides_work = true;
+      reader_.rest_ = {};
+    }
+    ~Level() { --reader_.nesting_; }
+
+   private:
+    Reader& reader_;
+  };
+
   char next() {
     const char c = rest_.front();
     rest_.remove_prefix(1);
@@ -103,21 +121,15 @@ class Reader {
     rest_.remove_prefix(text.size());
     return true;
   }
-  void skip_to(std::string_view characters) {
-    rest_.remove_prefix(std::min(rest_.find_first_of(characters), rest_.size()));
-  }
-  // Takes what ends a quotation or a group. No command goes on without it, so if it is missing, this
-  // reader has lost its way.
+  // Takes what ends a quotation or a group. No command goes on without it, so if it is missing,
+  // this reader has lost its way.
   void expect(char end) {
     if (!skip({&end, 1})) result_.hides_work = true;
   }
 
   // Up to `end`, or all of it for '\0'.
   void read_commands(char end) {
-    if (++nesting_ > deepest_nesting) {
-      result_.hides_work = true;
-      rest_ = {};
-    }
+    const Level level(*this);
     std::vector<std::string> command;
     std::string word;
     bool is_in_word = false;
@@ -126,12 +138,16 @@ class Reader {
       if (!std::exchange(is_in_word, false)) return;
       if (std::exchange(has_braces, false))
         std::ranges::move(expand_braces(word), std::back_inserter(command));
-      else command.push_back(std::move(word));
+      else
+        command.push_back(std::move(word));
       word.clear();
     };
     const auto end_command = [&] {
       end_word();
-      if (!command.empty()) take_command(std::exchange(command, {}));
+      if (command.empty()) return;
+      // The brackets behind its patterns look like the end of the group.
+      if (end == ')' && command.front() == "case") result_.hides_work = true;
+      take_command(std::exchange(command, {}));
     };
     while (!rest_.empty() && (rest_.front() != end || end == '\0')) {
       const char c = next();
@@ -155,10 +171,13 @@ class Reader {
         if (is_in_word) word += unknown_text;
       } else if (c == '<' || c == '>') {
         end_word();
-        if (c == '<' && skip("<")) take_input_text();
-        else if (!skip("&")) skip("|");
+        if (c == '<' && skip("<"))
+          take_input_text();
+        else if (!skip("&"))
+          skip("|");
       } else if (c == '#' && !is_in_word) {
-        skip_to(end == '`' ? "\n`" : "\n");
+        const char* const ends = end == '`' ? "\n`" : "\n";
+        rest_.remove_prefix(std::min(rest_.find_first_of(ends), rest_.size()));
       } else {
         is_in_word = true;
         has_braces |= c == '{';
@@ -166,7 +185,6 @@ class Reader {
       }
     }
     end_command();
-    --nesting_;
   }
 
   // A character of a word, with all that belongs to it.
@@ -218,8 +236,10 @@ class Reader {
       char c = next();
       if (c == '\\' && !rest_.empty()) {
         c = next();
-        if (has_any({&c, 1}, "01234567xuUc")) c = unknown_text;  // a character by its number
-        else if (is_name_character(c)) c = ' ';                  // "\n" and the like
+        if (has_any({&c, 1}, "01234567xuUc"))
+          c = unknown_text;  // a character by its number
+        else if (is_name_character(c))
+          c = ' ';  // "\n" and the like
       }
       word += quoted(c);
     }
@@ -288,25 +308,34 @@ class Reader {
 
   void take_value(std::string_view name, std::string& word) {
     const bool begins_path = !word.ends_with('/');  // elsewhere "~" and "." have no meaning
-    if (name == "HOME" && begins_path) word += '~';
-    else if (name == "PWD" && begins_path) word += '.';
-    else word += unknown_text;
+    if (name == "HOME" && begins_path)
+      word += '~';
+    else if (name == "PWD" && begins_path)
+      word += '.';
+    else
+      word += unknown_text;
   }
 
   // "${NAME}", "${NAME%.*}", "${NAME:-secret/key}"
   void take_parameter(std::string& word, bool in_quotes) {
+    const Level level(*this);
     const bool is_length = skip("#");
     const std::string_view name = take_name();
     std::string change;
     while (!rest_.empty() && rest_.front() != '}') {
       const char c = next();
-      if (c == '\'' && in_quotes) change += c;
-      else take_character(c, change);
+      if (c == '\'' && in_quotes)
+        change += c;
+      else
+        take_character(c, change);
     }
     expect('}');
-    if (is_length) take_number(word);
-    else if (change.empty()) take_value(name, word);
-    else word += unknown_text;
+    if (is_length)
+      take_number(word);
+    else if (change.empty())
+      take_value(name, word);
+    else
+      word += unknown_text;
     const std::size_t sign = change.starts_with(':') ? 1 : 0;
     if (change.size() > sign && has_any({&change[sign], 1}, "-=+?"))
       result_.words.push_back(change.substr(sign + 1));
@@ -357,16 +386,21 @@ class Reader {
       const std::string_view word = command[i];
       const std::size_t sign = word.find('=');
       if (enters_next(word)) {
-        const auto target = std::find_if(command.begin() + i + 1, command.end(),
-                                         [](const std::string& next) { return !next.starts_with('-') || next == "-"; });
-        if (target == command.end()) result_.directories.emplace_back("~");
-        else if (*target == "-") result_.directories.emplace_back(1, unknown_text);
-        else result_.directories.push_back(*target);
+        const auto target = std::find_if(
+            command.begin() + i + 1, command.end(),
+            [](const std::string& next) { return !next.starts_with('-') || next == "-"; });
+        if (target == command.end())
+          result_.directories.emplace_back("~");
+        else if (*target == "-")
+          result_.directories.emplace_back(1, unknown_text);
+        else
+          result_.directories.push_back(*target);
       } else if (word.starts_with("-C")) {
         result_.directories.emplace_back(word.substr(2));
       } else if (sign != word.npos && enters_next(word.substr(0, sign))) {
         result_.directories.emplace_back(word.substr(sign + 1));
-      } else if (word.starts_with("HOME=") || word.starts_with("PWD=") || word.starts_with("CDPATH=")) {
+      } else if (word.starts_with("HOME=") || word.starts_with("PWD=") ||
+                 word.starts_with("CDPATH=")) {
         result_.hides_work = true;  // "~" and `cd` now mean something else
       }
     }

@@ -1,10 +1,10 @@
 // Takes a shell command apart far enough to tell which files it may show.
 //
-// A full model of a shell was the other choice: variables, working directories and the rules of each
-// program, followed step by step. It would keep a few more harmless commands, but wherever the model is
-// wrong a secret gets out. So this reader errs to one side. Every word may name a file and every word may
-// be a program; a directory that a command enters may hold for all of its words; and what only the
-// running shell knows (`$FILE`, `$(...)`) may be any text.
+// A full model of a shell was the other choice: variables, working directories and the rules of
+// each program, followed step by step. It would keep a few more harmless commands, but wherever the
+// model is wrong a secret gets out. So this reader errs to one side. Every word may name a file and
+// every word may be a program; a directory that a command enters may hold for all of its words; and
+// what only the running shell knows (`$FILE`, `$(...)`) may be any text.
 #pragma once
 
 #include <string>
@@ -26,6 +26,7 @@ enum class ShellSyntax {
 };
 
 // Several texts may be commands of their own or the words of one: agents report both.
-void read_shell_commands(const std::vector<std::string>& texts, ShellSyntax syntax, ShellCommand& result);
+void read_shell_commands(const std::vector<std::string>& texts, ShellSyntax syntax,
+                         ShellCommand& result);
 
 }  // namespace orvane::capture

@@ -11,7 +11,7 @@ namespace {
 
 struct Program {
   std::string_view names;
-  bool ProgramTraits::* trait;
+  bool ProgramTraits::*trait;
   // It does so only with one of these letters among its options, or one of these words.
   std::string_view letters{};
   std::string_view words{};
@@ -24,7 +24,8 @@ constexpr auto nothing = &ProgramTraits::shows_nothing;
 
 constexpr Program programs[] = {
     {"ack ag fd fdfind find findstr rg rgrep select-string sls tree ug ugrep", trees},
-    {"bzgrep egrep fgrep grep xzgrep zgrep", trees, "rR", "--recursive --dereference-recursive recurse"},
+    {"bzgrep egrep fgrep grep xzgrep zgrep", trees, "rR",
+     "--recursive --dereference-recursive recurse"},
     {"colordiff diff", trees, "r", "--recursive"},
     {"dir get-childitem gci ls", trees, "R", "--recursive -recurse"},
     {"git hg jj svn", trees, "",
@@ -34,7 +35,7 @@ constexpr Program programs[] = {
      "--binary --cc --color-words --diff --patch --remerge-diff --unified --word-diff"},
     {"gh glab", trees, "", "diff"},
 
-    {"chroot ln parallel xargs", hidden},  // `ln` gives files another name
+    {"chroot ln parallel xargs", hidden},                       // `ln` gives files another name
     {"docker kubectl nerdctl podman", hidden, "", "exec run"},  // there they have another path
     {"ipython pypy python", hidden, "c"},
     {"bun node nodejs ts-node tsx", hidden, "ep", "--eval --print"},
@@ -46,7 +47,8 @@ constexpr Program programs[] = {
     {"ash bash cmd csh dash fish ksh mksh powershell pwsh sh tcsh yash zsh", texts},
     {"eval flock hyperfine script ssh su tmux trap watch", texts},
 
-    {": [ [[ basename case cd chmod chown cp date declare dirname echo exit export expr false for gh git "
+    {": [ [[ basename case cd chmod chown cp date declare dirname echo exit export expr false for "
+     "gh git "
      "kill killall let local mkdir mktemp mv pkill printf pushd readonly return rm rmdir seq set "
      "shift sleep test touch true type typeset unset wait which",
      nothing},
@@ -58,7 +60,8 @@ const ProgramsByName& programs_by_name() {
   static const ProgramsByName result = [] {
     ProgramsByName by_name;
     for (const Program& program : programs)
-      for (const std::string_view name : text::split(program.names, ' ')) by_name.emplace(name, &program);
+      for (const std::string_view name : text::split(program.names, ' '))
+        by_name.emplace(name, &program);
     return by_name;
   }();
   return result;
@@ -94,14 +97,14 @@ bool has_trait(const Program& program, std::span<const std::string> arguments) {
 
 // "NAME=value"
 bool is_assignment(std::string_view word) {
-  const std::size_t end = word.find_first_not_of(
-      "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789_");
+  const std::size_t end =
+      word.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789_");
   return end != 0 && end != word.npos && (word[end] == '=' || word.substr(end, 2) == "+=");
 }
 
 std::size_t first_program(std::span<const std::string> command) {
-  static const auto openers =
-      text::split("! builtin command do elif else env exec if nohup sudo then time until while {", ' ');
+  static const auto openers = text::split(
+      "! builtin command do elif else env exec if nohup sudo then time until while {", ' ');
   std::size_t i = 0;
   while (i < command.size() &&
          (std::ranges::count(openers, command[i]) > 0 || is_assignment(command[i])))
@@ -112,7 +115,8 @@ std::size_t first_program(std::span<const std::string> command) {
 // Whether no file is named that could be run in place of the input.
 bool runs_its_input(std::span<const std::string> arguments) {
   return std::ranges::count(arguments, "-") > 0 || std::ranges::count(arguments, "-s") > 0 ||
-         std::ranges::all_of(arguments, [](const std::string& word) { return word.starts_with('-'); });
+         std::ranges::all_of(arguments,
+                             [](const std::string& word) { return word.starts_with('-'); });
 }
 
 }  // namespace

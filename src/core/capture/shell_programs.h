@@ -7,10 +7,11 @@
 namespace orvane::capture {
 
 struct ProgramTraits {
-  bool reads_trees = false;  // shows what lies below a folder, or a repository's changes: `rg`, `git diff`
-  bool hides_work = false;   // what it reads does not show in the command: `python -c`, `xargs`
-  bool runs_texts = false;   // its arguments may be commands again: `bash -c`, `ssh`
-  bool runs_input = false;   // so may its input: `... | sh`, `... | python`
+  bool reads_trees =
+      false;  // shows what lies below a folder, or a repository's changes: `rg`, `git diff`
+  bool hides_work = false;     // what it reads does not show in the command: `python -c`, `xargs`
+  bool runs_texts = false;     // its arguments may be commands again: `bash -c`, `ssh`
+  bool runs_input = false;     // so may its input: `... | sh`, `... | python`
   bool shows_nothing = false;  // of any file: `echo`, `mkdir`
   std::size_t first_program = 0;  // before it stand `if`, `sudo` and values for variables
 };

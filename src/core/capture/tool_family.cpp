@@ -14,24 +14,61 @@ using Families = std::unordered_map<std::string_view, ToolFamily>;
 const Families& common_tools() {
   static const Families tools = [] {
     Families result;
-    for (const char* name :
-         {"apply_patch", "create_file", "delete_file", "edit", "edit_file", "fs_read", "fs_write",
-          "move_file", "multi_edit", "multi_replace_file_content", "multiedit", "notebook_edit",
-          "notebookedit", "patch", "read", "read_file", "read_many_files", "remove", "rename_file",
-          "replace", "replace_all", "replace_file_content", "view_file", "write", "write_file",
-          "write_to_file"})
+    for (const char* name : {"apply_patch",
+                             "create_file",
+                             "delete_file",
+                             "edit",
+                             "edit_file",
+                             "fs_read",
+                             "fs_write",
+                             "move_file",
+                             "multi_edit",
+                             "multi_replace_file_content",
+                             "multiedit",
+                             "notebook_edit",
+                             "notebookedit",
+                             "patch",
+                             "read",
+                             "read_file",
+                             "read_many_files",
+                             "remove",
+                             "rename_file",
+                             "replace",
+                             "replace_all",
+                             "replace_file_content",
+                             "view_file",
+                             "write",
+                             "write_file",
+                             "write_to_file"})
       result.emplace(name, file);
-    for (const char* name :
-         {"find", "find_by_name", "glob", "grep", "grep_search", "list", "list_dir",
-          "list_directory", "list_files", "ls", "read_dir", "search", "search_file_content",
-          "search_files"})
+    for (const char* name : {"find", "find_by_name", "glob", "grep", "grep_search", "list",
+                             "list_dir", "list_directory", "list_files", "ls", "read_dir", "search",
+                             "search_file_content", "search_files"})
       result.emplace(name, search_list);
-    for (const char* name :
-         {"bash", "browser_exec", "browser_navigate", "delegate_task", "exec", "exec_command",
-          "execute", "execute_bash", "execute_cmd", "execute_code", "manage_subagents",
-          "manage_task", "powershell", "pwsh", "run_code", "run_command", "run_shell_command",
-          "search_web", "shell", "shell_command", "terminal", "web_extract", "web_fetch",
-          "web_search"})
+    for (const char* name : {"bash",
+                             "browser_exec",
+                             "browser_navigate",
+                             "delegate_task",
+                             "exec",
+                             "exec_command",
+                             "execute",
+                             "execute_bash",
+                             "execute_cmd",
+                             "execute_code",
+                             "manage_subagents",
+                             "manage_task",
+                             "powershell",
+                             "pwsh",
+                             "run_code",
+                             "run_command",
+                             "run_shell_command",
+                             "search_web",
+                             "shell",
+                             "shell_command",
+                             "terminal",
+                             "web_extract",
+                             "web_fetch",
+                             "web_search"})
       result.emplace(name, non_file);
     return result;
   }();

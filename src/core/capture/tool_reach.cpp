@@ -17,7 +17,9 @@ namespace {
 using Texts = std::vector<std::string>;
 using Names = std::initializer_list<std::string_view>;
 
-bool is_one_of(std::string_view name, Names names) { return std::ranges::count(names, name) > 0; }
+bool is_one_of(std::string_view name, Names names) {
+  return std::ranges::count(names, name) > 0;
+}
 
 // Calls `take` with each text in the value, and with the name of the member that holds it.
 template <class Take>
@@ -26,7 +28,8 @@ void for_each_text(const json::Value& value, std::string_view name, const Take& 
     for (const auto& member : *members) for_each_text(member.value(), member.key(), take);
   else if (const json::Array* items = value.if_array())
     for (const json::Value& item : *items) for_each_text(item, name, take);
-  else if (value.is_string()) take(name, std::string_view(value.get_string()));
+  else if (value.is_string())
+    take(name, std::string_view(value.get_string()));
 }
 
 Texts texts_named(const json::Value& value, Names names) {
@@ -40,21 +43,19 @@ Texts texts_named(const json::Value& value, Names names) {
 bool may_name_folder(std::string_view member) {
   const std::string name = text::ascii_lower(member);
   const Names parts = {"cwd", "dir", "folder", "path", "repo", "root"};
-  return std::ranges::any_of(parts, [&](std::string_view part) { return name.find(part) != name.npos; });
+  return std::ranges::any_of(parts,
+                             [&](std::string_view part) { return name.find(part) != name.npos; });
 }
 
 // "*** Update File: src/main.cpp"
-Texts files_in_patch(const json::Value& input) {
-  Texts files;
-  for_each_text(input, "", [&](std::string_view, std::string_view text) {
-    for (std::string_view line : text::split(text, '\n')) {
-      line = text::trim(line);
-      for (const std::string_view header :
-           {"*** Add File:", "*** Update File:", "*** Delete File:", "*** Move to:"})
-        if (line.starts_with(header)) files.emplace_back(text::trim(line.substr(header.size())));
-    }
-  });
-  return files;
+void add_files_in_patch(std::string_view text, Texts& files) {
+  if (text.find("*** ") == text.npos) return;
+  for (std::string_view line : text::split(text, '\n')) {
+    line = text::trim(line);
+    for (const std::string_view header :
+         {"*** Add File:", "*** Update File:", "*** Delete File:", "*** Move to:"})
+      if (line.starts_with(header)) files.emplace_back(text::trim(line.substr(header.size())));
+  }
 }
 
 // Turns paths, as they are written, into places.
@@ -114,13 +115,17 @@ class Finder {
 
   void find_files(const json::Value& input) {
     constexpr std::size_t most_files = 32;
-    reach_.files = texts_named(input, {"file_path", "filePath", "path", "Path", "absolute_path",
-                                       "AbsolutePath", "notebook_path", "TargetFile", "paths", "files",
-                                       "include"});
+    reach_.files = texts_named(
+        input, {"file_path", "filePath", "path", "Path", "absolute_path", "AbsolutePath",
+                "notebook_path", "TargetFile", "paths", "files", "include"});
     reach_.files_are_globs = tool_ == "read_many_files";
     bool is_clear = !reach_.files.empty() && reach_.files.size() <= most_files;
-    if (reach_.files.empty()) reach_.files = files_in_patch(input);
-    if (is_one_of(tool_, {"add_memory", "edit_memory", "read_memory"})) around_.enter(".agents/memory");
+    if (reach_.files.empty())
+      for_each_text(input, "", [&](std::string_view, std::string_view text) {
+        add_files_in_patch(text, reach_.files);
+      });
+    if (is_one_of(tool_, {"add_memory", "edit_memory", "read_memory"}))
+      around_.enter(".agents/memory");
     Texts paths;
     for (const std::string& file : reach_.files) {
       is_clear &= !around_.places(file).empty();
@@ -134,10 +139,10 @@ class Finder {
 
   void find_searched_folders(const json::Value& input) {
     reach_.reads_trees = true;
-    for (const std::string& folder : texts_named(
-             input, {"path", "Path", "file_path", "filePath", "absolute_path", "AbsolutePath", "paths",
-                     "dir_path", "directory", "directory_path", "DirectoryPath", "folder",
-                     "SearchDirectory", "SearchPath"}))
+    for (const std::string& folder :
+         texts_named(input, {"path", "Path", "file_path", "filePath", "absolute_path",
+                             "AbsolutePath", "paths", "dir_path", "directory", "directory_path",
+                             "DirectoryPath", "folder", "SearchDirectory", "SearchPath"}))
       around_.enter(folder);
     Texts names = texts_named(input, {"glob", "glob_pattern", "include", "Includes", "file_pattern",
                                       "file_glob", "patterns"});
@@ -154,8 +159,8 @@ class Finder {
     const Names command_names = {"command", "cmd", "CommandLine", "commands"};
     const Texts commands = texts_named(input, command_names);
     if (!commands.empty())
-      for (const std::string& directory :
-           texts_named(input, {"workdir", "working_directory", "dir_path", "directory", "cwd", "Cwd"}))
+      for (const std::string& directory : texts_named(
+               input, {"workdir", "working_directory", "dir_path", "directory", "cwd", "Cwd"}))
         around_.enter(directory);
     find_in_commands(commands);
 
@@ -164,8 +169,7 @@ class Finder {
     Texts mentioned;
     for_each_text(input, "", [&](std::string_view name, std::string_view text) {
       if (is_one_of(name, command_names)) return;
-      if (!commands.empty() || text.find_first_of(" \n") != text.npos)
-        return add_paths_in_text(text, mentioned);
+      if (text.find_first_of(" \n") != text.npos) return add_paths_in_text(text, mentioned);
       add_paths_in_word(std::string(text), paths);
       if (may_name_folder(name)) folders.emplace_back(text);
     });
@@ -187,7 +191,7 @@ class Finder {
   }
 
  private:
-  // A tool that is given a folder may show all that is in it. Files mostly have a dot in their names.
+  // A tool that is given a folder may show all that is in it. Most files have a dot in their name.
   void add_folders(const Texts& paths) {
     for (const std::string& path : paths)
       for (std::string& place : around_.places(path))
@@ -211,6 +215,7 @@ class Finder {
     reach_.hides_work |= found.hides_work;
     for (const std::string& directory : found.directories) around_.enter(directory);
     Texts paths;
+    for (const std::string& command : commands) add_files_in_patch(command, paths);
     for (std::string& word : found.words) add_paths_in_word(std::move(word), paths);
     add_places(paths, reach_.places);
     Texts mentioned;
@@ -240,8 +245,8 @@ std::optional<std::string_view> ToolReach::single_file() const {
   return files.front();
 }
 
-ToolReach reach_of_tool_call(AgentKind agent, const json::Value& payload, std::string_view directory,
-                             std::string_view home) {
+ToolReach reach_of_tool_call(AgentKind agent, const json::Value& payload,
+                             std::string_view directory, std::string_view home) {
   ToolReach reach;
   const auto call = read_tool_call(payload);
   if (!call) return reach;
@@ -253,23 +258,26 @@ ToolReach reach_of_tool_call(AgentKind agent, const json::Value& payload, std::s
   static const json::Value no_input;
   const json::Value& input = call->input ? *call->input : no_input;
   Finder finder(tool, Surroundings(directory, home), reach);
-  if (reach.family == ToolFamily::file) finder.find_files(input);
-  else if (reach.family == ToolFamily::search_list) finder.find_searched_folders(input);
-  else if (!is_one_of(tool, {"search_web", "web_search", "websearch"})) finder.find_in_texts(input);
+  if (reach.family == ToolFamily::file)
+    finder.find_files(input);
+  else if (reach.family == ToolFamily::search_list)
+    finder.find_searched_folders(input);
+  else if (!is_one_of(tool, {"search_web", "web_search", "websearch"}))
+    finder.find_in_texts(input);
 
   // They run code, or go on with a program that an earlier call started.
   if (is_one_of(tool, {"bash_input", "bashoutput", "execute_code", "process", "read_bash",
-                       "read_powershell", "run_code", "taskoutput", "write_bash", "write_powershell",
-                       "write_stdin"}))
+                       "read_powershell", "run_code", "taskoutput", "write_bash",
+                       "write_powershell", "write_stdin"}))
     reach.hides_work = true;
 
-  // Claude Code shows there what a command has changed.
-  if (const json::Value* response = json::find(payload, "tool_response")) {
-    if (const json::Value* changes = json::find(*response, "bashEditDiff"); changes && !changes->is_null()) {
-      Texts files = texts_named(*changes, {"changedFiles", "filePath"});
-      if (!changes->is_object()) reach.hides_work = true;
-      finder.add_places(files, reach.places);
-    }
+  // There Claude Code shows what a command has changed.
+  const json::Value* response = json::find(payload, "tool_response");
+  const json::Value* changes = response ? json::find(*response, "bashEditDiff") : nullptr;
+  if (changes && !changes->is_null()) {
+    Texts files = texts_named(*changes, {"changedFiles", "filePath"});
+    finder.add_places(files, reach.places);
+    if (!changes->is_object()) reach.hides_work = true;
   }
   return reach;
 }

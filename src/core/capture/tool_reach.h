@@ -1,5 +1,5 @@
-// What of the file system a tool call may show. Found once for each event; any number of checkouts may
-// then judge it by their own rules.
+// What of the file system a tool call may show. Found once for each event; any number of checkouts
+// may then judge it by their own rules.
 #pragma once
 
 #include <optional>
@@ -42,7 +42,7 @@ struct ToolReach {
 };
 
 // `directory` is where the agent works. `home` may be empty.
-ToolReach reach_of_tool_call(AgentKind agent, const json::Value& payload, std::string_view directory,
-                             std::string_view home);
+ToolReach reach_of_tool_call(AgentKind agent, const json::Value& payload,
+                             std::string_view directory, std::string_view home);
 
 }  // namespace orvane::capture

@@ -1,0 +1,116 @@
+#include "core/agents/antigravity_step.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "base/json.h"
+#include "base/text.h"
+#include "base/time.h"
+
+namespace orvane {
+namespace {
+
+using json::find;
+using json::text_of;
+
+// "USER_INPUT" and "CORTEX_STEP_USER_INPUT"
+bool names(std::string_view value, std::string_view name) {
+  const std::string upper = text::ascii_upper(text::trim(value));
+  return upper == name || upper.ends_with("_" + std::string(name));
+}
+
+std::optional<std::uint64_t> index_of(const json::Value& step) {
+  const json::Value* value = find(step, "step_index");
+  if (!value) return std::nullopt;
+  if (const auto* number = value->if_int64(); number && *number >= 0) return *number;
+  if (const auto* number = value->if_uint64()) return *number;
+  std::string_view digits = text_of(step, "step_index");
+  if (digits.starts_with('+')) digits.remove_prefix(1);
+  std::uint64_t number = 0;
+  const auto [end, error] = std::from_chars(digits.begin(), digits.end(), number);
+  return error == std::errc() && end == digits.end() ? std::optional(number) : std::nullopt;
+}
+
+// A text or its parts. Thoughts and images are parts too, and left out.
+std::string text_of_content(const json::Value& step) {
+  std::string result;
+  const auto add = [&](const json::Value& part) {
+    const std::string_view type = text_of(part, "type");
+    const bool is_text =
+        type.empty() || type == "text" || type == "input_text" || type == "output_text";
+    const std::string_view text =
+        part.is_string() ? std::string_view(part.get_string()) : text_of(part, "text");
+    if (text.empty() || !is_text) return;
+    if (!result.empty()) result += '\n';
+    result += text;
+  };
+  const json::Value* content = find(step, "content");
+  if (!content) return result;
+  if (const json::Array* parts = content->if_array())
+    std::ranges::for_each(*parts, add);
+  else
+    add(*content);
+  return result;
+}
+
+// The agent puts notes around what the user wrote.
+std::string_view request_in(std::string_view text) {
+  constexpr std::string_view begin = "<USER_REQUEST>";
+  if (const std::size_t at = text.find(begin); at != text.npos) {
+    text.remove_prefix(at + begin.size());
+    text = text.substr(0, text.find("</USER_REQUEST>"));
+  }
+  return text::trim(text);
+}
+
+json::Value parse_or_null(std::string_view line) {
+  try {
+    return json::parse(line);
+  } catch (const json::ParseError&) {
+    return nullptr;
+  }
+}
+
+}  // namespace
+
+std::optional<AntigravityStep> read_antigravity_step(std::string_view line) {
+  const json::Value step = parse_or_null(line);
+  const std::string_view type = text_of(step, "type");
+  AntigravityStep result{.kind = AntigravityStep::Kind::user_input, .index = index_of(step)};
+  if (names(type, "USER_INPUT")) {
+    const json::Value* source = find(step, "source");
+    if (!source || names(text_of(step, "source"), "USER_EXPLICIT"))
+      result.text = request_in(text_of_content(step));
+    const std::string_view created_at = text::trim(text_of(step, "created_at"));
+    if (parse_rfc3339(created_at)) result.created_at = created_at;
+    return result;
+  }
+  const json::Value* status = find(step, "status");
+  const bool is_done =
+      !status || text::equal_ignoring_ascii_case(text::trim(text_of(step, "status")), "done");
+  if (text::trim(type) != "PLANNER_RESPONSE" || text::trim(text_of(step, "source")) != "MODEL" ||
+      !is_done)
+    return std::nullopt;
+  result.kind = AntigravityStep::Kind::answer;
+  result.text = text_of_content(step);
+  if (const json::Value* fields = find(step, "truncated_fields"); fields && fields->is_array())
+    result.is_cut = std::ranges::any_of(fields->get_array(), [](const json::Value& field) {
+      return field.is_string() && text::equal_ignoring_ascii_case(
+                                      text::trim(std::string_view(field.get_string())), "content");
+    });
+  return text::is_blank(result.text) ? std::nullopt : std::optional(std::move(result));
+}
+
+bool has_antigravity_output(std::string_view tool) {
+  constexpr std::string_view tools[] = {"find_by_name",     "grep_search", "list_dir",
+                                        "manage_subagents", "manage_task", "read_file",
+                                        "run_command",      "search_web",  "view_file"};
+  return std::ranges::count(tools, text::ascii_lower(tool)) > 0;
+}
+
+std::filesystem::path antigravity_output_path(const std::filesystem::path& conversation,
+                                              std::uint64_t step) {
+  return conversation / ".system_generated" / "steps" / std::to_string(step) / "output.txt";
+}
+
+}  // namespace orvane
