@@ -82,6 +82,11 @@ class BridgeTest(harness.TestCase):
         self.check(bridge)
         self.assertEqual(bridge.close(), (0, ""))
 
+        core = Bridge(self, "--no-session-id", "--server-url", server.url, "--tool-profile", "core")
+        self.assertEqual(core.ask("tools/list", {})["tools"], [])
+        self.assertEqual(core.ask("tools/call", STATUS)["message"],
+                         "tool 'memory_status' is not enabled in MCP tool profile 'core'")
+
     def test_asks_at_once_and_says_where_the_agent_works(self):
         upstream = http.server.ThreadingHTTPServer(("127.0.0.1", 0), Upstream)
         threading.Thread(target=upstream.serve_forever, daemon=True).start()
@@ -149,6 +154,12 @@ class CallTest(harness.TestCase):
             marker.write('project = "api"\n')
         self.assertEqual(call("memory_status")[2], "Error: project 'api' not found in workspace 'default'\n")
         self.assertEqual(call("memory_status", '{"project":"scratch"}')[0], 0)
+
+    def test_goes_to_no_other_server_than_the_checkout_wants(self):
+        with open(os.path.join(self.directory, ".orvane.toml"), "w") as marker:
+            marker.write('server = "work"\n')
+        self.assertIn("selects server profile `work`, which was refused (rejected-unknown-profile); nothing was sent",
+                      self.run_program("call").stderr)
 
 
 if __name__ == "__main__":

@@ -26,8 +26,10 @@ std::vector<std::string> EventStream::data_in(std::string_view events) {
     if (line.starts_with(field)) {
       line.remove_prefix(field.size());
       if (line.starts_with(' ')) line.remove_prefix(1);
-      if (begins) result.emplace_back();
-      else result.back() += '\n';
+      if (begins)
+        result.emplace_back();
+      else
+        result.back() += '\n';
       result.back() += line;
       begins = false;
     } else if (line.empty()) {

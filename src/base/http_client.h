@@ -47,7 +47,8 @@ class ClientError : public std::runtime_error {
   int status_;
 };
 
-// Keeps the connections of earlier requests for later ones. Any number of threads may use it at once.
+// Keeps the connections of earlier requests for later ones. Any number of threads may use it at
+// once.
 class Client {
  public:
   struct Request {

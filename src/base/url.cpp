@@ -143,7 +143,9 @@ QueryPairs form_decode(std::string_view query) {
   return pairs;
 }
 
-std::string percent_encode(std::string_view text) { return encoded(text, "-._~"); }
+std::string percent_encode(std::string_view text) {
+  return encoded(text, "-._~");
+}
 
 std::string percent_decode(std::string_view text) {
   std::string result;

@@ -15,8 +15,8 @@ namespace {
 namespace fs = std::filesystem;
 
 // --- Repositories --------------------------------------------------------------------------------
-// Read without the git library, which takes 15 ms to get ready: agents start this program for every
-// event.
+// Read without the git library: it would add a millisecond to every start, and refuses checkouts
+// that belong to another user, as they often do in containers.
 
 struct Repository {
   fs::path root;      // of the working tree
@@ -65,32 +65,16 @@ std::string name_of_remote(const Repository& repository) {
 
 // --- Markers -------------------------------------------------------------------------------------
 
-// A marker without any of these leaves them all to those above it: it only has [capture] rules,
-// say.
-constexpr std::string_view settings[] = {"workspace",
-                                         "project",
-                                         "project_strategy",
-                                         "identity",
-                                         "identity_style",
-                                         "aliases",
-                                         "server",
-                                         "drop_subagent_captures",
-                                         "select",
-                                         "default_global",
-                                         "inject_on_session_start",
-                                         "inject_on_subagent_start",
-                                         "max_chars",
-                                         "contribute",
-                                         "consume",
-                                         "deliver_on_session_start",
-                                         "inbox_notice_on_prompt",
-                                         "default_result_limit",
-                                         "min_relevance",
-                                         "attach_direct_launches",
-                                         "lease_idle_secs"};
+// A marker with none of these, but only [capture] rules, say, leaves them all to the next one
+// above.
+constexpr std::string_view settings =
+    "workspace project project_strategy identity identity_style aliases server select "
+    "drop_subagent_captures default_global inject_on_session_start inject_on_subagent_start "
+    "max_chars contribute consume deliver_on_session_start inbox_notice_on_prompt "
+    "default_result_limit min_relevance attach_direct_launches lease_idle_secs";
 
 bool has_settings(const marker::File& file) {
-  return file.text && std::ranges::any_of(settings, [&](std::string_view key) {
+  return file.text && std::ranges::any_of(text::split(settings, ' '), [&](std::string_view key) {
            return !marker::value(*file.text, key).value_or("").empty();
          });
 }

@@ -41,14 +41,13 @@ Url mcp_endpoint(std::string_view server_url) {
   return *url;
 }
 
-void connect(mcp::Client& server, const Url& endpoint, std::string_view doing,
-             std::string_view hint) {
+json::Object connect(mcp::Client& server, const Url& endpoint, std::string_view doing,
+                     std::string_view hint) {
   const std::string shown_url = redact_url(endpoint.text());
   const auto end = std::chrono::steady_clock::now() + patience;
   for (;; std::this_thread::sleep_for(between_attempts)) {
     try {
-      server.initialize(introduction());
-      return;
+      return server.initialize(introduction());
     } catch (const std::exception& error) {
       const auto* failure = dynamic_cast<const http::ClientError*>(&error);
       if (!failure || failure->kind() != http::ClientError::Kind::could_not_connect) {
@@ -73,7 +72,7 @@ void connect(mcp::Client& server, const Url& endpoint, std::string_view doing,
 std::optional<ProjectNames> launch_project(const Invocation& invocation) {
   const ProcessEnv& env = invocation.env;
   const auto directory = working_directory(env);
-  if (!directory || server_for_directory(invocation.config.data_dir, *directory, env.home()))
+  if (!directory || server_for_directory(invocation.config.data_dir, *directory, env))
     return std::nullopt;
   return project_of_checkout(*directory, env);
 }

@@ -16,10 +16,11 @@ namespace orvane::cli {
 // "http://host/base/mcp" for "http://host/base/". The URL may already be that of the endpoint.
 Url mcp_endpoint(std::string_view server_url);
 
-// Begins to talk. A server that is just starting gets a few seconds. A failure is told as "{doing}
-// {url}" with what is known of its cause; `hint` may help where that is not clear.
-void connect(mcp::Client& server, const Url& endpoint, std::string_view doing,
-             std::string_view hint = {});
+// Begins to talk, and returns what the server says of itself. One that is just starting gets a few
+// seconds. A failure is told as "{doing} {url}" with what is known of its cause; `hint` may help
+// where that is not clear.
+json::Object connect(mcp::Client& server, const Url& endpoint, std::string_view doing,
+                     std::string_view hint = {});
 
 // The project that the program was started in. Nothing where the checkout has a server of its own.
 std::optional<ProjectNames> launch_project(const Invocation& invocation);
@@ -39,8 +40,8 @@ class DefaultProject {
   mcp::Client& server_;
   const std::optional<ProjectNames> names_;
   std::mutex lock_;
-  std::optional<std::set<std::string, std::less<>>>
-      tools_;  // that take a project, once they are known
+  // Those that take a project, once they are known.
+  std::optional<std::set<std::string, std::less<>>> tools_;
 };
 
 }  // namespace orvane::cli

@@ -80,10 +80,9 @@ ServerTarget configured_server(const Invocation& invocation) {
 
 ServerTarget server_for_checkout(const Invocation& invocation) {
   const ProcessEnv& env = invocation.env;
-  const auto directory = working_directory(env);
-  if (!directory || env.text("ORVANE_SERVER_URL") || env.flag("ORVANE_IGNORE_MARKER"))
-    return configured_server(invocation);
-  const auto choice = server_for_directory(invocation.config.data_dir, *directory, env.home());
+  std::optional<ServerChoice> choice;
+  if (const auto directory = working_directory(env); directory && !env.text("ORVANE_SERVER_URL"))
+    choice = server_for_directory(invocation.config.data_dir, *directory, env);
   if (!choice) return configured_server(invocation);
   if (const auto* server = std::get_if<ChosenServer>(&*choice))
     return build_server_target(server->url, server->token, true);

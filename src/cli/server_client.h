@@ -38,8 +38,8 @@ ServerTarget build_server_target(std::string_view url, std::string_view token, b
 
 // The one that the configuration names.
 ServerTarget configured_server(const Invocation& invocation);
-// The one that the checkout around the working directory has chosen, else the configured one. Throws
-// when the choice can't be followed: another server must not get what was meant for it.
+// The one that the checkout around the working directory has chosen, else the configured one.
+// Throws when the choice can't be followed: another server must not get what was meant for it.
 ServerTarget server_for_checkout(const Invocation& invocation);
 
 // For people, and how stored entries name the server: "https://example.org/memory".

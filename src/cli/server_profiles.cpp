@@ -19,6 +19,8 @@ namespace orvane::cli {
 namespace {
 
 namespace fs = std::filesystem;
+using files::is_within;
+using files::normalize;
 
 ServerProfile parse_profile(const json::Object& table) {
   ServerProfile profile;
@@ -46,9 +48,9 @@ ServerProfile parse_profile(const json::Object& table) {
 bool has_root_around(const ServerProfile& profile, const fs::path& checkout,
                      const std::optional<fs::path>& home) {
   return std::ranges::any_of(profile.roots, [&](const std::string& root) {
-    if (root.front() != '~') return files::is_within(checkout, files::normalize(root));
-    return home &&
-           files::is_within(checkout, files::normalize(*home / root.substr(std::min<std::size_t>(2, root.size()))));
+    if (root.front() != '~') return is_within(checkout, normalize(root));
+    return home && is_within(checkout,
+                             normalize(*home / root.substr(std::min<std::size_t>(2, root.size()))));
   });
 }
 
@@ -178,7 +180,7 @@ bool remove_server_token(const fs::path& data_dir, std::string_view name) {
 bool is_own_root_token(const fs::path& data_dir, std::string_view name,
                        const std::optional<fs::path>& bearer_token_file) {
   return bearer_token_file &&
-         files::normalize(server_token_path(data_dir, name)) == files::normalize(*bearer_token_file);
+         normalize(server_token_path(data_dir, name)) == normalize(*bearer_token_file);
 }
 
 void remove_server_tokens(const fs::path& data_dir, const std::optional<fs::path>& kept) {
@@ -186,7 +188,7 @@ void remove_server_tokens(const fs::path& data_dir, const std::optional<fs::path
   if (!fs::exists(directory)) return;
   const bool any_stays = clear_directory(directory, [&](const fs::path& path) {
     std::error_code missing;
-    return kept && (files::normalize(path) == files::normalize(*kept) || fs::equivalent(path, *kept, missing));
+    return kept && (normalize(path) == normalize(*kept) || fs::equivalent(path, *kept, missing));
   });
   if (!any_stays) fs::remove(directory);
 }
@@ -212,13 +214,13 @@ ServerChoice named_server(const fs::path& data_dir, std::string_view name) {
 }
 
 std::optional<ServerChoice> server_for_directory(const fs::path& data_dir,
-                                                 const fs::path& directory,
-                                                 const std::optional<fs::path>& home) {
-  const fs::path start = files::normalize(directory);
-  const auto marker =
-      marker::find(start, home, start.root_path(), [](const marker::File& file) {
-        return !file.text || marker::value(*file.text, "server");
-      });
+                                                 const fs::path& directory, const ProcessEnv& env) {
+  if (env.flag("ORVANE_IGNORE_MARKER")) return std::nullopt;
+  const std::optional<fs::path> home = env.home();
+  const fs::path start = normalize(directory);
+  const auto marker = marker::find(start, home, start.root_path(), [](const marker::File& file) {
+    return !file.text || marker::value(*file.text, "server");
+  });
   if (!marker) return std::nullopt;
   if (!marker->text) return RefusedServer{ServerRefusal::unreadable_marker, {}};
   const std::string name = *marker::value(*marker->text, "server");

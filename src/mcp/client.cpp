@@ -14,8 +14,9 @@ using namespace std::chrono_literals;
 constexpr std::string_view session_header = "mcp-session-id";
 constexpr std::string_view version_header = "mcp-protocol-version";
 
-// An answer may take minutes, a connection may not.
+// The answer to a call may take minutes.
 constexpr auto longest_connecting = 3s;
+constexpr auto longest_introduction = 30s;
 constexpr auto longest_leave_taking = 1s;
 
 json::Value parsed(std::string_view text) {
@@ -40,32 +41,6 @@ Client::Client(Url url, http::Headers headers)
     : url_(std::move(url)), headers_(std::move(headers)) {}
 
 Client::~Client() {
-  end_session();
-}
-
-// --- Sessions ------------------------------------------------------------------------------------
-
-json::Object Client::initialize(const json::Value& introduction) {
-  const std::lock_guard guard(lock_);
-  end_session();
-  introduction_ = introduction;
-  return begin_session();
-}
-
-json::Object Client::begin_session() {
-  const http::Client::Response response = post(
-      {{"jsonrpc", "2.0"}, {"id", ++last_id_}, {"method", "initialize"}, {"params", introduction_}},
-      {});
-  json::Object result = result_in(response);
-  http::Headers session;
-  session.add(version_header, json::text_of(result, "protocolVersion"));
-  if (const auto id = response.headers.find(session_header)) session.add(session_header, *id);
-  post({{"jsonrpc", "2.0"}, {"method", "notifications/initialized"}}, session);
-  session_ = std::make_shared<http::Headers>(std::move(session));
-  return result;
-}
-
-void Client::end_session() {
   if (!session_->contains(session_header)) return;
   try {
     send({.method = "DELETE", .timeout = longest_leave_taking}, *session_);
@@ -74,9 +49,36 @@ void Client::end_session() {
   }
 }
 
-Client::Session Client::session(const Session& lost) {
+// --- Sessions ------------------------------------------------------------------------------------
+
+json::Object Client::initialize(const json::Value& introduction) {
   const std::lock_guard guard(lock_);
-  if (session_ == lost) begin_session();
+  introduction_ = introduction;
+  return begin_session({});
+}
+
+json::Object Client::begin_session(const std::stop_token& stop) {
+  const json::Value message = {
+      {"jsonrpc", "2.0"}, {"id", ++last_id_}, {"method", "initialize"}, {"params", introduction_}};
+  const http::Client::Response response = send({.method = "POST",
+                                                .body = json::write(message),
+                                                .timeout = longest_introduction,
+                                                .stop = stop},
+                                               {});
+  json::Object result = result_in(response);
+  http::Headers session;
+  session.add(version_header, json::text_of(result, "protocolVersion"));
+  if (const auto id = response.headers.find(session_header)) {
+    session.add(session_header, *id);
+    post({{"jsonrpc", "2.0"}, {"method", "notifications/initialized"}}, session, stop);
+  }
+  session_ = std::make_shared<http::Headers>(std::move(session));
+  return result;
+}
+
+Client::Session Client::session(const std::stop_token& stop, const Session& lost) {
+  const std::lock_guard guard(lock_);
+  if (session_ == lost) begin_session(stop);
   return session_;
 }
 
@@ -86,14 +88,13 @@ json::Object Client::request(std::string_view method, const json::Value& params,
                              const std::stop_token& stop) {
   const json::Value message = {
       {"jsonrpc", "2.0"}, {"id", ++last_id_}, {"method", method}, {"params", params}};
-  if (speaks_for_itself(message, nullptr))
-    return result_in(post(message, headers_for(message), stop));
+  if (speaks_for_itself(message)) return result_in(post(message, headers_for(message), stop));
 
-  const Session known = session();
+  const Session known = session(stop);
   http::Client::Response response = post(message, *known, stop);
   // A server that was started anew knows no sessions, or wants one for the first time.
   if (response.status == (known->contains(session_header) ? 404 : 400))
-    response = post(message, *session(known), stop);
+    response = post(message, *session(stop, known), stop);
   return result_in(response);
 }
 

@@ -34,8 +34,7 @@ class Client {
   // Takes leave of a server that remembers its clients.
   ~Client();
 
-  // Introduces the client with the parameters of `initialize`, and returns what the server says of
-  // itself. Comes first, and again where the client is another from now on.
+  // Comes first. Takes the parameters of `initialize` and returns what the server says of itself.
   json::Object initialize(const json::Value& introduction);
 
   // Any number of threads may ask at once. Throws the server's own Error, an UnexpectedAnswer, or
@@ -50,12 +49,11 @@ class Client {
   // What later requests say of the introduction.
   using Session = std::shared_ptr<const http::Headers>;
 
-  json::Object begin_session();
-  void end_session();
+  json::Object begin_session(const std::stop_token& stop);
   // A new one where it is still the one that was lost.
-  Session session(const Session& lost = nullptr);
+  Session session(const std::stop_token& stop, const Session& lost = nullptr);
   http::Client::Response post(const json::Value& message, const http::Headers& session,
-                              const std::stop_token& stop = {});
+                              const std::stop_token& stop);
   http::Client::Response send(http::Client::Request request, const http::Headers& session);
   json::Object result_in(const http::Client::Response& response) const;
 

@@ -44,11 +44,10 @@ void add_missing_scope(json::Value& arguments, const http::Request& request) {
   if (workspace && project) add_missing_scope(arguments, *workspace, *project);
 }
 
-http::Headers fallback_headers(std::string_view workspace, std::string_view project) {
-  http::Headers headers;
+void say_fallback_scope(http::Headers& headers, std::string_view workspace,
+                        std::string_view project) {
   headers.add(workspace_header, percent_encode(workspace));
   headers.add(project_header, percent_encode(project));
-  return headers;
 }
 
 }  // namespace orvane::mcp

@@ -12,6 +12,7 @@ void add_missing_scope(json::Value& arguments, std::string_view workspace,
                        std::string_view project);
 void add_missing_scope(json::Value& arguments, const http::Request& request);
 
-http::Headers fallback_headers(std::string_view workspace, std::string_view project);
+void say_fallback_scope(http::Headers& headers, std::string_view workspace,
+                        std::string_view project);
 
 }  // namespace orvane::mcp

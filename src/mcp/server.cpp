@@ -48,8 +48,7 @@ std::string_view instructions() {
 json::Object initialize(const json::Value& params, Peer& peer) {
   peer.introduce(json::text_of(member(params, "clientInfo"), "name"));
   const std::string_view wanted = json::text_of(params, "protocolVersion");
-  const bool is_known = std::ranges::count(versions, wanted) > 0 && wanted < first_self_contained;
-  return {{"protocolVersion", is_known ? wanted : versions[0]},
+  return {{"protocolVersion", is_for_sessions(wanted) ? wanted : versions[0]},
           {"capabilities", capabilities()},
           {"serverInfo", identity()},
           {"instructions", instructions()}};
@@ -90,6 +89,10 @@ struct Server::Request : mcp::Request {
   // Under which name the caller's use of the tools is counted.
   std::string client(const Caller& caller) const;
 };
+
+bool is_for_sessions(std::string_view version) {
+  return std::ranges::count(versions, version) > 0 && version < first_self_contained;
+}
 
 bool speaks_for_itself(const json::Value& message, const http::Request* request) {
   const auto version = request ? request->headers.find_text("mcp-protocol-version") : std::nullopt;

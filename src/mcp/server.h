@@ -43,8 +43,11 @@ class Server {
   CallCounter calls_;
 };
 
+// Whether `initialize` can agree on the version.
+bool is_for_sessions(std::string_view version);
+
 // Whether the message belongs to the later generation.
-bool speaks_for_itself(const json::Value& message, const http::Request* request);
+bool speaks_for_itself(const json::Value& message, const http::Request* request = nullptr);
 // What HTTP's headers must say of such a message.
 http::Headers headers_for(const json::Value& message);
 

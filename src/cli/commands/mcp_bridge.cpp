@@ -67,16 +67,16 @@ Url upstream_url(const McpBridgeArgs& args, const Invocation& invocation) {
   return url;
 }
 
-std::optional<std::string> stored_token(const Config& config, const Localizer& localizer) {
-  const std::filesystem::path path = hook_token_path(config.data_dir);
+std::optional<std::string> stored_token(const std::filesystem::path& data_dir) {
+  const std::filesystem::path path = hook_token_path(data_dir);
   const auto text = in_context("reading stored bridge credential " + display_path(path),
                                [&] { return files::read_if_exists(path); });
   if (!text) return std::nullopt;
   if (text::is_blank(*text)) {
     throw std::runtime_error(
-        localizer.text("cli-mcp-bridge-stored-bridge-credential-is-blank-repair-or-remove-it-"
-                       "instead-of-falling-bac",
-                       {{"value0", display_path(path)}}));
+        fmt::format("stored bridge credential {} is blank; repair or remove it "
+                    "instead of falling back to root",
+                    display_path(path)));
   }
   return std::string(text::trim(*text));
 }
@@ -85,14 +85,21 @@ std::optional<std::string> stored_token(const Config& config, const Localizer& l
 
 class Bridge {
  public:
-  Bridge(mcp::Client& server, ToolProfile profile, std::optional<ProjectNames> project)
-      : server_(server), profile_(profile), default_project_(server, std::move(project)) {}
+  // `description` is what the server says of itself.
+  Bridge(mcp::Client& server, json::Object description, ToolProfile profile,
+         std::optional<ProjectNames> project)
+      : server_(server),
+        description_(std::move(description)),
+        profile_(profile),
+        default_project_(server, std::move(project)) {}
 
   json::Object answer(const mcp::Request& request) {
-    // Whoever asks wants to know of the bridge: an agent would part with it for good.
-    if (request.method == "ping" && !mcp::speaks_for_itself(request.message, nullptr)) return {};
+    if (!mcp::speaks_for_itself(request.message)) {
+      if (request.method == "initialize") return introduction_for(request.params);
+      // It is about the bridge: an agent would part for good with one that does not answer.
+      if (request.method == "ping") return {};
+    }
     try {
-      if (request.method == "initialize") return server_.initialize(request.params);
       if (request.method == "tools/call") return call_tool(request);
       json::Object result = server_.request(request.method, request.params, request.stop);
       if (request.method == "tools/list") hide_tools(result);
@@ -105,6 +112,13 @@ class Bridge {
   }
 
  private:
+  json::Object introduction_for(const json::Value& agent) const {
+    json::Object introduction = description_;
+    const std::string_view version = json::text_of(agent, "protocolVersion");
+    if (mcp::is_for_sessions(version)) introduction["protocolVersion"] = version;
+    return introduction;
+  }
+
   json::Object call_tool(const mcp::Request& request) {
     const std::string_view tool = json::text_of(request.params, "name");
     if (!mcp::is_in_profile(profile_, tool)) {
@@ -128,33 +142,34 @@ class Bridge {
   }
 
   mcp::Client& server_;
+  const json::Object description_;
   const ToolProfile profile_;
   DefaultProject default_project_;
 };
+
+constexpr std::string_view missing_token_hint =
+    " (sent without a bearer token; the bridge reads it from ORVANE_AUTH_TOKEN, "
+    "[auth].bearer_token, [auth].bearer_token_file or the key `install-hooks --apply --auth-token` "
+    "stored in the data dir)";
 
 int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
   http::Headers headers;
   if (!args.no_session_id)
     headers.add("x-memory-actor-session-id", session_id(args.agent, invocation.env));
   const Url url = upstream_url(args, invocation);
-  const std::optional<std::string> token =
-      bridge_token(invocation.config, url, invocation.localizer);
+  const std::optional<std::string> token = bridge_token(invocation.config, url);
   if (token) headers.add("Authorization", "Bearer " + *token);
   std::optional<ProjectNames> project = launch_project(invocation);
   if (project && !args.no_session_id) {
     // The server knows where the session works now, and takes this only where it does not.
-    for (const auto& [name, value] : mcp::fallback_headers(project->workspace, project->project))
-      headers.add(name, value);
+    mcp::say_fallback_scope(headers, project->workspace, project->project);
     project.reset();
   }
 
   mcp::Client server(url, headers);
-  connect(server, url, "connecting the MCP bridge to",
-          token ? ""
-                : " (sent without a bearer token; the bridge reads it from ORVANE_AUTH_TOKEN, "
-                  "[auth].bearer_token, [auth].bearer_token_file or the key `install-hooks "
-                  "--apply --auth-token` stored in the data dir)");
-  Bridge bridge(server, args.profile, std::move(project));
+  json::Object description =
+      connect(server, url, "connecting the MCP bridge to", token ? "" : missing_token_hint);
+  Bridge bridge(server, std::move(description), args.profile, std::move(project));
   std::binary_semaphore ended(0);
   mcp::StdioTransport agent(
       [&](const json::Value& message, mcp::Peer& client, const std::stop_token& gone) {
@@ -188,16 +203,15 @@ Command mcp_bridge_command() {
       .hidden();
 }
 
-std::optional<std::string> bridge_token(const Config& config, const Url& server,
-                                        const Localizer& localizer) {
+std::optional<std::string> bridge_token(const Config& config, const Url& server) {
   const AuthSettings& auth = config.auth;
   std::optional<std::string> token = auth.bearer_token;
-  if (!token || text::is_blank(*token) || auth.token_file_is_default) {
-    if (auto stored = stored_token(config, localizer)) token = std::move(stored);
-  }
+  if (text::is_blank(token.value_or(""))) token.reset();
+  if (!token || auth.token_file_is_default)
+    if (auto stored = stored_token(config.data_dir)) token = std::move(stored);
 
   // Its file lies beside the data, and `init` gives it to the agents too.
-  const bool is_root = auth.token_from_file && token == auth.bearer_token &&
+  const bool is_root = token && token == auth.bearer_token && auth.token_from_file &&
                        files::is_within(*auth.bearer_token_file, config.data_dir);
   const std::optional<Url> own = Url::parse(config.server_url);
   const bool is_own_server =

@@ -7,7 +7,6 @@
 
 #include "base/url.h"
 #include "cli/command.h"
-#include "core/i18n.h"
 #include "core/settings.h"
 
 namespace orvane::cli {
@@ -16,7 +15,6 @@ Command mcp_bridge_command();
 
 // What the bridge shows to the server. The agents' own key, where one is stored, comes before this
 // machine's root token, which no other server gets to see.
-std::optional<std::string> bridge_token(const Config& config, const Url& server,
-                                        const Localizer& localizer);
+std::optional<std::string> bridge_token(const Config& config, const Url& server);
 
 }  // namespace orvane::cli

@@ -8,8 +8,6 @@
 namespace orvane::cli {
 namespace {
 
-const Localizer english(Language::english);
-
 TEST(BridgeTokenTest, IsNeverTheRootTokenOfAnotherServer) {
   const TestDirectory directory;
   const std::string here = "http://127.0.0.1:49374/mcp", lan = "http://10.0.0.5:49374/mcp",
@@ -43,7 +41,7 @@ TEST(BridgeTokenTest, IsNeverTheRootTokenOfAnotherServer) {
     config.auth.token_file_is_default = origin == default_file;
     std::filesystem::remove(directory.path() / "auth-token");
     if (*stored) files::replace(directory.path() / "auth-token", stored);
-    EXPECT_EQ(bridge_token(config, *Url::parse(server), english), expected)
+    EXPECT_EQ(bridge_token(config, *Url::parse(server)), expected)
         << configured << " " << stored << " " << server;
   }
 }
@@ -53,7 +51,7 @@ TEST(BridgeTokenTest, ABlankCredentialIsNoReasonToUseTheRootToken) {
   files::replace(directory.path() / "auth-token", "\n");
   Config config;
   config.data_dir = directory.path();
-  EXPECT_THAT([&] { bridge_token(config, *Url::parse("http://127.0.0.1"), english); },
+  EXPECT_THAT([&] { bridge_token(config, *Url::parse("http://127.0.0.1")); },
               testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("is blank; repair")));
 }
 

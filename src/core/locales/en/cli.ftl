@@ -41,8 +41,6 @@ cli-http-server-response = { $method } { $path }: server returned { $status }: {
 cli-http-server-response-empty = { $method } { $path }: server returned { $status }
 cli-http-unexpected-json = expected a JSON response matching this command; the server returned an incompatible response
 
-cli-mcp-bridge-stored-bridge-credential-is-blank-repair-or-remove-it-instead-of-falling-bac = stored bridge credential { $value0 } is blank; repair or remove it instead of falling back to root
-
 cli-help-option-help = Print help
 cli-help-option-version = Print version
 cli-help-options = Options

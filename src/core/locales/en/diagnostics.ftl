@@ -141,6 +141,7 @@ diag-connecting-to-the-mcp-endpoint-at = connecting to the MCP endpoint at { $ur
 diag-is-missing-this-session-aware-bridge-must-be = { $variable } is missing; this session-aware bridge must be launched by { $agent } as an stdio MCP server (other clients register it with `--no-session-id`)
 diag-the-session-id-contains-characters-that-are = the session id contains characters that are invalid in an HTTP header
 diag-reading-stored-bridge-credential = reading stored bridge credential { $path }
+diag-stored-bridge-credential-is-blank = stored bridge credential { $value0 } is blank; repair or remove it instead of falling back to root
 diag-starting-session-aware-stdio-mcp-bridge = starting session-aware stdio MCP bridge: standard input ended before an MCP client connected
 
 diag-creating-data-root = creating data root { $value0 }

@@ -41,8 +41,6 @@ cli-http-server-response = { $method } { $path }: o servidor retornou { $status 
 cli-http-server-response-empty = { $method } { $path }: o servidor retornou { $status }
 cli-http-unexpected-json = este comando esperava outra resposta em JSON; a resposta do servidor é incompatível
 
-cli-mcp-bridge-stored-bridge-credential-is-blank-repair-or-remove-it-instead-of-falling-bac = a credencial guardada da ponte { $value0 } está em branco; corrija-a ou remova-a, em vez de recorrer à credencial de root
-
 cli-help-option-help = Mostra a ajuda
 cli-help-option-version = Mostra a versão
 cli-help-options = Opções

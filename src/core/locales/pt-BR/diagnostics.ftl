@@ -139,6 +139,7 @@ diag-connecting-to-the-mcp-endpoint-at = ao conectar ao endpoint MCP em { $url }
 diag-is-missing-this-session-aware-bridge-must-be = { $variable } não está definida; esta ponte, que acompanha a sessão, deve ser iniciada por { $agent } como servidor MCP por stdio (outros clientes a registram com `--no-session-id`)
 diag-the-session-id-contains-characters-that-are = o id de sessão contém caracteres inválidos em um cabeçalho HTTP
 diag-reading-stored-bridge-credential = ao ler a credencial guardada da ponte { $path }
+diag-stored-bridge-credential-is-blank = a credencial guardada da ponte { $value0 } está em branco; corrija-a ou remova-a, em vez de recorrer à credencial de root
 diag-starting-session-aware-stdio-mcp-bridge = ao iniciar a ponte MCP por stdio: a entrada padrão terminou antes que um cliente MCP se conectasse
 
 diag-creating-data-root = ao criar o diretório de dados { $value0 }
