@@ -125,7 +125,7 @@ class ServeRun {
   void build_sanitizer();
   void build_admission_chain();
   void open_wiki();
-  void name_wiki_directories();
+  void refresh_manifests();
   void start_watcher();
   void build_mcp_server();
   void bind_listener();
@@ -148,7 +148,7 @@ class ServeRun {
       {"build the sanitizer", &ServeRun::build_sanitizer},
       {"build the admission webhook chain", &ServeRun::build_admission_chain},
       {"open the wiki", &ServeRun::open_wiki},
-      {"name the wiki's directories", &ServeRun::name_wiki_directories},
+      {"refresh the wiki's manifests", &ServeRun::refresh_manifests},
       {"start the watcher", &ServeRun::start_watcher},
       {"build the MCP server", &ServeRun::build_mcp_server},
       {"bind the listener", &ServeRun::bind_listener},
@@ -244,9 +244,9 @@ void ServeRun::open_wiki() {
   wiki_ = std::make_unique<Wiki>(config_.data_dir, *store_, *sanitizer_, *admission_);
 }
 
-void ServeRun::name_wiki_directories() {
+void ServeRun::refresh_manifests() {
   try {
-    if (const int count = wiki_->show_names())
+    if (const int count = wiki_->refresh_scope_manifests())
       log_serve.info("wrote _meta.md scope manifests", {{"count", count}});
   } catch (const std::exception& error) {
     log_serve.warn("scope-manifest backfill failed (non-fatal)", {{"error", describe(error)}});
