@@ -15,11 +15,14 @@ sys.path.insert(0, os.path.join(os.path.dirname(__file__), "..", "tests"))
 import harness  # noqa: E402
 
 
+INITIALIZE = b'{"jsonrpc":"2.0","id":0,"method":"initialize","params":{"protocolVersion":"2025-11-25"}}\n'
+
+
 def median_ms(words, runs=200):
     times = []
     for _ in range(runs):
         begin = time.perf_counter()
-        subprocess.run(words, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL, check=False)
+        subprocess.run(words, input=INITIALIZE, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL, check=False)
         times.append((time.perf_counter() - begin) * 1000)
     return statistics.median(times)
 
@@ -52,7 +55,8 @@ def main():
         print(f"an empty program            {nothing:6.2f} ms")
 
         server = harness.Server(os.path.join(directory, "data"))
-        for name, words in {"orvane --version": ["--version"], "orvane healthcheck": ["healthcheck", "--url", server.url]}.items():
+        for name, words in {"orvane --version": ["--version"], "orvane healthcheck": ["healthcheck", "--url", server.url],
+                            "orvane mcp-bridge": ["mcp-bridge", "--no-session-id", "--server-url", server.url]}.items():
             taken = median_ms([harness.PROGRAM, *words])
             print(f"{name:27} {taken:6.2f} ms  ({taken / nothing:.1f} times the empty program)")
 

@@ -22,10 +22,10 @@ def environment(home, **variables):
 class Server:
     """`orvane serve`, ready to answer."""
 
-    def __init__(self, data_dir, *options, **variables):
+    def __init__(self, data_dir, *options, port=0, **variables):
         self.data_dir = data_dir
         self.process = subprocess.Popen(
-            [PROGRAM, "--data-dir", data_dir, "serve", "--transport", "http", "--bind", "127.0.0.1:0", *options],
+            [PROGRAM, "--data-dir", data_dir, "serve", "--transport", "http", "--bind", f"127.0.0.1:{port}", *options],
             stdin=subprocess.DEVNULL, stdout=subprocess.DEVNULL, stderr=subprocess.PIPE, text=True,
             env=environment(data_dir, **variables))
         self.log = []

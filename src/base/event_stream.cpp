@@ -17,6 +17,28 @@ std::string EventStream::event(std::string_view data) {
   return event + "\n";
 }
 
+std::vector<std::string> EventStream::data_in(std::string_view events) {
+  constexpr std::string_view field = "data:";
+  std::vector<std::string> result;
+  bool begins = true;
+  for (std::string_view line : text::split(events, '\n')) {
+    if (line.ends_with('\r')) line.remove_suffix(1);
+    if (line.starts_with(field)) {
+      line.remove_prefix(field.size());
+      if (line.starts_with(' ')) line.remove_prefix(1);
+      if (begins)
+        result.emplace_back();
+      else
+        result.back() += '\n';
+      result.back() += line;
+      begins = false;
+    } else if (line.empty()) {
+      begins = true;
+    }
+  }
+  return result;
+}
+
 void EventStream::send(std::string_view data) {
   std::unique_lock guard(lock_);
   if (ended_ || closed_.stop_requested()) return;

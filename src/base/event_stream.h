@@ -14,6 +14,7 @@
 #include <stop_token>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace orvane::http {
 
@@ -21,6 +22,9 @@ class EventStream {
  public:
   // How one event is written. `data` may have several lines.
   static std::string event(std::string_view data);
+
+  // The data of each event in what was written so.
+  static std::vector<std::string> data_in(std::string_view events);
 
   void send(std::string_view data);
   // The caller still gets what was sent before.

@@ -1,5 +1,6 @@
 #include "base/files.h"
 
+#include <algorithm>
 #include <system_error>
 
 #include "base/text.h"
@@ -26,6 +27,16 @@ std::filesystem::path absolutize(const std::filesystem::path& path) {
   }
   auto absolute = std::filesystem::absolute(path, error);
   return error ? path : absolute;
+}
+
+std::filesystem::path normalize(const std::filesystem::path& path) {
+  const std::filesystem::path result = std::filesystem::absolute(path).lexically_normal();
+  return result.has_filename() || !result.has_relative_path() ? result : result.parent_path();
+}
+
+bool is_within(const std::filesystem::path& path, const std::filesystem::path& directory) {
+  return std::mismatch(directory.begin(), directory.end(), path.begin(), path.end()).first ==
+         directory.end();
 }
 
 std::string strip_verbatim_prefix(std::string_view path) {

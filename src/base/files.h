@@ -110,6 +110,12 @@ class Directory {
 // The path from the root, without links as far as it exists. Never fails.
 std::filesystem::path absolutize(const std::filesystem::path& path);
 
+// The path from the root, with links in it left as they are and without "/" at its end.
+std::filesystem::path normalize(const std::filesystem::path& path);
+
+// Whether the path is the directory or something in it, by the names alone.
+bool is_within(const std::filesystem::path& path, const std::filesystem::path& directory);
+
 // Windows writes some paths with a prefix that most programs do not take: \\?\C:\x is C:\x, and
 // \\?\UNC\server\share is \\server\share. Every other text stays as it is.
 std::string strip_verbatim_prefix(std::string_view path);

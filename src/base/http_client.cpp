@@ -488,25 +488,34 @@ class Client::Connection {
 Client::Client() = default;
 Client::~Client() = default;
 
+std::unique_ptr<Client::Connection> Client::take_idle() {
+  const std::lock_guard guard(lock_);
+  if (idle_.empty()) return nullptr;
+  std::unique_ptr<Connection> latest = std::move(idle_.back());
+  idle_.pop_back();
+  return latest;
+}
+
 Client::Response Client::send(const Request& request, const Receive& receive) {
   const Url& url = request.url;
   if (url.scheme != "http" && url.scheme != "https")
     throw ClientError(Kind::other, fmt::format("{} is no scheme for requests", url.scheme));
-  const std::optional<Url> proxy = proxy_for(url);
+  const std::optional<Url> proxy = request.is_direct ? std::nullopt : proxy_for(url);
   const std::string head = head_of(request, proxy);
   const std::string route =
       fmt::format("{}://{} {}", url.scheme, url.authority(), proxy ? proxy->text() : "");
 
   // Put back only at the end: after a failure nobody may read the rest of an answer as the next
   // one.
-  std::unique_ptr<Connection> connection = std::move(idle_);
+  std::unique_ptr<Connection> connection = take_idle();
   const bool is_open = connection && connection->is_free_for(route);
   if (!is_open) connection = std::make_unique<Connection>(route);
   connection->begin(request);
   const std::stop_callback interrupt(request.stop, [&used = *connection] { used.interrupt(); });
   if (!is_open) connection->open(request, proxy);
   Response response = connection->exchange(request, head, receive);
-  idle_ = std::move(connection);
+  const std::lock_guard guard(lock_);
+  idle_.push_back(std::move(connection));
   return response;
 }
 

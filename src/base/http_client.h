@@ -11,11 +11,13 @@
 #include <cstddef>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <stdexcept>
 #include <stop_token>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/http.h"
 #include "base/url.h"
@@ -45,7 +47,8 @@ class ClientError : public std::runtime_error {
   int status_;
 };
 
-// Keeps the connection of its last request for the next one. For one thread at a time.
+// Keeps the connections of earlier requests for later ones. Any number of threads may use it at
+// once.
 class Client {
  public:
   struct Request {
@@ -58,6 +61,7 @@ class Client {
     std::optional<std::chrono::milliseconds> connect_timeout{};
     std::optional<std::chrono::milliseconds> timeout{};
     std::optional<std::size_t> body_limit{};  // of an answer that is kept whole
+    bool is_direct = false;                   // past any proxy
     std::stop_token stop{};
   };
 
@@ -81,7 +85,10 @@ class Client {
 
  private:
   class Connection;
-  std::unique_ptr<Connection> idle_;
+  std::unique_ptr<Connection> take_idle();
+
+  std::mutex lock_;
+  std::vector<std::unique_ptr<Connection>> idle_;  // as many as ever were in use at once
 };
 
 // As `client.send`, but goes where redirects lead, at most ten times: the same request is sent again.

@@ -46,18 +46,22 @@ struct Connection : std::enable_shared_from_this<Connection> {
   // For the request at hand: fires when its caller hangs up, until the socket's waits are cancelled.
   std::stop_token watch_caller() {
     std::stop_source gone;
-    stream.socket().async_wait(tcp::socket::wait_read,
-                               [self = shared_from_this(), gone](error_code failure) mutable {
-                                 if (failure || !self->is_hung_up()) return;
-                                 gone.request_stop();
-                                 if (self->wake) self->wake->cancel();
-                               });
+    await_hang_up(gone);
     return gone.get_token();
   }
-  // Whether the socket became readable because there is nothing more to read.
-  bool is_hung_up() {
-    char next;
-    return ::recv(stream.socket().native_handle(), &next, 1, MSG_PEEK | MSG_DONTWAIT) == 0;
+  void await_hang_up(std::stop_source gone) {
+    auto look = [self = shared_from_this(), gone](error_code failure) mutable {
+      if (failure) return;
+      char next;
+      const ssize_t size =
+          ::recv(self->stream.socket().native_handle(), &next, 1, MSG_PEEK | MSG_DONTWAIT);
+      // On a busy machine, word of the request's own bytes may come after they were read.
+      if (size < 0 && errno == EAGAIN) return self->await_hang_up(std::move(gone));
+      if (size > 0) return;  // the next request
+      gone.request_stop();
+      if (self->wake) self->wake->cancel();
+    };
+    stream.socket().async_wait(tcp::socket::wait_read, std::move(look));
   }
 
   beast::tcp_stream stream;

@@ -33,15 +33,19 @@ int hex_digit(char c) {
   return -1;
 }
 
-void append_form_encoded(std::string& out, std::string_view text) {
+std::string encoded(std::string_view text, std::string_view kept) {
+  std::string result;
   for (const char c : text) {
-    if (is_letter_or_digit(c) || c == '*' || c == '-' || c == '.' || c == '_')
-      out += c;
-    else if (c == ' ')
-      out += '+';
+    if (is_letter_or_digit(c) || kept.find(c) != kept.npos)
+      result += c;
     else
-      out += fmt::format("%{:02X}", static_cast<unsigned char>(c));
+      result += fmt::format("%{:02X}", static_cast<unsigned char>(c));
   }
+  return result;
+}
+
+std::string form_encoded(std::string_view text) {
+  return text::replace_all(encoded(text, "*-._"), "%20", "+");
 }
 
 std::string form_decoded(std::string_view text) {
@@ -122,9 +126,7 @@ std::string form_encode(const QueryPairs& pairs) {
   std::string query;
   for (const auto& [name, value] : pairs) {
     if (!query.empty()) query += '&';
-    append_form_encoded(query, name);
-    query += '=';
-    append_form_encoded(query, value);
+    query += form_encoded(name) + '=' + form_encoded(value);
   }
   return query;
 }
@@ -139,6 +141,10 @@ QueryPairs form_decode(std::string_view query) {
                        form_decoded(value.substr(value.empty() ? 0 : 1)));
   }
   return pairs;
+}
+
+std::string percent_encode(std::string_view text) {
+  return encoded(text, "-._~");
 }
 
 std::string percent_decode(std::string_view text) {

@@ -47,6 +47,8 @@ std::string form_encode(const QueryPairs& pairs);
 // Takes every text; the decoded ones are valid UTF-8.
 QueryPairs form_decode(std::string_view query);
 
+// Letters, digits and "-", ".", "_", "~" stay as they are.
+std::string percent_encode(std::string_view text);
 // A "%" without two digits behind it stays.
 std::string percent_decode(std::string_view text);
 

@@ -44,6 +44,7 @@ struct Argument {
   void (*read)(void* member, std::string_view text) = nullptr;  // in place of the type's own reading
   char short_name = 0;
   std::string_view value_name{};
+  std::string_view other_flag{};
   std::string_view environment{};
   std::vector<std::string_view> excluded{};  // arguments that can't stand beside this one
   bool needed = false;
@@ -52,6 +53,8 @@ struct Argument {
 
   Argument&& shortly(char name) && { short_name = name; return std::move(*this); }
   Argument&& read_by(void (*reader)(void*, std::string_view)) && { read = reader; return std::move(*this); }
+  // Another flag, such as "--tool-profile", that is taken but never shown.
+  Argument&& alias(std::string_view flag) && { other_flag = flag; return std::move(*this); }
   // What help calls the value; by default the id in capitals.
   Argument&& value(std::string_view name) && { value_name = name; return std::move(*this); }
   // The variable that counts when the argument is not given. Blank is the same as unset.

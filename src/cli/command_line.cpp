@@ -21,7 +21,7 @@ std::string_view name_in(std::string_view word) { return word.substr(0, word.fin
 
 bool names(const Argument& argument, std::string_view word) {
   if (argument.kind == Argument::Kind::positional) return false;
-  return argument.flag() == name_in(word) ||
+  return argument.flag() == name_in(word) || argument.other_flag == name_in(word) ||
          (argument.short_name && word == std::string{'-', argument.short_name});
 }
 

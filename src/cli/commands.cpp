@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <deque>
 
+#include "cli/commands/call.h"
 #include "cli/commands/completions.h"
 #include "cli/commands/healthcheck.h"
 #include "cli/commands/init.h"
+#include "cli/commands/mcp_bridge.h"
 #include "cli/commands/serve.h"
 #include "cli/commands/server.h"
 
@@ -15,7 +17,9 @@ std::span<const CommandEntry> all_commands() {
   static constexpr CommandEntry entries[] = {
       {"init", init_command},
       {"healthcheck", healthcheck_command},
+      {"call", call_command},
       {"serve", serve_command},
+      {"mcp-bridge", mcp_bridge_command},
       {"server", server_command},
       {"completions", completions_command},
   };

@@ -147,14 +147,6 @@ void resolve(std::optional<fs::path>& file, const fs::path& directory) {
   if (file) file = directory / *file;
 }
 
-bool is_this_machine(std::string_view server_url) {
-  const std::optional<Url> url = Url::parse(server_url);
-  return url && (url->scheme == "http" || url->scheme == "https") && url->user.empty() &&
-         url->password.empty() &&
-         (url->host == "localhost" || url->host == "::1" ||
-          (url->host.starts_with("127.") && is_ip_address(url->host)));
-}
-
 bool may_be_of_a_server(const fs::path& data_dir, const std::string& name) {
   try {
     return load_server_profiles(data_dir).contains(name);
@@ -218,6 +210,14 @@ Config load_config(const std::optional<fs::path>& file, const std::optional<fs::
 
   check_config(config);
   return config;
+}
+
+bool is_this_machine(std::string_view server_url) {
+  const std::optional<Url> url = Url::parse(server_url);
+  return url && (url->scheme == "http" || url->scheme == "https") && url->user.empty() &&
+         url->password.empty() &&
+         (url->host == "localhost" || url->host == "::1" ||
+          (url->host.starts_with("127.") && is_ip_address(url->host)));
 }
 
 std::optional<std::string> local_url_for_bind(std::string_view bind) {

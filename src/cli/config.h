@@ -28,6 +28,9 @@ class ConfigError : public std::runtime_error {
 Config load_config(const std::optional<std::filesystem::path>& file,
                    const std::optional<std::filesystem::path>& data_dir, const ProcessEnv& env);
 
+// Whether the URL leads to this machine, and so to its own server.
+bool is_this_machine(std::string_view server_url);
+
 // Where this machine reaches a server that is bound to the address: "http://127.0.0.1:8080" for
 // "0.0.0.0:8080". Nothing when there is no telling.
 std::optional<std::string> local_url_for_bind(std::string_view bind);

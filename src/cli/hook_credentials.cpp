@@ -5,18 +5,15 @@
 #include "base/files.h"
 
 namespace orvane::cli {
-namespace {
 
 namespace fs = std::filesystem;
 
-fs::path token_file(const fs::path& data_dir) {
+fs::path hook_token_path(const fs::path& data_dir) {
   return data_dir / "auth-token";
 }
 
-}  // namespace
-
 std::optional<std::string> read_hook_token(const fs::path& data_dir) {
-  return files::read_trimmed(token_file(data_dir));
+  return files::read_trimmed(hook_token_path(data_dir));
 }
 
 void write_hook_credentials(const fs::path& data_dir, std::string_view token) {
@@ -24,7 +21,7 @@ void write_hook_credentials(const fs::path& data_dir, std::string_view token) {
   const std::optional<std::string> old_header = files::read_if_exists(header);
   files::replace(header, fmt::format("Authorization: Bearer {}\n", token));
   try {
-    files::replace(token_file(data_dir), token);
+    files::replace(hook_token_path(data_dir), token);
   } catch (...) {
     old_header ? files::replace(header, *old_header) : void(fs::remove(header));
     throw;

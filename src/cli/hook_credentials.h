@@ -12,6 +12,7 @@
 
 namespace orvane::cli {
 
+std::filesystem::path hook_token_path(const std::filesystem::path& data_dir);
 std::optional<std::string> read_hook_token(const std::filesystem::path& data_dir);
 
 // Both files hold the new token afterwards, or what they held before.

@@ -48,7 +48,8 @@ void prepare(const Command& command, Invocation& invocation) {
                                    {"server_url", redact_url(config.server_url)},
                                    {"data_dir", display_path(config.data_dir)},
                                    {"bind", config.bind}});
-  warn_about_proxy_env(invocation.env);
+  // The bridge passes every proxy, and agents show their users what it warns of.
+  if (command.name != "mcp-bridge") warn_about_proxy_env(invocation.env);
 }
 
 int run_command(const CommandLine& line, const ProcessEnv& env, Language language) {

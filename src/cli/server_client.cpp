@@ -5,7 +5,9 @@
 #include "base/error.h"
 #include "base/terminal.h"
 #include "base/text.h"
+#include "cli/checkout.h"
 #include "cli/error_report.h"
+#include "cli/server_profiles.h"
 
 namespace orvane::cli {
 namespace {
@@ -68,6 +70,29 @@ ServerTarget build_server_target(std::string_view url, std::string_view token, b
           .base_path = normalise_base_path(base_path),
           .token = std::string(token),
           .configured = configured};
+}
+
+ServerTarget configured_server(const Invocation& invocation) {
+  const Config& config = invocation.config;
+  return build_server_target(config.server_url, config.auth.bearer_token.value_or(""),
+                             config.server_url_explicit, config.base_path);
+}
+
+ServerTarget server_for_checkout(const Invocation& invocation) {
+  const ProcessEnv& env = invocation.env;
+  std::optional<ServerChoice> choice;
+  if (const auto directory = working_directory(env); directory && !env.text("ORVANE_SERVER_URL"))
+    choice = server_for_directory(invocation.config.data_dir, *directory, env);
+  if (!choice) return configured_server(invocation);
+  if (const auto* server = std::get_if<ChosenServer>(&*choice))
+    return build_server_target(server->url, server->token, true);
+  const auto& refused = std::get<RefusedServer>(*choice);
+  throw std::runtime_error(fmt::format(
+      "this checkout's .orvane.toml selects server profile {}, which was refused ({}); nothing was "
+      "sent. Run `orvane hook --check-capture` here or `orvane server list` to see why, or set "
+      "ORVANE_SERVER_URL to choose a server for this command",
+      refused.name.empty() ? "(unreadable marker)" : "`" + refused.name + "`",
+      record::name(refused.reason)));
 }
 
 std::string display_server_url(const ServerTarget& target) {

@@ -18,6 +18,7 @@
 #include "base/json.h"
 #include "base/record.h"
 #include "base/url.h"
+#include "cli/invocation.h"
 #include "core/i18n.h"
 
 namespace orvane::cli {
@@ -34,6 +35,12 @@ struct ServerTarget {
 // An empty URL is that of a server on this machine. A path in the URL counts more than `base_path`.
 ServerTarget build_server_target(std::string_view url, std::string_view token, bool configured,
                                  std::string_view base_path = {});
+
+// The one that the configuration names.
+ServerTarget configured_server(const Invocation& invocation);
+// The one that the checkout around the working directory has chosen, else the configured one.
+// Throws when the choice can't be followed: another server must not get what was meant for it.
+ServerTarget server_for_checkout(const Invocation& invocation);
 
 // For people, and how stored entries name the server: "https://example.org/memory".
 std::string display_server_url(const ServerTarget& target);

@@ -12,12 +12,15 @@
 #include "base/toml.h"
 #include "base/url.h"
 #include "cli/config.h"
+#include "cli/marker.h"
 #include "core/sanitize.h"
 
 namespace orvane::cli {
 namespace {
 
 namespace fs = std::filesystem;
+using files::is_within;
+using files::normalize;
 
 ServerProfile parse_profile(const json::Object& table) {
   ServerProfile profile;
@@ -42,66 +45,16 @@ ServerProfile parse_profile(const json::Object& table) {
   return profile;
 }
 
-// Without links being followed, and without a "/" at the end.
-fs::path normal(const fs::path& path) {
-  const fs::path result = fs::absolute(path).lexically_normal();
-  return result.has_filename() || !result.has_relative_path() ? result : result.parent_path();
-}
-
-bool is_within(const fs::path& path, const fs::path& directory) {
-  return std::mismatch(directory.begin(), directory.end(), path.begin(), path.end()).first ==
-         directory.end();
-}
-
 bool has_root_around(const ServerProfile& profile, const fs::path& checkout,
                      const std::optional<fs::path>& home) {
   return std::ranges::any_of(profile.roots, [&](const std::string& root) {
-    if (root.front() != '~') return is_within(checkout, normal(root));
-    return home &&
-           is_within(checkout, normal(*home / root.substr(std::min<std::size_t>(2, root.size()))));
+    if (root.front() != '~') return is_within(checkout, normalize(root));
+    return home && is_within(checkout,
+                             normalize(*home / root.substr(std::min<std::size_t>(2, root.size()))));
   });
 }
 
 // --- The choice of a checkout --------------------------------------------------------------------
-
-struct Marker {
-  fs::path directory;
-  std::optional<std::string> server;  // nothing when the file can't be read
-};
-
-// The value of the line `server = ...`, read like hooks read it: without a parser.
-std::optional<std::string> server_line(std::string_view marker) {
-  for (std::string_view line : text::split(marker, '\n')) {
-    while (line.starts_with("\xEF\xBB\xBF")) line.remove_prefix(3);
-    line = text::trim(line);
-    if (!line.starts_with("server")) continue;
-    line = text::trim(line.substr(6));
-    if (!line.starts_with('=')) continue;
-    line = text::trim(line.substr(1));
-    if (line.starts_with('"')) return std::string(line.substr(1, line.find('"', 1) - 1));
-    return std::string(text::trim(line.substr(0, line.find('#'))));
-  }
-  return std::nullopt;
-}
-
-// Looks no higher than the home, where the settings of everything else stand.
-std::optional<Marker> find_choosing_marker(const fs::path& start,
-                                           const std::optional<fs::path>& home) {
-  const fs::path top = home && is_within(start, normal(*home)) ? normal(*home) : start.root_path();
-  for (fs::path directory = start;; directory = directory.parent_path()) {
-    const fs::path file = directory / ".orvane.toml";
-    std::error_code missing;
-    if (fs::is_regular_file(file, missing)) {
-      try {
-        if (auto server = server_line(text::to_valid_utf8(files::read(file))))
-          return Marker{directory, server};
-      } catch (const std::system_error&) {
-        return Marker{directory, std::nullopt};
-      }
-    }
-    if (directory == top) return std::nullopt;
-  }
-}
 
 // With a checkout, its place must be among the profile's roots.
 ServerChoice choose(const fs::path& data_dir, const std::string& name,
@@ -227,7 +180,7 @@ bool remove_server_token(const fs::path& data_dir, std::string_view name) {
 bool is_own_root_token(const fs::path& data_dir, std::string_view name,
                        const std::optional<fs::path>& bearer_token_file) {
   return bearer_token_file &&
-         normal(server_token_path(data_dir, name)) == normal(*bearer_token_file);
+         normalize(server_token_path(data_dir, name)) == normalize(*bearer_token_file);
 }
 
 void remove_server_tokens(const fs::path& data_dir, const std::optional<fs::path>& kept) {
@@ -235,7 +188,7 @@ void remove_server_tokens(const fs::path& data_dir, const std::optional<fs::path
   if (!fs::exists(directory)) return;
   const bool any_stays = clear_directory(directory, [&](const fs::path& path) {
     std::error_code missing;
-    return kept && (normal(path) == normal(*kept) || fs::equivalent(path, *kept, missing));
+    return kept && (normalize(path) == normalize(*kept) || fs::equivalent(path, *kept, missing));
   });
   if (!any_stays) fs::remove(directory);
 }
@@ -261,14 +214,18 @@ ServerChoice named_server(const fs::path& data_dir, std::string_view name) {
 }
 
 std::optional<ServerChoice> server_for_directory(const fs::path& data_dir,
-                                                 const fs::path& directory,
-                                                 const std::optional<fs::path>& home) {
-  const std::optional<Marker> marker = find_choosing_marker(normal(directory), home);
+                                                 const fs::path& directory, const ProcessEnv& env) {
+  if (env.flag("ORVANE_IGNORE_MARKER")) return std::nullopt;
+  const std::optional<fs::path> home = env.home();
+  const fs::path start = normalize(directory);
+  const auto marker = marker::find(start, home, start.root_path(), [](const marker::File& file) {
+    return !file.text || marker::value(*file.text, "server");
+  });
   if (!marker) return std::nullopt;
-  if (!marker->server) return RefusedServer{ServerRefusal::unreadable_marker, {}};
-  if (!is_server_profile_name(*marker->server))
-    return RefusedServer{ServerRefusal::invalid_profile_name, {}};
-  return choose(data_dir, *marker->server, &marker->directory, home);
+  if (!marker->text) return RefusedServer{ServerRefusal::unreadable_marker, {}};
+  const std::string name = *marker::value(*marker->text, "server");
+  if (!is_server_profile_name(name)) return RefusedServer{ServerRefusal::invalid_profile_name, {}};
+  return choose(data_dir, name, &marker->directory, home);
 }
 
 }  // namespace orvane::cli

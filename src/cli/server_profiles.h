@@ -17,6 +17,7 @@
 #include <vector>
 
 #include "base/json.h"
+#include "base/process_env.h"
 #include "base/record.h"
 
 namespace orvane::cli {
@@ -88,9 +89,9 @@ using ServerChoice = std::variant<ChosenServer, RefusedServer>;
 ServerChoice named_server(const std::filesystem::path& data_dir, std::string_view name);
 
 // What the checkout around the directory has chosen, or nothing when it leaves the choice to
-// others.
+// others, or nobody is to ask it (ORVANE_IGNORE_MARKER).
 std::optional<ServerChoice> server_for_directory(const std::filesystem::path& data_dir,
                                                  const std::filesystem::path& directory,
-                                                 const std::optional<std::filesystem::path>& home);
+                                                 const ProcessEnv& env);
 
 }  // namespace orvane::cli

@@ -30,7 +30,8 @@ struct ServerProfilesTest : testing::Test {
   }
   // "name url token", "rejected-... name" or "nobody".
   std::string choice(const fs::path& place) {
-    const auto choice = server_for_directory(data_dir, home / place, home);
+    const auto choice =
+        server_for_directory(data_dir, home / place, {{"ORVANE_HOME", home.string()}});
     if (!choice) return "nobody";
     if (const auto* refused = std::get_if<RefusedServer>(&*choice))
       return std::string(record::name(refused->reason)) + " " + refused->name;

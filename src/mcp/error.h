@@ -11,7 +11,7 @@ namespace orvane::mcp {
 
 class Error : public std::runtime_error {
  public:
-  enum Code {
+  enum Code : int {  // servers may send others
     parse_error = -32700,
     internal = -32603,
     invalid_params = -32602,

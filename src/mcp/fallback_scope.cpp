@@ -10,6 +10,9 @@
 namespace orvane::mcp {
 namespace {
 
+constexpr std::string_view workspace_header = "x-memory-actor-fallback-workspace";
+constexpr std::string_view project_header = "x-memory-actor-fallback-project";
+
 bool names_scope(const json::Object& arguments) {
   // With these values the arguments say no more than without them.
   static const json::Object defaults = {{"workspace", nullptr},  {"project", nullptr},
@@ -23,17 +26,28 @@ bool names_scope(const json::Object& arguments) {
 
 }  // namespace
 
+void add_missing_scope(json::Value& arguments, std::string_view workspace,
+                       std::string_view project) {
+  json::Object* named = arguments.if_object();
+  if (!named || names_scope(*named)) return;
+  (*named)["workspace"] = workspace;
+  (*named)["project"] = project;
+}
+
 void add_missing_scope(json::Value& arguments, const http::Request& request) {
   const auto told = [&](std::string_view header) {
     const std::string name = percent_decode(request.headers.find_text(header).value_or(""));
     return text::is_blank(name) || !text::is_valid_utf8(name) ? std::nullopt : std::optional(name);
   };
-  const auto workspace = told("x-memory-actor-fallback-workspace");
-  const auto project = told("x-memory-actor-fallback-project");
-  json::Object* named = arguments.if_object();
-  if (!workspace || !project || !named || names_scope(*named)) return;
-  (*named)["workspace"] = *workspace;
-  (*named)["project"] = *project;
+  const auto workspace = told(workspace_header);
+  const auto project = told(project_header);
+  if (workspace && project) add_missing_scope(arguments, *workspace, *project);
+}
+
+void say_fallback_scope(http::Headers& headers, std::string_view workspace,
+                        std::string_view project) {
+  headers.add(workspace_header, percent_encode(workspace));
+  headers.add(project_header, percent_encode(project));
 }
 
 }  // namespace orvane::mcp

@@ -62,10 +62,10 @@ class SessionTable {
 constexpr std::string_view session_header = "mcp-session-id";
 
 http::Response refuse(int status, Error::Code code, const char* message) {
-  return http::Response::json(*Server::refuse({}, Error(code, message)).message, status);
+  return http::Response::json(*mcp::refuse({}, Error(code, message)).message, status);
 }
 
-http::Response response_to(const Server::Reply& reply) {
+http::Response response_to(const Reply& reply) {
   return reply.message ? http::Response::json(*reply.message, reply.http_status)
                        : http::Response{.status = 202};
 }
@@ -77,7 +77,7 @@ http::Response event_stream() {
   return response;
 }
 
-http::Response event_with(const Server::Reply& reply) {
+http::Response event_with(const Reply& reply) {
   if (!reply.message || reply.http_status != 200) return response_to(reply);
   http::Response response = event_stream();
   response.body = http::EventStream::event(json::write(*reply.message));

@@ -5,16 +5,12 @@
 #include <fmt/ranges.h>
 
 #include "base/embedded.h"
-#include "base/error.h"
-#include "base/log.h"
 #include "base/text.h"
 #include "mcp/fallback_scope.h"
 #include "mcp/schema_flavor.h"
 
 namespace orvane::mcp {
 namespace {
-
-constexpr log::Target log_server{"orvane_mcp::server"};
 
 constexpr std::string_view versions[] = {"2024-11-05", "2025-03-26", "2025-06-18", "2025-11-25",
                                          "2026-07-28"};
@@ -52,8 +48,7 @@ std::string_view instructions() {
 json::Object initialize(const json::Value& params, Peer& peer) {
   peer.introduce(json::text_of(member(params, "clientInfo"), "name"));
   const std::string_view wanted = json::text_of(params, "protocolVersion");
-  const bool is_known = std::ranges::count(versions, wanted) > 0 && wanted < first_self_contained;
-  return {{"protocolVersion", is_known ? wanted : versions[0]},
+  return {{"protocolVersion", is_for_sessions(wanted) ? wanted : versions[0]},
           {"capabilities", capabilities()},
           {"serverInfo", identity()},
           {"instructions", instructions()}};
@@ -77,14 +72,11 @@ void refuse_unknown(std::string_view version) {
 
 }  // namespace
 
-struct Server::Request {
-  std::string_view method;
-  const json::Value& params;
-  const json::Object& meta = member(params, "_meta");
+struct Server::Request : mcp::Request {
   Peer& peer;
   const http::Request* http;
-  std::stop_token stop;
-  bool is_self_contained;
+  const json::Object& meta = member(params, "_meta");
+  bool is_self_contained = speaks_for_itself(message, http);
 
   std::string_view query() const {
     return http ? std::string_view(http->query) : std::string_view();
@@ -98,11 +90,25 @@ struct Server::Request {
   std::string client(const Caller& caller) const;
 };
 
+bool is_for_sessions(std::string_view version) {
+  return std::ranges::count(versions, version) > 0 && version < first_self_contained;
+}
+
 bool speaks_for_itself(const json::Value& message, const http::Request* request) {
   const auto version = request ? request->headers.find_text("mcp-protocol-version") : std::nullopt;
   return (version && *version >= first_self_contained) ||
          json::text_of(message, "method") == "server/discover" ||
          member(member(message, "params"), "_meta").contains(version_key);
+}
+
+http::Headers headers_for(const json::Value& message) {
+  const json::Value& params = message.at("params");
+  const std::string_view method = json::text_of(message, "method");
+  http::Headers headers;
+  headers.add("MCP-Protocol-Version", json::text_of(member(params, "_meta"), version_key));
+  headers.add("Mcp-Method", method);
+  if (method == "tools/call") headers.add("Mcp-Name", json::text_of(params, "name"));
+  return headers;
 }
 
 void Server::Request::check() const {
@@ -146,63 +152,22 @@ std::string Server::Request::client(const Caller& caller) const {
 Server::Server(const Services& services, ToolProfile widest)
     : services_(services), widest_(widest), tools_(all_tools()), calls_(services.store) {}
 
-Server::Reply Server::refuse(const json::Value& id, const Error& error) {
-  json::Object failure = {{"code", static_cast<int>(error.code())}, {"message", error.what()}};
-  if (!error.data().is_null()) failure["data"] = error.data();
-  return {json::Object{{"jsonrpc", "2.0"}, {"id", id}, {"error", std::move(failure)}},
-          error.http_status()};
-}
-
-Server::Reply Server::receive(const json::Value& message, Peer& peer, const std::stop_token& gone,
-                              const http::Request* http) {
-  if (const json::Array* batch = message.if_array(); batch && !batch->empty()) {
-    json::Array replies;
-    for (const json::Value& one : *batch)
-      if (Reply reply = receive(one, peer, gone, http); reply.message)
-        replies.push_back(std::move(*reply.message));
-    return replies.empty() ? Reply{} : Reply{json::Value(std::move(replies))};
-  }
-
-  static const json::Value nothing = json::Object();
-  const json::Value* params = json::find(message, "params");
-  const json::Value* id = json::find(message, "id");
-  const std::string_view method = json::text_of(message, "method");
-  // We ask clients nothing, so what answers must be a mistake.
-  if (json::find(message, "result") || json::find(message, "error")) return {};
-  if (method.empty() || (id && !id->is_string() && !id->is_number()))
-    return refuse({}, Error(Error::invalid_request, "Invalid Request", {}, 400));
-  if (!id) {
-    if (method == "notifications/cancelled" && params)
-      if (const json::Value* cancelled = json::find(*params, "requestId")) peer.cancel(*cancelled);
-    return {};
-  }
-
-  try {
-    const Peer::Call call(peer, *id, gone);
-    const Request request{.method = method,
-                          .params = params ? *params : nothing,
-                          .peer = peer,
-                          .http = http,
-                          .stop = call.stop(),
-                          .is_self_contained = speaks_for_itself(message, http)};
+Reply Server::receive(const json::Value& message, Peer& peer, const std::stop_token& gone,
+                      const http::Request* http) {
+  return mcp::receive(message, peer, gone, [&](const mcp::Request& received) {
+    const Request request{received, peer, http};
     json::Object result = answer(request);
-    if (call.stop().stop_requested() && !gone.stop_requested()) return {};  // it was cancelled
     if (request.is_self_contained) {
       result["resultType"] = "complete";
       result["_meta"] = json::Object{{server_key, identity()}};
-      if (method == "server/discover" || method.ends_with("/list")) {
+      if (request.method == "server/discover" || request.method.ends_with("/list")) {
         // For five minutes: an upgraded server has more to show.
         result["ttlMs"] = 300'000;
         result["cacheScope"] = "private";
       }
     }
-    return {json::Object{{"jsonrpc", "2.0"}, {"id", *id}, {"result", std::move(result)}}};
-  } catch (const Error& error) {
-    return refuse(*id, error);
-  } catch (const std::exception& error) {
-    log_server.warn("request failed", {{"method", method}, {"error", describe(error)}});
-    return refuse(*id, Error(Error::internal, describe(error)));
-  }
+    return result;
+  });
 }
 
 json::Object Server::answer(const Request& request) {
@@ -267,7 +232,7 @@ json::Object Server::call_tool(const Request& request) {
   // An agent that works nowhere yet is asked about the checkout that its bridge was started in.
   const bool works_nowhere =
       !context.key.session.empty() && context.active.source != ScopeSource::session;
-  if (request.http && works_nowhere && tool->takes_scope())
+  if (request.http && works_nowhere && takes_scope(tool->definition()))
     add_missing_scope(arguments, *request.http);
   try {
     return answer_with(json::write_pretty(tool->run(arguments, context)), false);

@@ -6,14 +6,12 @@
 // and which version it speaks; nothing is remembered between two of them. Both are served at once.
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "base/http_router.h"
 #include "base/json.h"
 #include "mcp/call_counter.h"
-#include "mcp/error.h"
-#include "mcp/peer.h"
+#include "mcp/message.h"
 #include "mcp/tools.h"
 
 namespace orvane::mcp {
@@ -23,16 +21,10 @@ class Server {
   // No client gets to see more than `widest`.
   Server(const Services& services, ToolProfile widest);
 
-  struct Reply {
-    std::optional<json::Value> message{};  // none for a notification or a cancelled call
-    int http_status = 200;
-  };
   // Any number of threads may call this. `gone` fires when nobody waits for the answer any more;
   // `request` is what brought the message, if it came over HTTP.
   Reply receive(const json::Value& message, Peer& peer, const std::stop_token& gone,
                 const http::Request* request = nullptr);
-
-  static Reply refuse(const json::Value& id, const Error& error);
 
   // Before the store closes.
   void save_counts() { calls_.save(); }
@@ -51,7 +43,12 @@ class Server {
   CallCounter calls_;
 };
 
+// Whether `initialize` can agree on the version.
+bool is_for_sessions(std::string_view version);
+
 // Whether the message belongs to the later generation.
-bool speaks_for_itself(const json::Value& message, const http::Request* request);
+bool speaks_for_itself(const json::Value& message, const http::Request* request = nullptr);
+// What HTTP's headers must say of such a message.
+http::Headers headers_for(const json::Value& message);
 
 }  // namespace orvane::mcp

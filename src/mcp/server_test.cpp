@@ -13,7 +13,7 @@ struct McpServerTest : testing::Test, TestServer {
   Peer peer;
 
   std::string ask(std::string_view message, const http::Request* request = nullptr) {
-    const Server::Reply reply = server.receive(json::parse(message), peer, {}, request);
+    const Reply reply = server.receive(json::parse(message), peer, {}, request);
     return reply.message ? json::write(*reply.message) : "";
   }
 };

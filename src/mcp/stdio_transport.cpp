@@ -15,8 +15,8 @@ constexpr std::size_t most_calls_at_once = 64;
 
 }  // namespace
 
-StdioTransport::StdioTransport(Server& server, std::function<void()> on_end)
-    : server_(server), workers_("orvane-stdio", most_calls_at_once) {
+StdioTransport::StdioTransport(Receive receive, std::function<void()> on_end)
+    : receive_(std::move(receive)), workers_("orvane-stdio", most_calls_at_once) {
   if (::pipe2(wake_, O_CLOEXEC) != 0)
     throw std::system_error(errno, std::generic_category(), "making a pipe");
   reader_ = std::thread([this, on_end = std::move(on_end)] {
@@ -42,13 +42,13 @@ void StdioTransport::read() {
     if (size <= 0) break;
     std::string_view rest(piece, static_cast<std::size_t>(size));
     for (std::size_t end; (end = rest.find('\n')) != rest.npos; rest.remove_prefix(end + 1))
-      receive(std::exchange(line, {}).append(rest.substr(0, end)));
+      take(std::exchange(line, {}).append(rest.substr(0, end)));
     line += rest;
   }
-  receive(std::move(line));
+  take(std::move(line));
 }
 
-void StdioTransport::receive(std::string line) {
+void StdioTransport::take(std::string line) {
   if (text::is_blank(line)) return;
   was_used_ = true;
   {
@@ -63,11 +63,11 @@ void StdioTransport::receive(std::string line) {
 }
 
 void StdioTransport::answer(const std::string& line) {
-  Server::Reply reply;
+  Reply reply;
   try {
-    reply = server_.receive(json::parse(line), client_, cancelled_.get_token());
+    reply = receive_(json::parse(line), client_, cancelled_.get_token());
   } catch (const json::ParseError& error) {
-    reply = Server::refuse({}, Error(Error::parse_error, error.what()));
+    reply = refuse({}, Error(Error::parse_error, error.what()));
   }
   if (!reply.message) return;
   const std::lock_guard guard(output_);

@@ -11,14 +11,18 @@
 #include <thread>
 
 #include "base/workers.h"
-#include "mcp/server.h"
+#include "mcp/message.h"
 
 namespace orvane::mcp {
 
 class StdioTransport {
  public:
+  // Answers one message. Any number of threads call it at once.
+  using Receive =
+      std::function<Reply(const json::Value& message, Peer& client, const std::stop_token& gone)>;
+
   // Serves from now on. `on_end` is called when the client has closed its side.
-  StdioTransport(Server& server, std::function<void()> on_end);
+  StdioTransport(Receive receive, std::function<void()> on_end);
   ~StdioTransport();
 
   // Whether a client ever said anything.
@@ -30,10 +34,10 @@ class StdioTransport {
 
  private:
   void read();
-  void receive(std::string line);
+  void take(std::string line);
   void answer(const std::string& line);
 
-  Server& server_;
+  const Receive receive_;
   Peer client_;
   std::stop_source cancelled_;
   std::atomic<bool> was_used_ = false;

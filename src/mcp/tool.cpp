@@ -25,17 +25,18 @@ Tool::Tool(std::string_view name, std::string_view title, Effects effects,
   };
 }
 
-bool Tool::takes_scope() const {
-  const json::Object& arguments = definition_.at("inputSchema").at("properties").as_object();
-  return arguments.contains("workspace") && arguments.contains("project");
-}
-
 void Tool::read_arguments(const json::Value& given, const record::Table& table, void* record) {
   try {
     table.read(given, record, record::Source::json);
   } catch (const record::Error& error) {
     throw BadArguments(fmt::format("failed to deserialize parameters: {}", error.what()));
   }
+}
+
+bool takes_scope(const json::Object& definition) {
+  const json::Value* schema = definition.if_contains("inputSchema");
+  const json::Value* arguments = schema ? json::find(*schema, "properties") : nullptr;
+  return arguments && json::find(*arguments, "workspace") && json::find(*arguments, "project");
 }
 
 }  // namespace orvane::mcp

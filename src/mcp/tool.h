@@ -56,8 +56,6 @@ class Tool {
   std::string_view name() const { return name_; }
   // As clients see it: name, description, schema of the arguments, hints.
   const json::Object& definition() const { return definition_; }
-  // Whether a call can name the project that it is about.
-  bool takes_scope() const;
   bool reads_only() const { return reads_only_; }
 
   json::Value run(const json::Value& arguments, ToolContext& context) const {
@@ -76,5 +74,8 @@ class Tool {
   bool reads_only_;
   Run run_;
 };
+
+// Whether calls of the tool with this definition can name the project that they are about.
+bool takes_scope(const json::Object& definition);
 
 }  // namespace orvane::mcp

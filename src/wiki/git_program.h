@@ -1,6 +1,6 @@
 // The git program, for repositories in a format that the library does not read: a person's newer
-// client may have changed it. Of what callers write, only commit messages get onto its command
-// line.
+// client may have changed it. Commit messages and page paths get onto its command line where they
+// cannot be taken for options; nothing else that callers write does.
 #pragma once
 
 #include <optional>

@@ -10,28 +10,14 @@ constexpr int not_available = -1;
 
 extern "C" {
 
-int git_mbedtls_stream_global_init() {
-  return done;
-}
-int git_mbedtls__set_cert_location() {
-  return not_available;
-}
-int git_mbedtls_stream_new() {
-  return not_available;
-}
-int git_mbedtls_stream_wrap() {
-  return not_available;
-}
+int git_mbedtls_stream_global_init() { return done; }
+int git_mbedtls__set_cert_location() { return not_available; }
+int git_mbedtls_stream_new() { return not_available; }
+int git_mbedtls_stream_wrap() { return not_available; }
 
-int git_transport_ssh_global_init() {
-  return done;
-}
-int git_smart_subtransport_ssh() {
-  return not_available;
-}
+int git_transport_ssh_global_init() { return done; }
+int git_smart_subtransport_ssh() { return not_available; }
 
-int git_http_auth_negotiate() {
-  return not_available;
-}
+int git_http_auth_negotiate() { return not_available; }
 
 }  // extern "C"

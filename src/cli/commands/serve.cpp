@@ -284,7 +284,11 @@ void ServeRun::bind_listener() {
 void ServeRun::start_serving() {
   if (args_.transport == Transport::stdio) {
     log_serve.info("MCP server ready on stdio (Ctrl-C to stop)");
-    stdio_ = std::make_unique<mcp::StdioTransport>(*mcp_, [this] { end_signals_.end(); });
+    stdio_ = std::make_unique<mcp::StdioTransport>(
+        [this](const json::Value& message, mcp::Peer& client, const std::stop_token& gone) {
+          return mcp_->receive(message, client, gone);
+        },
+        [this] { end_signals_.end(); });
     return;
   }
   const ExposureWarning warning =

@@ -20,6 +20,10 @@ cli-help-root-healthcheck-about = Probe the server's lightweight liveness endpoi
 cli-help-root-healthcheck-url-help = Probe this explicit remote base URL instead of the local bind address
 cli-help-root-healthcheck-timeout-ms-help = Maximum time to wait for `GET /healthz`, in milliseconds
 
+cli-help-root-call-about = Call one MCP tool of the configured server from the shell, or list the tools and their input schemas when no tool is named. For agents that cannot load MCP
+cli-help-root-call-tool-help = MCP tool name (e.g. `memory_query`). Omit to list the server's tools with their input schemas
+cli-help-root-call-arguments-help = The tool's arguments as one JSON object (e.g. '{ "{" }"query":"wal mode"{ "}" }'). A call that names no `workspace`, `project`, `project_id` or `global` gets the current project's scope when the tool accepts one
+
 cli-help-root-serve-about = Run the MCP server (with watcher) over stdio or HTTP
 cli-help-root-serve-enable-session-management-help = Serve the `/management/v1` session inspection and owned-purge routes to signed-in browser users. Off by default; requires `--transport http`
 cli-help-root-serve-enable-self-service-keys-help = Let signed-in browser users issue and revoke their own `orv_` API keys under `/management/v1/credentials`. Off by default; requires `--transport http`
@@ -63,6 +67,12 @@ cli-help-root-serve-web-slug-help = Slug the web UI is mounted at, WITHIN `--bas
 cli-help-root-serve-http-stateful-help = Run the HTTP transport in stateful (session) mode: the server issues an `Mcp-Session-Id` on `initialize` and requires it on every later request, with SSE-framed responses. Off by default — the HTTP transport is stateless and returns plain JSON, so stateless clients (OpenCode `type: "remote"`, `curl`) work without an `mcp-remote` stdio shim. Enable this only for clients that need session continuity or server-initiated SSE streams. No effect on `--transport stdio`
 cli-help-root-serve-cors-allow-origin-help = Origin allowed to call /api/v1 cross-origin (CORS). Repeat the flag for multiple origins, or set ORVANE_CORS_ALLOW_ORIGINS to a comma-separated list. Must be a fully-qualified origin (e.g. https://wiki.example.com); `*` is rejected (CORS spec forbids credentials + wildcard). Empty = same-origin only
 cli-help-root-serve-mcp-tool-profile-help = Restrict the server-wide MCP tool surface (`core` exposes only the 8-tool daily profile on stdio and `/mcp`, and `?profile=full` cannot widen it)
+
+cli-help-root-mcp-bridge-about = Internal stdio-to-HTTP MCP bridge: session-aware for Claude Code, or session-less (`--no-session-id`) for every other stdio MCP client
+cli-help-root-mcp-bridge-server-url-help = Remote orvane base URL or full `/mcp` endpoint
+cli-help-root-mcp-bridge-no-session-id-help = Run as a plain stdio-to-HTTP bridge that forwards no session identity, for MCP clients other than Claude Code and Muse Code. Without it the bridge forwards the session id of the `--agent` that launched it and refuses to start when it is missing
+cli-help-root-mcp-bridge-agent-help = The harness that launches this session-aware bridge, which names the one variable its session id is read from: `claude-code` (the default) reads `CLAUDE_CODE_SESSION_ID`, `muse` reads `MUSE_SESSION_ID`. The other variable is never consulted, so an id inherited from a different harness's terminal is not forwarded
+cli-help-root-mcp-bridge-profile-help = Restrict the bridged MCP tool surface (`core` appends `profile=core` upstream and enforces the 8-tool allowlist locally; `full` keeps all 27 tools)
 
 cli-help-root-server-about = Manage local server profiles, which a repository's `.orvane.toml` selects with `server = "<name>"` to route its hook capture, and the project-scoped commands run there, to a different orvane server
 cli-help-root-server-add-about = Register a server profile, or replace one with the same name

@@ -133,6 +133,17 @@ diag-is-not-a-valid-profile-name-use = `{ $raw }` is not a valid profile name: u
 diag-names-this-server-s-own-root-bearer = `{ $name }` names this server's own root bearer token file ([auth].bearer_token_file); choose another profile name
 diag-auth-token-stdin-was-given-but-stdin = --auth-token-stdin was given but stdin had no token
 
+diag-this-checkouts-marker-selects-a-refused-server-profile = this checkout's .orvane.toml selects server profile { $name }, which was refused ({ $reason }); nothing was sent. Run `orvane hook --check-capture` here or `orvane server list` to see why, or set ORVANE_SERVER_URL to choose a server for this command
+diag-the-server-url-must-look-like = the server URL must look like { $url }
+diag-could-not-reach-the-orvane-server-at = could not reach the orvane server at { $failure } (gave up after waiting { $budget }s). Check the server is running (`orvane status`; on a service install, `systemctl --user status orvane` or the launchd agent) and that this entry points at it: the bridge connects to `--server-url`, else the configured server (ORVANE_SERVER_URL).
+diag-connecting-the-mcp-bridge-to = connecting the MCP bridge to { $url }
+diag-connecting-to-the-mcp-endpoint-at = connecting to the MCP endpoint at { $url }
+diag-is-missing-this-session-aware-bridge-must-be = { $variable } is missing; this session-aware bridge must be launched by { $agent } as an stdio MCP server (other clients register it with `--no-session-id`)
+diag-the-session-id-contains-characters-that-are = the session id contains characters that are invalid in an HTTP header
+diag-reading-stored-bridge-credential = reading stored bridge credential { $path }
+diag-stored-bridge-credential-is-blank = stored bridge credential { $value0 } is blank; repair or remove it instead of falling back to root
+diag-starting-session-aware-stdio-mcp-bridge = starting session-aware stdio MCP bridge: standard input ended before an MCP client connected
+
 diag-creating-data-root = creating data root { $value0 }
 diag-creating = creating { $value0 }
 diag-writing-the-root-bearer-token-to = writing the root bearer token to { $value0 }

@@ -20,6 +20,10 @@ cli-help-root-healthcheck-about = Consulta o endpoint leve que indica se o servi
 cli-help-root-healthcheck-url-help = Consulta esta URL base remota em vez do endereço local de escuta
 cli-help-root-healthcheck-timeout-ms-help = Tempo máximo de espera por `GET /healthz`, em milissegundos
 
+cli-help-root-call-about = Chama uma ferramenta MCP do servidor configurado a partir do shell, ou lista as ferramentas e os esquemas dos seus argumentos quando nenhuma é indicada. Para agentes que não conseguem carregar MCP
+cli-help-root-call-tool-help = Nome da ferramenta MCP (por exemplo, `memory_query`). Omita-o para listar as ferramentas do servidor com os esquemas dos seus argumentos
+cli-help-root-call-arguments-help = Os argumentos da ferramenta como um objeto JSON (por exemplo, '{ "{" }"query":"wal mode"{ "}" }'). Uma chamada que não indica `workspace`, `project`, `project_id` nem `global` vale para o projeto atual, quando a ferramenta aceita um
+
 cli-help-root-serve-about = Executa o servidor MCP (com monitoramento de arquivos) por stdio ou HTTP
 cli-help-root-serve-enable-session-management-help = Oferece as rotas `/management/v1` para que usuários conectados pelo navegador consultem suas sessões e excluam as que são suas. Desativado por padrão; exige `--transport http`
 cli-help-root-serve-enable-self-service-keys-help = Permite que usuários conectados pelo navegador emitam e revoguem suas próprias chaves de API `orv_` em `/management/v1/credentials`. Desativado por padrão; exige `--transport http`
@@ -63,6 +67,12 @@ cli-help-root-serve-web-slug-help = Caminho em que a interface web é montada, D
 cli-help-root-serve-http-stateful-help = Executa o transporte HTTP no modo com estado (sessão): o servidor emite um `Mcp-Session-Id` no `initialize` e o exige em todas as requisições seguintes, com respostas em formato SSE. Desativado por padrão — o transporte HTTP não guarda estado e retorna JSON simples, de modo que clientes sem estado (OpenCode `type: "remote"`, `curl`) funcionam sem um adaptador stdio `mcp-remote`. Ative apenas para clientes que precisam de continuidade de sessão ou de fluxos SSE iniciados pelo servidor. Não tem efeito com `--transport stdio`
 cli-help-root-serve-cors-allow-origin-help = Origem que pode chamar /api/v1 a partir de outra origem (CORS). Repita a opção para várias origens ou defina ORVANE_CORS_ALLOW_ORIGINS como uma lista separada por vírgulas. Deve ser uma origem completa (por exemplo, https://wiki.example.com); `*` é recusado (a especificação de CORS proíbe credenciais com curinga). Vazio = somente a mesma origem
 cli-help-root-serve-mcp-tool-profile-help = Restringe as ferramentas MCP em todo o servidor (`core` oferece apenas o perfil diário de 8 ferramentas em stdio e `/mcp`, e `?profile=full` não pode ampliá-lo)
+
+cli-help-root-mcp-bridge-about = Ponte MCP interna de stdio para HTTP: acompanha a sessão do Claude Code ou, com `--no-session-id`, serve sem sessão qualquer outro cliente MCP por stdio
+cli-help-root-mcp-bridge-server-url-help = URL base de um orvane remoto ou endpoint `/mcp` completo
+cli-help-root-mcp-bridge-no-session-id-help = Funciona como simples ponte de stdio para HTTP, sem enviar a identidade da sessão, para clientes MCP que não sejam Claude Code nem Muse Code. Sem esta opção, a ponte envia o id de sessão do `--agent` que a iniciou e se recusa a iniciar quando ele falta
+cli-help-root-mcp-bridge-agent-help = O agente que inicia esta ponte e, com isso, a única variável da qual o id de sessão é lido: `claude-code` (o padrão) lê `CLAUDE_CODE_SESSION_ID`, `muse` lê `MUSE_SESSION_ID`. A outra variável nunca é consultada; assim, não se envia um id herdado do terminal de outro agente
+cli-help-root-mcp-bridge-profile-help = Restringe as ferramentas MCP da ponte (`core` acrescenta `profile=core` à URL do servidor e aplica localmente a lista de 8 ferramentas; `full` mantém todas as 27)
 
 cli-help-root-server-about = Gerencia os perfis locais de servidores, que o `.orvane.toml` de um repositório escolhe com `server = "<name>"` para enviar a captura dos seus hooks, e os comandos de projeto executados nele, a outro servidor orvane
 cli-help-root-server-add-about = Registra um perfil de servidor ou substitui o que tem o mesmo nome

@@ -131,6 +131,17 @@ diag-is-not-a-valid-profile-name-use = `{ $raw }` não é um nome de perfil vál
 diag-names-this-server-s-own-root-bearer = `{ $name }` é o nome do arquivo do bearer token de root deste próprio servidor ([auth].bearer_token_file); escolha outro nome de perfil
 diag-auth-token-stdin-was-given-but-stdin = --auth-token-stdin foi usado, mas a entrada padrão não tinha um token
 
+diag-this-checkouts-marker-selects-a-refused-server-profile = o .orvane.toml deste checkout escolhe o perfil de servidor { $name }, que foi recusado ({ $reason }); nada foi enviado. Execute `orvane hook --check-capture` aqui ou `orvane server list` para ver o motivo, ou defina ORVANE_SERVER_URL para escolher um servidor para este comando
+diag-the-server-url-must-look-like = a URL do servidor deve ter a forma { $url }
+diag-could-not-reach-the-orvane-server-at = não foi possível acessar o servidor orvane em { $failure } (desistência após { $budget } s de espera). Verifique se o servidor está em execução (`orvane status`; se instalado como serviço, `systemctl --user status orvane` ou o agente do launchd) e se esta entrada aponta para ele: a ponte usa `--server-url` ou, sem essa opção, o servidor configurado (ORVANE_SERVER_URL).
+diag-connecting-the-mcp-bridge-to = ao conectar a ponte MCP a { $url }
+diag-connecting-to-the-mcp-endpoint-at = ao conectar ao endpoint MCP em { $url }
+diag-is-missing-this-session-aware-bridge-must-be = { $variable } não está definida; esta ponte, que acompanha a sessão, deve ser iniciada por { $agent } como servidor MCP por stdio (outros clientes a registram com `--no-session-id`)
+diag-the-session-id-contains-characters-that-are = o id de sessão contém caracteres inválidos em um cabeçalho HTTP
+diag-reading-stored-bridge-credential = ao ler a credencial guardada da ponte { $path }
+diag-stored-bridge-credential-is-blank = a credencial guardada da ponte { $value0 } está em branco; corrija-a ou remova-a, em vez de recorrer à credencial de root
+diag-starting-session-aware-stdio-mcp-bridge = ao iniciar a ponte MCP por stdio: a entrada padrão terminou antes que um cliente MCP se conectasse
+
 diag-creating-data-root = ao criar o diretório de dados { $value0 }
 diag-creating = ao criar { $value0 }
 diag-writing-the-root-bearer-token-to = ao escrever o bearer token de root em { $value0 }

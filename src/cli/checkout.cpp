@@ -1,0 +1,116 @@
+#include "cli/checkout.h"
+
+#include <algorithm>
+#include <system_error>
+
+#include "base/files.h"
+#include "base/text.h"
+#include "cli/marker.h"
+#include "core/project_names.h"
+#include "core/repository_identity.h"
+
+namespace orvane::cli {
+namespace {
+
+namespace fs = std::filesystem;
+
+// --- Repositories --------------------------------------------------------------------------------
+// Read without the git library: it would add a millisecond to every start, and refuses checkouts
+// that belong to another user, as they often do in containers.
+
+struct Repository {
+  fs::path root;      // of the working tree
+  fs::path metadata;  // what all working trees of the repository share
+};
+
+// The path in the file, relative to the directory.
+std::optional<fs::path> path_in(const fs::path& file, std::string_view prefix,
+                                const fs::path& directory) {
+  const auto text = files::read_trimmed(file);
+  if (!text || !text->starts_with(prefix)) return std::nullopt;
+  return files::normalize(directory / text::trim(text->substr(prefix.size())));
+}
+
+std::optional<Repository> find_repository(fs::path directory) {
+  std::error_code missing;
+  for (; !fs::exists(directory / ".git", missing); directory = directory.parent_path())
+    if (directory == directory.root_path()) return std::nullopt;
+  fs::path metadata = directory / ".git";
+  // In a further working tree, and in a submodule, it is a file that leads elsewhere.
+  if (fs::is_regular_file(metadata, missing))
+    metadata = path_in(metadata, "gitdir:", directory).value_or(metadata);
+  metadata = path_in(metadata / "commondir", "", metadata).value_or(metadata);
+  return Repository{directory, metadata};
+}
+
+std::optional<std::string> url_of_remote(std::string_view git_config, std::string_view remote) {
+  const std::string section = "[remote \"" + std::string(remote) + "\"]";
+  bool is_inside = false;
+  for (std::string_view line : text::split(git_config, '\n')) {
+    line = text::trim(line);
+    if (line.starts_with('[')) is_inside = line.starts_with(section);
+    const std::size_t equals = line.find('=');
+    if (is_inside && equals != line.npos && text::trim(line.substr(0, equals)) == "url")
+      return std::string(text::trim(line.substr(equals + 1)));
+  }
+  return std::nullopt;
+}
+
+std::string name_of_remote(const Repository& repository) {
+  const std::string config = files::read_trimmed(repository.metadata / "config").value_or("");
+  const auto identity = choose_identity({.upstream_url = url_of_remote(config, "upstream"),
+                                         .origin_url = url_of_remote(config, "origin")});
+  return identity ? identity->canonical_name() : "";
+}
+
+// --- Markers -------------------------------------------------------------------------------------
+
+// A marker with none of these, but only [capture] rules, say, leaves them all to the next one
+// above.
+constexpr std::string_view settings =
+    "workspace project project_strategy identity identity_style aliases server select "
+    "drop_subagent_captures default_global inject_on_session_start inject_on_subagent_start "
+    "max_chars contribute consume deliver_on_session_start inbox_notice_on_prompt "
+    "default_result_limit min_relevance attach_direct_launches lease_idle_secs";
+
+bool has_settings(const marker::File& file) {
+  return file.text && std::ranges::any_of(text::split(settings, ' '), [&](std::string_view key) {
+           return !marker::value(*file.text, key).value_or("").empty();
+         });
+}
+
+}  // namespace
+
+std::optional<fs::path> working_directory(const ProcessEnv& env) {
+  if (auto host = env.path("ORVANE_HOST_CWD")) return host;
+  std::error_code gone;
+  fs::path current = fs::current_path(gone);
+  return gone ? std::nullopt : std::optional(std::move(current));
+}
+
+std::optional<ProjectNames> project_of_checkout(const fs::path& directory, const ProcessEnv& env) {
+  const fs::path start = files::normalize(directory);
+  const std::optional<Repository> repository = find_repository(start);
+  std::optional<marker::File> marker;
+  if (!env.flag("ORVANE_IGNORE_MARKER"))
+    marker = marker::find(start, env.home(), repository ? repository->root : start, has_settings);
+  if (!marker && !repository) return std::nullopt;
+
+  const auto said = [&](std::string_view key) {
+    return marker ? marker::quoted(*marker->text, key).value_or("") : "";
+  };
+  ProjectNames names{.workspace = said("workspace"), .project = said("project")};
+  if (names.workspace.empty()) names.workspace = project_names::default_workspace;
+  if (names.project.empty() && repository && said("identity").empty() &&
+      said("identity_style") != "host_path") {
+    names.project = name_of_remote(*repository);
+  }
+  std::string strategy = said("project_strategy");
+  if (strategy.empty()) strategy = env.text("ORVANE_PROJECT_STRATEGY").value_or("");
+  if (names.project.empty() && repository && (strategy == "repo-root" || strategy == "repo_root"))
+    names.project = repository->metadata.parent_path().filename();
+  if (names.project.empty()) names.project = start.filename();
+  return names.project.empty() ? std::nullopt : std::optional(names);
+}
+
+}  // namespace orvane::cli

@@ -1,0 +1,77 @@
+#include "cli/commands/call.h"
+
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
+#include "base/terminal.h"
+#include "cli/invocation.h"
+#include "cli/mcp_connection.h"
+#include "cli/server_client.h"
+
+namespace orvane::cli {
+namespace {
+
+struct CallArgs {
+  std::optional<std::string> tool;
+  json::Value arguments;  // null, or an object
+};
+
+void read_object(void* member, std::string_view text) {
+  json::Value value;
+  try {
+    value = json::parse(text);
+  } catch (const json::ParseError& error) {
+    throw std::runtime_error(fmt::format("invalid JSON: {}", error.what()));
+  }
+  if (!value.is_object()) throw std::runtime_error("expected a JSON object");
+  *static_cast<json::Value*>(member) = std::move(value);
+}
+
+std::string text_of(const json::Object& result) {
+  std::vector<std::string_view> texts;
+  if (const json::Value* content = result.if_contains("content"); content && content->is_array())
+    for (const json::Value& item : content->get_array())
+      if (json::text_of(item, "type") == "text") texts.push_back(json::text_of(item, "text"));
+  const std::string text = fmt::format("{}", fmt::join(texts, "\n"));
+  const json::Value* structured = result.if_contains("structuredContent");
+  return text.empty() && structured ? json::write(*structured) : text;
+}
+
+int run_call(const CallArgs& args, Invocation& invocation) {
+  const ServerTarget target = server_for_checkout(invocation);
+  const Url endpoint = mcp_endpoint(target.origin + target.base_path);
+  http::Headers headers;
+  if (!target.token.empty()) headers.add("Authorization", "Bearer " + target.token);
+  mcp::Client server(endpoint, headers);
+  connect(server, endpoint, "connecting to the MCP endpoint at");
+  if (!args.tool) {
+    write_stdout(json::write_pretty(server.list_tools()) + "\n");
+    return 0;
+  }
+
+  json::Value call = {{"name", *args.tool}};
+  if (!args.arguments.is_null()) call.get_object()["arguments"] = args.arguments;
+  DefaultProject(server, launch_project(invocation)).add_to(call);
+  const json::Object result = server.request("tools/call", call);
+  const std::string text = terminal_safe_text(text_of(result)) + "\n";
+  const json::Value* is_error = result.if_contains("isError");
+  if (is_error && *is_error == true) {
+    fmt::print(stderr, "{}", text);
+    return 1;
+  }
+  write_stdout(text);
+  return 0;
+}
+
+}  // namespace
+
+Command call_command() {
+  return Command::of<CallArgs>(
+      "call", run_call,
+      {
+          positional<&CallArgs::tool>("tool"),
+          positional<&CallArgs::arguments>("arguments").read_by(read_object),
+      });
+}
+
+}  // namespace orvane::cli

@@ -1,0 +1,223 @@
+#include "cli/commands/mcp_bridge.h"
+
+#include <algorithm>
+#include <fmt/format.h>
+#include <semaphore>
+
+#include "base/error.h"
+#include "base/files.h"
+#include "base/terminal.h"
+#include "base/text.h"
+#include "cli/config.h"
+#include "cli/hook_credentials.h"
+#include "cli/invocation.h"
+#include "cli/mcp_connection.h"
+#include "cli/server_client.h"
+#include "mcp/fallback_scope.h"
+#include "mcp/server.h"
+#include "mcp/stdio_transport.h"
+
+namespace orvane::cli {
+namespace {
+
+using mcp::ToolProfile;
+using namespace std::chrono_literals;
+
+// Who starts the bridge, and tells it the session in a variable.
+enum class BridgeAgent { claude_code, muse };
+const record::Names& names_of(BridgeAgent) {
+  using enum BridgeAgent;
+  static const record::Names names(
+      "BridgeAgent", {{claude_code, "claude-code"}, {muse, "muse", {"muse-code", "musecode"}}});
+  return names;
+}
+
+struct McpBridgeArgs {
+  std::string server_url;
+  bool no_session_id = false;
+  BridgeAgent agent = BridgeAgent::claude_code;
+  ToolProfile profile = ToolProfile::full;
+};
+
+// --- What the server is told ---------------------------------------------------------------------
+
+std::string session_id(BridgeAgent agent, const ProcessEnv& env) {
+  const bool is_claude = agent == BridgeAgent::claude_code;
+  const char* variable = is_claude ? "CLAUDE_CODE_SESSION_ID" : "MUSE_SESSION_ID";
+  const auto id = env.text(variable);
+  if (!id) {
+    throw std::runtime_error(fmt::format(
+        "{} is missing; this session-aware bridge must be launched by {} as an stdio MCP server "
+        "(other clients register it with `--no-session-id`)",
+        variable, is_claude ? "Claude Code" : "Muse Code"));
+  }
+  if (!http::is_header_value(*id))
+    throw std::runtime_error(
+        "the session id contains characters that are invalid in an HTTP header");
+  return *id;
+}
+
+Url upstream_url(const McpBridgeArgs& args, const Invocation& invocation) {
+  const ServerTarget configured = configured_server(invocation);
+  Url url = mcp_endpoint(text::is_blank(args.server_url) ? configured.origin + configured.base_path
+                                                         : args.server_url);
+  constexpr std::string_view core = "profile=core";
+  if (args.profile == ToolProfile::core && !std::ranges::count(text::split(url.query, '&'), core))
+    url.query += (url.query.empty() ? "" : "&") + std::string(core);
+  return url;
+}
+
+std::optional<std::string> stored_token(const std::filesystem::path& data_dir) {
+  const std::filesystem::path path = hook_token_path(data_dir);
+  const auto text = in_context("reading stored bridge credential " + display_path(path),
+                               [&] { return files::read_if_exists(path); });
+  if (!text) return std::nullopt;
+  if (text::is_blank(*text)) {
+    throw std::runtime_error(
+        fmt::format("stored bridge credential {} is blank; repair or remove it "
+                    "instead of falling back to root",
+                    display_path(path)));
+  }
+  return std::string(text::trim(*text));
+}
+
+// --- Between the agent and the server ------------------------------------------------------------
+
+class Bridge {
+ public:
+  // `description` is what the server says of itself.
+  Bridge(mcp::Client& server, json::Object description, ToolProfile profile,
+         std::optional<ProjectNames> project)
+      : server_(server),
+        description_(std::move(description)),
+        profile_(profile),
+        default_project_(server, std::move(project)) {}
+
+  json::Object answer(const mcp::Request& request) {
+    if (!mcp::speaks_for_itself(request.message)) {
+      if (request.method == "initialize") return introduction_for(request.params);
+      // It is about the bridge: an agent would part for good with one that does not answer.
+      if (request.method == "ping") return {};
+    }
+    try {
+      if (request.method == "tools/call") return call_tool(request);
+      json::Object result = server_.request(request.method, request.params, request.stop);
+      if (request.method == "tools/list") hide_tools(result);
+      return result;
+    } catch (const mcp::Error&) {
+      throw;
+    } catch (const std::exception& error) {
+      throw mcp::Error(mcp::Error::internal, "upstream MCP request failed: " + describe(error));
+    }
+  }
+
+ private:
+  json::Object introduction_for(const json::Value& agent) const {
+    json::Object introduction = description_;
+    const std::string_view version = json::text_of(agent, "protocolVersion");
+    if (mcp::is_for_sessions(version)) introduction["protocolVersion"] = version;
+    return introduction;
+  }
+
+  json::Object call_tool(const mcp::Request& request) {
+    const std::string_view tool = json::text_of(request.params, "name");
+    if (!mcp::is_in_profile(profile_, tool)) {
+      throw mcp::Error(mcp::Error::invalid_params,
+                       fmt::format("tool '{}' is not enabled in MCP tool profile '{}'", tool,
+                                   record::name(profile_)));
+    }
+    json::Value call = request.params;
+    default_project_.add_to(call);
+    return server_.request(request.method, call, request.stop);
+  }
+
+  void hide_tools(json::Object& result) const {
+    json::Value* tools = result.if_contains("tools");
+    if (!tools || !tools->is_array()) return;
+    json::Array shown;
+    for (json::Value& tool : tools->get_array())
+      if (mcp::is_in_profile(profile_, json::text_of(tool, "name")))
+        shown.push_back(std::move(tool));
+    *tools = std::move(shown);
+  }
+
+  mcp::Client& server_;
+  const json::Object description_;
+  const ToolProfile profile_;
+  DefaultProject default_project_;
+};
+
+constexpr std::string_view missing_token_hint =
+    " (sent without a bearer token; the bridge reads it from ORVANE_AUTH_TOKEN, "
+    "[auth].bearer_token, [auth].bearer_token_file or the key `install-hooks --apply --auth-token` "
+    "stored in the data dir)";
+
+int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
+  http::Headers headers;
+  if (!args.no_session_id)
+    headers.add("x-memory-actor-session-id", session_id(args.agent, invocation.env));
+  const Url url = upstream_url(args, invocation);
+  const std::optional<std::string> token = bridge_token(invocation.config, url);
+  if (token) headers.add("Authorization", "Bearer " + *token);
+  std::optional<ProjectNames> project = launch_project(invocation);
+  if (project && !args.no_session_id) {
+    // The server knows where the session works now, and takes this only where it does not.
+    mcp::say_fallback_scope(headers, project->workspace, project->project);
+    project.reset();
+  }
+
+  mcp::Client server(url, headers);
+  json::Object description =
+      connect(server, url, "connecting the MCP bridge to", token ? "" : missing_token_hint);
+  Bridge bridge(server, std::move(description), args.profile, std::move(project));
+  std::binary_semaphore ended(0);
+  mcp::StdioTransport agent(
+      [&](const json::Value& message, mcp::Peer& client, const std::stop_token& gone) {
+        return mcp::receive(message, client, gone,
+                            [&](const mcp::Request& request) { return bridge.answer(request); });
+      },
+      [&] { ended.release(); });
+  ended.acquire();
+  if (!agent.was_used()) {
+    throw std::runtime_error(
+        "starting session-aware stdio MCP bridge: standard input ended before an MCP client "
+        "connected");
+  }
+  // Whoever only writes into a pipe still reads what comes back.
+  agent.drain(5s);
+  agent.cancel();
+  return 0;
+}
+
+}  // namespace
+
+Command mcp_bridge_command() {
+  return Command::of<McpBridgeArgs>(
+             "mcp-bridge", run_bridge,
+             {
+                 option<&McpBridgeArgs::server_url>("server_url"),
+                 flag<&McpBridgeArgs::no_session_id>("no_session_id"),
+                 option<&McpBridgeArgs::agent>("agent"),
+                 option<&McpBridgeArgs::profile>("profile").alias("--tool-profile"),
+             })
+      .hidden();
+}
+
+std::optional<std::string> bridge_token(const Config& config, const Url& server) {
+  const AuthSettings& auth = config.auth;
+  std::optional<std::string> token = auth.bearer_token;
+  if (text::is_blank(token.value_or(""))) token.reset();
+  if (!token || auth.token_file_is_default)
+    if (auto stored = stored_token(config.data_dir)) token = std::move(stored);
+
+  // Its file lies beside the data, and `init` gives it to the agents too.
+  const bool is_root = token && token == auth.bearer_token && auth.token_from_file &&
+                       files::is_within(*auth.bearer_token_file, config.data_dir);
+  const std::optional<Url> own = Url::parse(config.server_url);
+  const bool is_own_server =
+      is_this_machine(server.text()) ||
+      (own && own->scheme == server.scheme && own->authority() == server.authority());
+  return is_root && !is_own_server ? std::nullopt : token;
+}
+
+}  // namespace orvane::cli
