@@ -2,6 +2,7 @@
 // only the owner may read it, from the first byte on.
 #pragma once
 
+#include <cstdint>
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -39,6 +40,20 @@ void replace(const std::filesystem::path& path, std::string_view content,
 // it follows no link, and writes into nothing that another user has put there to read along.
 void append(const std::filesystem::path& path, std::string_view content);
 
+// Changes with every change of a file: whoever knows it need not read the file again.
+struct Fingerprint {
+  std::int64_t length = 0;
+  std::int64_t mtime_secs = 0;
+  std::int64_t mtime_nanos = 0;
+  std::int64_t inode = 0;
+  std::int64_t ctime_secs = 0;
+  std::int64_t ctime_nanos = 0;
+
+  bool operator==(const Fingerprint&) const = default;
+};
+// Nothing when there is no such file. A link has its own.
+std::optional<Fingerprint> fingerprint(const std::filesystem::path& path);
+
 // --- Inside a directory --------------------------------------------------------------------------
 
 // What a name stands for.
@@ -73,6 +88,8 @@ class Directory {
   void write_new(const std::string& name, std::string_view content, std::filesystem::perms mode) const;
   // As `files::append` does.
   void append(const std::string& name, std::string_view content) const;
+  // Gives the file a second name. Returns false where the system cannot do that.
+  bool link(const std::string& name, const std::string& new_name) const;
   // Takes the place of what is there.
   void rename(const std::string& name, const Directory& target, const std::string& new_name) const;
   // Returns whether there was such a file.

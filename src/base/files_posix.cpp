@@ -116,6 +116,20 @@ void append(const std::filesystem::path& path, std::string_view content) {
   Directory(directory_of(path)).append(path.filename(), content);
 }
 
+std::optional<Fingerprint> fingerprint(const std::filesystem::path& path) {
+  struct stat status {};
+  if (::lstat(path.c_str(), &status) != 0) {
+    if (errno == ENOENT || errno == ENOTDIR) return std::nullopt;
+    fail(path);
+  }
+  return Fingerprint{status.st_size,
+                     status.st_mtim.tv_sec,
+                     status.st_mtim.tv_nsec,
+                     static_cast<std::int64_t>(status.st_ino),
+                     status.st_ctim.tv_sec,
+                     status.st_ctim.tv_nsec};
+}
+
 // --- Inside a directory --------------------------------------------------------------------------
 
 Directory::Directory(const std::filesystem::path& path)
@@ -191,6 +205,10 @@ void Directory::append(const std::string& name, std::string_view content) const 
     fail(path);
   }
   write_all(file, content, path);
+}
+
+bool Directory::link(const std::string& name, const std::string& new_name) const {
+  return ::linkat(descriptor_, name.c_str(), descriptor_, new_name.c_str(), 0) == 0;
 }
 
 void Directory::rename(const std::string& name, const Directory& target,

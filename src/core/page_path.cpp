@@ -95,6 +95,14 @@ std::optional<std::string> from_name(std::string_view name) {
   return file.ends_with(".md") ? std::optional<std::string>(name) : std::nullopt;
 }
 
+std::optional<Uuid> session_of(std::string_view path) {
+  constexpr std::string_view folder = "sessions/";
+  constexpr std::string_view ending = ".md";
+  if (!path.starts_with(folder) || !path.ends_with(ending)) return std::nullopt;
+  path.remove_suffix(ending.size());
+  return Uuid::parse(path.substr(std::min(folder.size(), path.size())));
+}
+
 bool is_slot(std::string_view path, std::string_view name) {
   if (!path.starts_with(slots)) return false;
   path.remove_prefix(slots.size());

@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "base/uuid.h"
+
 namespace orvane::page_path {
 
 // What is wrong with the form of a path ("dot segment in ../a.md"); nothing for a clean relative
@@ -27,6 +29,9 @@ std::string key(std::string_view path);
 
 // The page that somebody means by a name: "notes/plan" is notes/plan.md. Nothing for other files.
 std::optional<std::string> from_name(std::string_view name);
+
+// The session that "sessions/<id>.md" sums up.
+std::optional<Uuid> session_of(std::string_view path);
 
 // --- Slots ---------------------------------------------------------------------------------------
 

@@ -1,29 +1,17 @@
 // For tests: a server on an empty store, with the project default/scratch.
 #pragma once
 
-#include "base/test_directory.h"
 #include "mcp/server.h"
-#include "store/project_lookup.h"
-#include "store/workspaces.h"
+#include "wiki/test_wiki.h"
 
 namespace orvane::mcp {
 
-struct TestServer {
-  TestDirectory directory;
-  Store store{directory.path()};
+struct TestServer : TestWiki {
   Config config;
   AuthState auth{config.auth, store};
-  Scope project = add_project("scratch");
   ActiveProjects active_projects{config.auto_scope, project};
-  Server server{{store, config, auth, active_projects}, ToolProfile::full};
+  Server server{{store, wiki, config, auth, active_projects}, ToolProfile::full};
 
-  Scope add_project(std::string_view name) {
-    return store.write("add_project", [&](db::Connection& db) {
-      const Uuid workspace = workspaces::get_or_create(db, "default");
-      return Scope{workspace,
-                   projects::get_or_create(db, workspace, {.name = name}, AccessMode::open)};
-    });
-  }
   // The tool's answer, or the text of its error.
   json::Value call(std::string_view tool, json::Object arguments = {}) {
     Peer peer;

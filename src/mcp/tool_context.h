@@ -16,12 +16,14 @@
 #include "core/settings.h"
 #include "store/scope.h"
 #include "store/store.h"
+#include "wiki/wiki.h"
 
 namespace orvane::mcp {
 
 // The same for all calls.
 struct Services {
   Store& store;
+  Wiki& wiki;
   const Config& config;
   AuthState& auth;
   ActiveProjects& active_projects;
@@ -38,5 +40,9 @@ struct ToolContext : Services {
 // For tools whose answer misleads when it is about some other project: tells the operator that a
 // call which named none was given one by a guess.
 void warn_if_guessed(const ResolvedScope& scope, const ToolContext& context);
+
+// For tools that have changed pages: commits that, and returns the commit's id. A failure is logged; the
+// next commit takes the changes along.
+std::optional<std::string> checkpoint(const ToolContext& context, const std::string& message);
 
 }  // namespace orvane::mcp

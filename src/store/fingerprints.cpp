@@ -10,7 +10,7 @@ WikiFileFingerprints all(db::Connection& db) {
     const auto number = [&](int column) { return row.get<std::int64_t>(column); };
     fingerprints.emplace(
         WikiFile{{row.get<Uuid>(0), row.get<Uuid>(1)}, row.get<std::string>(2)},
-        WikiFileFingerprint{number(3), number(4), number(5), number(6), number(7), number(8)});
+        files::Fingerprint{number(3), number(4), number(5), number(6), number(7), number(8)});
   }
   return fingerprints;
 }

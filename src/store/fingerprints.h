@@ -2,10 +2,10 @@
 // meanwhile.
 #pragma once
 
-#include <cstdint>
 #include <map>
 #include <string>
 
+#include "base/files.h"
 #include "base/sqlite.h"
 #include "core/scope.h"
 
@@ -18,18 +18,7 @@ struct WikiFile {
   auto operator<=>(const WikiFile&) const = default;
 };
 
-struct WikiFileFingerprint {
-  std::int64_t length = 0;
-  std::int64_t mtime_secs = 0;
-  std::int64_t mtime_nanos = 0;
-  std::int64_t inode = 0;
-  std::int64_t ctime_secs = 0;
-  std::int64_t ctime_nanos = 0;
-
-  bool operator==(const WikiFileFingerprint&) const = default;
-};
-
-using WikiFileFingerprints = std::map<WikiFile, WikiFileFingerprint>;
+using WikiFileFingerprints = std::map<WikiFile, files::Fingerprint>;
 
 namespace fingerprints {
 

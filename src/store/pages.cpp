@@ -150,15 +150,15 @@ Uuid write(db::Connection& db, NewPage page, Micros now) {
   return insert(db, page, metadata, make_way(db, page, latest, now), now);
 }
 
+bool is_stored(db::Connection& db, NewPage page) {
+  okf::complete(page.frontmatter, page.path);
+  const std::optional<Page> latest = pages::latest(db, page.scope, page.path);
+  return latest && is_unchanged(*latest, page, PageMetadata::read(page.path, page.frontmatter));
+}
+
 void refuse_purged_session(db::Connection& db, const Scope& scope, std::string_view path,
                            const json::Value& frontmatter) {
-  constexpr std::string_view folder = "sessions/";
-  constexpr std::string_view ending = ".md";
-  if (!path.starts_with(folder) || !path.ends_with(ending) ||
-      path.size() < folder.size() + ending.size())
-    return;
-  const auto session =
-      Uuid::parse(path.substr(folder.size(), path.size() - folder.size() - ending.size()));
+  const auto session = page_path::session_of(path);
   if (!session) return;
   const bool is_purged = db.value<bool>(
       "SELECT EXISTS (SELECT 1 FROM purged_sessions"
@@ -179,14 +179,19 @@ Uuid write_from_disk(db::Connection& db, NewPage page) {
   return write(db, std::move(page));
 }
 
-std::variant<std::vector<Uuid>, Conflict> write_all(db::Connection& db,
-                                                    std::vector<GuardedPage> pages) {
-  // All conditions are about the state before the first write.
+std::optional<Conflict> find_conflict(db::Connection& db, const std::vector<GuardedPage>& pages) {
   for (std::size_t i = 0; i < pages.size(); ++i) {
     if (!pages[i].only_if) continue;
     const auto latest = latest_id(db, pages[i].page.scope, pages[i].page.path);
     if (latest != pages[i].only_if->latest) return Conflict{i, latest};
   }
+  return std::nullopt;
+}
+
+std::variant<std::vector<Uuid>, Conflict> write_all(db::Connection& db,
+                                                    std::vector<GuardedPage> pages) {
+  // All conditions are about the state before the first write.
+  if (const auto conflict = find_conflict(db, pages)) return *conflict;
   const Micros now = now_micros();
   std::vector<Uuid> ids;
   for (GuardedPage& guarded : pages) ids.push_back(write(db, std::move(guarded.page), now));
@@ -207,6 +212,17 @@ bool remove(db::Connection& db, const Scope& scope, std::string_view path,
                 {"delete_page", scope.workspace, scope.project, latest, author,
                  page_trust::deletion_detail(scope, path, *trust)},
                 now_micros());
+  return true;
+}
+
+bool retire(db::Connection& db, const Scope& scope, std::string_view path, const Uuid& version,
+            std::string_view op) {
+  if (latest_id(db, scope, path) != version) return false;
+  const Micros now = now_micros();
+  db.run("UPDATE pages SET is_latest = 0, superseded_at = ?2, valid_to = ?2 WHERE id = ?1", version,
+         now);
+  entities::close(db, version, now);
+  audit::record(db, {op, scope.workspace, scope.project, version}, now);
   return true;
 }
 

@@ -43,6 +43,9 @@ struct NewPage {
 // pages.
 Uuid write(db::Connection& db, NewPage page, Micros now = now_micros());
 
+// Whether the latest version says the same, so that writing the page would add none.
+bool is_stored(db::Connection& db, NewPage page);
+
 // For files that somebody put into the wiki: the summary of a purged session does not come back.
 Uuid write_from_disk(db::Connection& db, NewPage page);
 // The same question alone, for whoever is about to write such a file. Fails with session_purged.
@@ -61,6 +64,7 @@ struct Conflict {
   std::size_t index;  // of the first page whose path holds something else
   std::optional<Uuid> latest;
 };
+std::optional<Conflict> find_conflict(db::Connection& db, const std::vector<GuardedPage>& pages);
 // All pages or, after a conflict or a failure, none.
 std::variant<std::vector<Uuid>, Conflict> write_all(db::Connection& db,
                                                     std::vector<GuardedPage> pages);
@@ -69,6 +73,11 @@ std::variant<std::vector<Uuid>, Conflict> write_all(db::Connection& db,
 // version than `only_if`.
 bool remove(db::Connection& db, const Scope& scope, std::string_view path,
             const std::optional<Uuid>& author, const std::optional<Uuid>& only_if = {});
+
+// Ends the page without a successor: what is written to its path later continues its history. `op` is
+// what the audit log shows. Returns false when `version` is not the latest.
+bool retire(db::Connection& db, const Scope& scope, std::string_view path, const Uuid& version,
+            std::string_view op);
 
 // --- Reading -------------------------------------------------------------------------------------
 

@@ -37,8 +37,7 @@ std::filesystem::path database_of(const std::filesystem::path& data_dir) {
 void configure(db::Connection& db) {
   db.script(
       "PRAGMA busy_timeout = 5000;"
-      "PRAGMA cache_size = -65536;"        // 64 MiB
-      "PRAGMA mmap_size = 1073741824;"     // 1 GiB
+      "PRAGMA cache_size = -65536;"  // 64 MiB
       "PRAGMA temp_store = MEMORY;");
 }
 
@@ -69,6 +68,9 @@ std::unique_ptr<db::Connection> open_for_writing(const std::filesystem::path& pa
       "PRAGMA journal_size_limit = 67108864;"  // 64 MiB
       "PRAGMA synchronous = NORMAL;");
   configure(*db);
+  // Not for readers: each write by another connection makes them map the file anew, and then a search
+  // takes ten times as long.
+  db->script("PRAGMA mmap_size = 1073741824");  // 1 GiB
   // A rebuilt table would otherwise take along every row that refers to it. Inside the migrations'
   // transactions the setting could not be changed.
   db->script("PRAGMA foreign_keys = OFF");

@@ -33,6 +33,14 @@ std::string beside(std::string_view path, std::string_view prefix, std::string_v
   refuse(path, "symbolic links and reparse points are not allowed in the wiki project tree");
 }
 
+// Its own, or that of new files.
+std::filesystem::perms mode_of(const std::filesystem::path& file) {
+  using std::filesystem::perms;
+  std::error_code unknown;
+  const std::filesystem::file_status status = std::filesystem::status(file, unknown);
+  return exists(status) ? status.permissions() : perms::owner_read | perms::owner_write;
+}
+
 // log-2026-01.md
 bool has_month_name(std::string_view path) {
   constexpr std::string_view form = "log-0000-00.md";
@@ -51,6 +59,10 @@ std::string page_file(const Uuid& workspace, const Uuid& project, std::string_vi
 bool has_markdown_extension(std::string_view path) {
   const std::string_view name = name_of(path);
   return name.size() > 3 && name.ends_with(".md");
+}
+
+bool has_log_name(std::string_view path) {
+  return name_of(path) == "log.md" || has_month_name(path);
 }
 
 bool is_temporary(std::string_view path) {
@@ -136,7 +148,7 @@ std::optional<std::string> Files::read(const std::string& path, std::size_t most
 }
 
 void Files::for_each(const std::string& directory,
-                     const std::function<void(const std::string& path)>& visit) const {
+                     const std::function<void(const std::string& path)>& visit, Links links) const {
   if (!directory.empty() && kind(directory) == Kind::missing) return;
   std::error_code error;
   std::filesystem::directory_iterator entry(root_ / directory, error);
@@ -144,11 +156,13 @@ void Files::for_each(const std::string& directory,
     const std::string name = entry->path().filename();
     const std::string path = directory.empty() ? name : directory + "/" + name;
     if (name == ".git") continue;
-    if (entry->is_symlink()) refuse_link(entry->path());
-    if (entry->is_directory(error))
-      for_each(path, visit);
-    else
+    if (entry->is_symlink()) {
+      if (links == Links::refused) refuse_link(entry->path());
+    } else if (entry->is_directory(error)) {
+      for_each(path, visit, links);
+    } else {
       visit(path);
+    }
   }
   if (error && error != std::errc::no_such_file_or_directory)
     throw std::system_error(error, (root_ / directory).string());
@@ -160,7 +174,7 @@ void Files::check_tree(const std::string& directory) const {
 
 bool Files::is_log_page(const std::string& path) const {
   constexpr std::size_t enough = 8192;
-  if (name_of(path) != "log.md" && !has_month_name(path)) return false;
+  if (!has_log_name(path)) return false;
   const std::string beginning = read(path, enough).value_or("");
   // A character may be cut in two at the end.
   const std::size_t whole_lines = beginning.size() < enough ? enough : beginning.rfind('\n') + 1;
@@ -183,7 +197,8 @@ Files::Staged::Staged(const Files& files, std::string path, std::string temporar
 Files::Staged::Staged(Staged&& other) noexcept
     : files_(other.files_),
       path_(std::move(other.path_)),
-      temporary_(std::exchange(other.temporary_, {})) {}
+      temporary_(std::exchange(other.temporary_, {})),
+      is_installed_(other.is_installed_) {}
 
 Files::Staged::~Staged() {
   if (temporary_.empty()) return;
@@ -195,33 +210,55 @@ Files::Staged::~Staged() {
 }
 
 Files::Staged Files::stage(const std::string& path, std::string_view content) {
-  using std::filesystem::perms;
-  const Place place = make(path);
   std::string temporary = beside(path, page_path::temporary_prefix, Uuid::generate().text());
-  std::error_code unknown;
-  const std::filesystem::file_status old = std::filesystem::status(root_ / path, unknown);
-  place.directory.write_new(
-      std::string(name_of(temporary)), content,
-      exists(old) ? old.permissions() : perms::owner_read | perms::owner_write);
+  make(path).directory.write_new(std::string(name_of(temporary)), content, mode_of(root_ / path));
   return Staged(*this, path, std::move(temporary));
 }
 
-WriteReceipt Files::install(Staged file) {
+void Files::install(Staged& file) {
   const Place place = make(file.path_);
-  WriteReceipt receipt{file.path_, place.directory.read(place.name)};
+  const std::string staged(name_of(file.temporary_));
+  std::string kept;
   try {
-    place.directory.rename(std::string(name_of(file.temporary_)), place.directory, place.name);
+    if (place.directory.kind(place.name) == Kind::file) {
+      kept = beside(file.path_, page_path::temporary_prefix, Uuid::generate().text());
+      const std::string name(name_of(kept));
+      if (!place.directory.link(place.name, name))
+        place.directory.write_new(name, place.directory.read(place.name).value_or(""),
+                                  mode_of(root_ / file.path_));
+    }
+    place.directory.rename(staged, place.directory, place.name);
   } catch (const std::system_error& error) {
+    if (!kept.empty()) place.directory.remove(std::string(name_of(kept)));
     throw WikiError(WikiError::Kind::persist, error.what());
   }
-  file.temporary_.clear();
+  file.temporary_ = std::move(kept);
+  file.is_installed_ = true;
   place.directory.flush();
   report(file.path_);
-  return receipt;
 }
 
-WriteReceipt Files::write(const std::string& path, std::string_view content) {
-  return install(stage(path, content));
+void Files::write(const std::string& path, std::string_view content) {
+  Staged file = stage(path, content);
+  install(file);
+}
+
+void Files::undo(std::vector<Staged>& files, std::string_view store_failure) {
+  try {
+    for (auto file = files.rbegin(); file != files.rend(); ++file) {
+      if (!std::exchange(file->is_installed_, false)) continue;
+      if (file->temporary_.empty())
+        remove(file->path_);
+      else
+        rename(std::exchange(file->temporary_, {}), file->path_);
+    }
+  } catch (const std::exception& error) {
+    throw WikiError(
+        WikiError::Kind::io,
+        fmt::format("INCONSISTENT STATE: wiki files changed but store write failed ({}) "
+                    "and rollback failed ({})",
+                    store_failure, error.what()));
+  }
 }
 
 void Files::append(const std::string& path, std::string_view content) {
@@ -264,23 +301,6 @@ void Files::merge(const std::string& from, const std::string& to) {
   });
 }
 
-void Files::undo(const std::vector<WriteReceipt>& changes, std::string_view store_failure) {
-  try {
-    for (auto change = changes.rbegin(); change != changes.rend(); ++change) {
-      if (change->previous)
-        write(change->path, *change->previous);
-      else
-        remove(change->path);
-    }
-  } catch (const std::exception& error) {
-    throw WikiError(
-        WikiError::Kind::io,
-        fmt::format("INCONSISTENT STATE: wiki files changed but store write failed ({}) "
-                    "and rollback failed ({})",
-                    store_failure, error.what()));
-  }
-}
-
 std::optional<std::string> Files::move_aside(const std::string& path) {
   if (kind(path) != Kind::file) return std::nullopt;
   // The name says which page it was, so that a crash before the store's answer loses nothing.
@@ -291,7 +311,7 @@ std::optional<std::string> Files::move_aside(const std::string& path) {
 
 std::vector<Files::MovedAside> Files::tidy() {
   std::vector<MovedAside> moved;
-  for_each("", [&](const std::string& path) {
+  const auto finish = [&](const std::string& path) {
     const std::string_view name = name_of(path);
     if (name.starts_with(page_path::temporary_prefix)) {
       // Others put whole directories and pages aside under this prefix; what `stage` made ends in
@@ -304,7 +324,8 @@ std::vector<Files::MovedAside> Files::tidy() {
       else
         remove(path);  // the page was written again since
     }
-  });
+  };
+  for_each("", finish, Links::passed_over);
   return moved;
 }
 

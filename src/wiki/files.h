@@ -32,15 +32,13 @@ bool has_markdown_extension(std::string_view path);
 // Files and directories of unfinished changes. They are no pages and stay out of the history.
 bool is_temporary(std::string_view path);
 
+// Whether a list of events may have this name: "log.md", or "log-2026-01.md" for an ended month. A
+// page may have it too.
+bool has_log_name(std::string_view path);
+
 // Whether a text is a list of events and not a page: its first line after the frontmatter begins
 // one.
 bool looks_like_log_page(std::string_view beginning);
-
-// What a file held before it was written; nothing when it is new.
-struct WriteReceipt {
-  std::string path;
-  std::optional<std::string> previous;
-};
 
 class Files {
  public:
@@ -61,13 +59,14 @@ class Files {
                                   std::size_t most = std::string::npos) const;
   // Visits every file below a directory but git's own, in no order; a missing directory has none.
   // What vanishes meanwhile is passed over.
+  enum class Links { refused, passed_over };
   void for_each(const std::string& directory,
-                const std::function<void(const std::string& path)>& visit) const;
+                const std::function<void(const std::string& path)>& visit,
+                Links links = Links::refused) const;
   // Refuses a tree that holds a link anywhere.
   void check_tree(const std::string& directory = {}) const;
 
-  // The ledgers of events, "log.md" and "log-2026-01.md" for an ended month. A page may have such a
-  // name too: the content decides.
+  // The ledgers of events. Their content tells them from pages of such names.
   bool is_log_page(const std::string& path) const;
   bool is_rotated_ledger(const std::string& path) const;
   // Whether commits take the file: neither ledgers, which change with every event, nor temporary
@@ -75,11 +74,14 @@ class Files {
   bool has_history(const std::string& path) const;
 
   // --- Writing. Missing directories are created, and what changes is reported for the next commit.
-  WriteReceipt write(const std::string& path, std::string_view content);
-  // The same in two steps, for several files of which all or none shall change: whatever can fail
-  // with a full disk fails here.
+  void write(const std::string& path, std::string_view content);
+  // The same in two steps, for several files of which all or none shall change. What can fail with
+  // a full disk fails in the first one.
   Staged stage(const std::string& path, std::string_view content);
-  WriteReceipt install(Staged file);
+  void install(Staged& file);
+  // Takes back those that were installed, newest first, after the store refused them. Throws when
+  // that fails too, with a text that holds both failures.
+  void undo(std::vector<Staged>& files, std::string_view store_failure);
   void append(const std::string& path, std::string_view content);
 
   // Takes the place of what is there. Works for directories too.
@@ -90,10 +92,6 @@ class Files {
   // Copies into `to` what it lacks. What both have stays as it is there, but a month's ledger gets
   // the other's events.
   void merge(const std::string& from, const std::string& to);
-
-  // Takes back the changes, newest first, after the store refused them. Throws when that fails too,
-  // with a text that holds both failures.
-  void undo(const std::vector<WriteReceipt>& changes, std::string_view store_failure);
 
   // A page is deleted in two steps, because the store may still refuse: moved aside here, then
   // removed there or renamed back. Returns its path meanwhile, or nothing when there is no such
@@ -122,7 +120,8 @@ class Files {
   std::set<std::string> reported_;
 };
 
-// A file that is written and waits to be installed; without that it goes with its owner.
+// A file that is written and waits to be installed. From then on it keeps what was there before, so
+// that taking it back needs no room on the disk.
 class Files::Staged {
  public:
   Staged(Staged&& other) noexcept;
@@ -134,7 +133,8 @@ class Files::Staged {
 
   const Files* files_;
   std::string path_;
-  std::string temporary_;  // a path too; empty once installed
+  std::string temporary_;  // where the new or the old content waits, if there is one
+  bool is_installed_ = false;
 };
 
 }  // namespace orvane::wiki

@@ -71,14 +71,21 @@ TEST_F(WikiFilesTest, NoLinkLeadsAway) {
 }
 
 TEST_F(WikiFilesTest, AWriteCanBeUndone) {
-  const std::vector<WriteReceipt> changes = {files.write("p/new.md", "1"),
-                                             files.write("p/new.md", "2")};
-  EXPECT_EQ(changes[0].previous, std::nullopt);
-  EXPECT_EQ(changes[1].previous, "1");
+  files.write("p/old.md", "old");
+  std::vector<Files::Staged> changes;
+  for (const char* path : {"p/old.md", "p/new.md", "p/new.md", "p/never.md"})
+    changes.push_back(files.stage(path, "changed"));
+  for (int i = 0; i < 3; ++i) files.install(changes[i]);
+  EXPECT_EQ(files.read("p/old.md"), "changed");
   files.undo(changes, "store failed");
-  EXPECT_THAT(names(), IsEmpty());
+  changes.clear();
+  EXPECT_EQ(files.read("p/old.md"), "old");
+  EXPECT_THAT(names(), ElementsAre("p/old.md"));
 
-  std::filesystem::create_directories(root / "p/new.md/in the way");
+  changes.push_back(files.stage("p/old.md", ""));
+  files.install(changes[0]);
+  std::filesystem::remove(root / "p/old.md");
+  std::filesystem::create_directories(root / "p/old.md/in the way");
   EXPECT_THAT(
       failure([&] { files.undo(changes, "store failed"); }),
       testing::StartsWith("INCONSISTENT STATE: wiki files changed but store write failed (store "
@@ -90,7 +97,7 @@ TEST_F(WikiFilesTest, StagedFilesLeaveNoTrace) {
     Files::Staged dropped = files.stage("p/a.md", "a");
     Files::Staged kept = files.stage("p/b.md", "b");
     EXPECT_EQ(files.kind("p/a.md"), files::Kind::missing);
-    files.install(std::move(kept));
+    files.install(kept);
   }
   EXPECT_THAT(names(), ElementsAre("p/b.md"));
   EXPECT_THAT(files.take_reported(), ElementsAre("p/b.md"));

@@ -33,6 +33,8 @@
 #include "store/project_lookup.h"
 #include "store/store.h"
 #include "store/workspaces.h"
+#include "wiki/watcher.h"
+#include "wiki/wiki.h"
 
 namespace orvane::cli {
 namespace {
@@ -60,6 +62,7 @@ struct ServeArgs {
   std::optional<std::string> bind;
   bool allow_insecure_no_auth = false;
   bool force = false;
+  bool no_watcher = false;
   std::optional<std::string> base_path;
   bool http_stateful = false;
   std::optional<mcp::ToolProfile> mcp_tool_profile;
@@ -120,6 +123,10 @@ class ServeRun {
   void check_accounts();
   void find_active_projects();
   void build_sanitizer();
+  void build_admission_chain();
+  void open_wiki();
+  void refresh_manifests();
+  void start_watcher();
   void build_mcp_server();
   void bind_listener();
   void start_serving();
@@ -139,6 +146,10 @@ class ServeRun {
       {"check the accounts", &ServeRun::check_accounts},
       {"find the active projects", &ServeRun::find_active_projects},
       {"build the sanitizer", &ServeRun::build_sanitizer},
+      {"build the admission webhook chain", &ServeRun::build_admission_chain},
+      {"open the wiki", &ServeRun::open_wiki},
+      {"refresh the wiki's manifests", &ServeRun::refresh_manifests},
+      {"start the watcher", &ServeRun::start_watcher},
       {"build the MCP server", &ServeRun::build_mcp_server},
       {"bind the listener", &ServeRun::bind_listener},
       {"start serving", &ServeRun::start_serving},
@@ -154,6 +165,9 @@ class ServeRun {
   std::unique_ptr<AuthState> auth_;
   std::unique_ptr<ActiveProjects> active_projects_;
   std::unique_ptr<Sanitizer> sanitizer_;
+  std::unique_ptr<AdmissionChain> admission_;
+  std::unique_ptr<Wiki> wiki_;
+  std::unique_ptr<wiki::Watcher> watcher_;
   std::unique_ptr<mcp::Server> mcp_;
   std::unique_ptr<http::Server> server_;
   std::unique_ptr<mcp::StdioTransport> stdio_;
@@ -219,8 +233,39 @@ void ServeRun::build_sanitizer() {
   });
 }
 
+void ServeRun::build_admission_chain() {
+  const auto& webhooks = config_.admission_webhooks;
+  in_context("building admission webhook chain",
+             [&] { admission_ = std::make_unique<AdmissionChain>(webhooks, *sanitizer_); });
+  if (!webhooks.empty()) log_serve.info("admission webhook chain attached", {{"count", webhooks.size()}});
+}
+
+void ServeRun::open_wiki() {
+  wiki_ = std::make_unique<Wiki>(config_.data_dir, *store_, *sanitizer_, *admission_);
+}
+
+void ServeRun::refresh_manifests() {
+  try {
+    if (const int count = wiki_->refresh_scope_manifests())
+      log_serve.info("wrote _meta.md scope manifests", {{"count", count}});
+  } catch (const std::exception& error) {
+    log_serve.warn("scope-manifest backfill failed (non-fatal)", {{"error", describe(error)}});
+  }
+}
+
+void ServeRun::start_watcher() {
+  if (args_.no_watcher) {
+    log_serve.info("watcher disabled by --no-watcher");
+    return;
+  }
+  log_serve.info("starting wiki watcher", {{"root", wiki_->files().root().string()},
+                                           {"workspace", args_.workspace},
+                                           {"project", args_.project}});
+  watcher_ = std::make_unique<wiki::Watcher>(*wiki_, config_.maintenance.reconcile_tombstones_deleted_pages);
+}
+
 void ServeRun::build_mcp_server() {
-  mcp_ = std::make_unique<mcp::Server>(mcp::Services{*store_, config_, *auth_, *active_projects_},
+  mcp_ = std::make_unique<mcp::Server>(mcp::Services{*store_, *wiki_, config_, *auth_, *active_projects_},
                                        args_.mcp_tool_profile.value_or(mcp::ToolProfile::full));
 }
 
@@ -307,13 +352,18 @@ bool ServeRun::stop_stdio() {
 
 int ServeRun::serve_until_signalled() {
   const bool drained = stdio_ ? stop_stdio() : stop_listening();
+  const bool followed = !watcher_ || watcher_->stop(grace);
+  if (!followed) {
+    log_serve.warn("wiki watcher did not stop within the shutdown grace period; exiting anyway",
+                   {{"grace_secs", grace.count()}});
+  }
   if (store_->write_queue() == 0) mcp_->save_counts();
   const bool closed = store_->close(grace);
   if (!closed) {
     log_serve.warn("store did not close within the shutdown grace period; exiting anyway",
                    {{"grace_secs", grace.count()}});
   }
-  if (!drained || !closed) {
+  if (!drained || !followed || !closed) {
     // Threads still run and use what would be destroyed under them.
     log::stop();
     std::_Exit(0);
@@ -333,6 +383,7 @@ Command serve_command() {
           option<&ServeArgs::bind>("bind"),
           flag<&ServeArgs::allow_insecure_no_auth>("allow_insecure_no_auth"),
           flag<&ServeArgs::force>("force"),
+          flag<&ServeArgs::no_watcher>("no_watcher"),
           option<&ServeArgs::base_path>("base_path").from("ORVANE_BASE_PATH"),
           flag<&ServeArgs::http_stateful>("http_stateful"),
           option<&ServeArgs::mcp_tool_profile>("mcp_tool_profile"),

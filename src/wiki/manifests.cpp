@@ -1,0 +1,60 @@
+#include "wiki/manifests.h"
+
+#include "base/log.h"
+#include "wiki/frontmatter.h"
+
+namespace orvane::wiki {
+namespace {
+
+constexpr log::Target log_wiki{"orvane_wiki::wiki"};
+
+json::Object describe(const projects::Project& project) {
+  json::Object content = {{"project", project.name}};
+  const auto add = [&](std::string_view name, std::string_view text) {
+    if (!text.empty()) content[name] = text;
+  };
+  add("repo_path", project.repo_path.value_or(""));
+  if (const auto& identity = project.identity) {
+    add("identity", identity->text);
+    add("identity_source", record::name(identity->source));
+    add("canonical_name", identity->canonical_name());
+    add("legacy_name", identity->legacy_name());
+  }
+  return content;
+}
+
+}  // namespace
+
+void Manifests::ensure(const projects::Project& project) {
+  {
+    const std::lock_guard lock(lock_);
+    if (written_.contains(project.scope.project)) return;
+  }
+  try {
+    write(project);
+  } catch (const std::exception& error) {
+    log_wiki.warn("scope-manifest write failed (non-fatal)", {{"error", error.what()}});
+  }
+}
+
+int Manifests::write(const projects::Project& project) {
+  const bool is_new_name =
+      write(project.scope.workspace.text(), {{"workspace", project.workspace_name}});
+  const bool is_new_project =
+      write(page_file(project.scope.workspace, project.scope.project), describe(project));
+  const std::lock_guard lock(lock_);
+  written_.insert(project.scope.project);
+  return is_new_name + is_new_project;
+}
+
+bool Manifests::write(const std::string& directory, json::Object content) {
+  content["type"] = "Scope Manifest";
+  const std::string path = directory + "/" + std::string(manifest_name);
+  const std::string present = files_.read(path).value_or("");
+  const std::string text = render_page({std::move(content), ""}, present);
+  if (text == present) return false;
+  files_.write(path, text);
+  return true;
+}
+
+}  // namespace orvane::wiki

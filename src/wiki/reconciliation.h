@@ -1,0 +1,36 @@
+// Looks through all files of the wiki and makes the database say what they say. For changes that
+// nobody noticed: edits while no server ran, lost notifications, a writer that was killed.
+#pragma once
+
+#include <stop_token>
+
+#include "base/time.h"
+#include "wiki/missing_pages.h"
+#include "wiki/wiki.h"
+
+namespace orvane::wiki {
+
+class Reconciliation {
+ public:
+  Reconciliation(Wiki& wiki, bool retires_missing_pages)
+      : wiki_(wiki), missing_pages_(wiki), retires_missing_pages_(retires_missing_pages) {}
+
+  struct Report {
+    int indexed = 0;
+    int skipped_unchanged = 0;
+    int tombstoned_missing = 0;
+    int circuit_broken_scopes = 0;
+  };
+  // Pages that cannot be read are logged, and tried again the next time. Ends early when asked to
+  // stop.
+  Report run(Micros now = now_micros(), const std::stop_token& stop = {});
+
+ private:
+  bool read(const WikiFile& page);
+
+  Wiki& wiki_;
+  MissingPages missing_pages_;
+  const bool retires_missing_pages_;
+};
+
+}  // namespace orvane::wiki

@@ -1,0 +1,169 @@
+#include "wiki/watcher.h"
+
+#include <algorithm>
+#include <pthread.h>
+
+#include "base/log.h"
+#include "wiki/errors.h"
+#include "wiki/page_files.h"
+
+namespace orvane::wiki {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr log::Target log_watcher{"orvane_wiki::watcher"};
+
+// Saving a file changes it several times within a moment.
+constexpr auto settling_time = 300ms;
+// People save often while they write; and an agent that writes several pages commits them itself.
+constexpr auto time_before_commit = 10s;
+constexpr auto time_between_passes = 300s;
+constexpr int alarming_failures = 5;
+
+}  // namespace
+
+Watcher::Watcher(Wiki& wiki, bool retires_missing_pages)
+    : wiki_(wiki),
+      reconciliation_(wiki, retires_missing_pages),
+      watch_(wiki.files().root(), ".git"),
+      thread_([this](const std::stop_token& stop) {
+        pthread_setname_np(pthread_self(), "orvane-watcher");
+        run(stop);
+      }) {}
+
+bool Watcher::stop(std::chrono::milliseconds grace) {
+  thread_.request_stop();
+  return ended_.get_future().wait_for(grace) == std::future_status::ready;
+}
+
+void Watcher::run(const std::stop_token& stop) {
+  reconcile(stop);
+  if (!stop.stop_requested()) commit_left_changes();
+  while (!stop.stop_requested()) {
+    if (Clock::now() >= next_pass_) reconcile(stop);
+    if (next_commit_ && Clock::now() >= *next_commit_) commit_edits();
+    note(watch_.wait(next_deadline(), stop));
+    follow_settled(stop);
+  }
+  log_watcher.debug("watcher shutting down");
+  ended_.set_value();
+}
+
+Watcher::Clock::time_point Watcher::next_deadline() const {
+  Clock::time_point next = std::min(next_pass_, next_commit_.value_or(next_pass_));
+  for (const auto& [path, change] : pending_) next = std::min(next, change.latest + settling_time);
+  return next;
+}
+
+void Watcher::note(std::vector<files::Watch::Change> changes) {
+  const Clock::time_point now = Clock::now();
+  for (files::Watch::Change& change : changes) {
+    if (change.path.empty()) next_pass_ = now;  // some were lost
+    if (change.path.empty() || is_temporary(change.path)) continue;
+    Pending& pending = pending_[change.path];
+    pending.latest = now;
+    if (!change.moved_from.empty()) pending.moved_from = std::move(change.moved_from);
+  }
+}
+
+void Watcher::follow_settled(const std::stop_token& stop) {
+  const Clock::time_point settled = Clock::now() - settling_time;
+  for (auto next = pending_.begin(); next != pending_.end() && !stop.stop_requested();) {
+    const auto change = next++;
+    if (change->second.latest > settled) continue;
+    follow(change->first, change->second.moved_from, stop);
+    pending_.erase(change);
+    next_commit_ = Clock::now() + time_before_commit;
+  }
+}
+
+void Watcher::follow(const std::string& path, const std::string& moved_from,
+                     const std::stop_token& stop) {
+  Files& files = wiki_.files();
+  try {
+    const bool is_directory = files.kind(path) == files::Kind::directory;
+    // What is in a new directory is reported file by file.
+    if (!is_directory || !moved_from.empty()) files.report(path);
+    if (is_directory) {
+      for (const auto& [page, fingerprint] : find_pages(files, path)) {
+        if (stop.stop_requested()) return;
+        take_in(page, page_at(moved_from + file_of(page).substr(path.size())));
+      }
+    } else if (const auto page = page_at(path); page && !files.is_log_page(path)) {
+      take_in(*page, page_at(moved_from));
+    }
+  } catch (const std::exception& error) {
+    log_watcher.warn("watcher reindex failed", {{"path", path}, {"error", error.what()}});
+  }
+}
+
+void Watcher::take_in(const WikiFile& page, const std::optional<WikiFile>& moved_from) {
+  try {
+    if (wiki_.take_in(page, moved_from))
+      log_watcher.debug("reindexed via watcher", {{"path", page.path}});
+  } catch (const std::exception& error) {
+    log_watcher.warn("watcher reindex failed", {{"path", page.path}, {"error", error.what()}});
+  }
+}
+
+void Watcher::reconcile(const std::stop_token& stop) {
+  try {
+    const Reconciliation::Report report = reconciliation_.run(now_micros(), stop);
+    if (report.indexed > 0) next_commit_ = Clock::now();
+    if (failures_ > 0) {
+      log_watcher.info("reconciliation recovered after consecutive failures",
+                       {{"prior_failures", failures_}});
+    }
+    failures_ = 0;
+  } catch (const std::exception& error) {
+    ++failures_;
+    log_watcher.error("reconciliation failed",
+                      {{"error", error.what()}, {"consecutive_failures", failures_}});
+    if (failures_ == alarming_failures) {
+      log_watcher.error(
+          "wiki↔store reconciliation has failed 5 times in a row; the disk and SQLite index may "
+          "now "
+          "be out of sync. Investigate disk permissions, DB lock contention, or filesystem health. "
+          "The watcher will keep retrying every 300s.",
+          {{"event", "watcher_degraded"}, {"consecutive_failures", failures_}});
+    }
+  }
+  next_pass_ = Clock::now() + time_between_passes;
+}
+
+// Also what a killed run left, or a tree that never had a history. A large one takes minutes, so no
+// start waits for it.
+void Watcher::commit_left_changes() {
+  try {
+    const bool is_first = wiki_.history().log(1).empty();
+    const auto commit = wiki_.history().commit_left_changes();
+    if (commit && is_first)
+      log_watcher.info("created wiki upgrade baseline checkpoint", {{"checkpoint", *commit}});
+  } catch (const std::exception& error) {
+    const auto* refusal = dynamic_cast<const WikiError*>(&error);
+    if (refusal && refusal->kind() == WikiError::Kind::git_owner) {
+      log_watcher.error(
+          "wiki git commits are failing libgit2's owner check: the wiki repository is not owned by "
+          "the account running orvane. Run the service AS THE OWNING USER (see docs/windows.md "
+          "Scenario E) — capture continues, but no wiki checkpoints will be committed until this "
+          "is "
+          "fixed.",
+          {{"error", error.what()}});
+    } else {
+      log_watcher.warn("wiki upgrade baseline checkpoint failed (non-fatal)",
+                       {{"error", error.what()}});
+    }
+  }
+}
+
+void Watcher::commit_edits() {
+  next_commit_.reset();
+  try {
+    wiki_.history().commit("edits by hand");
+  } catch (const std::exception& error) {
+    log_watcher.warn("wiki checkpoint failed after edits by hand", {{"error", error.what()}});
+  }
+}
+
+}  // namespace orvane::wiki

@@ -1,0 +1,41 @@
+#include "wiki/watcher.h"
+
+#include <gtest/gtest.h>
+
+#include "wiki/test_wiki.h"
+
+namespace orvane::wiki {
+namespace {
+
+using namespace std::chrono_literals;
+
+struct WatcherTest : testing::Test, TestWiki {
+  Watcher watcher{wiki, false};
+
+  // The page's text, once it is `wanted`.
+  std::string eventually(std::string_view path, std::string_view wanted) {
+    const auto deadline = std::chrono::steady_clock::now() + 20s;
+    for (;;) {
+      const auto page = stored(path);
+      const std::string body = page ? page->body : "(no page)";
+      if (body == wanted || std::chrono::steady_clock::now() > deadline) return body;
+      std::this_thread::sleep_for(10ms);
+    }
+  }
+};
+
+TEST_F(WatcherTest, FollowsWhatPeopleDo) {
+  edit("notes/deep/a.md", "one");
+  EXPECT_EQ(eventually("notes/deep/a.md", "one"), "one");
+  edit("notes/deep/a.md", "two");
+  EXPECT_EQ(eventually("notes/deep/a.md", "two"), "two");
+
+  std::filesystem::rename(file("notes"), file("texts"));
+  EXPECT_EQ(eventually("texts/deep/a.md", "two"), "two");
+  EXPECT_EQ(eventually("notes/deep/a.md", "(no page)"), "(no page)");
+  edit("texts/deep/a.md", "three");
+  EXPECT_EQ(eventually("texts/deep/a.md", "three"), "three");
+}
+
+}  // namespace
+}  // namespace orvane::wiki

@@ -1,0 +1,130 @@
+// The pages of the wiki. Each is a Markdown file that people open, edit and move with their own
+// tools, a row of the database with all its versions, and a line in git's history:
+//
+//   const Uuid version = wiki.write({.scope = scope, .path = "notes/plan.md", .body = text},
+//   caller);
+//
+// Whoever writes first, the others follow. What comes through here goes into the file and then into
+// the database; if that refuses it, the file becomes again what it was. What people write into the
+// files comes into the database by a Watcher. A row always holds what the file reads back as, so
+// neither finds anything to change in what the other did.
+#pragma once
+
+#include <atomic>
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "core/caller.h"
+#include "store/pages.h"
+#include "store/store.h"
+#include "wiki/admission.h"
+#include "wiki/files.h"
+#include "wiki/frontmatter.h"
+#include "wiki/history.h"
+#include "wiki/manifests.h"
+#include "wiki/page_locks.h"
+
+namespace orvane {
+
+struct PageWrite {
+  Scope scope{};
+  std::string path{};
+  std::string body{};
+  std::optional<std::string> title{};  // else what the frontmatter or the text says
+  json::Value frontmatter{};
+  Tier tier = Tier::semantic;
+  bool pinned = false;
+
+  // As in pages::NewPage.
+  std::vector<PageEvidence> evidence{};
+  std::optional<TrustClass> trust{};
+  bool is_trusted_no_more_than_before = false;
+};
+
+struct GuardedWrite {
+  PageWrite page;
+  std::optional<pages::Seen> only_if{};
+};
+
+class Wiki {
+ public:
+  using Outcome = std::variant<std::vector<Uuid>, pages::Conflict>;
+
+  // Opens or makes `<data_dir>/wiki`. The others have to outlive it.
+  Wiki(const std::filesystem::path& data_dir, Store& store, const Sanitizer& sanitizer,
+       AdmissionChain& admission);
+  ~Wiki();
+
+  // --- Writing. Secrets are taken out; webhooks may change what is written, or refuse it.
+
+  // Returns the new version, or the latest one if that says the same.
+  Uuid write(PageWrite page, const Caller& writer);
+  // All pages or, after a conflict or a failure, none.
+  Outcome write_all(std::vector<GuardedWrite> pages, const Caller& writer);
+  // Returns false when there was no page, or another latest version than `only_if`.
+  bool remove(const WikiFile& page, const Caller& writer, const std::optional<Uuid>& only_if = {});
+
+  // What a page was in a commit, which may be named in each of git's ways.
+  ParsedPage read_commit(const std::string& revision, const WikiFile& page) const;
+  // Makes an earlier state of a page the latest version. It is trusted as it was then, and no
+  // webhook is asked.
+  Uuid restore(const WikiFile& page, const ParsedPage& state, const Caller& writer);
+
+  // --- Following people
+
+  // Makes the latest version what the page's file says. Returns whether it said something else.
+  // Where the file was moved, the page at its former place goes.
+  bool take_in(const WikiFile& page, const std::optional<WikiFile>& moved_from = {});
+  // Retires the version, if it is still the latest one and its file is missing.
+  bool retire_missing(const WikiFile& page, const Uuid& version);
+  // Whatever differs in a file from now on was written by people.
+  void trust_files() { was_killed_ = false; }
+
+  // --- Names of projects, which their directories show
+
+  // After a project got another name. Commits.
+  std::optional<std::string> refresh_renamed_scope(const Scope& project);
+  // Of all projects. Returns how many files changed.
+  int refresh_scope_manifests();
+
+  // Writers commit when they have done all that belongs together.
+  wiki::History& history() { return history_; }
+  wiki::Files& files() { return files_; }
+  Store& store() { return store_; }
+
+ private:
+  // Everything above that writes ends here. `store_them` gets the pages as their files say them.
+  Outcome put(std::vector<pages::GuardedPage>& pages, bool keeps_time,
+              const std::function<Outcome(db::Connection&)>& store_them);
+  pages::NewPage admit(PageWrite page, const AdmissionContext& context, const Caller& writer);
+  AdmissionContext context_of(const Scope& scope, AdmissionOp op, const Caller& writer);
+
+  void finish_removals();
+
+  // For whoever holds the lock of the page:
+  bool adopt(const WikiFile& page, std::string_view text, std::optional<TrustClass> trust);
+  // What somebody wrote into the file a moment ago must not be lost under the next text.
+  void keep_edit(const WikiFile& page, std::string_view text);
+  bool retire(const WikiFile& page, const Uuid& version);
+  std::optional<TrustClass> trust_in_files() const;
+
+  Store& store_;
+  const Sanitizer& sanitizer_;
+  AdmissionChain& admission_;
+  wiki::Files files_;
+  wiki::History history_;
+  wiki::Manifests manifests_;
+  wiki::PageLocks locks_;
+
+  // Exists while the wiki is open: whoever finds it knows that the last run was killed. Then a file
+  // may hold what one of the writers here had not told the database yet, and that must not pass for
+  // the word of a person.
+  const std::filesystem::path mark_;
+  std::atomic<bool> was_killed_;
+};
+
+}  // namespace orvane

@@ -1,0 +1,212 @@
+#include "wiki/wiki.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "store/page_history.h"
+#include "wiki/errors.h"
+#include "wiki/test_wiki.h"
+
+namespace orvane {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+using testing::UnorderedElementsAre;
+
+struct WikiTest : testing::Test, TestWiki {
+  std::string text(const std::string& path) { return files::read(file(path)); }
+  // Of all versions, newest first.
+  std::vector<std::string> titles(std::string_view path) {
+    const auto history =
+        store.read([&](db::Connection& db) { return pages::history(db, project, path, 10); });
+    std::vector<std::string> titles;
+    for (const auto& version : history.versions) titles.push_back(version.title);
+    return titles;
+  }
+  int count_files() {
+    int count = 0;
+    wiki.files().for_each("", [&](const std::string&) { ++count; });
+    return count;
+  }
+  PageWrite page(std::string path, std::string body) {
+    return {.scope = project, .path = std::move(path), .body = std::move(body)};
+  }
+};
+
+// The watcher sees every write a moment later.
+TEST_F(WikiTest, FilesReadBackAsWhatIsStored) {
+  const json::Object odd = {{"code", "007"},          {"answer", "yes"},
+                            {"lines", "a\n---\nb\n"}, {"small", 1e-7},
+                            {"tags", {"A", " b "}},   {"pinned", true},
+                            {"empty", nullptr},       {"expires_at", "2999-01-01"}};
+  const Caller anna{.actor = {.user = "anna", .name = "Anna"}};
+  PageWrite first = page("notes/odd.md", "---\nno frontmatter\n---\r\n# Heading\n");
+  first.frontmatter = odd;
+  first.title = "  A title ";
+  const Uuid version = wiki.write(std::move(first), anna);
+  EXPECT_FALSE(wiki.take_in({project, "notes/odd.md"}));
+
+  const auto stored = this->stored("notes/odd.md");
+  EXPECT_EQ(stored->id, version);
+  EXPECT_EQ(stored->title, "A title");
+  EXPECT_EQ(stored->trust, TrustClass::model_generated);
+  EXPECT_EQ(stored->frontmatter.at("last_modified_by"),
+            json::Value({{"username", "anna"}, {"name", "Anna"}}));
+  for (const auto& member : odd) EXPECT_EQ(stored->frontmatter.at(member.key()), member.value());
+  EXPECT_EQ(parse_page(text("notes/odd.md")), (ParsedPage{stored->frontmatter, stored->body}));
+}
+
+TEST_F(WikiTest, SecretsAreTakenOut) {
+  const std::string secret = "ghp_0123456789abcdefghijABCDEFGHIJ012345";
+  PageWrite write = page("a.md", "body " + secret);
+  write.title = "title " + secret;
+  write.frontmatter = json::Object{{"summary", secret}};
+  wiki.write(std::move(write), {});
+  EXPECT_THAT(text("a.md"), Not(HasSubstr(secret)));
+  EXPECT_THAT(stored("a.md")->title, HasSubstr("title [REDACTED:"));
+}
+
+TEST_F(WikiTest, WhatTheStoreRefusesLeavesAllFilesAsTheyWere) {
+  write("kept.md", "old");
+  const std::string before = text("kept.md");
+  const int files = count_files();
+  // The last path is another's on systems that ignore letter case.
+  EXPECT_THROW(
+      wiki.write_all(
+          {{page("kept.md", "new")}, {page("new/page.md", "new")}, {page("KEPT.md", "new")}}, {}),
+      StoreError);
+  EXPECT_EQ(text("kept.md"), before);
+  EXPECT_EQ(stored("kept.md")->body, "old");
+  EXPECT_EQ(count_files(), files);
+
+  const pages::Seen nothing;
+  const auto outcome = wiki.write_all(
+      {{page("new/page.md", "new"), nothing}, {page("kept.md", "new"), nothing}}, {});
+  EXPECT_EQ(std::get<pages::Conflict>(outcome).index, 1u);
+  EXPECT_EQ(std::get<pages::Conflict>(outcome).latest, stored("kept.md")->id);
+  EXPECT_EQ(count_files(), files);
+}
+
+TEST_F(WikiTest, WhatCannotBecomeAPageIsRefusedBeforeAnythingChanges) {
+  write("a.md", "");
+  std::filesystem::create_directory_symlink("/tmp", file("out"));
+  const std::string before = text("a.md");
+  PageWrite bad_expiry = page("a.md", "new");
+  bad_expiry.frontmatter = json::Object{{"expires_at", "soon"}};
+  PageWrite lost = page("a.md", "");
+  lost.scope.workspace = Uuid::generate();
+  const std::pair<PageWrite, std::string> cases[] = {
+      {page("../a.md", ""), "not a normalized relative wiki path"},
+      {page("", ""), "invalid page path: empty path"},
+      {page("a:b.md", ""), "which Windows refuses in a filename"},
+      {page("out/a.md", ""), "symbolic links"},
+      {bad_expiry, "invalid expires_at in frontmatter for a.md"},
+      {lost, "does not belong to workspace"},
+  };
+  for (const auto& [write, message] : cases) {
+    try {
+      wiki.write(write, {});
+      ADD_FAILURE() << message;
+    } catch (const std::exception& error) {
+      EXPECT_THAT(error.what(), HasSubstr(message));
+    }
+  }
+  EXPECT_EQ(text("a.md"), before);
+}
+
+TEST_F(WikiTest, AnEditThatNobodySawYetIsNotLost) {
+  const Uuid seen = write("plan.md", "# One");
+  edit("plan.md", "# Two");
+  const auto conflict = wiki.write_all({{page("plan.md", "# Three"), pages::Seen{seen}}}, {});
+  EXPECT_EQ(std::get<pages::Conflict>(conflict).latest, stored("plan.md")->id);
+  EXPECT_FALSE(wiki.remove({project, "plan.md"}, {}, seen));
+  write("plan.md", "# Three");
+  EXPECT_THAT(titles("plan.md"), ElementsAre("Three", "Two", "One"));
+
+  // This one cannot become a version.
+  edit("plan.md", "---\ntier: none\n---\n# Four");
+  write("plan.md", "# Five");
+  const std::string last = wiki.history().log(1).front().commit;
+  EXPECT_EQ(wiki.read_commit(last, {project, "plan.md"}).body, "# Four");
+}
+
+TEST_F(WikiTest, PagesAreRemovedWithTheirFiles) {
+  const Uuid first = write("a.md", "one");
+  const Uuid second = write("a.md", "two");
+  EXPECT_FALSE(wiki.remove({project, "a.md"}, {}, first));
+  EXPECT_TRUE(std::filesystem::exists(file("a.md")));
+  EXPECT_TRUE(wiki.remove({project, "a.md"}, {}, second));
+  EXPECT_FALSE(std::filesystem::exists(file("a.md")));
+  EXPECT_FALSE(stored("a.md"));
+  EXPECT_FALSE(wiki.remove({project, "a.md"}, {}));
+
+  edit("unknown.md", "text");
+  EXPECT_TRUE(wiki.remove({project, "unknown.md"}, {}));
+  write("no file.md", "text");
+  std::filesystem::remove(file("no file.md"));
+  EXPECT_TRUE(wiki.remove({project, "no file.md"}, {}));
+}
+
+TEST_F(WikiTest, EarlierStatesComeBackWithTheTrustOfTheirTime) {
+  PageWrite by_operator = page("a.md", "by a person");
+  by_operator.trust = TrustClass::operator_authored;
+  by_operator.frontmatter = json::Object{{"expires_at", "2020-01-01"}};
+  wiki.write(std::move(by_operator), {});
+  const std::string commit = wiki.history().commit("first").value();
+  write("a.md", "by a model");
+
+  wiki.restore({project, "a.md"}, wiki.read_commit(commit, {project, "a.md"}), {});
+  const auto restored = stored("a.md");
+  EXPECT_EQ(restored->body, "by a person");
+  EXPECT_EQ(restored->trust, TrustClass::operator_authored);
+  EXPECT_EQ(restored->expires_at, std::nullopt);
+}
+
+TEST_F(WikiTest, MovedFilesTakeTheirPagesAlong) {
+  write("old.md", "text");
+  std::filesystem::rename(file("old.md"), file("new.md"));
+  EXPECT_TRUE(wiki.take_in({project, "new.md"}, WikiFile{project, "old.md"}));
+  EXPECT_FALSE(stored("old.md"));
+  EXPECT_EQ(stored("new.md")->trust, TrustClass::model_generated);
+}
+
+TEST_F(WikiTest, DirectoriesSayWhatTheyAre) {
+  store.write("test", [&](db::Connection& db) {
+    db.run("UPDATE projects SET identity = 'host/acme/api', identity_source = 'git_remote'");
+  });
+  write("a.md", "");
+  EXPECT_EQ(text("_meta.md"),
+            "---\nproject: scratch\nidentity: host/acme/api\nidentity_source: git_remote\n"
+            "canonical_name: acme-api\nlegacy_name: api\ntype: Scope Manifest\n---\n");
+  EXPECT_EQ(wiki.refresh_scope_manifests(), 0);
+
+  store.write("rename", [&](db::Connection& db) { projects::rename(db, project, "api", {}); });
+  EXPECT_TRUE(wiki.refresh_renamed_scope(project));
+  EXPECT_THAT(text("_meta.md"), HasSubstr("project: api\n"));
+}
+
+// While the first wiki is still open, the second one takes its run for a killed one.
+TEST_F(WikiTest, WhatAKilledRunLeftIsBroughtToAnEnd) {
+  write("kept.md", "text");
+  write("deleted.md", "text");
+  for (const char* path : {"kept.md", "deleted.md"})
+    ASSERT_TRUE(wiki.files().move_aside(wiki::file_of({project, path})));
+  store.write("test", [&](db::Connection& db) { pages::remove(db, project, "deleted.md", {}); });
+  edit(".orvane-tmp." + Uuid::generate().text(), "staged");
+  edit("stored too late.md", "text");
+
+  Wiki next(directory.path(), store, sanitizer, admission);
+  std::vector<std::string> names;
+  for (const auto& entry : std::filesystem::directory_iterator(file("")))
+    names.push_back(entry.path().filename());
+  EXPECT_THAT(names, UnorderedElementsAre("_meta.md", "kept.md", "stored too late.md"));
+
+  // Nobody can say who wrote this.
+  EXPECT_TRUE(next.take_in({project, "stored too late.md"}));
+  EXPECT_EQ(stored("stored too late.md")->trust, TrustClass::model_generated);
+}
+
+}  // namespace
+}  // namespace orvane
