@@ -9,6 +9,7 @@
 
 #include "base/inline_value.h"
 #include "base/text.h"
+#include "base/url.h"
 
 namespace orvane::record {
 namespace {
@@ -254,6 +255,26 @@ json::Object Table::object_schema(Definitions& definitions) const {
   return schema;
 }
 
+json::Value members_of_query(const Table& table, std::string_view query) {
+  json::Object members;
+  for (const auto& [name, value] : form_decode(query)) {
+    const auto is_known = [&](const Field& field) { return field.is_named(name); };
+    if (members.contains(name) && std::ranges::any_of(table.fields(), is_known))
+      throw Error(fmt::format("duplicate field `{}`", name));
+    members.emplace(name, value);
+  }
+  return members;
+}
+
+json::Value schema_document(const Table& table) {
+  Definitions definitions;
+  json::Object document = table.object_schema(definitions);
+  document["title"] = table.name();
+  document["$schema"] = "https://json-schema.org/draft/2020-12/schema";
+  if (!definitions.empty()) document["$defs"] = std::move(definitions);
+  return document;
+}
+
 // --- One of several records ----------------------------------------------------------------------
 
 void Variants::read(const json::Value& value, void* target, Source source) const {
@@ -297,17 +318,6 @@ json::Object Variants::schema(Definitions& definitions) const {
     definitions[type_name_] = json::Object{{"oneOf", std::move(choices)}};
   }
   return reference(type_name_);
-}
-
-// -------------------------------------------------------------------------------------------------
-
-json::Value schema_document(const Table& table) {
-  Definitions definitions;
-  json::Object document = table.object_schema(definitions);
-  document["title"] = table.name();
-  document["$schema"] = "https://json-schema.org/draft/2020-12/schema";
-  if (!definitions.empty()) document["$defs"] = std::move(definitions);
-  return document;
 }
 
 // --- The types -----------------------------------------------------------------------------------

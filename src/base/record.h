@@ -335,6 +335,13 @@ T from_json(const json::Value& value, Source source = Source::json) {
   return result;
 }
 
+// From the query of a URL. Repeated names are refused where the record knows them.
+json::Value members_of_query(const Table& table, std::string_view query);
+template <Record T>
+T from_query(std::string_view query) {
+  return from_json<T>(members_of_query(T::table(), query), Source::texts);
+}
+
 // Puts the values over those that the record holds: tables key by key, everything else whole. So are
 // layers of a configuration laid.
 template <class T>

@@ -150,7 +150,7 @@ std::string Server::Request::client(const Caller& caller) const {
 }
 
 Server::Server(const Services& services, ToolProfile widest)
-    : services_(services), widest_(widest), tools_(all_tools()), calls_(services.store) {}
+    : services_(services), widest_(widest), tools_(all_tools()), calls_(services.store), readings_(services.store) {}
 
 Reply Server::receive(const json::Value& message, Peer& peer, const std::stop_token& gone,
                       const http::Request* http) {
@@ -244,7 +244,7 @@ json::Object Server::call_tool(const Request& request) {
   }
 }
 
-ToolContext Server::context_of(const Request& request) const {
+ToolContext Server::context_of(const Request& request) {
   // Whoever starts the program on the data directory to speak to it directly owns what is in there.
   const Caller caller = request.http ? caller_of(*request.http) : Caller{.level = AuthLevel::root};
 
@@ -262,6 +262,7 @@ ToolContext Server::context_of(const Request& request) const {
           key,
           viewer_of(caller, tells_people_apart),
           services_.active_projects.of(key),
+          readings_,
           request.stop};
 }
 

@@ -34,13 +34,14 @@ class Server {
   json::Object answer(const Request& request);
   json::Object list_tools(const Request& request) const;
   json::Object call_tool(const Request& request);
-  ToolContext context_of(const Request& request) const;
+  ToolContext context_of(const Request& request);
   ToolProfile profile_for(const Request& request) const;
 
   const Services services_;
   const ToolProfile widest_;
   const std::vector<Tool> tools_;
   CallCounter calls_;
+  ReadingNotes readings_;
 };
 
 // Whether `initialize` can agree on the version.

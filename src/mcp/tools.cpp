@@ -9,7 +9,9 @@
 namespace orvane::mcp {
 
 std::vector<Tool> all_tools() {
-  return {memory_install_self_routing(), memory_resolve_write_target(), memory_status()};
+  return {memory_delete_page(),         memory_install_self_routing(), memory_patch_page(),
+          memory_read_page(),           memory_resolve_write_target(), memory_restore_page(),
+          memory_status(),              memory_write_page(),           memory_write_pages_batch()};
 }
 
 const record::Names& names_of(ToolProfile) {

@@ -13,6 +13,7 @@
 #include <stdexcept>
 #include <system_error>
 
+#include "admin/routes.h"
 #include "auth/auth_state.h"
 #include "auth/identity.h"
 #include "auth/request_guards.h"
@@ -310,6 +311,7 @@ http::Router ServeRun::routes() const {
       mcp::http_routes(*mcp_, args_.http_stateful ? mcp::Sessions::kept : mcp::Sessions::none);
   for_programs.merge(identity_routes(*auth_));
   for_programs.limit_body(10 * 1024 * 1024);
+  for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_}));
 
   http::Router router = protect(std::move(for_programs), *auth_);
   router.get("/healthz", [](const http::Request&) { return http::Response::json({{"status", "ok"}}); });
