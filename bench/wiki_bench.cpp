@@ -11,19 +11,22 @@
 namespace orvane {
 namespace {
 
+std::string path_of(std::int64_t number) {
+  return fmt::format("notes/{}/page-{}.md", number / 100, number);
+}
 std::string text_of(std::int64_t number) {
-  std::string text = fmt::format("# Page {}\n\nSee [[notes/page-{}]].\n", number, number / 2);
+  std::string text = fmt::format("# Page {}\n\nSee [[{}]].\n", number, path_of(number / 2));
   for (int i = 0; i < 40; ++i) text += fmt::format("Word{} follows, as text does. ", number + i);
   return text;
-}
-std::string path_of(std::int64_t number) {
-  return fmt::format("notes/page-{}.md", number);
 }
 
 // As somebody copies them there, without the flushes that the wiki's own writes make.
 void copy_pages(const TestWiki& wiki, std::int64_t count) {
-  std::filesystem::create_directories(wiki.file("notes"));
-  for (std::int64_t i = 0; i < count; ++i) std::ofstream(wiki.file(path_of(i))) << text_of(i);
+  for (std::int64_t i = 0; i < count; ++i) {
+    const std::filesystem::path file = wiki.file(path_of(i));
+    if (i % 100 == 0) std::filesystem::create_directories(file.parent_path());
+    std::ofstream(file) << text_of(i);
+  }
 }
 
 TestWiki& wiki_of_size(std::int64_t size) {

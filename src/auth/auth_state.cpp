@@ -83,6 +83,13 @@ bool AuthState::distinguishes_operators() {
   return settings_.actor_proxy_bearer_token || store_.read(users::any_exist);
 }
 
+std::optional<std::string_view> AuthState::refuses_as_operator(const Caller& caller) {
+  if (caller.level == AuthLevel::root || !distinguishes_operators()) return std::nullopt;
+  return caller.level == AuthLevel::user
+             ? "admin operation is root-only in multi-user mode"
+             : "admin operation requires authentication in multi-user mode";
+}
+
 std::optional<Caller> AuthState::authenticate(const http::Headers& headers) {
   const std::string_view token = bearer_token(headers);
   if (token.empty()) return std::nullopt;

@@ -32,6 +32,10 @@ class AuthState {
   // Whether this server tells people apart: a proxy names them, or they have accounts.
   bool distinguishes_operators();
 
+  // Why the caller may not do what concerns everybody here; nothing for those who may. Where people
+  // have accounts, only the server's root does.
+  std::optional<std::string_view> refuses_as_operator(const Caller& caller);
+
   // Who sent the request, by its bearer token: that of the server itself, that of a proxy which has
   // signed somebody in, or an API credential. Nothing when it has none that is valid; throws
   // AssertionError when the proxy names nobody.

@@ -275,6 +275,51 @@ json::Value schema_document(const Table& table) {
   return document;
 }
 
+// --- One of several records ----------------------------------------------------------------------
+
+void Variants::read(const json::Value& value, void* target, Source source) const {
+  if (!value.is_object())
+    refuse_type(value, fmt::format("internally tagged enum {}", type_name_));
+  const json::Value* tag = json::find(value, tag_);
+  if (!tag) throw Error(fmt::format("missing field `{}`", tag_));
+  if (!tag->is_string()) refuse_type(*tag, "variant identifier");
+
+  const std::string_view name = tag->get_string();
+  std::vector<std::string_view> names;
+  for (const Variant& variant : all_) {
+    const Table& table = variant.table();
+    if (table.name() == name) return table.read(value, variant.make(target), source);
+    names.push_back(table.name());
+  }
+  throw Error(fmt::format("unknown variant `{}`{}", name, expected_names(names, "variants")));
+}
+
+json::Value Variants::write(const void* value) const {
+  const Held held = held_(value);
+  const json::Value record = held.table.write(held.record);
+  json::Object object = {{tag_, held.table.name()}};
+  for (const auto& member : record.get_object()) object.insert(member);
+  return object;
+}
+
+json::Object Variants::schema(Definitions& definitions) const {
+  if (!definitions.contains(type_name_)) {
+    definitions.emplace(type_name_, nullptr);
+    json::Array choices;
+    for (const Variant& variant : all_) {
+      const Table& table = variant.table();
+      json::Object choice = table.object_schema(definitions);
+      choice["properties"].get_object()[tag_] = {{"type", "string"}, {"const", table.name()}};
+      json::Value& required = choice["required"];
+      if (required.is_null()) required = json::Array();
+      required.get_array().push_back(json::Value(tag_));
+      choices.push_back(std::move(choice));
+    }
+    definitions[type_name_] = json::Object{{"oneOf", std::move(choices)}};
+  }
+  return reference(type_name_);
+}
+
 // --- The types -----------------------------------------------------------------------------------
 
 namespace detail {

@@ -36,6 +36,7 @@
 #include <string_view>
 #include <type_traits>
 #include <utility>
+#include <variant>
 #include <vector>
 
 #include "base/json.h"
@@ -235,7 +236,60 @@ concept Record = requires {
   { T::table() } -> std::convertible_to<const Table&>;
 };
 
+// --- One of several records ----------------------------------------------------------------------
+
+// A std::variant of records, told apart by a member: {"op": "append", "content": "..."}. The name of
+// each record's table is what that member says. Found by a function `variants_of(const V&)` beside it:
+//
+//   using Edit = std::variant<Append, Replace>;
+//   const record::Variants& variants_of(const Edit&) {
+//     static const auto variants = record::Variants::of<Append, Replace>("Edit", "op");
+//     return variants;
+//   }
+class Variants : public Type {
+ public:
+  template <Record... Records>
+  static Variants of(std::string_view type_name, std::string_view tag) {
+    using Variant = std::variant<Records...>;
+    Variants result(type_name, tag);
+    result.all_ = {{&Records::table, [](void* target) -> void* {
+                      return &static_cast<Variant*>(target)->template emplace<Records>();
+                    }}...};
+    result.held_ = [](const void* value) {
+      return std::visit([](const auto& record) { return Held{record.table(), &record}; },
+                        *static_cast<const Variant*>(value));
+    };
+    return result;
+  }
+
+  void read(const json::Value& value, void* target, Source source) const override;
+  json::Value write(const void* value) const override;
+  json::Object schema(Definitions& definitions) const override;
+
+ private:
+  struct Variant {
+    const Table& (*table)();
+    void* (*make)(void* target);
+  };
+  struct Held {
+    const Table& table;
+    const void* record;
+  };
+
+  Variants(std::string_view type_name, std::string_view tag) : type_name_(type_name), tag_(tag) {}
+
+  std::string_view type_name_;
+  std::string_view tag_;
+  std::vector<Variant> all_;
+  Held (*held_)(const void* value) = nullptr;
+};
+
 namespace detail {
+
+template <class T>
+constexpr bool is_variant = false;
+template <class... Records>
+constexpr bool is_variant<std::variant<Records...>> = true;
 
 template <auto Member>
 struct MemberOf;
@@ -503,6 +557,8 @@ const Type& type_of() {
   } else if constexpr (std::is_enum_v<T>) {
     static_assert(Named<T>, "the enumeration has no names_of() beside it");
     return names_of(T{});
+  } else if constexpr (detail::is_variant<T>) {
+    return variants_of(T{});
   } else {
     static const typename detail::Choose<T>::type type;
     return type;

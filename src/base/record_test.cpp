@@ -128,6 +128,58 @@ TEST(RecordTest, KeepsSecretsToItself) {
   }
 }
 
+struct Stop {
+  static const Table& table() {
+    static const auto table = Table::of<Stop>("stop", {});
+    return table;
+  }
+};
+struct Go {
+  std::string to;
+  std::optional<Signal> signal;
+  static const Table& table() {
+    static const auto table =
+        Table::of<Go>("go", {required<&Go::to>("to"), optional<&Go::signal>("signal")});
+    return table;
+  }
+};
+using Order = std::variant<Stop, Go>;
+const Variants& variants_of(const Order&) {
+  static const auto variants = Variants::of<Stop, Go>("Order", "op");
+  return variants;
+}
+
+TEST(RecordTest, AMemberTellsRecordsApart) {
+  const Order order = from_json<Order>(json::parse(R"({"to":"x","op":"go","other":1})"));
+  EXPECT_EQ(json::write(to_json(order)), R"({"op":"go","to":"x","signal":null})");
+
+  const struct { const char *text, *message; } cases[] = {
+      {"{}", "missing field `op`"},
+      {"[]", "invalid type: sequence, expected internally tagged enum Order"},
+      {R"({"op":1})", "invalid type: integer `1`, expected variant identifier"},
+      {R"({"op":"Go"})", "unknown variant `Go`, expected `stop` or `go`"},
+      {R"({"op":"go"})", "missing field `to`"},
+  };
+  for (const auto& [text, message] : cases) {
+    try {
+      from_json<Order>(json::parse(text));
+      ADD_FAILURE() << text;
+    } catch (const Error& error) {
+      EXPECT_STREQ(error.what(), message);
+    }
+  }
+
+  Definitions definitions;
+  type_of<Order>().schema(definitions);
+  EXPECT_EQ(json::write(definitions),
+            R"({"Order":{"oneOf":[)"
+            R"({"type":"object","properties":{"op":{"type":"string","const":"stop"}},"required":["op"]},)"
+            R"({"type":"object","properties":{"to":{"type":"string"},)"
+            R"("signal":{"anyOf":[{"$ref":"#/$defs/Signal"},{"type":"null"}],"default":null},)"
+            R"("op":{"type":"string","const":"go"}},"required":["to","op"]}]},)"
+            R"("Signal":{"type":"string","enum":["helpful","stale"]}})");
+}
+
 TEST(RecordTest, DescribesItself) {
   EXPECT_EQ(json::write(schema_of<Query>()),
             R"({"type":"object","properties":{)"

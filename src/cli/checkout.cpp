@@ -5,7 +5,6 @@
 
 #include "base/files.h"
 #include "base/text.h"
-#include "cli/marker.h"
 #include "core/project_names.h"
 #include "core/repository_identity.h"
 
@@ -88,12 +87,25 @@ std::optional<fs::path> working_directory(const ProcessEnv& env) {
   return gone ? std::nullopt : std::optional(std::move(current));
 }
 
-std::optional<ProjectNames> project_of_checkout(const fs::path& directory, const ProcessEnv& env) {
-  const fs::path start = files::normalize(directory);
+fs::path mounted_at(const fs::path& working_directory, const ProcessEnv& env) {
+  if (const auto place = env.path("ORVANE_SCOPE_CWD")) return *place;
+  std::error_code gone;
+  return fs::exists(working_directory, gone) ? working_directory : fs::current_path(gone);
+}
+
+std::optional<marker::File> marker_of_checkout(const fs::path& directory, const ProcessEnv& env) {
+  if (env.flag("ORVANE_IGNORE_MARKER")) return std::nullopt;
+  const fs::path start = files::normalize(mounted_at(directory, env));
   const std::optional<Repository> repository = find_repository(start);
-  std::optional<marker::File> marker;
-  if (!env.flag("ORVANE_IGNORE_MARKER"))
-    marker = marker::find(start, env.home(), repository ? repository->root : start, has_settings);
+  const std::optional<fs::path> home = env.home();
+  auto marker = marker::find(start, home, repository ? repository->root : start, has_settings);
+  return marker || !home ? marker : marker::find(*home, home, *home, has_settings);
+}
+
+std::optional<ProjectNames> project_of_checkout(const fs::path& directory, const ProcessEnv& env) {
+  const std::optional<Repository> repository =
+      find_repository(files::normalize(mounted_at(directory, env)));
+  const std::optional<marker::File> marker = marker_of_checkout(directory, env);
   if (!marker && !repository) return std::nullopt;
 
   const auto said = [&](std::string_view key) {
@@ -109,7 +121,7 @@ std::optional<ProjectNames> project_of_checkout(const fs::path& directory, const
   if (strategy.empty()) strategy = env.text("ORVANE_PROJECT_STRATEGY").value_or("");
   if (names.project.empty() && repository && (strategy == "repo-root" || strategy == "repo_root"))
     names.project = repository->metadata.parent_path().filename();
-  if (names.project.empty()) names.project = start.filename();
+  if (names.project.empty()) names.project = files::normalize(directory).filename();
   return names.project.empty() ? std::nullopt : std::optional(names);
 }
 

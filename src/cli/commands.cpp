@@ -6,8 +6,10 @@
 #include "cli/commands/call.h"
 #include "cli/commands/completions.h"
 #include "cli/commands/healthcheck.h"
+#include "cli/commands/history.h"
 #include "cli/commands/init.h"
 #include "cli/commands/mcp_bridge.h"
+#include "cli/commands/read_page.h"
 #include "cli/commands/serve.h"
 #include "cli/commands/server.h"
 
@@ -17,9 +19,12 @@ std::span<const CommandEntry> all_commands() {
   static constexpr CommandEntry entries[] = {
       {"init", init_command},
       {"healthcheck", healthcheck_command},
+      {"read-page", read_page_command},
       {"call", call_command},
       {"serve", serve_command},
       {"mcp-bridge", mcp_bridge_command},
+      {"commit", commit_command},
+      {"checkpoints", checkpoints_command},
       {"server", server_command},
       {"completions", completions_command},
   };

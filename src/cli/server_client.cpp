@@ -8,6 +8,7 @@
 #include "cli/checkout.h"
 #include "cli/error_report.h"
 #include "cli/server_profiles.h"
+#include "cli/stored_login.h"
 
 namespace orvane::cli {
 namespace {
@@ -74,8 +75,10 @@ ServerTarget build_server_target(std::string_view url, std::string_view token, b
 
 ServerTarget configured_server(const Invocation& invocation) {
   const Config& config = invocation.config;
-  return build_server_target(config.server_url, config.auth.bearer_token.value_or(""),
-                             config.server_url_explicit, config.base_path);
+  std::string token = config.auth.bearer_token.value_or("");
+  if (token.empty()) token = stored_login_token(config.data_dir).value_or("");
+  return build_server_target(config.server_url, token, config.server_url_explicit,
+                             config.base_path);
 }
 
 ServerTarget server_for_checkout(const Invocation& invocation) {

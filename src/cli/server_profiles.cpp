@@ -11,6 +11,7 @@
 #include "base/text.h"
 #include "base/toml.h"
 #include "base/url.h"
+#include "cli/checkout.h"
 #include "cli/config.h"
 #include "cli/marker.h"
 #include "core/sanitize.h"
@@ -217,7 +218,7 @@ std::optional<ServerChoice> server_for_directory(const fs::path& data_dir,
                                                  const fs::path& directory, const ProcessEnv& env) {
   if (env.flag("ORVANE_IGNORE_MARKER")) return std::nullopt;
   const std::optional<fs::path> home = env.home();
-  const fs::path start = normalize(directory);
+  const fs::path start = normalize(mounted_at(directory, env));
   const auto marker = marker::find(start, home, start.root_path(), [](const marker::File& file) {
     return !file.text || marker::value(*file.text, "server");
   });

@@ -32,13 +32,4 @@ void warn_if_guessed(const ResolvedScope& scope, const ToolContext& context) {
        {"project_id", scope.ids.project.text()}});
 }
 
-std::optional<std::string> checkpoint(const ToolContext& context, const std::string& message) {
-  try {
-    return context.wiki.history().commit(message);
-  } catch (const std::exception& error) {
-    log_server.warn("wiki checkpoint failed after MCP mutation", {{"error", error.what()}});
-    return std::nullopt;
-  }
-}
-
 }  // namespace orvane::mcp

@@ -16,6 +16,7 @@
 #include "core/settings.h"
 #include "mcp/recall_notes.h"
 #include "store/page_search.h"
+#include "mcp/reading_notes.h"
 #include "store/scope.h"
 #include "store/store.h"
 #include "wiki/wiki.h"
@@ -36,6 +37,7 @@ struct ToolContext : Services {
   CallerKey key;         // with the agent's session as far as anybody tells it
   Viewer viewer;         // whose rights count
   ActiveProject active;  // what the caller calls the current project
+  ReadingNotes& readings;
   std::stop_token stop;  // fires when nobody waits for the answer any more
   RecallNotes& notes;
 
@@ -46,9 +48,5 @@ struct ToolContext : Services {
 // For tools whose answer misleads when it is about some other project: tells the operator that a
 // call which named none was given one by a guess.
 void warn_if_guessed(const ResolvedScope& scope, const ToolContext& context);
-
-// For tools that have changed pages: commits that, and returns the commit's id. A failure is logged; the
-// next commit takes the changes along.
-std::optional<std::string> checkpoint(const ToolContext& context, const std::string& message);
 
 }  // namespace orvane::mcp

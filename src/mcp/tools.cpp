@@ -9,13 +9,19 @@
 namespace orvane::mcp {
 
 std::vector<Tool> all_tools() {
-  return {memory_explore(),
+  return {memory_delete_page(),
+          memory_explore(),
           memory_feedback(),
           memory_install_self_routing(),
+          memory_patch_page(),
           memory_query(),
+          memory_read_page(),
           memory_recent(),
           memory_resolve_write_target(),
-          memory_status()};
+          memory_restore_page(),
+          memory_status(),
+          memory_write_page(),
+          memory_write_pages_batch()};
 }
 
 const record::Names& names_of(ToolProfile) {

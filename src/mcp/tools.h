@@ -13,8 +13,15 @@ Tool memory_feedback();
 Tool memory_install_self_routing();
 Tool memory_query();
 Tool memory_recent();
+Tool memory_delete_page();
+Tool memory_install_self_routing();
+Tool memory_patch_page();
+Tool memory_read_page();
 Tool memory_resolve_write_target();
+Tool memory_restore_page();
 Tool memory_status();
+Tool memory_write_page();
+Tool memory_write_pages_batch();
 
 // In the order of their names.
 std::vector<Tool> all_tools();

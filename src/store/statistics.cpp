@@ -2,18 +2,18 @@
 
 namespace orvane::statistics {
 
-const record::Table& ProjectCounts::table() {
-  static const auto table = record::Table::of<ProjectCounts>("ProjectCounts", {
-      record::required<&ProjectCounts::pages_latest>("pages_latest"),
-      record::required<&ProjectCounts::pages_all>("pages_all"),
-      record::required<&ProjectCounts::sessions>("sessions"),
-      record::required<&ProjectCounts::observations>("observations"),
-      record::required<&ProjectCounts::evidence_rows>("evidence_rows"),
+const record::Table& Counts::table() {
+  static const auto table = record::Table::of<Counts>("StatusCounts", {
+      record::required<&Counts::pages_latest>("pages_latest"),
+      record::required<&Counts::pages_all>("pages_all"),
+      record::required<&Counts::sessions>("sessions"),
+      record::required<&Counts::observations>("observations"),
+      record::required<&Counts::evidence_rows>("evidence_rows"),
   });
   return table;
 }
 
-ProjectCounts project_counts(db::Connection& db, const Scope& scope) {
+Counts project_counts(db::Connection& db, const Scope& scope) {
   const auto count = [&](std::string_view sql) {
     return db.value<std::uint64_t>(sql, scope.workspace, scope.project);
   };
@@ -29,6 +29,41 @@ ProjectCounts project_counts(db::Connection& db, const Scope& scope) {
           count("SELECT COUNT(*) FROM page_evidence JOIN pages ON pages.id = page_evidence.page_id "
                 "WHERE pages.workspace_id = ?1 AND pages.project_id = ?2"),
   };
+}
+
+Counts all_counts(db::Connection& db) {
+  const auto count = [&](std::string_view sql) { return db.value<std::uint64_t>(sql); };
+  return {
+      .pages_latest = count("SELECT COUNT(*) FROM pages WHERE is_latest = 1"),
+      .pages_all = count("SELECT COUNT(*) FROM pages"),
+      .sessions = count("SELECT COUNT(*) FROM sessions"),
+      .observations = count("SELECT COUNT(*) FROM observations"),
+      .evidence_rows = count("SELECT COUNT(*) FROM page_evidence"),
+  };
+}
+
+const record::Table& Storage::table() {
+  static const auto table = record::Table::of<Storage>("StorageStatus", {
+      record::required<&Storage::page_size>("page_size"),
+      record::required<&Storage::page_count>("page_count"),
+      record::required<&Storage::freelist_count>("freelist_count"),
+      record::required<&Storage::database_bytes>("database_bytes"),
+      record::required<&Storage::reclaimable_bytes>("reclaimable_bytes"),
+      record::optional<&Storage::data_dir_free_bytes>("data_dir_free_bytes"),
+  });
+  return table;
+}
+
+Storage storage(db::Connection& db, const std::filesystem::path& data_dir) {
+  Storage storage{.page_size = db.value<std::uint64_t>("PRAGMA page_size"),
+                  .page_count = db.value<std::uint64_t>("PRAGMA page_count"),
+                  .freelist_count = db.value<std::uint64_t>("PRAGMA freelist_count")};
+  storage.database_bytes = storage.page_size * storage.page_count;
+  storage.reclaimable_bytes = storage.page_size * storage.freelist_count;
+  std::error_code unknown;
+  const std::filesystem::space_info disk = std::filesystem::space(data_dir, unknown);
+  if (!unknown) storage.data_dir_free_bytes = disk.available;
+  return storage;
 }
 
 }  // namespace orvane::statistics

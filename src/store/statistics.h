@@ -2,6 +2,8 @@
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
+#include <optional>
 
 #include "base/record.h"
 #include "base/sqlite.h"
@@ -9,7 +11,7 @@
 
 namespace orvane::statistics {
 
-struct ProjectCounts {
+struct Counts {
   std::uint64_t pages_latest = 0;
   std::uint64_t pages_all = 0;  // every version
   std::uint64_t sessions = 0;
@@ -18,6 +20,21 @@ struct ProjectCounts {
   static const record::Table& table();
 };
 
-ProjectCounts project_counts(db::Connection& db, const Scope& scope);
+Counts project_counts(db::Connection& db, const Scope& scope);
+// Of all projects.
+Counts all_counts(db::Connection& db);
+
+// What the database takes on the disk, in bytes and in pages of its file.
+struct Storage {
+  std::uint64_t page_size = 0;
+  std::uint64_t page_count = 0;
+  std::uint64_t freelist_count = 0;
+  std::uint64_t database_bytes = 0;
+  std::uint64_t reclaimable_bytes = 0;
+  std::optional<std::uint64_t> data_dir_free_bytes;  // for everybody
+
+  static const record::Table& table();
+};
+Storage storage(db::Connection& db, const std::filesystem::path& data_dir);
 
 }  // namespace orvane::statistics

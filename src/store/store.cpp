@@ -16,8 +16,6 @@ constexpr log::Target log_store{"orvane_store"};
 constexpr log::Target log_writer{"orvane_store::writer"};
 
 constexpr int most_readers = 4;
-// Callers wait while this many writes are queued, so that a burst cannot fill the memory.
-constexpr std::size_t most_queued_writes = 1024;
 
 // Whether this thread is inside `read` or `write`.
 thread_local bool inside_store = false;

@@ -77,6 +77,8 @@ class Store {
 
   // How many writes wait or run.
   std::size_t write_queue() const;
+  // Callers wait while this many are queued, so that a burst cannot fill the memory.
+  static constexpr std::size_t most_queued_writes = 1024;
 
   const std::filesystem::path& path() const { return path_; }
   // Whom projects admit that are created from now on, for the operations that create them.

@@ -33,6 +33,14 @@ std::string beside(std::string_view path, std::string_view prefix, std::string_v
   refuse(path, "symbolic links and reparse points are not allowed in the wiki project tree");
 }
 
+// Its own, or that of new files.
+std::filesystem::perms mode_of(const std::filesystem::path& file) {
+  using std::filesystem::perms;
+  std::error_code unknown;
+  const std::filesystem::file_status status = std::filesystem::status(file, unknown);
+  return exists(status) ? status.permissions() : perms::owner_read | perms::owner_write;
+}
+
 // log-2026-01.md
 bool has_month_name(std::string_view path) {
   constexpr std::string_view form = "log-0000-00.md";
@@ -140,8 +148,7 @@ std::optional<std::string> Files::read(const std::string& path, std::size_t most
 }
 
 void Files::for_each(const std::string& directory,
-                     const std::function<void(const std::string& path)>& visit,
-                     Links links) const {
+                     const std::function<void(const std::string& path)>& visit, Links links) const {
   if (!directory.empty() && kind(directory) == Kind::missing) return;
   std::error_code error;
   std::filesystem::directory_iterator entry(root_ / directory, error);
@@ -202,17 +209,9 @@ Files::Staged::~Staged() {
   }
 }
 
-// Its own, or that of new files.
-std::filesystem::perms Files::mode_of(const std::string& path) const {
-  using std::filesystem::perms;
-  std::error_code unknown;
-  const std::filesystem::file_status status = std::filesystem::status(root_ / path, unknown);
-  return exists(status) ? status.permissions() : perms::owner_read | perms::owner_write;
-}
-
 Files::Staged Files::stage(const std::string& path, std::string_view content) {
   std::string temporary = beside(path, page_path::temporary_prefix, Uuid::generate().text());
-  make(path).directory.write_new(std::string(name_of(temporary)), content, mode_of(path));
+  make(path).directory.write_new(std::string(name_of(temporary)), content, mode_of(root_ / path));
   return Staged(*this, path, std::move(temporary));
 }
 
@@ -225,7 +224,8 @@ void Files::install(Staged& file) {
       kept = beside(file.path_, page_path::temporary_prefix, Uuid::generate().text());
       const std::string name(name_of(kept));
       if (!place.directory.link(place.name, name))
-        place.directory.write_new(name, *place.directory.read(place.name), mode_of(file.path_));
+        place.directory.write_new(name, place.directory.read(place.name).value_or(""),
+                                  mode_of(root_ / file.path_));
     }
     place.directory.rename(staged, place.directory, place.name);
   } catch (const std::system_error& error) {
@@ -311,7 +311,7 @@ std::optional<std::string> Files::move_aside(const std::string& path) {
 
 std::vector<Files::MovedAside> Files::tidy() {
   std::vector<MovedAside> moved;
-  for_each("", [&](const std::string& path) {
+  const auto finish = [&](const std::string& path) {
     const std::string_view name = name_of(path);
     if (name.starts_with(page_path::temporary_prefix)) {
       // Others put whole directories and pages aside under this prefix; what `stage` made ends in
@@ -324,7 +324,8 @@ std::vector<Files::MovedAside> Files::tidy() {
       else
         remove(path);  // the page was written again since
     }
-  }, Links::passed_over);
+  };
+  for_each("", finish, Links::passed_over);
   return moved;
 }
 

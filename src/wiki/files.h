@@ -32,8 +32,8 @@ bool has_markdown_extension(std::string_view path);
 // Files and directories of unfinished changes. They are no pages and stay out of the history.
 bool is_temporary(std::string_view path);
 
-// Whether a list of events may have this name: "log.md", or "log-2026-01.md" for an ended month. A page
-// may have it too.
+// Whether a list of events may have this name: "log.md", or "log-2026-01.md" for an ended month. A
+// page may have it too.
 bool has_log_name(std::string_view path);
 
 // Whether a text is a list of events and not a page: its first line after the frontmatter begins
@@ -75,8 +75,8 @@ class Files {
 
   // --- Writing. Missing directories are created, and what changes is reported for the next commit.
   void write(const std::string& path, std::string_view content);
-  // The same in two steps, for several files of which all or none shall change. What can fail with a
-  // full disk fails in the first one.
+  // The same in two steps, for several files of which all or none shall change. What can fail with
+  // a full disk fails in the first one.
   Staged stage(const std::string& path, std::string_view content);
   void install(Staged& file);
   // Takes back those that were installed, newest first, after the store refused them. Throws when
@@ -113,7 +113,6 @@ class Files {
   std::optional<Place> locate(const std::string& path, bool creating) const;
   // Creates them.
   Place make(const std::string& path) const;
-  std::filesystem::perms mode_of(const std::string& path) const;
 
   const std::filesystem::path root_;
 
@@ -121,8 +120,8 @@ class Files {
   std::set<std::string> reported_;
 };
 
-// A file that is written and waits to be installed. From then on it keeps what was there before, so that
-// taking it back needs no room on the disk.
+// A file that is written and waits to be installed. From then on it keeps what was there before, so
+// that taking it back needs no room on the disk.
 class Files::Staged {
  public:
   Staged(Staged&& other) noexcept;

@@ -98,6 +98,15 @@ std::optional<std::string> History::commit(const std::string& message) {
   }
 }
 
+std::optional<std::string> History::checkpoint(const std::string& message) {
+  try {
+    return commit(message);
+  } catch (const std::exception& error) {
+    log_git.warn("wiki checkpoint failed after mutation", {{"error", error.what()}});
+    return std::nullopt;
+  }
+}
+
 std::optional<std::string> History::try_commit(const std::string& message,
                                                const std::set<std::string>& reported) {
   git::check_metadata(files_.root());

@@ -34,6 +34,10 @@ class History {
   // reported, it looks through the whole tree for changes that nobody reported.
   std::optional<std::string> commit(const std::string& message);
 
+  // The same after pages were changed. That counts, whatever becomes of the commit: a failure is
+  // logged, and the next commit takes the changes along.
+  std::optional<std::string> checkpoint(const std::string& message);
+
   // For the start of the server: commits what the last run left uncommitted, what was edited
   // meanwhile, or a tree that never had a history.
   std::optional<std::string> commit_left_changes();

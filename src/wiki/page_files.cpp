@@ -27,8 +27,8 @@ std::optional<WikiFile> page_at(std::string_view file) {
   const std::string_view path = file.substr(names[2].data() - file.data());
   // "_pending" holds texts that wait for a decision; "bootstrap.md" tells how the project began.
   if (!workspace || !project || !has_markdown_extension(path) || is_temporary(path) ||
-      page_path::form_fault(path) || names[2] == "_pending" || path == "bootstrap.md" ||
-      names.back() == manifest_name)
+      !text::is_valid_utf8(path) || page_path::form_fault(path) || names[2] == "_pending" ||
+      path == "bootstrap.md" || names.back() == manifest_name)
     return std::nullopt;
   return WikiFile{{*workspace, *project}, std::string(path)};
 }

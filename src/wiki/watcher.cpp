@@ -81,9 +81,11 @@ void Watcher::follow_settled(const std::stop_token& stop) {
 void Watcher::follow(const std::string& path, const std::string& moved_from,
                      const std::stop_token& stop) {
   Files& files = wiki_.files();
-  files.report(path);
   try {
-    if (files.kind(path) == files::Kind::directory) {
+    const bool is_directory = files.kind(path) == files::Kind::directory;
+    // What is in a new directory is reported file by file.
+    if (!is_directory || !moved_from.empty()) files.report(path);
+    if (is_directory) {
       for (const auto& [page, fingerprint] : find_pages(files, path)) {
         if (stop.stop_requested()) return;
         take_in(page, page_at(moved_from + file_of(page).substr(path.size())));

@@ -64,7 +64,7 @@ Wiki::Wiki(const std::filesystem::path& data_dir, Store& store, const Sanitizer&
 
 Wiki::~Wiki() {
   std::error_code ignored;
-  std::filesystem::remove(mark_, ignored);
+  if (!was_killed_) std::filesystem::remove(mark_, ignored);
 }
 
 void Wiki::finish_removals() {
@@ -346,7 +346,7 @@ bool Wiki::retire(const WikiFile& page, const Uuid& version) {
 
 // --- Names of projects ---------------------------------------------------------------------------
 
-std::optional<std::string> Wiki::show_name(const Scope& scope) {
+std::optional<std::string> Wiki::refresh_renamed_scope(const Scope& scope) {
   {
     const auto lock = locks_.lock_tree();
     manifests_.write(store_.read([&](db::Connection& db) { return projects::require(db, scope); }));
@@ -355,7 +355,7 @@ std::optional<std::string> Wiki::show_name(const Scope& scope) {
       fmt::format("rename-project {}/{}", scope.workspace.text(), scope.project.text()));
 }
 
-int Wiki::show_names() {
+int Wiki::refresh_scope_manifests() {
   const auto lock = locks_.lock_tree();
   int changed = 0;
   for (const projects::Project& project :

@@ -87,9 +87,9 @@ class Wiki {
   // --- Names of projects, which their directories show
 
   // After a project got another name. Commits.
-  std::optional<std::string> show_name(const Scope& project);
+  std::optional<std::string> refresh_renamed_scope(const Scope& project);
   // Of all projects. Returns how many files changed.
-  int show_names();
+  int refresh_scope_manifests();
 
   // Writers commit when they have done all that belongs together.
   wiki::History& history() { return history_; }

@@ -180,10 +180,10 @@ TEST_F(WikiTest, DirectoriesSayWhatTheyAre) {
   EXPECT_EQ(text("_meta.md"),
             "---\nproject: scratch\nidentity: host/acme/api\nidentity_source: git_remote\n"
             "canonical_name: acme-api\nlegacy_name: api\ntype: Scope Manifest\n---\n");
-  EXPECT_EQ(wiki.show_names(), 0);
+  EXPECT_EQ(wiki.refresh_scope_manifests(), 0);
 
   store.write("rename", [&](db::Connection& db) { projects::rename(db, project, "api", {}); });
-  EXPECT_TRUE(wiki.show_name(project));
+  EXPECT_TRUE(wiki.refresh_renamed_scope(project));
   EXPECT_THAT(text("_meta.md"), HasSubstr("project: api\n"));
 }
 

@@ -13,6 +13,7 @@
 #include <stdexcept>
 #include <system_error>
 
+#include "admin/routes.h"
 #include "auth/auth_state.h"
 #include "auth/identity.h"
 #include "auth/request_guards.h"
@@ -126,7 +127,7 @@ class ServeRun {
   void build_sanitizer();
   void build_admission_chain();
   void open_wiki();
-  void name_wiki_directories();
+  void refresh_manifests();
   void start_watcher();
   void build_hook_intake();
   void build_mcp_server();
@@ -150,7 +151,7 @@ class ServeRun {
       {"build the sanitizer", &ServeRun::build_sanitizer},
       {"build the admission webhook chain", &ServeRun::build_admission_chain},
       {"open the wiki", &ServeRun::open_wiki},
-      {"name the wiki's directories", &ServeRun::name_wiki_directories},
+      {"refresh the wiki's manifests", &ServeRun::refresh_manifests},
       {"start the watcher", &ServeRun::start_watcher},
       {"build the hook intake", &ServeRun::build_hook_intake},
       {"build the MCP server", &ServeRun::build_mcp_server},
@@ -248,9 +249,9 @@ void ServeRun::open_wiki() {
   wiki_ = std::make_unique<Wiki>(config_.data_dir, *store_, *sanitizer_, *admission_);
 }
 
-void ServeRun::name_wiki_directories() {
+void ServeRun::refresh_manifests() {
   try {
-    if (const int count = wiki_->show_names())
+    if (const int count = wiki_->refresh_scope_manifests())
       log_serve.info("wrote _meta.md scope manifests", {{"count", count}});
   } catch (const std::exception& error) {
     log_serve.warn("scope-manifest backfill failed (non-fatal)", {{"error", describe(error)}});
@@ -322,6 +323,7 @@ http::Router ServeRun::routes() const {
   for_programs.merge(identity_routes(*auth_));
   for_programs.merge(hooks::routes(*hooks_));
   for_programs.limit_body(10 * 1024 * 1024);
+  for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_}));
 
   http::Router router = protect(std::move(for_programs), *auth_);
   router.get("/healthz", [](const http::Request&) { return http::Response::json({{"status", "ok"}}); });

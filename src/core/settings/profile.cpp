@@ -84,4 +84,12 @@ const record::Table& ProfileSettings::table() {
   return table;
 }
 
+ProfileShare ProfileSettings::shared_by(bool operators_are_distinguished) const {
+  if (enabled == ProfileEnabled::off ||
+      (enabled == ProfileEnabled::automatic && operators_are_distinguished))
+    return ProfileShare::off;
+  if (share != ProfileShare::automatic && share != ProfileShare::user) return share;
+  return operators_are_distinguished ? ProfileShare::user : ProfileShare::global;
+}
+
 }  // namespace orvane

@@ -32,6 +32,10 @@ struct ProfileSettings {
   bool llm = true;
   HarvestPrompts harvest_prompts = HarvestPrompts::all;
 
+  // What of the profile there is: `global`, `workspace`, `user`, or `off`. Until somebody says
+  // otherwise, people who share a server do not share what is known of them.
+  ProfileShare shared_by(bool operators_are_distinguished) const;
+
   static const record::Table& table();
 };
 

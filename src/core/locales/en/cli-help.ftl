@@ -20,6 +20,12 @@ cli-help-root-healthcheck-about = Probe the server's lightweight liveness endpoi
 cli-help-root-healthcheck-url-help = Probe this explicit remote base URL instead of the local bind address
 cli-help-root-healthcheck-timeout-ms-help = Maximum time to wait for `GET /healthz`, in milliseconds
 
+cli-help-root-read-page-about = Fetch and display the full body of a wiki page
+cli-help-root-read-page-path-help = Exact wiki path (e.g. `notes/foo.md`)
+cli-help-root-read-page-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-read-page-project-help = Project name. When omitted, auto-derived from the current project
+cli-help-root-read-page-json-help = Emit the page as JSON (includes frontmatter)
+
 cli-help-root-call-about = Call one MCP tool of the configured server from the shell, or list the tools and their input schemas when no tool is named. For agents that cannot load MCP
 cli-help-root-call-tool-help = MCP tool name (e.g. `memory_query`). Omit to list the server's tools with their input schemas
 cli-help-root-call-arguments-help = The tool's arguments as one JSON object (e.g. '{ "{" }"query":"wal mode"{ "}" }'). A call that names no `workspace`, `project`, `project_id` or `global` gets the current project's scope when the tool accepts one
@@ -73,6 +79,13 @@ cli-help-root-mcp-bridge-server-url-help = Remote orvane base URL or full `/mcp`
 cli-help-root-mcp-bridge-no-session-id-help = Run as a plain stdio-to-HTTP bridge that forwards no session identity, for MCP clients other than Claude Code and Muse Code. Without it the bridge forwards the session id of the `--agent` that launched it and refuses to start when it is missing
 cli-help-root-mcp-bridge-agent-help = The harness that launches this session-aware bridge, which names the one variable its session id is read from: `claude-code` (the default) reads `CLAUDE_CODE_SESSION_ID`, `muse` reads `MUSE_SESSION_ID`. The other variable is never consulted, so an id inherited from a different harness's terminal is not forwarded
 cli-help-root-mcp-bridge-profile-help = Restrict the bridged MCP tool surface (`core` appends `profile=core` upstream and enforces the 8-tool allowlist locally; `full` keeps all 27 tools)
+
+cli-help-root-commit-about = Stage + commit the wiki tree under git
+cli-help-root-commit-message-help = Commit message
+
+cli-help-root-checkpoints-about = List recent wiki git checkpoints for recovery
+cli-help-root-checkpoints-limit-help = Maximum number of checkpoints to list
+cli-help-root-checkpoints-json-help = Emit checkpoints as JSON instead of human-readable rows
 
 cli-help-root-server-about = Manage local server profiles, which a repository's `.orvane.toml` selects with `server = "<name>"` to route its hook capture, and the project-scoped commands run there, to a different orvane server
 cli-help-root-server-add-about = Register a server profile, or replace one with the same name

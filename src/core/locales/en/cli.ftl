@@ -48,3 +48,15 @@ cli-help-arguments = Arguments
 cli-help-commands = Commands
 cli-help-usage = Usage
 cli-help-default = default: { $value }
+
+cli-scope-from-marker = orvane: scope { $workspace }/{ $project } ({ $parts } from { $marker })
+cli-scope-no-directory = could not read the current directory; pass --workspace and --project explicitly
+cli-scope-no-name = could not derive project name from CWD ({ $directory }); pass --project explicitly
+cli-scope-stale-wrapper = the `orvane` wrapper at ~/.local/bin/orvane looks stale (it didn't pass ORVANE_HOST_CWD into the container). Without this, every project would land in `default/work` regardless of which host dir you ran from. Reinstall the checksum-verified wrapper from the latest GitHub Release as documented in README.md,{ "\u000A" }  (or run `orvane upgrade` if your existing wrapper is recent enough to know that command)
+
+cli-read-page-path = path: { $path }
+cli-read-page-expired = expired: true
+cli-read-page-blank-path = --path was passed empty; specify the wiki page path to read
+cli-checkpoints-none = no wiki checkpoints found
+cli-commit-committed = committed: { $commit }
+cli-commit-nothing-to-commit = nothing to commit

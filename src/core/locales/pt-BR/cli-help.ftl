@@ -20,6 +20,12 @@ cli-help-root-healthcheck-about = Consulta o endpoint leve que indica se o servi
 cli-help-root-healthcheck-url-help = Consulta esta URL base remota em vez do endereço local de escuta
 cli-help-root-healthcheck-timeout-ms-help = Tempo máximo de espera por `GET /healthz`, em milissegundos
 
+cli-help-root-read-page-about = Busca e exibe o corpo completo de uma página da wiki
+cli-help-root-read-page-path-help = Caminho exato na wiki (por exemplo, `notes/foo.md`)
+cli-help-root-read-page-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-read-page-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
+cli-help-root-read-page-json-help = Emite a página como JSON (inclui o frontmatter)
+
 cli-help-root-call-about = Chama uma ferramenta MCP do servidor configurado a partir do shell, ou lista as ferramentas e os esquemas dos seus argumentos quando nenhuma é indicada. Para agentes que não conseguem carregar MCP
 cli-help-root-call-tool-help = Nome da ferramenta MCP (por exemplo, `memory_query`). Omita-o para listar as ferramentas do servidor com os esquemas dos seus argumentos
 cli-help-root-call-arguments-help = Os argumentos da ferramenta como um objeto JSON (por exemplo, '{ "{" }"query":"wal mode"{ "}" }'). Uma chamada que não indica `workspace`, `project`, `project_id` nem `global` vale para o projeto atual, quando a ferramenta aceita um
@@ -73,6 +79,13 @@ cli-help-root-mcp-bridge-server-url-help = URL base de um orvane remoto ou endpo
 cli-help-root-mcp-bridge-no-session-id-help = Funciona como simples ponte de stdio para HTTP, sem enviar a identidade da sessão, para clientes MCP que não sejam Claude Code nem Muse Code. Sem esta opção, a ponte envia o id de sessão do `--agent` que a iniciou e se recusa a iniciar quando ele falta
 cli-help-root-mcp-bridge-agent-help = O agente que inicia esta ponte e, com isso, a única variável da qual o id de sessão é lido: `claude-code` (o padrão) lê `CLAUDE_CODE_SESSION_ID`, `muse` lê `MUSE_SESSION_ID`. A outra variável nunca é consultada; assim, não se envia um id herdado do terminal de outro agente
 cli-help-root-mcp-bridge-profile-help = Restringe as ferramentas MCP da ponte (`core` acrescenta `profile=core` à URL do servidor e aplica localmente a lista de 8 ferramentas; `full` mantém todas as 27)
+
+cli-help-root-commit-about = Adiciona e registra a árvore da wiki no git
+cli-help-root-commit-message-help = Mensagem do commit
+
+cli-help-root-checkpoints-about = Lista os checkpoints git recentes da wiki para recuperação
+cli-help-root-checkpoints-limit-help = Número máximo de checkpoints a listar
+cli-help-root-checkpoints-json-help = Emite os checkpoints como JSON em vez de linhas legíveis
 
 cli-help-root-server-about = Gerencia os perfis locais de servidores, que o `.orvane.toml` de um repositório escolhe com `server = "<name>"` para enviar a captura dos seus hooks, e os comandos de projeto executados nele, a outro servidor orvane
 cli-help-root-server-add-about = Registra um perfil de servidor ou substitui o que tem o mesmo nome

@@ -48,3 +48,15 @@ cli-help-arguments = Argumentos
 cli-help-commands = Comandos
 cli-help-usage = Uso
 cli-help-default = padrão: { $value }
+
+cli-scope-from-marker = orvane: escopo { $workspace }/{ $project } ({ $parts } de { $marker })
+cli-scope-no-directory = não foi possível ler o diretório atual; informe --workspace e --project explicitamente
+cli-scope-no-name = não foi possível derivar o nome do projeto do diretório atual ({ $directory }); informe --project explicitamente
+cli-scope-stale-wrapper = o wrapper `orvane` em ~/.local/bin/orvane parece desatualizado (não passou ORVANE_HOST_CWD para o contêiner). Sem isso, todo projeto iria parar em `default/work`, qualquer que fosse o diretório do host em que você o executou. Reinstale o wrapper com checksum verificado a partir da GitHub Release mais recente, como documentado em README.md,{ "\u000A" }  (ou execute `orvane upgrade` se o seu wrapper atual já conhecer esse comando)
+
+cli-read-page-path = caminho: { $path }
+cli-read-page-expired = expirada: true
+cli-read-page-blank-path = --path foi passado vazio; informe o caminho da página da wiki a ler
+cli-checkpoints-none = nenhum checkpoint da wiki encontrado
+cli-commit-committed = commit criado: { $commit }
+cli-commit-nothing-to-commit = nada para registrar

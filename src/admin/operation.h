@@ -1,0 +1,49 @@
+// The administration API: what operators do with a running server, by the command line or by programs
+// of their own. An operation is a function in its own file and a line in routes.cpp:
+//
+//   PageAnswer read_page(const PageQuery& query, const Context& context);
+//
+// It gets the query of a GET or the JSON body of any other request, and what it returns is the answer.
+// Commands use the same records.
+#pragma once
+
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+#include "auth/auth_state.h"
+#include "core/settings.h"
+#include "store/scope.h"
+#include "store/store.h"
+#include "wiki/wiki.h"
+
+namespace orvane::admin {
+
+// The same for all requests.
+struct Services {
+  Store& store;
+  Wiki& wiki;
+  const Config& config;
+  AuthState& auth;
+};
+
+struct Context : Services {
+  const http::Request& request;
+  const Caller& caller;
+};
+
+// The request can't be fulfilled. The answer is {"error": text}.
+class Refusal : public std::runtime_error {
+ public:
+  Refusal(int status, const std::string& text) : std::runtime_error(text), status_(status) {}
+  int status() const { return status_; }
+
+ private:
+  int status_;
+};
+
+// An existing project. Whoever gets here may see and change all of them.
+ResolvedScope find_project(const Context& context, std::string_view workspace,
+                           std::string_view project);
+
+}  // namespace orvane::admin

@@ -1,0 +1,31 @@
+// GET /admin/read-page
+#pragma once
+
+#include "admin/operation.h"
+
+namespace orvane::admin {
+
+struct PageQuery {
+  std::string workspace;
+  std::string project;
+  std::optional<std::string> path;
+
+  static const record::Table& table();
+};
+
+struct PageAnswer {
+  std::string path;
+  std::string workspace;
+  std::string project;
+  std::optional<std::string> title;  // as its frontmatter says
+  std::string body;
+  json::Value frontmatter;
+  std::optional<std::string> served_from;  // "db-fallback" when its file is missing
+  bool expired = false;
+
+  static const record::Table& table();
+};
+
+PageAnswer read_page(const PageQuery& query, const Context& context);
+
+}  // namespace orvane::admin

@@ -1,0 +1,142 @@
+#include "admin/routes.h"
+
+#include <fmt/format.h>
+#include <functional>
+#include <optional>
+
+#include "admin/checkpoints.h"
+#include "admin/commit.h"
+#include "admin/projects.h"
+#include "admin/read_page.h"
+#include "admin/status.h"
+#include "base/error.h"
+#include "base/log.h"
+#include "base/text.h"
+
+namespace orvane::admin {
+namespace {
+
+constexpr log::Target log_admin{"orvane_mcp::admin"};
+
+http::Response refuse(int status, std::string_view text) {
+  return http::Response::json({{"error", text}}, status);
+}
+
+// --- Who may -------------------------------------------------------------------------------------
+
+http::Layer for_operators(AuthState& auth) {
+  return [&auth](http::Request& request, const http::Handler& next) {
+    const Caller& caller = caller_of(request);
+    try {
+      if (const auto refusal = auth.refuses_as_operator(caller))
+        return refuse(caller.level == AuthLevel::user ? 403 : 401, *refusal);
+    } catch (const std::exception& error) {
+      log_admin.error("admin authorization could not determine whether users exist",
+                      {{"error", describe(error)}});
+      return refuse(500, "admin authorization unavailable: could not verify user configuration");
+    }
+    return next(request);
+  };
+}
+
+// --- Requests and answers ------------------------------------------------------------------------
+
+// Returns the answer to a request that does not fit the record.
+std::optional<http::Response> read_input(const http::Request& request, const record::Table& table,
+                                         void* input) {
+  const bool is_query = request.method == "GET" || request.method == "HEAD";
+  const auto misfit = [&](const record::Error& error) {
+    return is_query ? http::Response::text(
+                          fmt::format("Failed to deserialize query string: {}", error.what()), 400)
+                    : http::Response::text(
+                          fmt::format("Failed to deserialize the JSON body into the target type: "
+                                      "{}{}{}",
+                                      error.where(), error.where().empty() ? "" : ": ", error.what()),
+                          422);
+  };
+  try {
+    if (is_query) {
+      table.read(record::members_of_query(table, request.query), input, record::Source::texts);
+      return std::nullopt;
+    }
+    const std::string_view type = request.headers.find("content-type").value_or("");
+    if (!text::equal_ignoring_ascii_case(text::trim(type.substr(0, type.find(';'))),
+                                         "application/json"))
+      return http::Response::text("Expected request with `Content-Type: application/json`", 415);
+    table.read(json::parse(request.body, json::RepeatedKeys::refused), input, record::Source::json);
+    return std::nullopt;
+  } catch (const json::ParseError& error) {
+    return http::Response::text(
+        fmt::format("Failed to parse the request body as JSON: {}", error.what()), 400);
+  } catch (const record::Error& error) {
+    return misfit(error);
+  }
+}
+
+int status_of(const ScopeError& error) {
+  using enum ScopeError::Kind;
+  switch (error.kind()) {
+    case workspace_not_found:
+    case project_not_found:
+    case project_not_found_anywhere: return 404;
+    case forbidden: return 403;
+    default: return 400;
+  }
+}
+
+http::Response answer(const http::Request& request, const std::function<json::Value()>& run) {
+  try {
+    return http::Response::json(run());
+  } catch (const Refusal& refusal) {
+    return refuse(refusal.status(), refusal.what());
+  } catch (const ScopeError& error) {
+    return refuse(status_of(error), error.what());
+  } catch (const std::exception& error) {
+    log_admin.warn("administration request failed",
+                   {{"path", request.path}, {"error", describe(error)}});
+    return refuse(500, describe(error));
+  }
+}
+
+template <class Input, class Answer>
+http::Handler operation(const Services& services, Answer (*run)(const Input&, const Context&)) {
+  return [services, run](const http::Request& request) {
+    Input input;
+    if (auto refusal = read_input(request, Input::table(), &input)) return *std::move(refusal);
+    return answer(request, [&] {
+      return record::to_json(run(input, Context{services, request, caller_of(request)}));
+    });
+  };
+}
+// For those that need nothing.
+template <class Answer>
+http::Handler operation(const Services& services, Answer (*run)(const Context&)) {
+  return [services, run](const http::Request& request) {
+    return answer(request, [&] {
+      return record::to_json(run(Context{services, request, caller_of(request)}));
+    });
+  };
+}
+
+}  // namespace
+
+ResolvedScope find_project(const Context& context, std::string_view workspace,
+                           std::string_view project) {
+  return context.store.read([&](db::Connection& db) {
+    return scope::by_names(db, workspace, project, {.is_unrestricted = true}, Access::write);
+  });
+}
+
+http::Router routes(const Services& services) {
+  http::Router router;
+  router.get("/admin/status", operation(services, status));
+  router.get("/admin/projects", operation(services, list_projects));
+  router.get("/admin/read-page", operation(services, read_page));
+  router.get("/admin/checkpoints", operation(services, checkpoints));
+  router.post("/admin/commit", operation(services, commit));
+  router.wrap(for_operators(services.auth));
+  router.limit_body(32 * 1024 * 1024);
+  return router;
+}
+
+}  // namespace orvane::admin

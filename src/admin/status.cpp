@@ -1,0 +1,32 @@
+#include "admin/status.h"
+
+namespace orvane::admin {
+
+const record::Table& StatusAnswer::table() {
+  static const auto table = record::Table::of<StatusAnswer>("StatusResponse", {
+      record::required<&StatusAnswer::version>("version"),
+      record::required<&StatusAnswer::data_dir>("data_dir"),
+      record::required<&StatusAnswer::bind>("bind"),
+      record::required<&StatusAnswer::db_path>("db_path"),
+      record::required<&StatusAnswer::counts>("counts"),
+      record::required<&StatusAnswer::storage>("storage"),
+      record::required<&StatusAnswer::write_queue>("write_queue"),
+  });
+  return table;
+}
+
+StatusAnswer status(const Context& context) {
+  const Config& config = context.config;
+  StatusAnswer answer{.version = ORVANE_VERSION,
+                      .data_dir = config.data_dir.string(),
+                      .bind = config.bind,
+                      .db_path = context.store.path().string(),
+                      .write_queue = {context.store.write_queue(), Store::most_queued_writes}};
+  context.store.read([&](db::Connection& db) {
+    answer.counts = statistics::all_counts(db);
+    answer.storage = statistics::storage(db, config.data_dir);
+  });
+  return answer;
+}
+
+}  // namespace orvane::admin

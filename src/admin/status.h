@@ -1,0 +1,26 @@
+// GET /admin/status
+#pragma once
+
+#include <vector>
+
+#include "admin/operation.h"
+#include "store/statistics.h"
+
+namespace orvane::admin {
+
+struct StatusAnswer {
+  std::string version;
+  std::string data_dir;
+  std::string bind;
+  std::string db_path;
+  statistics::Counts counts;
+  statistics::Storage storage;
+  std::vector<std::uint64_t> write_queue;  // how many writes wait, and how many may
+
+  static const record::Table& table();
+};
+
+// What an operator looks at first.
+StatusAnswer status(const Context& context);
+
+}  // namespace orvane::admin

@@ -1,0 +1,66 @@
+#include "cli/command_scope.h"
+
+#include <cstdio>
+#include <fmt/format.h>
+#include <stdexcept>
+
+#include "base/terminal.h"
+#include "base/text.h"
+#include "core/project_names.h"
+
+namespace orvane::cli {
+namespace {
+
+void refuse_blank(const std::optional<std::string>& value, std::string_view option) {
+  if (!value || !text::is_blank(*value)) return;
+  throw std::runtime_error(fmt::format(
+      "{} was passed empty; provide a non-empty value, or omit an optional scope flag to use the "
+      "project this directory resolves to",
+      option));
+}
+
+}  // namespace
+
+ProjectNames command_scope(const Invocation& invocation,
+                           const std::optional<std::string>& workspace,
+                           const std::optional<std::string>& project) {
+  refuse_blank(workspace, "--workspace");
+  refuse_blank(project, "--project");
+  if (workspace && project) return {*workspace, *project};
+
+  const ProcessEnv& env = invocation.env;
+  const Localizer& localizer = invocation.localizer;
+  const auto directory = working_directory(env);
+  if (!directory) throw std::runtime_error(localizer.text("cli-scope-no-directory"));
+  const std::optional<marker::File> marker = marker_of_checkout(*directory, env);
+  // There our container starts, and somebody has to tell it from where it was called.
+  if (!project && !marker && *directory == "/work" && !env.path("ORVANE_HOST_CWD"))
+    throw std::runtime_error(localizer.text("cli-scope-stale-wrapper"));
+
+  ProjectNames names = project_of_checkout(*directory, env)
+                           .value_or(ProjectNames{std::string(project_names::default_workspace),
+                                                  directory->filename().string()});
+  if (workspace) names.workspace = *workspace;
+  if (project) names.project = *project;
+  if (names.project.empty()) {
+    throw std::runtime_error(
+        localizer.text("cli-scope-no-name", {{"directory", directory->string()}}));
+  }
+
+  const bool names_workspace =
+      !workspace && marker && !marker::quoted(*marker->text, "workspace").value_or("").empty();
+  const bool names_project = !project && marker;
+  if (names_workspace || names_project) {
+    const std::string line = localizer.text(
+        "cli-scope-from-marker", {{"workspace", names.workspace},
+                                  {"project", names.project},
+                                  {"parts", !names_project     ? "workspace"
+                                            : !names_workspace ? "project"
+                                                               : "workspace + project"},
+                                  {"marker", (marker->directory / ".orvane.toml").string()}});
+    fmt::print(stderr, "{}\n", terminal_safe_line(line));
+  }
+  return names;
+}
+
+}  // namespace orvane::cli

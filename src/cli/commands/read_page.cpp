@@ -1,0 +1,55 @@
+#include "cli/commands/read_page.h"
+
+#include <fmt/format.h>
+
+#include "admin/read_page.h"
+#include "base/terminal.h"
+#include "base/text.h"
+#include "cli/command_scope.h"
+#include "cli/server_client.h"
+
+namespace orvane::cli {
+namespace {
+
+struct ReadPageArgs {
+  std::string path;
+  std::optional<std::string> workspace;
+  std::optional<std::string> project;
+  bool json = false;
+};
+
+std::string text_of(const admin::PageAnswer& page, const Localizer& localizer) {
+  std::string text;
+  if (page.title) text += fmt::format("# {}\n", terminal_safe_line(*page.title));
+  text += localizer.text("cli-read-page-path", {{"path", terminal_safe_line(page.path)}}) + "\n";
+  if (page.expired) text += localizer.text("cli-read-page-expired") + "\n";
+  text += "\n" + terminal_safe_text(page.body);
+  return text.ends_with('\n') && !page.body.empty() ? text : text + "\n";
+}
+
+int run(const ReadPageArgs& args, Invocation& invocation) {
+  const Localizer& localizer = invocation.localizer;
+  const ProjectNames scope = command_scope(invocation, args.workspace, args.project);
+  if (text::is_blank(args.path)) throw std::runtime_error(localizer.text("cli-read-page-blank-path"));
+  ServerClient server(server_for_checkout(invocation), localizer);
+  const auto page = server.get_json<admin::PageAnswer>(
+      "/admin/read-page",
+      {{"workspace", scope.workspace}, {"project", scope.project}, {"path", args.path}});
+  write_stdout(args.json ? json::write_pretty(record::to_json(page)) + "\n"
+                         : text_of(page, localizer));
+  return 0;
+}
+
+}  // namespace
+
+Command read_page_command() {
+  return Command::of<ReadPageArgs>("read-page", run,
+                                   {
+                                       option<&ReadPageArgs::path>("path").required(),
+                                       option<&ReadPageArgs::workspace>("workspace"),
+                                       option<&ReadPageArgs::project>("project"),
+                                       flag<&ReadPageArgs::json>("json"),
+                                   });
+}
+
+}  // namespace orvane::cli

@@ -1,0 +1,199 @@
+#include "mcp/page_tools.h"
+
+#include <fmt/format.h>
+
+#include "base/text.h"
+#include "core/page_metadata.h"
+#include "core/page_path.h"
+#include "core/project_names.h"
+
+namespace orvane::mcp {
+namespace {
+
+constexpr std::string_view profile_directory = "profile/";
+
+std::string given(const std::optional<std::string>& value) {
+  return std::string(text::trim(value ? *value : std::string_view()));
+}
+
+// The shared scope that the arguments ask for; nothing when they mean a project.
+std::optional<scope::FullName> shared_scope(const ProjectArgs& args, const ToolContext& context,
+                                            std::string_view only_scope) {
+  const std::string name = given(args.scope);
+  if (name.empty()) return std::nullopt;
+  const bool is_known = only_scope.empty() ? name == "global" || name == "profile" : name == only_scope;
+  if (!is_known) {
+    throw Error(Error::invalid_params,
+                fmt::format("unknown scope '{}': {}", name,
+                            only_scope.empty()
+                                ? R"(the supported values are "global" and "profile")"
+                                : fmt::format("the only supported value is \"{}\"", only_scope)));
+  }
+  if (!given(args.workspace).empty() || !given(args.project).empty() ||
+      !given(args.project_id).empty()) {
+    throw Error(Error::invalid_params,
+                fmt::format("scope: \"{}\" cannot be combined with workspace/project{}", name,
+                            only_scope.empty() ? "/project_id" : ""));
+  }
+  if (name == "global") return scope::global();
+
+  switch (context.config.profile.shared_by(context.auth.distinguishes_operators())) {
+    case ProfileShare::global: return scope::global();
+    case ProfileShare::workspace:
+      return scope::profile_of_workspace(context.store.read([&](db::Connection& db) {
+        return projects::require(db, context.active.scope).workspace_name;
+      }));
+    case ProfileShare::user: return scope::own_profile(context.viewer);
+    default:
+      throw Error(Error::invalid_params,
+                  "the cross-project profile is off on this server: set [profile] enabled (and "
+                  "share) in the server config — see docs/cross-project-profile.md");
+  }
+}
+
+bool is_profile(const ProjectArgs& args) { return given(args.scope) == "profile"; }
+
+PageProject existing(db::Connection& db, const scope::FullName& name, const ProjectArgs& args,
+                     const ToolContext& context, Access access) {
+  auto found = scope::find(db, name, context.viewer, access);
+  if (!found)
+    throw ScopeError(ScopeError::Kind::project_not_found, name.project, name.workspace, "");
+  return {*std::move(found), is_profile(args)};
+}
+
+struct ProjectId {
+  std::string workspace;
+  Uuid project;
+};
+std::optional<ProjectId> project_id(const ProjectArgs& args) {
+  const std::string id = given(args.project_id);
+  if (id.empty()) return std::nullopt;
+  if (!given(args.project).empty())
+    throw Error(Error::invalid_params, "project and project_id are mutually exclusive");
+  const std::string workspace = given(args.workspace);
+  if (workspace.empty())
+    throw Error(Error::invalid_params, "workspace is required with project_id");
+  const auto uuid = Uuid::parse(id);
+  if (!uuid) throw Error(Error::invalid_params, "invalid project_id: invalid uuid: " + id);
+  return ProjectId{workspace, *uuid};
+}
+
+std::string id_or_no_page(const std::optional<Uuid>& page) { return page ? page->text() : "no page"; }
+
+}  // namespace
+
+std::string PageProject::path_of(std::string_view path) const {
+  const bool is_outside = is_profile && !path.starts_with(profile_directory);
+  const std::string full = fmt::format("{}{}", is_outside ? profile_directory : "", path);
+  if (const auto fault = page_path::form_fault(full))
+    throw Error(Error::invalid_params, "invalid path: " + *fault);
+  return full;
+}
+
+PageProject project_to_read(const ProjectArgs& args, const ToolContext& context) {
+  const auto shared = shared_scope(args, context, {});
+  const auto id = project_id(args);
+  return context.store.read([&](db::Connection& db) -> PageProject {
+    if (shared) return existing(db, *shared, args, context, Access::read);
+    if (id) return {scope::by_id(db, id->workspace, id->project, context.viewer, Access::read)};
+    return {scope::for_reading(db, {args.workspace, args.project}, context.viewer, context.active)};
+  });
+}
+
+PageProject project_to_write(const ProjectArgs& args, const ToolContext& context,
+                             const WriteOptions& options) {
+  const auto shared = shared_scope(args, context, options.only_scope);
+  const auto id = project_id(args);
+  const Viewer& viewer = context.viewer;
+  PageProject found = context.store.write("resolve_scope", [&](db::Connection& db) -> PageProject {
+    if (shared && options.creates)
+      return {scope::get_or_create(db, *shared, viewer), is_profile(args)};
+    if (shared) return existing(db, *shared, args, context, Access::write);
+    if (id) return {scope::by_id(db, id->workspace, id->project, viewer, Access::write)};
+    return {scope::for_writing(db, {args.workspace, args.project}, viewer, context.active,
+                               options.creates ? std::optional(context.store.new_projects())
+                                               : std::nullopt)};
+  });
+  if (found.scope.earlier_name) context.wiki.refresh_renamed_scope(found.scope.ids);
+  return found;
+}
+
+std::string own_slot(std::string path, std::string_view verb, const ToolContext& context) {
+  if (!context.config.slots.per_user || !context.auth.refuses_as_operator(context.caller))
+    return path;
+  auto own = page_path::for_writing(path, context.caller.actor.slot_namespace());
+  if (own) return *std::move(own);
+  throw Error(Error::invalid_request,
+              fmt::format("path '{}' belongs to another operator's slot namespace; {} your own slot "
+                          "instead",
+                          path, verb));
+}
+
+PageWrite page_from(const PageDraft& draft, Tier tier, std::string_view where) {
+  try {
+    return page_of(draft, tier, where);
+  } catch (const InvalidDraft& error) {
+    throw Error(Error::invalid_params, error.what());
+  } catch (const PageMetadataError& error) {
+    throw Error(Error::invalid_params, error.what());
+  }
+}
+
+void check_profile_fields(const PageWrite& page, const PageProject& project) {
+  try {
+    check_profile_only_fields(page.frontmatter.as_object(), page.path,
+                              project_names::is_reserved(project.scope.project));
+  } catch (const PageMetadataError& error) {
+    throw Error(Error::invalid_params, error.what());
+  }
+}
+
+Uuid write(PageWrite page, const std::optional<pages::Seen>& seen, const ToolContext& context) {
+  const std::string path = page.path;
+  const auto outcome = context.wiki.write_all({{std::move(page), seen}}, context.caller);
+  if (const auto* conflict = std::get_if<pages::Conflict>(&outcome))
+    throw precondition_failed(path, *seen, conflict->latest);
+  return std::get<std::vector<Uuid>>(outcome).front();
+}
+
+json::Value checkpoint(const std::string& message, const ToolContext& context) {
+  const auto commit = context.wiki.history().checkpoint(message);
+  return commit ? json::Value(*commit) : json::Value();
+}
+
+json::Value id_or_null(const std::optional<Uuid>& page) {
+  return page ? json::Value(page->text()) : json::Value();
+}
+
+std::optional<pages::Seen> seen_page(const std::optional<std::string>& expected_page_id,
+                                     bool create_only) {
+  if (!expected_page_id) return create_only ? std::optional(pages::Seen{}) : std::nullopt;
+  const std::string_view id = text::trim(*expected_page_id);
+  if (id.empty()) {
+    throw Error(Error::invalid_params,
+                "expected_page_id is blank; pass the page_id you read, or omit it to change the "
+                "page unconditionally");
+  }
+  if (create_only)
+    throw Error(Error::invalid_params, "expected_page_id and create_only cannot be combined");
+  const auto page = Uuid::parse(id);
+  if (!page) {
+    throw Error(Error::invalid_params,
+                fmt::format("expected_page_id {} is not a page id", text::quoted(id)));
+  }
+  return pages::Seen{page};
+}
+
+Error precondition_failed(std::string_view path, const pages::Seen& seen,
+                          const std::optional<Uuid>& latest) {
+  return Error(Error::invalid_request,
+               fmt::format("precondition failed for {}: expected {}, latest is {}; nothing was "
+                           "changed",
+                           path, id_or_no_page(seen.latest), id_or_no_page(latest)),
+               {{"reason", "precondition_failed"},
+                {"path", path},
+                {"expected_page_id", id_or_null(seen.latest)},
+                {"current_page_id", id_or_null(latest)}});
+}
+
+}  // namespace orvane::mcp

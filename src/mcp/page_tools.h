@@ -1,0 +1,69 @@
+// What the tools for pages have in common.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "mcp/error.h"
+#include "mcp/tool_context.h"
+#include "wiki/page_draft.h"
+
+namespace orvane::mcp {
+
+// --- Where a page is -----------------------------------------------------------------------------
+
+// The arguments by which a project is named. Blank ones count as not given.
+struct ProjectArgs {
+  std::optional<std::string> workspace{};
+  std::optional<std::string> project{};
+  std::optional<std::string> project_id{};
+  std::optional<std::string> scope{};  // "global" or "profile", in place of the others
+};
+
+struct PageProject {
+  ResolvedScope scope;
+  bool is_profile = false;
+
+  // Where the page lies that a caller calls `path`: in a profile, below "profile/".
+  std::string path_of(std::string_view path) const;
+};
+
+PageProject project_to_read(const ProjectArgs& args, const ToolContext& context);
+
+// `only_scope` is for tools that know no other value of that argument.
+struct WriteOptions {
+  bool creates = false;  // a workspace and a project that are missing
+  std::string_view only_scope{};
+};
+PageProject project_to_write(const ProjectArgs& args, const ToolContext& context,
+                             const WriteOptions& options = {});
+
+// Where people have slots of their own, a shared one means theirs. `verb` is what the call does.
+std::string own_slot(std::string path, std::string_view verb, const ToolContext& context);
+
+// --- What becomes of it --------------------------------------------------------------------------
+
+// `page_of` and the rule on fields of the profile, refused in the way of tools.
+PageWrite page_from(const PageDraft& draft, Tier tier, std::string_view where = {});
+void check_profile_fields(const PageWrite& page, const PageProject& project);
+
+// Returns the new version. Fails when the page is not what its writer saw.
+Uuid write(PageWrite page, const std::optional<pages::Seen>& seen, const ToolContext& context);
+
+// Commits the changes, and returns the commit's id or null.
+json::Value checkpoint(const std::string& message, const ToolContext& context);
+
+// --- What the caller saw there -------------------------------------------------------------------
+
+// By the arguments `expected_page_id` and `create_only`. Nothing when neither is given.
+std::optional<pages::Seen> seen_page(const std::optional<std::string>& expected_page_id,
+                                     bool create_only = false);
+
+json::Value id_or_null(const std::optional<Uuid>& page);
+
+// Somebody else changed the page since.
+Error precondition_failed(std::string_view path, const pages::Seen& seen,
+                          const std::optional<Uuid>& latest);
+
+}  // namespace orvane::mcp

@@ -1,0 +1,95 @@
+#include <fmt/format.h>
+
+#include "base/text.h"
+#include "core/page_metadata.h"
+#include "core/page_patch.h"
+#include "mcp/page_tools.h"
+#include "mcp/tools.h"
+#include "wiki/page_reading.h"
+
+namespace orvane::mcp {
+namespace {
+
+struct PatchPageArgs {
+  std::string path;
+  std::string expected_page_id;
+  std::vector<page_patch::Edit> edits;
+  std::optional<std::string> project;
+  std::optional<std::string> workspace;
+  std::optional<std::string> scope;
+
+  static const record::Table& table() {
+    static const auto table = record::Table::of<PatchPageArgs>("PatchPageArgs", {
+        record::required<&PatchPageArgs::path>("path").says("Existing page path to patch."),
+        record::required<&PatchPageArgs::expected_page_id>("expected_page_id").says(
+            "Required latest page version from `memory_read_page`. The entire batch\n"
+            "fails if another writer changed or deleted the page."),
+        record::required<&PatchPageArgs::edits>("edits").says(
+            "Anchored edits, all resolved against the same captured base body."),
+        record::optional<&PatchPageArgs::project>("project").says(
+            "Project containing the existing page. Session-aware clients may omit it\n"
+            "for the current project. Static MCP clients must pass it together with\n"
+            "`workspace` for every project-scoped call; partial explicit scope fails\n"
+            "closed."),
+        record::optional<&PatchPageArgs::workspace>("workspace").says(
+            "Workspace containing the existing page, together with `project`.\n"
+            "Session-aware clients may omit both for the current project; static MCP\n"
+            "clients must pass both."),
+        record::optional<&PatchPageArgs::scope>("scope").says(
+            "Set to `\"global\"` to patch a page in the reserved cross-project global\n"
+            "scope, as `memory_read_page` and `memory_write_page` do. Cannot be\n"
+            "combined with `workspace` or `project`."),
+    });
+    return table;
+  }
+};
+
+std::string patched(std::string_view path, std::string_view body,
+                    const std::vector<page_patch::Edit>& edits) {
+  try {
+    return page_patch::apply_edits(body, edits);
+  } catch (const page_patch::Error& error) {
+    throw Error(Error::invalid_params,
+                fmt::format("cannot patch {}: {}; nothing was changed", path, error.what()),
+                {{"reason", error.reason()},
+                 {"path", path},
+                 {"anchor", error.heading() ? json::Value(*error.heading()) : nullptr}});
+  }
+}
+
+json::Value patch_page(const PatchPageArgs& args, ToolContext& context) {
+  const auto expected = Uuid::parse(text::trim(args.expected_page_id));
+  if (!expected) {
+    throw Error(Error::invalid_params,
+                "invalid expected_page_id: malformed record in store: invalid uuid: " +
+                    args.expected_page_id);
+  }
+  const PageProject project = project_to_write({args.workspace, args.project, {}, args.scope},
+                                               context, {.only_scope = "global"});
+  const std::string path = own_slot(project.path_of(args.path), "write", context);
+  const auto page = wiki::read_page(context.wiki, {project.scope.ids, path});
+  const pages::Seen seen{expected};
+  if (!page || page->version != expected)
+    throw precondition_failed(path, seen, page ? page->version : std::nullopt);
+
+  const PageMetadata metadata = PageMetadata::read(path, page->frontmatter);
+  const Uuid version = write({.scope = project.scope.ids,
+                              .path = path,
+                              .body = patched(path, page->body, args.edits),
+                              .frontmatter = page->frontmatter,
+                              .tier = metadata.tier,
+                              .pinned = metadata.pinned},
+                             seen, context);
+  return {{"page_id", version.text()},
+          {"path", path},
+          {"checkpoint", checkpoint("memory_patch_page: " + path, context)}};
+}
+
+}  // namespace
+
+Tool memory_patch_page() {
+  return Tool::of<PatchPageArgs>("memory_patch_page", "Patch memory page", {.destroys = true},
+                                 patch_page);
+}
+
+}  // namespace orvane::mcp

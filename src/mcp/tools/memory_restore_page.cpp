@@ -1,0 +1,78 @@
+#include <algorithm>
+#include <fmt/format.h>
+
+#include "base/error.h"
+#include "base/text.h"
+#include "mcp/page_tools.h"
+#include "mcp/tools.h"
+#include "wiki/page_files.h"
+
+namespace orvane::mcp {
+namespace {
+
+struct RestorePageArgs {
+  std::string path;
+  std::optional<std::string> rev;
+  std::optional<std::uint64_t> limit;
+  std::optional<std::string> project;
+  std::optional<std::string> workspace;
+
+  static const record::Table& table() {
+    static const auto table = record::Table::of<RestorePageArgs>("RestorePageArgs", {
+        record::required<&RestorePageArgs::path>("path").says(
+            "Exact wiki path to restore or inspect (e.g. `notes/foo.md`)."),
+        record::optional<&RestorePageArgs::rev>("rev").says(
+            "Checkpoint commit to restore from, as listed by a call without `rev`\n"
+            "(the newest one is the change being undone). Omit it to\n"
+            "list the checkpoints that changed this page."),
+        record::optional<&RestorePageArgs::limit>("limit").count().says(
+            "Maximum checkpoints to list when `rev` is omitted (default 20, max 100)."),
+        record::optional<&RestorePageArgs::project>("project").says(
+            "Project of the page. Static MCP clients must pass it together with\n"
+            "`workspace` on every project-scoped call."),
+        record::optional<&RestorePageArgs::workspace>("workspace").says(
+            "Workspace of the page, together with `project`."),
+    });
+    return table;
+  }
+};
+
+json::Value checkpoints_of(const WikiFile& page, std::size_t limit, ToolContext& context) {
+  json::Array checkpoints;
+  for (const auto& entry : context.wiki.history().log(limit, wiki::file_of(page)))
+    checkpoints.push_back(
+        {{"rev", entry.commit}, {"summary", entry.summary}, {"time", entry.time}});
+  return {{"path", page.path}, {"checkpoints", std::move(checkpoints)}};
+}
+
+json::Value restore_page(const RestorePageArgs& args, ToolContext& context) {
+  if (const auto refusal = context.auth.refuses_as_operator(context.caller))
+    throw Error(Error::invalid_request, std::string(*refusal));
+  const PageProject project = project_to_write({args.workspace, args.project}, context);
+  const WikiFile page{project.scope.ids, project.path_of(args.path)};
+  const std::string revision(text::trim(args.rev ? *args.rev : std::string_view()));
+  if (revision.empty())
+    return checkpoints_of(page, std::clamp<std::uint64_t>(args.limit.value_or(20), 1, 100), context);
+
+  ParsedPage state;
+  try {
+    state = context.wiki.read_commit(revision, page);
+  } catch (const std::exception& error) {
+    throw Error(Error::invalid_params,
+                fmt::format("cannot read {} at {}: {}", page.path, revision, describe(error)));
+  }
+  const Uuid restored = context.wiki.restore(page, state, context.caller);
+  return {{"page_id", restored.text()},
+          {"path", page.path},
+          {"checkpoint", checkpoint("memory_restore_page: " + page.path, context)},
+          {"restored_from", revision}};
+}
+
+}  // namespace
+
+Tool memory_restore_page() {
+  return Tool::of<RestorePageArgs>("memory_restore_page", "Restore memory page",
+                                   {.destroys = true, .repeats_harmlessly = true}, restore_page);
+}
+
+}  // namespace orvane::mcp
