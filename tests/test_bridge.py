@@ -83,7 +83,7 @@ class BridgeTest(harness.TestCase):
         self.assertEqual(bridge.close(), (0, ""))
 
         core = Bridge(self, "--no-session-id", "--server-url", server.url, "--tool-profile", "core")
-        self.assertEqual(core.ask("tools/list", {})["tools"], [])
+        self.assertNotIn("memory_status", [tool["name"] for tool in core.ask("tools/list", {})["tools"]])
         self.assertEqual(core.ask("tools/call", STATUS)["message"],
                          "tool 'memory_status' is not enabled in MCP tool profile 'core'")
 

@@ -15,6 +15,7 @@ struct CheckoutTest : testing::Test {
 
   void write(const std::string& file, std::string_view text) { files::replace(home / file, text); }
   std::string project_of(const std::string& place, ProcessEnv env) const {
+    std::filesystem::create_directories(home / place);
     const auto names = project_of_checkout(home / place, env);
     return names ? fmt::format("{}/{}", names->workspace, names->project) : "none";
   }

@@ -39,7 +39,7 @@ TEST(MatchSnippetTest, ShowsWhereMostOfTheWordsStand) {
   EXPECT_EQ(
       snippet(text, {"token", "cache", "fails"}),
       "…of it. Now the [token] - [cache] [fails] now and then now and then now and then now and "
-      "then now and…");
+      "then now and then now and…");
 }
 
 TEST(MatchSnippetTest, BecomesHtml) {

@@ -32,7 +32,7 @@ TEST_F(RecallToolsTest, QueriesAnswerWithPages) {
   const json::Value& hit = answer.at("hits").at(0);
   EXPECT_EQ(json::write(answer),
             fmt::format(R"({{"hits":[{{"id":"{}","path":"notes/cache.md","title":"Title",)"
-                        R"("snippet":"The <<mark>cache</mark>> holds tokens","rank":{},)"
+                        R"("snippet":"The &lt;<mark>cache</mark>&gt; holds tokens","rank":{},)"
                         R"("trust_class":"model_generated"}}]}})",
                         id.text(), json::number_text(hit.at("rank").as_double())));
 
@@ -173,7 +173,7 @@ TEST_F(RecallToolsTest, WhatAgentsDoWithResultsIsNoted) {
   request.attach(Caller{.actor = {.user = "anna", .session_id = "s1"}});
   {
     // Its end waits for the notes.
-    Server asked({store, config, auth, active_projects}, ToolProfile::full);
+    Server asked({store, wiki, config, auth, active_projects}, ToolProfile::full);
     call(asked, "memory_query", {{"query", "Token cache"}, {"tag", "none"}}, &request);
     call(asked, "memory_query", {{"query", "Token cache"}, {"explain", true}}, &request);
     call(asked, "memory_feedback", {{"path", "notes/a.md"}, {"signal", "helpful"}}, &request);

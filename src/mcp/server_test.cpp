@@ -104,7 +104,8 @@ TEST_F(McpServerTest, ShowsOnlyTheToolsOfTheProfile) {
   EXPECT_THAT(ask(list, &request), HasSubstr("memory_status"));
   for (const char* query : {"profile=core", "profile=full&profile=core"}) {
     request.query = query;
-    EXPECT_EQ(ask(list, &request), R"({"jsonrpc":"2.0","id":1,"result":{"tools":[]}})");
+    EXPECT_THAT(ask(list, &request), HasSubstr(R"("name":"memory_query")"));
+    EXPECT_THAT(ask(list, &request), testing::Not(HasSubstr(R"("name":"memory_status")")));
     EXPECT_THAT(ask(call, &request),
                 HasSubstr("tool 'memory_status' is not enabled in MCP tool profile 'core'"));
   }

@@ -43,7 +43,7 @@ struct LintSummary {
 };
 
 struct ProjectSnapshot {
-  statistics::ProjectCounts counts;
+  statistics::Counts counts;
   ProjectActivity activity_7d;
   ProjectActivity activity_30d;
   std::optional<std::string> last_observation_at;
