@@ -6,6 +6,7 @@
 #include "core/page_metadata.h"
 #include "core/page_path.h"
 #include "core/project_names.h"
+#include "mcp/profile_scope.h"
 
 namespace orvane::mcp {
 namespace {
@@ -21,7 +22,8 @@ std::optional<scope::FullName> shared_scope(const ProjectArgs& args, const ToolC
                                             std::string_view only_scope) {
   const std::string name = given(args.scope);
   if (name.empty()) return std::nullopt;
-  const bool is_known = only_scope.empty() ? name == "global" || name == "profile" : name == only_scope;
+  const bool is_known =
+      only_scope.empty() ? name == "global" || name == "profile" : name == only_scope;
   if (!is_known) {
     throw Error(Error::invalid_params,
                 fmt::format("unknown scope '{}': {}", name,
@@ -37,21 +39,19 @@ std::optional<scope::FullName> shared_scope(const ProjectArgs& args, const ToolC
   }
   if (name == "global") return scope::global();
 
-  switch (context.config.profile.shared_by(context.auth.distinguishes_operators())) {
-    case ProfileShare::global: return scope::global();
-    case ProfileShare::workspace:
-      return scope::profile_of_workspace(context.store.read([&](db::Connection& db) {
-        return projects::require(db, context.active.scope).workspace_name;
-      }));
-    case ProfileShare::user: return scope::own_profile(context.viewer);
-    default:
-      throw Error(Error::invalid_params,
-                  "the cross-project profile is off on this server: set [profile] enabled (and "
-                  "share) in the server config — see docs/cross-project-profile.md");
-  }
+  const auto profile = context.store.read([&](db::Connection& db) {
+    return profile_scope(db, context.config.profile, context.viewer,
+                         projects::require(db, context.active.scope).workspace_name);
+  });
+  if (profile) return profile;
+  throw Error(Error::invalid_params,
+              "the cross-project profile is off on this server: set [profile] enabled (and share) "
+              "in the server config — see docs/cross-project-profile.md");
 }
 
-bool is_profile(const ProjectArgs& args) { return given(args.scope) == "profile"; }
+bool is_profile(const ProjectArgs& args) {
+  return given(args.scope) == "profile";
+}
 
 PageProject existing(db::Connection& db, const scope::FullName& name, const ProjectArgs& args,
                      const ToolContext& context, Access access) {
@@ -78,7 +78,9 @@ std::optional<ProjectId> project_id(const ProjectArgs& args) {
   return ProjectId{workspace, *uuid};
 }
 
-std::string id_or_no_page(const std::optional<Uuid>& page) { return page ? page->text() : "no page"; }
+std::string id_or_no_page(const std::optional<Uuid>& page) {
+  return page ? page->text() : "no page";
+}
 
 }  // namespace
 
@@ -110,9 +112,9 @@ PageProject project_to_write(const ProjectArgs& args, const ToolContext& context
       return {scope::get_or_create(db, *shared, viewer), is_profile(args)};
     if (shared) return existing(db, *shared, args, context, Access::write);
     if (id) return {scope::by_id(db, id->workspace, id->project, viewer, Access::write)};
-    return {scope::for_writing(db, {args.workspace, args.project}, viewer, context.active,
-                               options.creates ? std::optional(context.store.new_projects())
-                                               : std::nullopt)};
+    return {scope::for_writing(
+        db, {args.workspace, args.project}, viewer, context.active,
+        options.creates ? std::optional(context.store.new_projects()) : std::nullopt)};
   });
   if (found.scope.earlier_name) context.wiki.refresh_renamed_scope(found.scope.ids);
   return found;
@@ -123,10 +125,11 @@ std::string own_slot(std::string path, std::string_view verb, const ToolContext&
     return path;
   auto own = page_path::for_writing(path, context.caller.actor.slot_namespace());
   if (own) return *std::move(own);
-  throw Error(Error::invalid_request,
-              fmt::format("path '{}' belongs to another operator's slot namespace; {} your own slot "
-                          "instead",
-                          path, verb));
+  throw Error(
+      Error::invalid_request,
+      fmt::format("path '{}' belongs to another operator's slot namespace; {} your own slot "
+                  "instead",
+                  path, verb));
 }
 
 PageWrite page_from(const PageDraft& draft, Tier tier, std::string_view where) {

@@ -9,7 +9,7 @@
 
 namespace orvane::mcp {
 
-// As the configuration and the accounts say. Nothing while profiles are off, and for a viewer
+// As the configuration and the accounts say. Nothing while profiles are off. Refused for a viewer
 // without an account where each person has a profile of their own.
 std::optional<scope::FullName> profile_scope(db::Connection& db, const ProfileSettings& settings,
                                              const Viewer& viewer, const std::string& workspace);

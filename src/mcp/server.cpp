@@ -151,7 +151,7 @@ std::string Server::Request::client(const Caller& caller) const {
 
 Server::Server(const Services& services, ToolProfile widest)
     : services_(services), widest_(widest), tools_(all_tools()), calls_(services.store),
-      notes_(services.store, services.config.retrieval), readings_(services.store) {}
+      notes_(services.store, services.config.retrieval) {}
 
 Reply Server::receive(const json::Value& message, Peer& peer, const std::stop_token& gone,
                       const http::Request* http) {
@@ -263,7 +263,6 @@ ToolContext Server::context_of(const Request& request) {
           key,
           viewer_of(caller, tells_people_apart),
           services_.active_projects.of(key),
-          readings_,
           request.stop,
           notes_};
 }

@@ -42,7 +42,6 @@ class Server {
   const std::vector<Tool> tools_;
   CallCounter calls_;
   RecallNotes notes_;
-  ReadingNotes readings_;
 };
 
 // Whether `initialize` can agree on the version.

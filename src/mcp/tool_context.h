@@ -16,7 +16,6 @@
 #include "core/settings.h"
 #include "mcp/recall_notes.h"
 #include "store/page_search.h"
-#include "mcp/reading_notes.h"
 #include "store/scope.h"
 #include "store/store.h"
 #include "wiki/wiki.h"
@@ -37,7 +36,6 @@ struct ToolContext : Services {
   CallerKey key;         // with the agent's session as far as anybody tells it
   Viewer viewer;         // whose rights count
   ActiveProject active;  // what the caller calls the current project
-  ReadingNotes& readings;
   std::stop_token stop;  // fires when nobody waits for the answer any more
   RecallNotes& notes;
 

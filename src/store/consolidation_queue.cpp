@@ -17,4 +17,11 @@ void add(db::Connection& db, const Uuid& ended_session, Micros now) {
       ended_session, now);
 }
 
+void settle(db::Connection& db, const Uuid& session, Micros now) {
+  db.run("UPDATE session_consolidation_jobs"
+         " SET state = 'completed', completed_at = ?2, claim_id = NULL, last_error = NULL"
+         " WHERE session_id = ?1 AND state IN ('failed', 'pending', 'superseded')",
+         session, now);
+}
+
 }  // namespace orvane::consolidation_queue

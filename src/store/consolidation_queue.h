@@ -10,4 +10,7 @@ namespace orvane::consolidation_queue {
 // earlier end of it gives way.
 void add(db::Connection& db, const Uuid& ended_session, Micros now);
 
+// Somebody else has written the session's page.
+void settle(db::Connection& db, const Uuid& session, Micros now);
+
 }  // namespace orvane::consolidation_queue

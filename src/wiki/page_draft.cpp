@@ -21,7 +21,8 @@ PageWrite page_of(const PageDraft& draft, Tier tier, std::string_view where) {
 
   json::Object frontmatter = frontmatter_of(draft);
   if (!draft.tags.empty()) frontmatter["tags"] = record::to_json(draft.tags);
-  if (const std::string_view expiry = text::trim(draft.expires_at ? *draft.expires_at : std::string_view());
+  if (const std::string_view expiry =
+          text::trim(draft.expires_at ? *draft.expires_at : std::string_view());
       !expiry.empty()) {
     if (!parse_expiry(expiry)) {
       throw InvalidDraft(

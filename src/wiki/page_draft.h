@@ -31,7 +31,8 @@ class InvalidDraft : public std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
-// All of the page but its project. `where` stands before the names of fields in messages: "pages[2]."
+// All of the page but its project. `where` stands before the names of fields in messages:
+// "pages[2]."
 PageWrite page_of(const PageDraft& draft, Tier tier, std::string_view where = {});
 
 }  // namespace orvane

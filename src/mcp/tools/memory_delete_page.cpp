@@ -19,20 +19,20 @@ struct DeletePageArgs {
             "Project to delete from. Session-aware clients may omit it for the current\n"
             "project. Static MCP clients must pass it together with `workspace` for\n"
             "every project-scoped call."),
-        record::optional<&DeletePageArgs::workspace>("workspace").says(
-            "Workspace to delete from together with `project`. Session-aware clients\n"
-            "may omit both for the current project; static MCP clients must pass both.\n"
-            "Missing explicit sibling scope fails closed instead of falling back."),
+        record::optional<&DeletePageArgs::workspace>("workspace")
+            .says("Workspace to delete from together with `project`. Session-aware clients\n"
+                  "may omit both for the current project; static MCP clients must pass both.\n"
+                  "Missing explicit sibling scope fails closed instead of falling back."),
         record::optional<&DeletePageArgs::scope>("scope").says(
             "Set to `\"profile\"` to delete an entry of your cross-project profile\n"
             "(`path` is taken under `profile/`). Cannot be combined with\n"
             "`workspace`/`project`."),
-        record::optional<&DeletePageArgs::expected_page_id>("expected_page_id").says(
-            "Delete only if this is still the page's latest version id (the\n"
-            "`page_id` that `memory_read_page` returned). If the page changed or is\n"
-            "already gone, nothing is deleted and the call fails with\n"
-            "`reason: \"precondition_failed\"` and the current id. Omit for a normal\n"
-            "delete."),
+        record::optional<&DeletePageArgs::expected_page_id>("expected_page_id")
+            .says("Delete only if this is still the page's latest version id (the\n"
+                  "`page_id` that `memory_read_page` returned). If the page changed or is\n"
+                  "already gone, nothing is deleted and the call fails with\n"
+                  "`reason: \"precondition_failed\"` and the current id. Omit for a normal\n"
+                  "delete."),
     });
     return table;
   }

@@ -3,7 +3,9 @@
 #include "base/text.h"
 #include "core/page_metadata.h"
 #include "core/page_patch.h"
+#include "core/page_path.h"
 #include "mcp/page_tools.h"
+#include "mcp/session_page.h"
 #include "mcp/tools.h"
 #include "wiki/page_reading.h"
 
@@ -21,9 +23,9 @@ struct PatchPageArgs {
   static const record::Table& table() {
     static const auto table = record::Table::of<PatchPageArgs>("PatchPageArgs", {
         record::required<&PatchPageArgs::path>("path").says("Existing page path to patch."),
-        record::required<&PatchPageArgs::expected_page_id>("expected_page_id").says(
-            "Required latest page version from `memory_read_page`. The entire batch\n"
-            "fails if another writer changed or deleted the page."),
+        record::required<&PatchPageArgs::expected_page_id>("expected_page_id")
+            .says("Required latest page version from `memory_read_page`. The entire batch\n"
+                  "fails if another writer changed or deleted the page."),
         record::required<&PatchPageArgs::edits>("edits").says(
             "Anchored edits, all resolved against the same captured base body."),
         record::optional<&PatchPageArgs::project>("project").says(
@@ -31,10 +33,10 @@ struct PatchPageArgs {
             "for the current project. Static MCP clients must pass it together with\n"
             "`workspace` for every project-scoped call; partial explicit scope fails\n"
             "closed."),
-        record::optional<&PatchPageArgs::workspace>("workspace").says(
-            "Workspace containing the existing page, together with `project`.\n"
-            "Session-aware clients may omit both for the current project; static MCP\n"
-            "clients must pass both."),
+        record::optional<&PatchPageArgs::workspace>("workspace")
+            .says("Workspace containing the existing page, together with `project`.\n"
+                  "Session-aware clients may omit both for the current project; static MCP\n"
+                  "clients must pass both."),
         record::optional<&PatchPageArgs::scope>("scope").says(
             "Set to `\"global\"` to patch a page in the reserved cross-project global\n"
             "scope, as `memory_read_page` and `memory_write_page` do. Cannot be\n"
@@ -67,12 +69,17 @@ json::Value patch_page(const PatchPageArgs& args, ToolContext& context) {
   const PageProject project = project_to_write({args.workspace, args.project, {}, args.scope},
                                                context, {.only_scope = "global"});
   const std::string path = own_slot(project.path_of(args.path), "write", context);
-  const auto page = wiki::read_page(context.wiki, {project.scope.ids, path});
+  auto page = wiki::read_page(context.wiki, {project.scope.ids, path});
   const pages::Seen seen{expected};
   if (!page || page->version != expected)
     throw precondition_failed(path, seen, page ? page->version : std::nullopt);
 
   const PageMetadata metadata = PageMetadata::read(path, page->frontmatter);
+  if (const auto id = page_path::session_of(path)) {
+    const auto session =
+        context.store.read([&](db::Connection& db) { return sessions::find(db, *id); });
+    if (session && page->frontmatter.is_object()) stamp(page->frontmatter, *session);
+  }
   const Uuid version = write({.scope = project.scope.ids,
                               .path = path,
                               .body = patched(path, page->body, args.edits),

@@ -196,7 +196,8 @@ class Query {
     try {
       const auto name =
           profile_scope(db, context_.config.profile, context_.viewer, project_->workspace);
-      if (name) search_shared(db, *name, "profile");
+      const bool is_searched = name && name->project == project_names::global;
+      if (name && !is_searched) search_shared(db, *name, "profile");
     } catch (const ScopeError& error) {
       log_server.warn("could not resolve the profile scope; skipping its hits",
                       {{"error", describe(error)}});

@@ -30,8 +30,8 @@ struct RestorePageArgs {
         record::optional<&RestorePageArgs::project>("project").says(
             "Project of the page. Static MCP clients must pass it together with\n"
             "`workspace` on every project-scoped call."),
-        record::optional<&RestorePageArgs::workspace>("workspace").says(
-            "Workspace of the page, together with `project`."),
+        record::optional<&RestorePageArgs::workspace>("workspace")
+            .says("Workspace of the page, together with `project`."),
     });
     return table;
   }
@@ -52,7 +52,8 @@ json::Value restore_page(const RestorePageArgs& args, ToolContext& context) {
   const WikiFile page{project.scope.ids, project.path_of(args.path)};
   const std::string revision(text::trim(args.rev ? *args.rev : std::string_view()));
   if (revision.empty())
-    return checkpoints_of(page, std::clamp<std::uint64_t>(args.limit.value_or(20), 1, 100), context);
+    return checkpoints_of(page, std::clamp<std::uint64_t>(args.limit.value_or(20), 1, 100),
+                          context);
 
   ParsedPage state;
   try {

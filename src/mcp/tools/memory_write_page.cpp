@@ -1,4 +1,7 @@
+#include "base/text.h"
+#include "core/page_path.h"
 #include "mcp/page_tools.h"
+#include "mcp/session_page.h"
 #include "mcp/tools.h"
 
 namespace orvane::mcp {
@@ -10,6 +13,7 @@ struct WritePageArgs : PageDraft {
   std::optional<std::string> project_id;
   std::optional<std::string> workspace;
   std::optional<std::string> scope;
+  std::optional<std::string> session_id;
   std::optional<std::string> expected_page_id;
   bool create_only = false;
 
@@ -37,43 +41,65 @@ struct WritePageArgs : PageDraft {
             "project; static MCP clients must pass it together with `workspace` for\n"
             "every project-scoped call. Omit it with `scope: \"global\"`. A name that\n"
             "does not exist yet is created."),
-        record::optional<&WritePageArgs::project_id>("project_id").says(
-            "Stable id of an existing project. Requires `workspace`, is mutually\n"
-            "exclusive with `project` and `scope`, and never creates a project."),
-        record::optional<&WritePageArgs::workspace>("workspace").says(
-            "Workspace to write into. Only honoured together with an explicit\n"
-            "`project`; created if it doesn't exist. Session-aware clients may omit\n"
-            "both for the current project; static MCP clients must pass both. Omit\n"
-            "both when `scope: \"global\"`."),
+        record::optional<&WritePageArgs::project_id>("project_id")
+            .says("Stable id of an existing project. Requires `workspace`, is mutually\n"
+                  "exclusive with `project` and `scope`, and never creates a project."),
+        record::optional<&WritePageArgs::workspace>("workspace")
+            .says("Workspace to write into. Only honoured together with an explicit\n"
+                  "`project`; created if it doesn't exist. Session-aware clients may omit\n"
+                  "both for the current project; static MCP clients must pass both. Omit\n"
+                  "both when `scope: \"global\"`."),
         record::optional<&WritePageArgs::scope>("scope").says(
             "Set to `\"profile\"` to add a standing preference to the cross-project\n"
             "profile (the path is placed under `profile/`; every project receives\n"
             "it as a default), or to `\"global\"` to write the reserved `_global`\n"
             "preferences scope directly. Both are unioned into default `memory_query`\n"
             "reads. Cannot be combined with `workspace`/`project`."),
-        record::optional<&WritePageArgs::expires_at>("expires_at").says(
-            "Optional TTL: RFC3339 instant (`2026-09-01T12:00:00Z`) or bare\n"
-            "date (`2026-09-01` = end of that day, UTC). After this instant\n"
-            "the page is hidden from search/recent/briefing and hard-deleted\n"
-            "by the next forget sweep. Omit for pages that never expire."),
-        record::optional<&WritePageArgs::expected_page_id>("expected_page_id").says(
-            "Write only if this is still the page's latest version id (the\n"
-            "`page_id` that `memory_read_page` or an earlier write returned). If\n"
-            "someone changed the page since, nothing is written and the call fails\n"
-            "with `reason: \"precondition_failed\"` and the current id. Omit for a\n"
-            "normal write. Not combinable with `create_only`."),
-        record::defaulted<&WritePageArgs::create_only>("create_only").says(
-            "Write only if no page exists at `path` yet; otherwise fail with\n"
-            "`reason: \"precondition_failed\"`. Not combinable with\n"
-            "`expected_page_id`."),
+        record::optional<&WritePageArgs::expires_at>("expires_at")
+            .says("Optional TTL: RFC3339 instant (`2026-09-01T12:00:00Z`) or bare\n"
+                  "date (`2026-09-01` = end of that day, UTC). After this instant\n"
+                  "the page is hidden from search/recent/briefing and hard-deleted\n"
+                  "by the next forget sweep. Omit for pages that never expire."),
+        record::optional<&WritePageArgs::session_id>("session_id")
+            .says("Optional session this page was written from. The session must belong to\n"
+                  "the project the page is written to. The page records it as evidence, and\n"
+                  "a pinned page is not overwritten. Writing `sessions/<session_id>.md` also\n"
+                  "stamps the session-page frontmatter and marks the session's pending\n"
+                  "consolidation job completed, so that you can write the session page with\n"
+                  "your own model. Not combinable with `scope`."),
+        record::optional<&WritePageArgs::expected_page_id>("expected_page_id")
+            .says("Write only if this is still the page's latest version id (the\n"
+                  "`page_id` that `memory_read_page` or an earlier write returned). If\n"
+                  "someone changed the page since, nothing is written and the call fails\n"
+                  "with `reason: \"precondition_failed\"` and the current id. Omit for a\n"
+                  "normal write. Not combinable with `create_only`."),
+        record::defaulted<&WritePageArgs::create_only>("create_only")
+            .says("Write only if no page exists at `path` yet; otherwise fail with\n"
+                  "`reason: \"precondition_failed\"`. Not combinable with\n"
+                  "`expected_page_id`."),
     }));
     return table;
   }
 };
 
+std::optional<Uuid> session_id(const WritePageArgs& args) {
+  const std::string_view text = text::trim(args.session_id ? *args.session_id : std::string_view());
+  if (text.empty()) return std::nullopt;
+  const auto id = Uuid::parse(text);
+  if (!id) throw Error(Error::invalid_params, "invalid uuid: " + std::string(text));
+  if (args.scope && !text::is_blank(*args.scope)) {
+    throw Error(Error::invalid_params,
+                "session_id cannot be combined with scope; a session belongs to one project");
+  }
+  return id;
+}
+
 json::Value write_page(const WritePageArgs& args, ToolContext& context) {
   const auto seen = seen_page(args.expected_page_id, args.create_only);
-  const auto tier = record::find<Tier>(args.tier.value_or("semantic"));
+  const auto cited = session_id(args);
+  const bool is_session_page = cited && page_path::session_of(args.path) == cited;
+  const auto tier =
+      record::find<Tier>(args.tier.value_or(is_session_page ? "episodic" : "semantic"));
   if (!tier) throw Error(Error::invalid_params, "unknown tier: " + *args.tier);
   PageWrite page = page_from(args, *tier);
 
@@ -82,10 +108,19 @@ json::Value write_page(const WritePageArgs& args, ToolContext& context) {
   page.scope = project.scope.ids;
   page.path = own_slot(project.path_of(page.path), "write", context);
   check_profile_fields(page, project);
-  page.trust = TrustClass::operator_authored;  // agents write pages when their user asks for it
+  std::optional<sessions::Session> session;
+  if (cited) {
+    session = cited_session(*cited, project, page.path, context);
+    page.evidence = {{PageEvidenceKind::session, cited->text(), {}, true}};
+    if (is_session_page) stamp(page.frontmatter, *session);
+  } else {
+    page.trust = TrustClass::operator_authored;  // agents write pages when their user asks for it
+  }
 
   const std::string path = page.path;
-  return {{"page_id", write(std::move(page), seen, context).text()},
+  const Uuid version = write(std::move(page), seen, context);
+  if (is_session_page) settle_consolidation(*session, context);
+  return {{"page_id", version.text()},
           {"path", path},
           {"checkpoint", checkpoint("memory_write_page: " + path, context)}};
 }

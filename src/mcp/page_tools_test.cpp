@@ -1,0 +1,152 @@
+#include <gmock/gmock.h>
+
+#include "base/text.h"
+#include "mcp/test_server.h"
+
+namespace orvane::mcp {
+namespace {
+
+using testing::EndsWith;
+using testing::StartsWith;
+
+struct PageToolsTest : testing::Test, TestServer {
+  json::Value read(std::string_view path) { return call("memory_read_page", {{"path", path}}); }
+  std::string body(std::string_view path) {
+    const json::Value page = read(path);
+    return page.is_string() ? "" : std::string(page.at("body").as_string());
+  }
+};
+
+TEST_F(PageToolsTest, APageIsWrittenPatchedDeletedAndBroughtBack) {
+  const json::Value written = call("memory_write_page", {{"path", "notes/plan.md"},
+                                                         {"body", "# The plan\n\n## Now\nbuild\n"},
+                                                         {"tags", json::Array{"plan"}},
+                                                         {"kind", "decision"},
+                                                         {"create_only", true}});
+  EXPECT_EQ(written.at("checkpoint").as_string().size(), 40u);
+  const json::Value page = read("notes/plan.md");
+  EXPECT_EQ(page.at("page_id"), written.at("page_id"));
+  EXPECT_EQ(page.at("title"), "The plan");
+  EXPECT_EQ(page.at("frontmatter").at("kind"), "decision");
+  const json::Value& section = page.at("sections").at(1);
+  EXPECT_EQ(section.at("anchor"), "Now");
+
+  const json::Value patched =
+      call("memory_patch_page", {{"path", "notes/plan.md"},
+                                 {"expected_page_id", page.at("page_id")},
+                                 {"edits", json::Array{{{"op", "replace_section"},
+                                                        {"anchor", "Now"},
+                                                        {"section_sha256", section.at("sha256")},
+                                                        {"content", "test"}}}}});
+  EXPECT_NE(patched.at("page_id"), page.at("page_id"));
+  EXPECT_EQ(body("notes/plan.md"), "# The plan\n\n## Now\ntest\n");
+  EXPECT_EQ(read("notes/plan.md").at("frontmatter").at("tags"), json::Value(json::Array{"plan"}));
+
+  const json::Value deleted =
+      call("memory_delete_page",
+           {{"path", "notes/plan.md"}, {"expected_page_id", patched.at("page_id")}});
+  EXPECT_EQ(deleted.at("deleted"), true);
+  EXPECT_THAT(std::string(read("notes/plan.md").as_string()),
+              StartsWith("page notes/plan.md not found in resolved scope default/scratch"));
+  const json::Value history = call("memory_restore_page", {{"path", "notes/plan.md"}});
+  EXPECT_EQ(history.at("checkpoints").as_array().size(), 3u);
+  call("memory_restore_page",
+       {{"path", "notes/plan.md"}, {"rev", history.at("checkpoints").at(1).at("rev")}});
+  EXPECT_EQ(body("notes/plan.md"), "# The plan\n\n## Now\ntest\n");
+}
+
+TEST_F(PageToolsTest, NobodyLosesAnUpdate) {
+  const std::string first = write("a.md", "one").text();
+  const std::string second = write("a.md", "two").text();
+  const json::Array edits = {{{"op", "append"}, {"target", "end_of_page"}, {"content", "x"}}};
+  const struct {
+    const char* tool;
+    json::Object arguments;
+  } calls[] = {
+      {"memory_write_page", {{"path", "a.md"}, {"body", "x"}, {"expected_page_id", first}}},
+      {"memory_patch_page", {{"path", "a.md"}, {"edits", edits}, {"expected_page_id", first}}},
+      {"memory_delete_page", {{"path", "a.md"}, {"expected_page_id", first}}},
+  };
+  for (const auto& [tool, arguments] : calls) {
+    EXPECT_EQ(call(tool, arguments),
+              json::Value(fmt::format("precondition failed for a.md: expected {}, latest is {}; "
+                                      "nothing was changed",
+                                      first, second)));
+  }
+  EXPECT_EQ(body("a.md"), "two");
+}
+
+TEST_F(PageToolsTest, ABatchIsWrittenAsAWhole) {
+  write("old.md", "old");
+  const auto batch = [&](const char* second) {
+    const auto page = [](const char* path) {
+      return json::Value{{"path", path}, {"body", "new"}, {"create_only", true}};
+    };
+    return call("memory_write_pages_batch", {{"workspace", "default"},
+                                             {"project", "scratch"},
+                                             {"pages", json::Array{page("new.md"), page(second)}}});
+  };
+  EXPECT_EQ(batch("old.md"), "batch precondition failed at pages[1] (old.md); nothing was changed");
+  EXPECT_EQ(batch("new.md"), "duplicate batch path: new.md");
+  EXPECT_EQ(body("new.md"), "");
+  EXPECT_EQ(batch("other.md").at("pages").at(1).at("path"), "other.md");
+  EXPECT_EQ(body("new.md"), "new");
+}
+
+TEST_F(PageToolsTest, RefusalsSayWhatToDo) {
+  const struct {
+    const char* tool;
+    json::Object arguments;
+    std::string_view answer;
+  } cases[] = {
+      {"memory_read_page", {{"path", "../a.md"}}, "invalid path: dot segment in ../a.md"},
+      {"memory_read_page",
+       {{"path", "a.md"}, {"scope", "Global"}},
+       "unknown scope 'Global': the supported values are \"global\" and \"profile\""},
+      {"memory_read_page",
+       {{"path", "a.md"}, {"scope", "global"}, {"project", "x"}},
+       "scope: \"global\" cannot be combined with workspace/project/project_id"},
+      {"memory_delete_page",
+       {{"path", "a.md"}, {"scope", "global"}},
+       "unknown scope 'global': the only supported value is \"profile\""},
+      {"memory_delete_page",
+       {{"path", "a.md"}, {"workspace", "default"}, {"project", "typo"}},
+       "project 'typo' not found in workspace 'default'"},
+      {"memory_write_page", {{"path", "a.md"}, {"body", ""}, {"tier", "hot"}}, "unknown tier: hot"},
+      {"memory_write_page",
+       {{"path", "a.md"}, {"body", ""}, {"expires_at", "soon"}},
+       "invalid expires_at (want RFC3339 or YYYY-MM-DD): soon"},
+      {"memory_write_page",
+       {{"path", "a.md"}, {"body", ""}, {"expected_page_id", " "}, {"create_only", true}},
+       "expected_page_id is blank; pass the page_id you read, or omit it to change the page "
+       "unconditionally"},
+      {"memory_write_page",
+       {{"path", "a.md"}, {"body", ""}, {"enforced_by", "a hook"}},
+       "enforced_by applies only to profile entries: write with scope \"profile\", or under a "
+       "`profile/` path in `_global` or a profile project"},
+  };
+  for (const auto& [tool, arguments, answer] : cases)
+    EXPECT_EQ(call(tool, arguments), json::Value(answer));
+}
+
+TEST_F(PageToolsTest, TheProfileHasADirectoryOfItsOwn) {
+  const json::Value written = call("memory_write_page", {{"path", "style.md"},
+                                                         {"body", "Two spaces."},
+                                                         {"scope", "profile"},
+                                                         {"applies_to", json::Array{"rust"}}});
+  EXPECT_EQ(written.at("path"), "profile/style.md");
+  const json::Value page =
+      call("memory_read_page", {{"path", "profile/style.md"}, {"scope", "global"}});
+  EXPECT_EQ(page.at("body"), "Two spaces.");
+}
+
+TEST_F(PageToolsTest, LongPagesAreCutBetweenCharacters) {
+  write("long.md", text::replace_all(std::string(501, 'x'), "x", "é"));
+  const json::Value page = call("memory_read_page", {{"path", "long.md"}, {"max_chars", 10}});
+  EXPECT_THAT(std::string(page.at("body").as_string()),
+              EndsWith("é\n[body truncated; 1 chars omitted]"));
+  EXPECT_EQ(page.at("total_chars"), 501);
+}
+
+}  // namespace
+}  // namespace orvane::mcp
