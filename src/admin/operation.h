@@ -1,10 +1,10 @@
-// The administration API: what operators do with a running server, by the command line or by programs
-// of their own. An operation is a function in its own file and a line in routes.cpp:
+// The administration API: what operators do with a running server, by the command line or by
+// programs of their own. An operation is a function in its own file and a line in routes.cpp:
 //
 //   PageAnswer read_page(const PageQuery& query, const Context& context);
 //
-// It gets the query of a GET or the JSON body of any other request, and what it returns is the answer.
-// Commands use the same records.
+// It gets the query of a GET or the JSON body of any other request, and what it returns is the
+// answer. Commands use the same records.
 #pragma once
 
 #include <stdexcept>
@@ -45,5 +45,8 @@ class Refusal : public std::runtime_error {
 // An existing project. Whoever gets here may see and change all of them.
 ResolvedScope find_project(const Context& context, std::string_view workspace,
                            std::string_view project);
+
+// Refuses what is no path of a page.
+void check_path(std::string_view path);
 
 }  // namespace orvane::admin

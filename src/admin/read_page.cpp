@@ -1,15 +1,31 @@
 #include "admin/read_page.h"
 
 #include "core/page_path.h"
+#include "store/page_search.h"
 #include "wiki/page_reading.h"
 
 namespace orvane::admin {
+namespace {
 
-const record::Table& PageQuery::table() {
-  static const auto table = record::Table::of<PageQuery>("ReadPageQuery", {
-      record::required<&PageQuery::workspace>("workspace"),
-      record::required<&PageQuery::project>("project"),
-      record::optional<&PageQuery::path>("path"),
+std::string found_path(const Scope& project, const std::string& query, const Context& context) {
+  const Reader everything{
+      {.is_unrestricted = true}, {.sees_all = true}, std::string(page_path::slots)};
+  const PageResults found = context.store.read([&](db::Connection& db) {
+    return page_search::in_projects(db, {project}, {.text = query, .limit = 1}, everything,
+                                    context.config);
+  });
+  if (found.hits.empty()) throw Refusal(404, "no pages found for query " + query);
+  return found.hits.front().path;
+}
+
+}  // namespace
+
+const record::Table& PageRequest::table() {
+  static const auto table = record::Table::of<PageRequest>("ReadPageRequest", {
+      record::required<&PageRequest::workspace>("workspace"),
+      record::required<&PageRequest::project>("project"),
+      record::optional<&PageRequest::path>("path"),
+      record::optional<&PageRequest::q>("q"),
   });
   return table;
 }
@@ -28,20 +44,21 @@ const record::Table& PageAnswer::table() {
   return table;
 }
 
-PageAnswer read_page(const PageQuery& query, const Context& context) {
-  if (!query.path) throw Refusal(400, "provide `path`");
-  if (const auto fault = page_path::form_fault(*query.path))
-    throw Refusal(400, "invalid path: " + *fault);
+PageAnswer read_page(const PageRequest& query, const Context& context) {
+  if (query.path) check_path(*query.path);
+  if (!query.path && !query.q) throw Refusal(400, "provide `path` or `q`");
   const ResolvedScope scope = find_project(context, query.workspace, query.project);
-  auto page = wiki::read_page(context.wiki, {scope.ids, *query.path});
-  if (!page) throw Refusal(404, "page " + *query.path + " not found");
+  const std::string path = query.path ? *query.path : found_path(scope.ids, *query.q, context);
+  auto page = wiki::read_page(context.wiki, {scope.ids, path});
+  if (!page) throw Refusal(404, "page " + path + " not found");
 
-  PageAnswer answer{.path = *query.path,
+  PageAnswer answer{.path = path,
                     .workspace = query.workspace,
                     .project = query.project,
                     .body = std::move(page->body),
                     .expired = page->is_expired};
-  if (const json::Value* title = json::find(page->frontmatter, "title"); title && title->is_string())
+  if (const json::Value* title = json::find(page->frontmatter, "title");
+      title && title->is_string())
     answer.title = title->get_string();
   answer.frontmatter = std::move(page->frontmatter);
   if (page->is_from_store) answer.served_from = "db-fallback";

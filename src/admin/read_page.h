@@ -5,10 +5,11 @@
 
 namespace orvane::admin {
 
-struct PageQuery {
+struct PageRequest {
   std::string workspace;
   std::string project;
   std::optional<std::string> path;
+  std::optional<std::string> q;  // without a path: the page that a search finds first
 
   static const record::Table& table();
 };
@@ -26,6 +27,6 @@ struct PageAnswer {
   static const record::Table& table();
 };
 
-PageAnswer read_page(const PageQuery& query, const Context& context);
+PageAnswer read_page(const PageRequest& query, const Context& context);
 
 }  // namespace orvane::admin

@@ -6,12 +6,17 @@
 
 #include "admin/checkpoints.h"
 #include "admin/commit.h"
+#include "admin/delete_page.h"
 #include "admin/projects.h"
 #include "admin/read_page.h"
+#include "admin/restore_page.h"
 #include "admin/status.h"
+#include "admin/write_page.h"
 #include "base/error.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "core/page_metadata.h"
+#include "core/page_path.h"
 
 namespace orvane::admin {
 namespace {
@@ -46,13 +51,14 @@ std::optional<http::Response> read_input(const http::Request& request, const rec
                                          void* input) {
   const bool is_query = request.method == "GET" || request.method == "HEAD";
   const auto misfit = [&](const record::Error& error) {
-    return is_query ? http::Response::text(
-                          fmt::format("Failed to deserialize query string: {}", error.what()), 400)
-                    : http::Response::text(
-                          fmt::format("Failed to deserialize the JSON body into the target type: "
-                                      "{}{}{}",
-                                      error.where(), error.where().empty() ? "" : ": ", error.what()),
-                          422);
+    return is_query
+               ? http::Response::text(
+                     fmt::format("Failed to deserialize query string: {}", error.what()), 400)
+               : http::Response::text(
+                     fmt::format("Failed to deserialize the JSON body into the target type: "
+                                 "{}{}{}",
+                                 error.where(), error.where().empty() ? "" : ": ", error.what()),
+                     422);
   };
   try {
     if (is_query) {
@@ -78,9 +84,12 @@ int status_of(const ScopeError& error) {
   switch (error.kind()) {
     case workspace_not_found:
     case project_not_found:
-    case project_not_found_anywhere: return 404;
-    case forbidden: return 403;
-    default: return 400;
+    case project_not_found_anywhere:
+      return 404;
+    case forbidden:
+      return 403;
+    default:
+      return 400;
   }
 }
 
@@ -91,7 +100,14 @@ http::Response answer(const http::Request& request, const std::function<json::Va
     return refuse(refusal.status(), refusal.what());
   } catch (const ScopeError& error) {
     return refuse(status_of(error), error.what());
+  } catch (const InvalidDraft& error) {
+    return refuse(422, error.what());
+  } catch (const PageMetadataError& error) {
+    return refuse(422, error.what());
   } catch (const std::exception& error) {
+    const auto* refusal = dynamic_cast<const StoreError*>(&error);
+    if (refusal && refusal->kind() == StoreError::Kind::session_purged)
+      return refuse(409, error.what());
     log_admin.warn("administration request failed",
                    {{"path", request.path}, {"error", describe(error)}});
     return refuse(500, describe(error));
@@ -127,6 +143,10 @@ ResolvedScope find_project(const Context& context, std::string_view workspace,
   });
 }
 
+void check_path(std::string_view path) {
+  if (const auto fault = page_path::form_fault(path)) throw Refusal(422, "invalid path: " + *fault);
+}
+
 http::Router routes(const Services& services) {
   http::Router router;
   router.get("/admin/status", operation(services, status));
@@ -134,6 +154,9 @@ http::Router routes(const Services& services) {
   router.get("/admin/read-page", operation(services, read_page));
   router.get("/admin/checkpoints", operation(services, checkpoints));
   router.post("/admin/commit", operation(services, commit));
+  router.post("/admin/write-page", operation(services, write_page));
+  router.post("/admin/delete-page", operation(services, delete_page));
+  router.post("/admin/restore-page", operation(services, restore_page));
   router.wrap(for_operators(services.auth));
   router.limit_body(32 * 1024 * 1024);
   return router;

@@ -63,5 +63,18 @@ TEST_F(CheckoutTest, AMarkerDecidesOtherwise) {
   EXPECT_EQ(project_of("work/api", {{"ORVANE_HOME", "/nowhere"}}), "default/acme-api");
 }
 
+TEST_F(CheckoutTest, AMarkerInTheHomeSpeaksForDirectoriesWithoutOne) {
+  write("home/.orvane.toml", "workspace = \"ana\"\n");
+  write("elsewhere/notes/a.md", "");
+  EXPECT_EQ(project_of("elsewhere/notes", {{"ORVANE_HOME", (home / "home").string()}}), "ana/notes");
+}
+
+TEST_F(CheckoutTest, AContainerSeesTheDirectoryAtAnotherPath) {
+  write("work/.orvane.toml", "workspace = \"acme\"\n");
+  const ProcessEnv env = {{"ORVANE_HOME", home.string()},
+                          {"ORVANE_SCOPE_CWD", (home / "work").string()}};
+  EXPECT_EQ(project_of("outside/api", env), "acme/api");
+}
+
 }  // namespace
 }  // namespace orvane::cli

@@ -20,7 +20,7 @@ bool is_option(std::string_view word) { return word.size() > 1 && word.starts_wi
 std::string_view name_in(std::string_view word) { return word.substr(0, word.find('=')); }
 
 bool names(const Argument& argument, std::string_view word) {
-  if (argument.kind == Argument::Kind::positional) return false;
+  if (argument.kind == Argument::Kind::positional || word.empty()) return false;
   return argument.flag() == name_in(word) || argument.other_flag == name_in(word) ||
          (argument.short_name && word == std::string{'-', argument.short_name});
 }

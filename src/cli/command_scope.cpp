@@ -9,7 +9,6 @@
 #include "core/project_names.h"
 
 namespace orvane::cli {
-namespace {
 
 void refuse_blank(const std::optional<std::string>& value, std::string_view option) {
   if (!value || !text::is_blank(*value)) return;
@@ -18,8 +17,6 @@ void refuse_blank(const std::optional<std::string>& value, std::string_view opti
       "project this directory resolves to",
       option));
 }
-
-}  // namespace
 
 ProjectNames command_scope(const Invocation& invocation,
                            const std::optional<std::string>& workspace,

@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "cli/checkout.h"
 #include "cli/invocation.h"
@@ -15,5 +16,9 @@ namespace orvane::cli {
 ProjectNames command_scope(const Invocation& invocation,
                            const std::optional<std::string>& workspace,
                            const std::optional<std::string>& project);
+
+// For options that may be left out, but not be blank: a script whose variable is empty must not
+// work somewhere else than it means to.
+void refuse_blank(const std::optional<std::string>& value, std::string_view option);
 
 }  // namespace orvane::cli

@@ -5,13 +5,16 @@
 
 #include "cli/commands/call.h"
 #include "cli/commands/completions.h"
+#include "cli/commands/delete_page.h"
 #include "cli/commands/healthcheck.h"
 #include "cli/commands/history.h"
 #include "cli/commands/init.h"
 #include "cli/commands/mcp_bridge.h"
 #include "cli/commands/read_page.h"
+#include "cli/commands/restore_page.h"
 #include "cli/commands/serve.h"
 #include "cli/commands/server.h"
+#include "cli/commands/write_page.h"
 
 namespace orvane::cli {
 
@@ -21,10 +24,13 @@ std::span<const CommandEntry> all_commands() {
       {"healthcheck", healthcheck_command},
       {"read-page", read_page_command},
       {"call", call_command},
+      {"write-page", write_page_command},
+      {"delete-page", delete_page_command},
       {"serve", serve_command},
       {"mcp-bridge", mcp_bridge_command},
       {"commit", commit_command},
       {"checkpoints", checkpoints_command},
+      {"restore-page", restore_page_command},
       {"server", server_command},
       {"completions", completions_command},
   };

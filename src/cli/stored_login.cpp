@@ -39,14 +39,14 @@ struct Login {
   }
   static const record::Table& table() {
     static const auto table = record::Table::of<Login>("OAuthEntry", {
-      record::required<&Login::type>("type"),
-      record::required<&Login::access>("access").holds_secrets(),
-      record::required<&Login::refresh>("refresh").holds_secrets(),
-      record::required<&Login::expires>("expires"),
-      record::required<&Login::issuer>("issuer"),
-      record::required<&Login::client_id>("client_id"),
-      record::required<&Login::token_endpoint>("token_endpoint"),
-  });
+        record::required<&Login::type>("type"),
+        record::required<&Login::access>("access").holds_secrets(),
+        record::required<&Login::refresh>("refresh").holds_secrets(),
+        record::required<&Login::expires>("expires"),
+        record::required<&Login::issuer>("issuer"),
+        record::required<&Login::client_id>("client_id"),
+        record::required<&Login::token_endpoint>("token_endpoint"),
+    });
     return table;
   }
 };
@@ -58,10 +58,10 @@ struct TokenAnswer {
 
   static const record::Table& table() {
     static const auto table = record::Table::of<TokenAnswer>("OidcTokenResponse", {
-      record::required<&TokenAnswer::access_token>("access_token").holds_secrets(),
-      record::optional<&TokenAnswer::refresh_token>("refresh_token").holds_secrets(),
-      record::optional<&TokenAnswer::expires_in>("expires_in"),
-  });
+        record::required<&TokenAnswer::access_token>("access_token").holds_secrets(),
+        record::optional<&TokenAnswer::refresh_token>("refresh_token").holds_secrets(),
+        record::optional<&TokenAnswer::expires_in>("expires_in"),
+    });
     return table;
   }
 };

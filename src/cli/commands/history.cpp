@@ -39,8 +39,8 @@ struct CommitArgs {
 
 int commit(const CommitArgs& args, Invocation& invocation) {
   ServerClient server(server_for_checkout(invocation), invocation.localizer);
-  const auto answer = server.post_json<admin::CommitAnswer>("/admin/commit",
-                                                            admin::CommitRequest{args.message});
+  const auto answer =
+      server.post_json<admin::CommitAnswer>("/admin/commit", admin::CommitRequest{args.message});
   if (answer.committed)
     invocation.say("cli-commit-committed", {{"commit", answer.oid.value_or("(unknown)")}});
   else

@@ -12,7 +12,8 @@ namespace orvane::cli {
 namespace {
 
 struct ReadPageArgs {
-  std::string path;
+  std::optional<std::string> query;
+  std::optional<std::string> path;
   std::optional<std::string> workspace;
   std::optional<std::string> project;
   bool json = false;
@@ -29,12 +30,19 @@ std::string text_of(const admin::PageAnswer& page, const Localizer& localizer) {
 
 int run(const ReadPageArgs& args, Invocation& invocation) {
   const Localizer& localizer = invocation.localizer;
+  if (!args.path && !args.query)
+    throw std::runtime_error(localizer.text("cli-read-page-nothing-given"));
+  if (args.path && text::is_blank(*args.path))
+    throw std::runtime_error(localizer.text("cli-read-page-blank-path"));
+  if (args.query && text::is_blank(*args.query))
+    throw std::runtime_error(localizer.text("cli-read-page-blank-query"));
   const ProjectNames scope = command_scope(invocation, args.workspace, args.project);
-  if (text::is_blank(args.path)) throw std::runtime_error(localizer.text("cli-read-page-blank-path"));
   ServerClient server(server_for_checkout(invocation), localizer);
   const auto page = server.get_json<admin::PageAnswer>(
       "/admin/read-page",
-      {{"workspace", scope.workspace}, {"project", scope.project}, {"path", args.path}});
+      {{"workspace", scope.workspace},
+       {"project", scope.project},
+       args.path ? std::pair{"path", *args.path} : std::pair{"q", *args.query}});
   write_stdout(args.json ? json::write_pretty(record::to_json(page)) + "\n"
                          : text_of(page, localizer));
   return 0;
@@ -45,7 +53,8 @@ int run(const ReadPageArgs& args, Invocation& invocation) {
 Command read_page_command() {
   return Command::of<ReadPageArgs>("read-page", run,
                                    {
-                                       option<&ReadPageArgs::path>("path").required(),
+                                       positional<&ReadPageArgs::query>("query"),
+                                       option<&ReadPageArgs::path>("path"),
                                        option<&ReadPageArgs::workspace>("workspace"),
                                        option<&ReadPageArgs::project>("project"),
                                        flag<&ReadPageArgs::json>("json"),

@@ -20,8 +20,9 @@ cli-help-root-healthcheck-about = Probe the server's lightweight liveness endpoi
 cli-help-root-healthcheck-url-help = Probe this explicit remote base URL instead of the local bind address
 cli-help-root-healthcheck-timeout-ms-help = Maximum time to wait for `GET /healthz`, in milliseconds
 
-cli-help-root-read-page-about = Fetch and display the full body of a wiki page
-cli-help-root-read-page-path-help = Exact wiki path (e.g. `notes/foo.md`)
+cli-help-root-read-page-about = Fetch and display the full body of a wiki page. Accepts either `--path` (exact path) or a positional query that searches FTS5 and fetches the top matching page
+cli-help-root-read-page-query-help = FTS5 query to find the page (searches and fetches the top hit). Ignored when `--path` is provided
+cli-help-root-read-page-path-help = Exact wiki path (e.g. `notes/foo.md`). Takes precedence over `query`
 cli-help-root-read-page-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
 cli-help-root-read-page-project-help = Project name. When omitted, auto-derived from the current project
 cli-help-root-read-page-json-help = Emit the page as JSON (includes frontmatter)
@@ -29,6 +30,25 @@ cli-help-root-read-page-json-help = Emit the page as JSON (includes frontmatter)
 cli-help-root-call-about = Call one MCP tool of the configured server from the shell, or list the tools and their input schemas when no tool is named. For agents that cannot load MCP
 cli-help-root-call-tool-help = MCP tool name (e.g. `memory_query`). Omit to list the server's tools with their input schemas
 cli-help-root-call-arguments-help = The tool's arguments as one JSON object (e.g. '{ "{" }"query":"wal mode"{ "}" }'). A call that names no `workspace`, `project`, `project_id` or `global` gets the current project's scope when the tool accepts one
+
+cli-help-root-write-page-about = Write or update a wiki page atomically (also indexes it in the store)
+cli-help-root-write-page-path-help = Relative wiki path (e.g. `notes/foo.md`)
+cli-help-root-write-page-body-help = Markdown body. Use `-` to read from stdin
+cli-help-root-write-page-title-help = Optional page title; otherwise derived from the first `# heading` in the body, or the path stem
+cli-help-root-write-page-kind-help = Semantic kind: fact | rule | decision | gotcha (stored in frontmatter)
+cli-help-root-write-page-tag-help = Repeatable tag to add to the frontmatter `tags` array
+cli-help-root-write-page-tier-help = Tier (`working`, `episodic`, `semantic`, `procedural`)
+cli-help-root-write-page-pinned-help = Pin the page so the future decay sweep skips it
+cli-help-root-write-page-applies-to-help = Profile entries only (`profile/...` paths): repeatable stack tag (`rust`, `typescript`, ...) limiting the entry to projects on that stack
+cli-help-root-write-page-enforced-by-help = Profile entries only: what already enforces the entry (e.g. `pre-push hook`), which keeps it out of the session-start digest
+cli-help-root-write-page-workspace-help = Workspace name (auto-created if absent)
+cli-help-root-write-page-project-help = Project name within the workspace. When omitted, auto-detect from the current project using the same resolver as read-page/search
+
+cli-help-root-delete-page-about = Delete a single wiki page. The server resolves the workspace and project exactly, so a delete targeting a project that exists in multiple workspaces never silently lands in the wrong slot
+cli-help-root-delete-page-path-help = Exact wiki path to delete (e.g. `notes/foo.md`)
+cli-help-root-delete-page-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`. Resolution is announced on stderr so a cross-workspace project-name collision can never silently route the delete to the wrong slot
+cli-help-root-delete-page-project-help = Project name. When omitted, auto-derived from the current project (same heuristic write-page/read-page use)
+cli-help-root-delete-page-dry-run-help = Print the target and exit without deleting
 
 cli-help-root-serve-about = Run the MCP server (with watcher) over stdio or HTTP
 cli-help-root-serve-enable-session-management-help = Serve the `/management/v1` session inspection and owned-purge routes to signed-in browser users. Off by default; requires `--transport http`
@@ -86,6 +106,14 @@ cli-help-root-commit-message-help = Commit message
 cli-help-root-checkpoints-about = List recent wiki git checkpoints for recovery
 cli-help-root-checkpoints-limit-help = Maximum number of checkpoints to list
 cli-help-root-checkpoints-json-help = Emit checkpoints as JSON instead of human-readable rows
+
+cli-help-root-restore-page-about = Restore a single wiki page from a git checkpoint and reindex it
+cli-help-root-restore-page-path-help = Exact wiki path to restore (e.g. `notes/foo.md`)
+cli-help-root-restore-page-from-help = Git checkpoint/revision to restore from
+cli-help-root-restore-page-page-id-help = Retained page-version UUID to restore, including a version preserved by `merge-project`. Mutually exclusive with `--from`
+cli-help-root-restore-page-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-restore-page-project-help = Project name. When omitted, auto-derived from the current project
+cli-help-root-restore-page-json-help = Emit the server response as JSON
 
 cli-help-root-server-about = Manage local server profiles, which a repository's `.orvane.toml` selects with `server = "<name>"` to route its hook capture, and the project-scoped commands run there, to a different orvane server
 cli-help-root-server-add-about = Register a server profile, or replace one with the same name

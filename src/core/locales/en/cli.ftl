@@ -56,7 +56,26 @@ cli-scope-stale-wrapper = the `orvane` wrapper at ~/.local/bin/orvane looks stal
 
 cli-read-page-path = path: { $path }
 cli-read-page-expired = expired: true
+cli-read-page-nothing-given = provide a query (positional) or --path <wiki-path>
+cli-read-page-blank-query = search query was passed empty; specify a query or --path <wiki-path>
 cli-read-page-blank-path = --path was passed empty; specify the wiki page path to read
 cli-checkpoints-none = no wiki checkpoints found
 cli-commit-committed = committed: { $commit }
 cli-commit-nothing-to-commit = nothing to commit
+
+cli-write-page-blank-path = --path was passed empty; specify the wiki page path to write
+cli-write-page-body-not-utf8 = reading body from stdin: the text is not valid UTF-8
+cli-write-page-context = writing page via server
+cli-write-page-wrote = ✓ wrote { $path } (page_id={ $id }) under { $workspace }/{ $project }
+
+cli-delete-page-blank-path = --path was passed empty; specify the wiki page path to delete
+cli-delete-page-context = deleting page via server
+cli-delete-page-deleted = ✓ deleted { $path } under { $workspace }/{ $project }
+cli-delete-page-nothing = no-op { $path } under { $workspace }/{ $project }
+cli-delete-page-would-delete = delete-page --dry-run: would delete { $path } under { $workspace }/{ $project }
+
+cli-restore-page-blank-path = --path was passed empty; specify the wiki page path to restore
+cli-restore-page-context = restoring page via server
+cli-restore-page-restored = restored { $path } under { $workspace }/{ $project } from { $source } (page_id={ $id })
+cli-restore-page-before = pre-restore checkpoint: { $commit }
+cli-restore-page-after = restore checkpoint: { $commit }

@@ -20,8 +20,9 @@ cli-help-root-healthcheck-about = Consulta o endpoint leve que indica se o servi
 cli-help-root-healthcheck-url-help = Consulta esta URL base remota em vez do endereço local de escuta
 cli-help-root-healthcheck-timeout-ms-help = Tempo máximo de espera por `GET /healthz`, em milissegundos
 
-cli-help-root-read-page-about = Busca e exibe o corpo completo de uma página da wiki
-cli-help-root-read-page-path-help = Caminho exato na wiki (por exemplo, `notes/foo.md`)
+cli-help-root-read-page-about = Busca e exibe o corpo completo de uma página da wiki. Aceita `--path` (caminho exato) ou uma consulta posicional, que busca com FTS5 e exibe a página mais relevante
+cli-help-root-read-page-query-help = Consulta FTS5 para encontrar a página (busca e exibe o melhor resultado). Ignorada quando `--path` é informado
+cli-help-root-read-page-path-help = Caminho exato na wiki (por exemplo, `notes/foo.md`). Tem precedência sobre `query`
 cli-help-root-read-page-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
 cli-help-root-read-page-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
 cli-help-root-read-page-json-help = Emite a página como JSON (inclui o frontmatter)
@@ -29,6 +30,25 @@ cli-help-root-read-page-json-help = Emite a página como JSON (inclui o frontmat
 cli-help-root-call-about = Chama uma ferramenta MCP do servidor configurado a partir do shell, ou lista as ferramentas e os esquemas dos seus argumentos quando nenhuma é indicada. Para agentes que não conseguem carregar MCP
 cli-help-root-call-tool-help = Nome da ferramenta MCP (por exemplo, `memory_query`). Omita-o para listar as ferramentas do servidor com os esquemas dos seus argumentos
 cli-help-root-call-arguments-help = Os argumentos da ferramenta como um objeto JSON (por exemplo, '{ "{" }"query":"wal mode"{ "}" }'). Uma chamada que não indica `workspace`, `project`, `project_id` nem `global` vale para o projeto atual, quando a ferramenta aceita um
+
+cli-help-root-write-page-about = Grava ou atualiza uma página da wiki de forma atômica (e a indexa no armazenamento)
+cli-help-root-write-page-path-help = Caminho relativo na wiki (por exemplo, `notes/foo.md`)
+cli-help-root-write-page-body-help = Corpo em Markdown. Use `-` para ler da entrada padrão
+cli-help-root-write-page-title-help = Título opcional da página; caso contrário, derivado do primeiro `# título` do corpo ou do nome do arquivo
+cli-help-root-write-page-kind-help = Tipo semântico: fact | rule | decision | gotcha (gravado no frontmatter)
+cli-help-root-write-page-tag-help = Tag a acrescentar à lista `tags` do frontmatter; pode ser repetida
+cli-help-root-write-page-tier-help = Camada (`working`, `episodic`, `semantic`, `procedural`)
+cli-help-root-write-page-pinned-help = Fixa a página para que a limpeza por decaimento a ignore
+cli-help-root-write-page-applies-to-help = Somente entradas de perfil (caminhos `profile/...`): tag de stack (`rust`, `typescript`, ...) que limita a entrada a projetos dessa stack; pode ser repetida
+cli-help-root-write-page-enforced-by-help = Somente entradas de perfil: o que já garante a entrada (por exemplo, `pre-push hook`), o que a mantém fora do resumo de início de sessão
+cli-help-root-write-page-workspace-help = Nome do workspace (criado automaticamente se não existir)
+cli-help-root-write-page-project-help = Nome do projeto no workspace. Quando omitido, é detectado a partir do projeto atual, como em read-page/search
+
+cli-help-root-delete-page-about = Exclui uma única página da wiki. O servidor resolve o workspace e o projeto com exatidão, para que a exclusão em um projeto que existe em vários workspaces nunca atinja o lugar errado sem aviso
+cli-help-root-delete-page-path-help = Caminho exato na wiki a excluir (por exemplo, `notes/foo.md`)
+cli-help-root-delete-page-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`. A resolução é anunciada em stderr, para que uma colisão de nomes entre workspaces nunca desvie a exclusão sem aviso
+cli-help-root-delete-page-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual (como em write-page/read-page)
+cli-help-root-delete-page-dry-run-help = Mostra o alvo e encerra sem excluir
 
 cli-help-root-serve-about = Executa o servidor MCP (com monitoramento de arquivos) por stdio ou HTTP
 cli-help-root-serve-enable-session-management-help = Oferece as rotas `/management/v1` para que usuários conectados pelo navegador consultem suas sessões e excluam as que são suas. Desativado por padrão; exige `--transport http`
@@ -86,6 +106,14 @@ cli-help-root-commit-message-help = Mensagem do commit
 cli-help-root-checkpoints-about = Lista os checkpoints git recentes da wiki para recuperação
 cli-help-root-checkpoints-limit-help = Número máximo de checkpoints a listar
 cli-help-root-checkpoints-json-help = Emite os checkpoints como JSON em vez de linhas legíveis
+
+cli-help-root-restore-page-about = Restaura uma única página da wiki a partir de um checkpoint git e a reindexa
+cli-help-root-restore-page-path-help = Caminho exato na wiki a restaurar (por exemplo, `notes/foo.md`)
+cli-help-root-restore-page-from-help = Checkpoint/revisão git de onde restaurar
+cli-help-root-restore-page-page-id-help = UUID da versão retida da página a restaurar, inclusive uma versão preservada por `merge-project`. Não pode ser usado com `--from`
+cli-help-root-restore-page-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-restore-page-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
+cli-help-root-restore-page-json-help = Emite a resposta do servidor como JSON
 
 cli-help-root-server-about = Gerencia os perfis locais de servidores, que o `.orvane.toml` de um repositório escolhe com `server = "<name>"` para enviar a captura dos seus hooks, e os comandos de projeto executados nele, a outro servidor orvane
 cli-help-root-server-add-about = Registra um perfil de servidor ou substitui o que tem o mesmo nome

@@ -56,7 +56,26 @@ cli-scope-stale-wrapper = o wrapper `orvane` em ~/.local/bin/orvane parece desat
 
 cli-read-page-path = caminho: { $path }
 cli-read-page-expired = expirada: true
+cli-read-page-nothing-given = informe uma consulta (posicional) ou --path <wiki-path>
+cli-read-page-blank-query = a consulta foi passada vazia; informe uma consulta ou --path <wiki-path>
 cli-read-page-blank-path = --path foi passado vazio; informe o caminho da página da wiki a ler
 cli-checkpoints-none = nenhum checkpoint da wiki encontrado
 cli-commit-committed = commit criado: { $commit }
 cli-commit-nothing-to-commit = nada para registrar
+
+cli-write-page-blank-path = --path foi passado vazio; informe o caminho da página da wiki a gravar
+cli-write-page-body-not-utf8 = lendo o corpo da entrada padrão: o texto não é UTF-8 válido
+cli-write-page-context = gravando a página pelo servidor
+cli-write-page-wrote = ✓ { $path } gravada (page_id={ $id }) em { $workspace }/{ $project }
+
+cli-delete-page-blank-path = --path foi passado vazio; informe o caminho da página da wiki a excluir
+cli-delete-page-context = excluindo a página pelo servidor
+cli-delete-page-deleted = ✓ { $path } excluída em { $workspace }/{ $project }
+cli-delete-page-nothing = nada a fazer: { $path } em { $workspace }/{ $project }
+cli-delete-page-would-delete = delete-page --dry-run: excluiria { $path } em { $workspace }/{ $project }
+
+cli-restore-page-blank-path = --path foi passado vazio; informe o caminho da página da wiki a restaurar
+cli-restore-page-context = restaurando a página pelo servidor
+cli-restore-page-restored = { $path } restaurada em { $workspace }/{ $project } a partir de { $source } (page_id={ $id })
+cli-restore-page-before = checkpoint anterior à restauração: { $commit }
+cli-restore-page-after = checkpoint da restauração: { $commit }

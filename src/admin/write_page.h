@@ -1,0 +1,28 @@
+// POST /admin/write-page
+#pragma once
+
+#include "admin/operation.h"
+#include "wiki/page_draft.h"
+
+namespace orvane::admin {
+
+struct WritePageRequest : PageDraft {
+  std::string workspace;
+  std::string project;
+  std::string tier = "semantic";
+
+  static const record::Table& table();
+};
+
+struct WritePageAnswer {
+  std::string page_id;
+  std::string path;
+  std::optional<std::string> checkpoint;
+
+  static const record::Table& table();
+};
+
+// Whatever the path holds is replaced. A workspace and a project that are missing are made.
+WritePageAnswer write_page(const WritePageRequest& request, const Context& context);
+
+}  // namespace orvane::admin

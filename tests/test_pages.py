@@ -1,0 +1,87 @@
+import json
+import os
+import unittest
+
+import harness
+
+
+class PagesTest(harness.TestCase):
+    """A person reads and writes the wiki from the directory of a project."""
+
+    def setUp(self):
+        super().setUp()
+        self.server = self.start_server()
+        with open(os.path.join(self.directory, ".orvane.toml"), "w") as marker:
+            marker.write('workspace = "acme"\nproject = "api"\n')
+
+    def run_command(self, *words, status=0, **options):
+        done = self.run_program(*words, ORVANE_SERVER_URL=self.server.url, **options)
+        self.assertEqual(done.returncode, status, done.stderr)
+        return done.stdout if status == 0 else done.stderr
+
+    def test_a_page_lives_through_the_commands(self):
+        wrote = self.run_command("write-page", "--path", "notes/plan.md", "--body", "-", "-t", "a", "--tag", "b",
+                                 stdin="# The plan\n\nfirst")
+        self.assertRegex(wrote, r"^✓ wrote notes/plan\.md \(page_id=[0-9a-f]{8}\) under acme/api\n$")
+        self.run_command("write-page", "--p", "notes/plan.md", "--b", "second", "--title", "A title")
+        self.assertEqual(self.run_command("read-page", "--path", "notes/plan.md"),
+                         "# A title\npath: notes/plan.md\n\nsecond\n")
+
+        checkpoints = json.loads(self.run_command("checkpoints", "--json"))
+        self.assertEqual([c["summary"] for c in checkpoints[:2]], ["write-page acme/api: notes/plan.md"] * 2)
+        self.assertIn(f"{checkpoints[0]['short_oid']}  {checkpoints[0]['time']}  write-page",
+                      self.run_command("checkpoints", "-n", "1"))
+
+        self.assertIn("would delete notes/plan.md under acme/api",
+                      self.run_command("delete-page", "--path", " notes/plan.md", "--dry-run"))
+        self.assertEqual(self.run_command("delete-page", "--path", "notes/plan.md"),
+                         "✓ deleted notes/plan.md under acme/api\n")
+        self.assertEqual(self.run_command("delete-page", "--path", "notes/plan.md"),
+                         "no-op notes/plan.md under acme/api\n")
+        self.assertIn("404 Not Found", self.run_command("read-page", "--path", "notes/plan.md", status=1))
+
+        restored = json.loads(self.run_command("restore-page", "--path", "notes/plan.md", "--json",
+                                               "--from", checkpoints[1]["short_oid"]))
+        self.assertEqual(restored["restored_from"], checkpoints[1]["short_oid"])
+        page = json.loads(self.run_command("read-page", "--path", "notes/plan.md", "--json"))
+        self.assertEqual((page["workspace"], page["project"], page["body"], page["frontmatter"]["tags"]),
+                         ("acme", "api", "# The plan\n\nfirst", ["a", "b"]))
+        self.assertEqual(self.run_command("commit", "-m", "mine"), "nothing to commit\n")
+
+    def test_mistakes_are_explained_before_anything_is_sent(self):
+        for words, status, text in [
+            (["read-page", "--path", " "], 1, "--path was passed empty"),
+            (["read-page", "--path", "a.md", "--project", ""], 1, "--project was passed empty; provide a non-empty"),
+            (["delete-page", "--path", "../a.md"], 1, "dot segment in ../a.md"),
+            (["restore-page", "--path", "a.md"], 2, "--from <FROM>"),
+            (["restore-page", "--path", "a.md", "--from", "x", "--page-id", "y"], 2, "--page-id <PAGE_ID>"),
+            (["write-page", "--path", "a.md", "--body", "x", "--tier", "hot"], 1, "unknown tier 'hot'"),
+        ]:
+            self.assertIn(text, self.run_command(*words, status=status), words)
+
+    def test_the_routes_answer_programs(self):
+        status, _, answer = self.server.request("GET", "/admin/status")
+        self.assertEqual((status, answer["counts"]["pages_latest"]), (200, 0))
+        status, _, answer = self.server.request("GET", "/admin/projects")
+        self.assertEqual([p["project_name"] for p in answer["projects"]], ["scratch"])
+        page = {"workspace": "default", "project": "scratch", "path": "a.md", "body": "x"}
+        for method, path, body, expected in [
+            ("GET", "/admin/read-page?project=x", None, (400, b"Failed to deserialize query string: missing field `workspace`")),
+            ("GET", "/admin/checkpoints?limit=x", None, (400, b"Failed to deserialize query string: invalid digit found in string")),
+            ("GET", "/admin/read-page?workspace=no&project=x&path=a.md", None, (404, {"error": "workspace 'no' not found"})),
+            ("POST", "/admin/commit", "{}", (415, b"Expected request with `Content-Type: application/json`")),
+            ("POST", "/admin/commit", {}, (422, b"Failed to deserialize the JSON body into the target type: missing field `message`")),
+            ("POST", "/admin/write-page", page | {"path": "con.md"}, (422, None)),
+            ("POST", "/admin/write-page", page | {"applies_to": ["rust"]}, (422, None)),
+            ("POST", "/admin/restore-page", page | {"rev": " "}, (400, {"error": "exactly one of rev or page_id is required"})),
+            ("POST", "/admin/restore-page", page | {"rev": "--output=x"}, (404, None)),
+            ("DELETE", "/admin/status", None, (405, b"")),
+        ]:
+            status, _, answer = self.server.request(method, path, body)
+            self.assertEqual(status, expected[0], path)
+            if expected[1] is not None:
+                self.assertEqual(answer, expected[1], path)
+
+
+if __name__ == "__main__":
+    unittest.main()
