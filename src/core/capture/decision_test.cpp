@@ -194,6 +194,13 @@ TEST(CaptureDecisionTest, EachKindOfToolHasItsRule) {
   }
 }
 
+TEST(CaptureDecisionTest, SomeToolNamesMeanSomethingOnlyWithTheirAgent) {
+  const json::Value view = json::parse(R"({"tool_name":"View","tool_input":{"path":"src/a.c"}})");
+  using enum AgentKind;
+  EXPECT_EQ(decide_call(view, excluding_some(), copilot_cli).tool_family, ToolFamily::file);
+  EXPECT_EQ(decide_call(view, excluding_some(), claude_code).tool_family, ToolFamily::unknown);
+}
+
 TEST(CaptureDecisionTest, WithoutReadableRulesNoToolShowsFiles) {
   const IgnorePolicy invalid(PolicyState::invalid);
   const IgnorePolicy inactive(PolicyState::inactive);

@@ -48,9 +48,8 @@ constexpr Program programs[] = {
     {"eval flock hyperfine script ssh su tmux trap watch", texts},
 
     {": [ [[ basename case cd chmod chown cp date declare dirname echo exit export expr false for "
-     "gh git "
-     "kill killall let local mkdir mktemp mv pkill printf pushd readonly return rm rmdir seq set "
-     "shift sleep test touch true type typeset unset wait which",
+     "gh git kill killall let local mkdir mktemp mv pkill printf pushd readonly return rm rmdir "
+     "seq set shift sleep test touch true type typeset unset wait which",
      nothing},
 };
 
@@ -124,20 +123,20 @@ bool runs_its_input(std::span<const std::string> arguments) {
 ProgramTraits program_traits(std::span<const std::string> command) {
   ProgramTraits traits;
   traits.first_program = first_program(command);
-  std::vector<const Program*> seen;  // a second call has fewer arguments, so it tells nothing new
+  std::vector<const Program*> seen;
   for (std::size_t i = 0; i < command.size(); ++i) {
     const auto [begin, end] = programs_by_name().equal_range(program_name(command[i]));
     for (auto entry = begin; entry != end; ++entry) {
       const Program& program = *entry->second;
-      if (std::ranges::count(seen, &program) > 0) continue;
-      const bool is_first = seen.empty();
       if (program.trait == nothing && i != traits.first_program) continue;
-      seen.push_back(&program);
+      // A second call has fewer arguments, so it tells nothing new.
+      if (std::ranges::count(seen, &program) > 0) continue;
       const auto arguments = command.subspan(i + 1);
       if (has_trait(program, arguments)) traits.*program.trait = true;
       const bool runs_code = program.trait == texts || program.trait == hidden;
-      // In `... | grep node` it is only a word.
-      if (runs_code && is_first && runs_its_input(arguments)) traits.runs_input = true;
+      const bool is_argument = !seen.empty();  // as in `... | grep node`
+      if (runs_code && !is_argument && runs_its_input(arguments)) traits.runs_input = true;
+      seen.push_back(&program);
     }
   }
   return traits;
