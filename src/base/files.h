@@ -84,8 +84,10 @@ class Directory {
 
   // The file, or its first bytes; nothing when there is none.
   std::optional<std::string> read(const std::string& name, std::size_t most = std::string::npos) const;
-  // A file that must be new. It is on the disk when this returns, and gone when this fails.
-  void write_new(const std::string& name, std::string_view content, std::filesystem::perms mode) const;
+  // A file that must be new. It is on the disk when this returns, and gone when this fails. Without
+  // `survives_power_cut` the system takes it there within seconds: that is fifty times as fast.
+  void write_new(const std::string& name, std::string_view content, std::filesystem::perms mode,
+                 bool survives_power_cut = true) const;
   // As `files::append` does.
   void append(const std::string& name, std::string_view content) const;
   // Gives the file a second name. Returns false where the system cannot do that.

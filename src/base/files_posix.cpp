@@ -175,15 +175,16 @@ std::optional<std::string> Directory::read(const std::string& name, std::size_t 
   fail(path_ / name);
 }
 
-void Directory::write_new(const std::string& name, std::string_view content,
-                          std::filesystem::perms mode) const {
+void Directory::write_new(const std::string& name, std::string_view content, std::filesystem::perms mode,
+                          bool survives_power_cut) const {
   const std::filesystem::path path = path_ / name;
   const Descriptor file(descriptor_, name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW, 0600);
   if (!file) fail(path);
   try {
     write_all(file, content, path);
     // On the disk before it gets its final name: else a power cut could leave an empty file there.
-    if (::fchmod(file.number(), static_cast<mode_t>(mode)) != 0 || ::fsync(file.number()) != 0)
+    if (::fchmod(file.number(), static_cast<mode_t>(mode)) != 0 ||
+        (survives_power_cut && ::fsync(file.number()) != 0))
       fail(path);
   } catch (...) {
     ::unlinkat(descriptor_, name.c_str(), 0);
