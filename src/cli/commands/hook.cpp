@@ -152,7 +152,12 @@ class Hook {
 std::string Hook::answer(std::string_view input) {
   if (has_other_owner() && !args_.check_capture && !takes_context(agent_, kind_)) return "";
 
-  event_ = read_agent_event(agent_, kind_, input, config_.data_dir, env_);
+  try {
+    event_ = read_agent_event(agent_, kind_, input, config_.data_dir, env_);
+  } catch (const json::ParseError&) {
+    warn("cli-hook-unreadable-payload");
+    return "";
+  }
   if (is_reported_twice(event_, env_)) return "";
   apply_rules_of_checkouts();
   if (args_.check_capture)
