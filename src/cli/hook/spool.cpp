@@ -112,7 +112,7 @@ std::size_t count(const fs::path& data_dir) {
   std::error_code missing;
   std::size_t entries = 0;
   for (const fs::directory_entry& file : fs::directory_iterator(directory(data_dir), missing))
-    if (file.path().extension() == ".json") ++entries;
+    if (file.path().native().ends_with(".json")) ++entries;
   return entries;
 }
 
