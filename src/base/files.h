@@ -54,6 +54,25 @@ struct Fingerprint {
 // Nothing when there is no such file. A link has its own.
 std::optional<Fingerprint> fingerprint(const std::filesystem::path& path);
 
+// A file that others may write to, cut off or replace while it is read.
+class SharedFile {
+ public:
+  // Nothing unless the name stands for a file: links are not followed, and no pipe makes us wait.
+  static std::optional<SharedFile> open(const std::filesystem::path& path);
+  SharedFile(SharedFile&& other) noexcept : descriptor_(std::exchange(other.descriptor_, -1)) {}
+  SharedFile& operator=(SharedFile&&) = delete;
+  ~SharedFile();
+
+  std::uint64_t size() const;
+  // At most `most` bytes; fewer where the file ends or can't be read.
+  std::string read(std::uint64_t offset, std::size_t most) const;
+
+ private:
+  explicit SharedFile(int descriptor) : descriptor_(descriptor) {}
+
+  int descriptor_;
+};
+
 // --- Inside a directory --------------------------------------------------------------------------
 
 // What a name stands for.

@@ -8,6 +8,7 @@
 #include "cli/commands/delete_page.h"
 #include "cli/commands/healthcheck.h"
 #include "cli/commands/history.h"
+#include "cli/commands/hook.h"
 #include "cli/commands/hook_drain.h"
 #include "cli/commands/init.h"
 #include "cli/commands/mcp_bridge.h"
@@ -30,6 +31,7 @@ std::span<const CommandEntry> all_commands() {
       {"delete-page", delete_page_command},
       {"serve", serve_command},
       {"mcp-bridge", mcp_bridge_command},
+      {"hook", hook_command},
       {"commit", commit_command},
       {"checkpoints", checkpoints_command},
       {"restore-page", restore_page_command},

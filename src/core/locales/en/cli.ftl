@@ -54,6 +54,13 @@ cli-scope-no-directory = could not read the current directory; pass --workspace 
 cli-scope-no-name = could not derive project name from CWD ({ $directory }); pass --project explicitly
 cli-scope-stale-wrapper = the `orvane` wrapper at ~/.local/bin/orvane looks stale (it didn't pass ORVANE_HOST_CWD into the container). Without this, every project would land in `default/work` regardless of which host dir you ran from. Reinstall the checksum-verified wrapper from the latest GitHub Release as documented in README.md,{ "\u000A" }  (or run `orvane upgrade` if your existing wrapper is recent enough to know that command)
 
+cli-hook-unreadable-payload = orvane hook warning: could not parse event payload as JSON; nothing was captured
+cli-hook-refused-server = orvane hook warning: this repository's marker selects server profile { $name }, which was refused ({ $reason }); the event was dropped
+cli-hook-unexpected-server = orvane hook: this repository did not resolve to the expected server profile `{ $name }`; nothing was captured or injected
+cli-hook-not-kept = orvane hook warning: failed to spool lifecycle event; capture for this event was skipped
+cli-hook-no-drain = orvane hook warning: failed to start background spool drainer; event remains queued: { $error }
+cli-hook-no-directory = orvane hook warning: the event named no project directory, so no handoff was fetched; recover a pending one with memory_handoff_accept
+
 cli-read-page-path = path: { $path }
 cli-read-page-expired = expired: true
 cli-read-page-nothing-given = provide a query (positional) or --path <wiki-path>

@@ -54,6 +54,13 @@ cli-scope-no-directory = não foi possível ler o diretório atual; informe --wo
 cli-scope-no-name = não foi possível derivar o nome do projeto do diretório atual ({ $directory }); informe --project explicitamente
 cli-scope-stale-wrapper = o wrapper `orvane` em ~/.local/bin/orvane parece desatualizado (não passou ORVANE_HOST_CWD para o contêiner). Sem isso, todo projeto iria parar em `default/work`, qualquer que fosse o diretório do host em que você o executou. Reinstale o wrapper com checksum verificado a partir da GitHub Release mais recente, como documentado em README.md,{ "\u000A" }  (ou execute `orvane upgrade` se o seu wrapper atual já conhecer esse comando)
 
+cli-hook-unreadable-payload = aviso de orvane hook: não foi possível ler os dados do evento como JSON; nada foi capturado
+cli-hook-refused-server = aviso de orvane hook: o marcador deste repositório seleciona o perfil de servidor { $name }, que foi recusado ({ $reason }); o evento foi descartado
+cli-hook-unexpected-server = orvane hook: este repositório não levou ao perfil de servidor esperado `{ $name }`; nada foi capturado nem injetado
+cli-hook-not-kept = aviso de orvane hook: falha ao guardar o evento na fila; a captura deste evento foi ignorada
+cli-hook-no-drain = aviso de orvane hook: falha ao iniciar o envio da fila em segundo plano; o evento continua na fila: { $error }
+cli-hook-no-directory = aviso de orvane hook: o evento não informou o diretório do projeto, por isso nenhum handoff foi buscado; recupere um pendente com memory_handoff_accept
+
 cli-read-page-path = caminho: { $path }
 cli-read-page-expired = expirada: true
 cli-read-page-nothing-given = informe uma consulta (posicional) ou --path <wiki-path>
