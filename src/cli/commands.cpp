@@ -9,9 +9,11 @@
 #include "cli/commands/healthcheck.h"
 #include "cli/commands/history.h"
 #include "cli/commands/hook.h"
+#include "cli/commands/hook_drain.h"
 #include "cli/commands/init.h"
 #include "cli/commands/mcp_bridge.h"
 #include "cli/commands/read_page.h"
+#include "cli/commands/recover.h"
 #include "cli/commands/restore_page.h"
 #include "cli/commands/serve.h"
 #include "cli/commands/server.h"
@@ -33,6 +35,8 @@ std::span<const CommandEntry> all_commands() {
       {"commit", commit_command},
       {"checkpoints", checkpoints_command},
       {"restore-page", restore_page_command},
+      {"hook-drain", hook_drain_command},
+      {"recover", recover_command},
       {"server", server_command},
       {"completions", completions_command},
   };

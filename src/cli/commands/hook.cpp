@@ -11,13 +11,12 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "base/url.h"
-#include "base/user_directories.h"
 #include "base/uuid.h"
 #include "cli/checkout.h"
-#include "cli/config.h"
 #include "cli/hook/agent_event.h"
 #include "cli/hook/capture_report.h"
 #include "cli/hook/checkout_rules.h"
+#include "cli/hook/config.h"
 #include "cli/hook/delivery.h"
 #include "cli/hook/drain.h"
 #include "cli/hook/event_project.h"
@@ -78,21 +77,6 @@ std::string read_input() {
   return input;
 }
 
-// Other commands tell of a broken configuration. Here it would only cost events.
-Config config_for(const Invocation& invocation) {
-  const ProcessEnv& env = invocation.env;
-  const auto& data_dir = invocation.globals.data_dir;
-  try {
-    return load_config(invocation.globals.config, data_dir, env);
-  } catch (const std::exception&) {
-    Config config;
-    config.data_dir = files::absolutize(
-        data_dir ? *data_dir : env.path("ORVANE_DATA_DIR").value_or(default_data_dir(env)));
-    config.server_url = env.text("ORVANE_SERVER_URL").value_or(config.server_url);
-    return config;
-  }
-}
-
 // Hooks that follow each other closely leave their events to one drain.
 std::size_t most_waiting(const ProcessEnv& env) {
   constexpr std::size_t usual = 32;
@@ -109,7 +93,7 @@ class Hook {
  public:
   Hook(const HookArgs& args, const Invocation& invocation)
       : args_(args), env_(invocation.env), localizer_(invocation.localizer),
-        config_(config_for(invocation)), agent_(parse_agent_kind(args.agent)),
+        config_(config_for_hooks(invocation)), agent_(parse_agent_kind(args.agent)),
         kind_(record::find<HookEvent>(args.event).value_or(HookEvent::other)) {}
 
   // What the agent gets to read; empty when there is nothing to say.

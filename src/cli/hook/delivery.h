@@ -3,8 +3,11 @@
 #pragma once
 
 #include <chrono>
+#include <cstddef>
+#include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/http_client.h"
 #include "base/process_env.h"
@@ -30,6 +33,15 @@ class HookClient {
 
   http::Client http_;
 };
+
+// What `POST /hook/batch` says of the events that it was given.
+struct BatchAnswer {
+  std::vector<std::string> outcomes;  // one for each event; an empty one says that it is to come again
+  std::optional<std::size_t> failed;  // the event that the server could not store. It has left those
+                                      // behind it alone.
+};
+// Nothing when the text is no such answer.
+std::optional<BatchAnswer> read_batch_answer(std::string_view text, std::size_t events);
 
 // Users set the time limits of hooks in whole minutes, at most 60. Anything else than a number from 1 on
 // leaves the usual limit, which is a few seconds.

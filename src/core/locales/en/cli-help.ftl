@@ -100,6 +100,11 @@ cli-help-root-mcp-bridge-no-session-id-help = Run as a plain stdio-to-HTTP bridg
 cli-help-root-mcp-bridge-agent-help = The harness that launches this session-aware bridge, which names the one variable its session id is read from: `claude-code` (the default) reads `CLAUDE_CODE_SESSION_ID`, `muse` reads `MUSE_SESSION_ID`. The other variable is never consulted, so an id inherited from a different harness's terminal is not forwarded
 cli-help-root-mcp-bridge-profile-help = Restrict the bridged MCP tool surface (`core` appends `profile=core` upstream and enforces the 8-tool allowlist locally; `full` keeps all 27 tools)
 
+cli-help-root-hook-drain-about = Hidden hook spool drainer used by native session-end hooks
+
+cli-help-root-recover-about = Recover history a server outage missed: drain the local hook spool. Safe to re-run
+cli-help-root-recover-json-help = Print the machine-readable report as JSON on stdout
+
 cli-help-root-commit-about = Stage + commit the wiki tree under git
 cli-help-root-commit-message-help = Commit message
 

@@ -70,6 +70,18 @@ cli-checkpoints-none = no wiki checkpoints found
 cli-commit-committed = committed: { $commit }
 cli-commit-nothing-to-commit = nothing to commit
 
+cli-hook-drain-failed = orvane hook-drain warning: { $error }
+cli-hook-drain-busy = orvane hook-drain warning: another drainer holds the spool lock; this pass attempted no delivery and left the spool untouched
+cli-hook-drain-left = orvane hook-drain warning: { $delivered } event(s) acknowledged by the server, { $waiting } still queued, { $dropped } DROPPED undelivered (past the retry cap or older than the spool TTL)
+
+cli-recover-unreachable = orvane: server at { $server } is unreachable — nothing to recover yet.
+cli-recover-queued = { "  " }spool:   { $remaining } hook event(s) queued locally
+cli-recover-start-server = Start the server (or fix ORVANE_SERVER_URL), then run `orvane recover` again.
+cli-recover-server = orvane: recovering against { $server }…
+cli-recover-drained = { "  " }spool: { $sent } hook event(s) delivered, { $remaining } remain queued, { $dropped } dropped
+cli-recover-busy = { "  " }spool: another drainer held the lock
+cli-recover-incomplete = { "  " }recovery is incomplete because hook events remain queued or were dropped
+
 cli-write-page-blank-path = --path was passed empty; specify the wiki page path to write
 cli-write-page-body-not-utf8 = reading body from stdin: the text is not valid UTF-8
 cli-write-page-context = writing page via server

@@ -100,6 +100,11 @@ cli-help-root-mcp-bridge-no-session-id-help = Funciona como simples ponte de std
 cli-help-root-mcp-bridge-agent-help = O agente que inicia esta ponte e, com isso, a única variável da qual o id de sessão é lido: `claude-code` (o padrão) lê `CLAUDE_CODE_SESSION_ID`, `muse` lê `MUSE_SESSION_ID`. A outra variável nunca é consultada; assim, não se envia um id herdado do terminal de outro agente
 cli-help-root-mcp-bridge-profile-help = Restringe as ferramentas MCP da ponte (`core` acrescenta `profile=core` à URL do servidor e aplica localmente a lista de 8 ferramentas; `full` mantém todas as 27)
 
+cli-help-root-hook-drain-about = Envio oculto da fila de hooks, usado pelos hooks nativos de fim de sessão
+
+cli-help-root-recover-about = Recupera o histórico perdido durante uma indisponibilidade do servidor: envia a fila local de hooks. Pode ser executado novamente com segurança
+cli-help-root-recover-json-help = Imprime em stdout o relatório em JSON, legível por máquina
+
 cli-help-root-commit-about = Adiciona e registra a árvore da wiki no git
 cli-help-root-commit-message-help = Mensagem do commit
 

@@ -70,6 +70,18 @@ cli-checkpoints-none = nenhum checkpoint da wiki encontrado
 cli-commit-committed = commit criado: { $commit }
 cli-commit-nothing-to-commit = nada para registrar
 
+cli-hook-drain-failed = aviso do orvane hook-drain: { $error }
+cli-hook-drain-busy = aviso do orvane hook-drain: outro processo detém a trava da fila; nada foi enviado e a fila ficou como estava
+cli-hook-drain-left = aviso do orvane hook-drain: { $delivered } evento(s) confirmado(s) pelo servidor, { $waiting } ainda na fila, { $dropped } DESCARTADO(S) sem entrega (acima do limite de tentativas ou antigos demais para a fila)
+
+cli-recover-unreachable = orvane: o servidor em { $server } está inacessível — ainda não há nada a recuperar.
+cli-recover-queued = { "  " }fila:    { $remaining } evento(s) de hook na fila local
+cli-recover-start-server = Inicie o servidor (ou corrija ORVANE_SERVER_URL) e execute `orvane recover` novamente.
+cli-recover-server = orvane: recuperando com { $server }…
+cli-recover-drained = { "  " }fila: { $sent } evento(s) de hook entregue(s), { $remaining } permanecem na fila, { $dropped } descartado(s)
+cli-recover-busy = { "  " }fila: outro processo detinha a trava
+cli-recover-incomplete = { "  " }a recuperação está incompleta porque eventos de hook permanecem na fila ou foram descartados
+
 cli-write-page-blank-path = --path foi passado vazio; informe o caminho da página da wiki a gravar
 cli-write-page-body-not-utf8 = lendo o corpo da entrada padrão: o texto não é UTF-8 válido
 cli-write-page-context = gravando a página pelo servidor
