@@ -1,29 +1,28 @@
 #include "base/digest.h"
 
+// The functions that OpenSSL recommends today prepare the whole library first. For a short command that
+// is more work than all the rest of its run.
+#define OPENSSL_SUPPRESS_DEPRECATED
 #include <openssl/crypto.h>
-#include <openssl/rand.h>
 #include <openssl/sha.h>
 
-#include <stdexcept>
-
 namespace orvane::digest {
-namespace {
-
-const std::uint8_t* data_of(std::string_view bytes) {
-  return reinterpret_cast<const std::uint8_t*>(bytes.data());
-}
-
-}  // namespace
 
 Sha256 sha256(std::string_view bytes) {
   Sha256 result;
-  SHA256(data_of(bytes), bytes.size(), result.data());
+  SHA256_CTX context;
+  SHA256_Init(&context);
+  SHA256_Update(&context, bytes.data(), bytes.size());
+  SHA256_Final(result.data(), &context);
   return result;
 }
 
 std::array<std::uint8_t, 20> sha1(std::string_view bytes) {
   std::array<std::uint8_t, 20> result;
-  SHA1(data_of(bytes), bytes.size(), result.data());
+  SHA_CTX context;
+  SHA1_Init(&context);
+  SHA1_Update(&context, bytes.data(), bytes.size());
+  SHA1_Final(result.data(), &context);
   return result;
 }
 
@@ -49,11 +48,6 @@ std::string base64url(std::span<const std::uint8_t> bytes) {
   }
   if (bits > 0) text += digits[pending << (6 - bits) & 63];
   return text;
-}
-
-void fill_random(std::span<std::uint8_t> bytes) {
-  if (RAND_bytes(bytes.data(), static_cast<int>(bytes.size())) != 1)
-    throw std::runtime_error("the system's random generator gave no bytes");
 }
 
 bool equal_in_constant_time(std::string_view a, std::string_view b) {
