@@ -108,18 +108,16 @@ void write(db::Connection& db, const Uuid& id, const NewHandoff& handoff, bool i
       stored(handoff.next_steps), stored(handoff.files_touched), now, handoff.owner, is_manual);
 }
 
-// Whether the session may take one more. Some agents go on with a session under its old id: for
-// them it opens again.
-bool admits(db::Connection& db, const Uuid& session, AgentKind agent) {
+// A session is given one, and none once it has ended. But some agents go on with an ended session
+// under its old id.
+bool awaits_one(db::Connection& db, const Uuid& session, AgentKind agent) {
   const bool has_one = db.value<bool>(
       "SELECT EXISTS"
       " (SELECT 1 FROM handoffs WHERE accepted_by_session = ?1 AND state = 'accepted')",
       session);
   if (has_one) return false;
-  if (!sessions::has_rested(db, session)) return true;
-  if (agent != AgentKind::grok && agent != AgentKind::kimi_code) return false;
-  sessions::reopen(db, session);
-  return true;
+  return agent == AgentKind::grok || agent == AgentKind::kimi_code ||
+         !sessions::has_rested(db, session);
 }
 
 void expire_outdated(db::Connection& db, const Handoff& accepted, const Receiver& receiver,
@@ -188,6 +186,7 @@ std::optional<Uuid> leave(db::Connection& db, const NewHandoff& handoff, Micros 
 // --- Delivering them -----------------------------------------------------------------------------
 
 std::optional<Handoff> next_for(db::Connection& db, const Receiver& receiver, Micros now) {
+  if (receiver.session && !awaits_one(db, *receiver.session, receiver.agent)) return std::nullopt;
   static const std::string sql = fmt::format(
       "{} AND h.state = 'open' AND {} AND (h.manual = 1 OR NOT {})"
       " AND (?6 IS NULL OR h.from_session_id IS NOT ?6)"
@@ -209,12 +208,13 @@ std::optional<Handoff> accept(db::Connection& db, const Uuid& handoff, const Rec
                               Micros now) {
   auto accepted = find(db, receiver.scope, handoff, receiver.visibility);
   if (!accepted || accepted->state != HandoffState::open) return std::nullopt;
-  if (receiver.session && !admits(db, *receiver.session, receiver.agent)) return std::nullopt;
   db.run(
       "UPDATE handoffs SET state = 'accepted', accepted_by = ?2, accepted_by_session = ?3,"
       " accepted_by_user = ?4, accepted_at = ?5 WHERE id = ?1",
       handoff, record::name(receiver.agent), receiver.session, receiver.visibility.owner, now);
   note(db, "accept_handoff", receiver.scope, now);
+  if (receiver.session && sessions::has_rested(db, *receiver.session))
+    sessions::reopen(db, *receiver.session);
   if (!accepted->is_manual) expire_outdated(db, *accepted, receiver, now);
   return find(db, receiver.scope, handoff, receiver.visibility);
 }

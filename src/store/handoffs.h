@@ -72,12 +72,13 @@ struct Receiver {
   OwnerVisibility visibility{};
 };
 
-// What the receiver should get: the newest that an agent began, else the newest that a session
-// left. Sessions that are still at work keep theirs, and nobody gets their own.
+// What the receiver should get without asking for it: the newest that an agent began, else the
+// newest that a session left. Sessions that are still at work keep theirs, nobody gets their own,
+// and no session gets a second one.
 std::optional<Handoff> next_for(db::Connection& db, const Receiver& receiver, Micros now);
 
-// Gives an open handoff to the receiver alone, as it is from then on. Nothing when it went to
-// somebody else or isn't theirs to take, when their session got one before, or when that has ended.
+// Gives an open handoff to the receiver alone, as it is from then on. Nothing when somebody else
+// got it or it isn't theirs to take. An ended session that takes one goes on.
 //
 // What older sessions left for the same directory is of no use any more, and expires.
 std::optional<Handoff> accept(db::Connection& db, const Uuid& handoff, const Receiver& receiver,

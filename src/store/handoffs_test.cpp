@@ -143,23 +143,25 @@ TEST_F(HandoffsTest, IsAcceptedOnce) {
   EXPECT_EQ(handoffs::accepted_by(db, api, *first.session), id);
 
   EXPECT_FALSE(accept(id, receiver()));
-  EXPECT_FALSE(accept(begin(handoff("two")), first)) << "a session gets one";
-  EXPECT_THAT(open(), ElementsAre("two"));
+  const Uuid second = begin(handoff("two"));
+  EXPECT_EQ(next_for(first), "none");
+  EXPECT_TRUE(accept(second, first)) << "it may ask for more";
 }
 
 TEST_F(HandoffsTest, AnEndedSessionGetsNoneUnlessItGoesOn) {
   const Uuid id = begin(handoff("one"));
   Receiver late = receiver();
   late.session = ended_session();
-  EXPECT_FALSE(accept(id, late));
+  EXPECT_EQ(next_for(late), "none");
+  late.agent = AgentKind::grok;
+  EXPECT_EQ(next_for(late), "one");
+  late.agent = AgentKind::codex;
   work(*late.session);
-  EXPECT_TRUE(accept(id, late));
+  EXPECT_EQ(next_for(late), "one");
 
-  Receiver again = receiver();
-  again.agent = AgentKind::grok;
-  again.session = ended_session();
-  EXPECT_TRUE(accept(begin(handoff("two")), again));
-  EXPECT_FALSE(sessions::find(db, *again.session)->ended_at);
+  late.session = ended_session();
+  EXPECT_TRUE(accept(id, late));
+  EXPECT_FALSE(sessions::find(db, *late.session)->ended_at);
 }
 
 TEST_F(HandoffsTest, WhatIsOlderThanTheAcceptedOneExpires) {
