@@ -25,7 +25,9 @@ struct Place {
   bool takes_repository_name = false;
 };
 
-// Finds the project, or makes it. `home` is no checkout, even if somebody once worked there.
+// Nothing is made or renamed. `home` is no checkout, even if somebody once worked there.
+std::optional<Scope> find_project(db::Connection& db, const Place& place,
+                                  const std::optional<std::string>& home);
 Scope find_or_make_project(db::Connection& db, const Place& place, const Viewer& viewer,
                            AccessMode new_projects, const std::optional<std::string>& home);
 
