@@ -18,6 +18,12 @@ Reader ToolContext::reader() const {
   return {viewer, {.owner = caller.actor.identity_key()}, std::move(slots)};
 }
 
+json::Object json_of(const ResolvedScope& scope) {
+  return {{"workspace", scope.workspace},
+          {"project", scope.project},
+          {"resolved_by", record::name(scope.source)}};
+}
+
 void warn_if_guessed(const ResolvedScope& scope, const ToolContext& context) {
   if (scope.source != ScopeSource::startup_seed &&
       scope.source != ScopeSource::fallback_after_mismatch)

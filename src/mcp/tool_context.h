@@ -47,6 +47,9 @@ struct ToolContext : Services {
   Reader reader() const;
 };
 
+// How answers name the project that they are about.
+json::Object json_of(const ResolvedScope& scope);
+
 // For tools whose answer misleads when it is about some other project: tells the operator that a
 // call which named none was given one by a guess.
 void warn_if_guessed(const ResolvedScope& scope, const ToolContext& context);
