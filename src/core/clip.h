@@ -11,4 +11,7 @@ namespace orvane {
 // omitted]" for a `what` of "body". The note comes on top of the limit.
 std::string clip(std::string_view text, std::size_t characters, std::string_view what);
 
+// The same without a note.
+std::string_view first_characters(std::string_view text, std::size_t characters);
+
 }  // namespace orvane

@@ -4,6 +4,7 @@
 #include "core/directory_path.h"
 #include "core/project_names.h"
 #include "store/project_lookup.h"
+#include "store/scope.h"
 #include "store/workspaces.h"
 
 namespace orvane::hooks {
@@ -54,15 +55,19 @@ std::optional<projects::Project> find_plain(db::Connection& db, const Uuid& work
 
 }  // namespace
 
-std::optional<Scope> find_project(db::Connection& db, const Place& place,
-                                  const std::optional<std::string>& home) {
+std::optional<projects::Project> find_project(db::Connection& db, const Place& place,
+                                              const Viewer& viewer,
+                                              const std::optional<std::string>& home) {
   const auto workspace = workspaces::find(db, workspace_for(place));
   const std::string name = name_for(place);
   if (!workspace || project_names::is_reserved(name)) return std::nullopt;
-  const auto found = is_known_by_repository(place)
-                         ? projects::find(db, *workspace, checkout_at(place, name))
-                         : find_plain(db, *workspace, place, name, home);
-  return found ? std::optional(found->scope) : std::nullopt;
+  auto found = is_known_by_repository(place)
+                   ? projects::find(db, *workspace, checkout_at(place, name))
+                   : find_plain(db, *workspace, place, name, home);
+  if (!found) return std::nullopt;
+  if (const auto denial = access::denial(db, viewer, found->scope.project, Access::read))
+    throw ScopeError(ScopeError::Kind::forbidden, denial->advice());
+  return found;
 }
 
 Scope find_or_make_project(db::Connection& db, const Place& place, const Viewer& viewer,

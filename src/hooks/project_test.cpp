@@ -14,7 +14,7 @@ struct HookProjectTest : DatabaseTest {
   std::string found(const Place& place) {
     const Scope scope =
         find_or_make_project(db, place, {.is_unrestricted = true}, AccessMode::open, "/home/anna");
-    EXPECT_EQ(find_project(db, place, "/home/anna"), scope);
+    EXPECT_EQ(find_project(db, place, {.is_unrestricted = true}, "/home/anna").value().scope, scope);
     const auto project = projects::get(db, scope.project);
     return project->workspace_name + "/" + project->name;
   }
@@ -33,11 +33,11 @@ TEST_F(HookProjectTest, ADirectoryBelongsToTheProjectAroundIt) {
 
 TEST_F(HookProjectTest, WhoeverOnlyAsksMakesNothing) {
   const RepositoryIdentity api{"host/acme/api", IdentitySource::git_remote};
-  EXPECT_FALSE(find_project(db, {.directory = "/srv/api", .workspace = "acme"}, {}));
+  EXPECT_FALSE(find_project(db, {.directory = "/srv/api", .workspace = "acme"}, {}, {}));
   add_project("default", {.name = "api", .identity = RepositoryIdentity{"host/x/api", api.source}});
-  EXPECT_FALSE(find_project(db, {.directory = "/srv/api", .identity = api}, {}))
+  EXPECT_FALSE(find_project(db, {.directory = "/srv/api", .identity = api}, {}, {}))
       << "that one is of another repository";
-  EXPECT_FALSE(find_project(db, {.project = "_global"}, {}));
+  EXPECT_FALSE(find_project(db, {.project = "_global"}, {}, {}));
   EXPECT_EQ(projects::all(db).size(), 1);
 }
 

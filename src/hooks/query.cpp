@@ -1,6 +1,6 @@
 #include "hooks/query.h"
 
-#include "base/text.h"
+#include <algorithm>
 
 namespace orvane::hooks {
 namespace {
@@ -62,6 +62,11 @@ const record::Table& HookQuery::table() {
       defaulted<&Q::all_owners>("all_owners"),
   }));
   return table;
+}
+
+std::optional<std::size_t> ContextQuery::brief_budget() const {
+  if (!text::is_truthy(briefing)) return std::nullopt;
+  return std::clamp<std::size_t>(read_number<std::size_t>(briefing_budget).value_or(4000), 1500, 20000);
 }
 
 const record::Table& ContextQuery::table() {

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "base/record.h"
+#include "base/text.h"
 #include "hooks/project.h"
 
 namespace orvane::hooks {
@@ -67,7 +68,20 @@ struct ContextQuery : PlaceQuery {
   std::string inbox_only;
   std::string project_change;
 
+  // In bytes; nothing when no brief is wanted.
+  std::optional<std::size_t> brief_budget() const;
+
   static const record::Table& table();
 };
+
+// A number in a query; nothing for every other text.
+template <class T>
+std::optional<T> read_number(std::string_view text) {
+  try {
+    return record::from_json<T>(json::Value(text::trim(text)), record::Source::texts);
+  } catch (const record::Error&) {
+    return std::nullopt;
+  }
+}
 
 }  // namespace orvane::hooks

@@ -113,6 +113,11 @@ class Snapshot {
     return pages;
   }
 
+  std::vector<SnapshotPage> recent(std::uint64_t count) const {
+    return list("1 ORDER BY pg.updated_at DESC",
+                static_cast<std::int64_t>(std::clamp<std::uint64_t>(count, 1, 100)));
+  }
+
   std::vector<SettledPage> settled() const {
     static const std::string statement = fmt::format(
         "SELECT pg.path, pg.title, {0}, (SELECT COUNT(*) FROM page_evidence WHERE page_id = pg.id)"
@@ -183,6 +188,24 @@ statistics::Counts project_counts(db::Connection& db, const Scope& project, cons
   return Snapshot(db, project, reader).counts();
 }
 
+std::vector<SnapshotPage> recent_pages(db::Connection& db, const Scope& project,
+                                       const Reader& reader, std::uint64_t count) {
+  return Snapshot(db, project, reader).recent(count);
+}
+
+std::optional<LintSummary> lint_summary(db::Connection& db, const Scope& project,
+                                        const Reader& reader) {
+  return Snapshot(db, project, reader).lint();
+}
+
+std::uint64_t pending_messages(db::Connection& db, const Scope& project,
+                               std::optional<AgentKind> agent) {
+  return db.value<std::uint64_t>(
+      "SELECT COUNT(*) FROM agent_messages WHERE to_workspace_id = ?1 AND to_project_id = ?2"
+      " AND state = 'pending' AND (?3 IS NULL OR to_agent IS NULL OR to_agent = ?3)",
+      project.workspace, project.project, agent ? std::optional(record::name(*agent)) : std::nullopt);
+}
+
 std::vector<SettledPage> settled_pages(db::Connection& db, const Scope& project,
                                        const Reader& reader) {
   return Snapshot(db, project, reader).settled();
@@ -202,14 +225,10 @@ ProjectSnapshot ProjectSnapshot::read(db::Connection& db, const Scope& project,
       .last_observation_at = snapshot.last_observation_at(),
       .pending_handoff_count =
           snapshot.count(open_handoffs, reader.sessions.sees_all, reader.sessions.owner),
-      .pending_message_count =
-          snapshot.count("SELECT COUNT(*) FROM agent_messages WHERE to_workspace_id = ?1"
-                         " AND to_project_id = ?2 AND state = 'pending'"),
+      .pending_message_count = pending_messages(db, project),
       .rules = snapshot.list("pg.path GLOB '_rules/*' ORDER BY pg.updated_at DESC"),
       .slots = snapshot.list("pg.path GLOB '_slots/*' ORDER BY pg.path"),
-      .recent_pages =
-          snapshot.list("1 ORDER BY pg.updated_at DESC",
-                        static_cast<std::int64_t>(std::clamp<std::uint64_t>(recent_pages, 1, 100))),
+      .recent_pages = snapshot.recent(recent_pages),
       .cross_project_dependents = snapshot.linked_projects("to_page_id", "from_page_id"),
       .cross_project_dependencies = snapshot.linked_projects("from_page_id", "to_page_id"),
       .pinned = snapshot.list("pg.pinned = 1 ORDER BY pg.updated_at DESC", 10),

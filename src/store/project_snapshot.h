@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/record.h"
+#include "core/agent_kind.h"
 #include "store/page_search.h"
 #include "store/statistics.h"
 
@@ -53,6 +54,17 @@ struct LintSummary {
 };
 
 statistics::Counts project_counts(db::Connection& db, const Scope& project, const Reader& reader);
+
+// Those that changed last, at least 1 and at most 100.
+std::vector<SnapshotPage> recent_pages(db::Connection& db, const Scope& project,
+                                       const Reader& reader, std::uint64_t count);
+
+std::optional<LintSummary> lint_summary(db::Connection& db, const Scope& project,
+                                        const Reader& reader);
+
+// That wait for the project's agents: for all of them, or for this one.
+std::uint64_t pending_messages(db::Connection& db, const Scope& project,
+                               std::optional<AgentKind> agent = {});
 
 // The rules and decisions that rest on most evidence.
 std::vector<SettledPage> settled_pages(db::Connection& db, const Scope& project,
