@@ -14,26 +14,29 @@ constexpr std::size_t longest_summary = 500;
 constexpr std::size_t longest_input = 16384;
 constexpr std::size_t longest_label = 256;
 
-// "**Status:** accepted": says something of the page, and nothing of its subject.
-bool is_metadata(std::string_view line) {
-  constexpr std::string_view separators[] = {":**", "**:", ":__", "__:"};
-  constexpr std::string_view labels[] = {
-      "date",      "tags",       "owner",        "owners",        "status",
-      "author",    "authors",    "deciders",     "informed",      "consulted",
-      "reviewers", "supersedes", "last updated", "superseded by", "decision-makers"};
-  line.remove_prefix(std::min(line.find_first_not_of(" *-_"), line.size()));
-  const std::size_t end = std::min(line.find_first_of("*.!:?_`"), line.size());
-  const std::string label = text::lower(text::collapse_white_space(line.substr(0, end)));
-  line.remove_prefix(end);
-  return std::ranges::count(labels, label) > 0 &&
-         std::ranges::any_of(separators, [&](auto text) { return line.starts_with(text); });
-}
-
 std::string cut(std::string_view text, std::size_t bytes) {
   return text::shortened(text::collapse_white_space(text), bytes);
 }
 
 }  // namespace
+
+std::optional<LabelledLine> split_label(std::string_view line) {
+  constexpr std::string_view separators[] = {":**", "**:", ":__", "__:"};
+  line.remove_prefix(std::min(line.find_first_not_of(" *-_"), line.size()));
+  const std::size_t end = std::min(line.find_first_of("*.!:?_`"), line.size());
+  for (const std::string_view separator : separators)
+    if (line.substr(end).starts_with(separator))
+      return LabelledLine{line.substr(0, end), line.substr(end + separator.size())};
+  return std::nullopt;
+}
+
+bool LabelledLine::is_metadata() const {
+  constexpr std::string_view labels[] = {
+      "date",      "tags",       "owner",        "owners",        "status",
+      "author",    "authors",    "deciders",     "informed",      "consulted",
+      "reviewers", "supersedes", "last updated", "superseded by", "decision-makers"};
+  return std::ranges::count(labels, text::lower(text::collapse_white_space(label))) > 0;
+}
 
 std::string page_title(const json::Value& frontmatter, std::string_view body,
                        std::string_view path) {
@@ -72,8 +75,9 @@ std::string compact_extractively(std::string_view markdown) {
       continue;
     }
     if (std::exchange(begins_paragraph, false)) is_marked = words.starts_with(compacted_marker);
+    const auto labelled = split_label(text::first_bytes(words, longest_label));
     if (is_marked || words.starts_with('#') || words == "---" ||
-        is_metadata(text::first_bytes(words, longest_label)))
+        (labelled && labelled->is_metadata()))
       continue;
 
     if (!prose.empty()) prose += ' ';

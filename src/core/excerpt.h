@@ -1,6 +1,7 @@
 // The short texts that stand for a page in lists, briefings and search results.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -19,6 +20,16 @@ struct Excerpt {
 };
 // What the frontmatter says, else the beginning of the text.
 Excerpt page_excerpt(const json::Value& frontmatter, std::string_view body);
+
+// "**Status:** accepted" has the label "Status" before its text. Nothing for lines without one.
+struct LabelledLine {
+  std::string_view label;
+  std::string_view text;
+
+  // It says something of the page, and nothing of its subject.
+  bool is_metadata() const;
+};
+std::optional<LabelledLine> split_label(std::string_view line);
 
 // Old pages that nobody reads are cut down to `compact_extractively`, behind a paragraph that
 // begins so.

@@ -16,10 +16,6 @@ bool is_token(std::string_view text, std::size_t longest, std::string_view also)
          text.find_first_not_of(std::string(letters_and_digits).append(also)) == text.npos;
 }
 
-std::string unless_blank(const std::string& text) {
-  return text::is_blank(text) ? "" : text;
-}
-
 std::optional<observations::Provenance> provenance_of(const HookQuery& query, HookEvent kind) {
   const std::string_view extension = text::trim(query.extension);
   std::string_view event = text::trim(query.source_event);
@@ -27,23 +23,6 @@ std::optional<observations::Provenance> provenance_of(const HookQuery& query, Ho
   constexpr std::string_view also = "._-:";
   if (!is_token(extension, 64, also) || !is_token(event, 128, also)) return std::nullopt;
   return observations::Provenance{std::string(extension), std::string(event)};
-}
-
-Place place_of(const HookQuery& query, std::string_view directory) {
-  Place place{
-      .directory = directory.empty() ? unless_blank(query.cwd) : std::string(directory),
-      .workspace = unless_blank(query.workspace),
-      .project = unless_blank(query.project),
-      .identity = accept_identity(query.identity, query.identity_src),
-      .is_marked = query.project_src == "marker",
-      .takes_repository_name = text::trim(query.identity_style) == "path",
-  };
-  if (!query.aliases) return place;
-  place.has_aliases = !parse_aliases(*query.aliases).empty();
-  // They only say how the project of a repository was called before.
-  const bool has_remote = place.identity && place.identity->source == IdentitySource::git_remote;
-  if (place.project.empty() || !place.is_marked || !has_remote) throw AliasError();
-  return place;
 }
 
 // A skill or a subagent says more than the tool that starts it.
@@ -81,8 +60,8 @@ Event read_event(const HookQuery& query, json::Value payload) {
     const std::string ended = first_text(payload, {"old_session_id"});
     if (!text::is_blank(ended)) event.session = ended;
   }
-  if (event.session.empty()) event.session = unless_blank(query.session_id);
-  event.place = place_of(query, payload_directory(agent, payload));
+  if (event.session.empty() && !text::is_blank(query.session_id)) event.session = query.session_id;
+  event.place = query.place(payload_directory(agent, payload));
   if (kind == HookEvent::pre_tool_use || kind == HookEvent::post_tool_use)
     event.tool = note_of_tool(agent, payload);
   event.answer = take_answer(payload, agent, kind);

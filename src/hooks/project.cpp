@@ -4,6 +4,7 @@
 #include "core/directory_path.h"
 #include "core/project_names.h"
 #include "store/project_lookup.h"
+#include "store/scope.h"
 #include "store/workspaces.h"
 
 namespace orvane::hooks {
@@ -15,50 +16,80 @@ std::string folder_name(std::string_view directory) {
 }
 
 // An event is not lost because its project can't be called what it says.
-std::string usable_name(std::string name) {
+std::string name_for(const Place& place) {
+  const bool is_named = !text::is_blank(place.project);
+  std::string name = is_named ? place.project : folder_name(place.directory);
   if (name.find('/') != name.npos) name = project_names::slug(name);
   return text::is_blank(name) ? std::string(project_names::scratch) : name;
 }
 
-Uuid by_name(db::Connection& db, const Uuid& workspace, const projects::NewProject& project,
-             AccessMode mode) {
+std::string_view workspace_for(const Place& place) {
+  return text::is_blank(place.workspace) ? project_names::default_workspace
+                                         : std::string_view(place.workspace);
+}
+
+bool is_known_by_repository(const Place& place) {
+  return place.identity && (!place.is_marked || place.has_aliases);
+}
+
+projects::Checkout checkout_at(const Place& place, const std::string& name) {
+  return {.identity = *place.identity,
+          .name = name,
+          .name_is_chosen = !place.takes_repository_name,
+          .repo_path = place.directory.empty() ? std::nullopt : std::optional(place.directory)};
+}
+
+std::optional<projects::Project> find_plain(db::Connection& db, const Uuid& workspace,
+                                            const Place& place, const std::string& name,
+                                            const std::optional<std::string>& home) {
+  if (text::is_blank(place.project)) {
+    if (auto around = projects::containing(db, workspace, place.directory, home)) return around;
+  }
+  if (auto exact = projects::find_exactly(db, workspace, name)) return exact;
   try {
-    return projects::get_or_create(db, workspace, project, mode);
+    return projects::find(db, workspace, name);
   } catch (const projects::AmbiguousName&) {
-    // Several repositories are called so for short. None of them is meant.
-    return projects::create(db, workspace, project, mode);
+    return std::nullopt;  // several repositories are called so for short, and none of them is meant
   }
 }
 
 }  // namespace
 
+std::optional<projects::Project> find_project(db::Connection& db, const Place& place,
+                                              const Viewer& viewer,
+                                              const std::optional<std::string>& home) {
+  const auto workspace = workspaces::find(db, workspace_for(place));
+  const std::string name = name_for(place);
+  if (!workspace || project_names::is_reserved(name)) return std::nullopt;
+  auto found = is_known_by_repository(place)
+                   ? projects::find(db, *workspace, checkout_at(place, name))
+                   : find_plain(db, *workspace, place, name, home);
+  if (!found) return std::nullopt;
+  if (const auto denial = access::denial(db, viewer, found->scope.project, Access::read))
+    throw ScopeError(ScopeError::Kind::forbidden, denial->advice());
+  return found;
+}
+
 Scope find_or_make_project(db::Connection& db, const Place& place, const Viewer& viewer,
                            AccessMode new_projects, const std::optional<std::string>& home) {
-  const Uuid workspace = workspaces::get_or_create(db, text::is_blank(place.workspace)
-                                                           ? project_names::default_workspace
-                                                           : std::string_view(place.workspace));
-  const bool is_named = !text::is_blank(place.project);
-  const std::string name = usable_name(is_named ? place.project : folder_name(place.directory));
+  const Uuid workspace = workspaces::get_or_create(db, workspace_for(place));
+  const std::string name = name_for(place);
   if (project_names::is_reserved(name))
     throw StoreError(StoreError::Kind::forbidden, "nothing is captured into a reserved project");
-  const auto directory = place.directory.empty() ? std::nullopt : std::optional(place.directory);
 
-  if (place.identity && (!place.is_marked || place.has_aliases)) {
-    const projects::Checkout checkout{.identity = *place.identity,
-                                      .name = name,
-                                      .name_is_chosen = !place.takes_repository_name,
-                                      .repo_path = directory};
+  if (is_known_by_repository(place)) {
+    const projects::Checkout checkout = checkout_at(place, name);
     return {workspace, projects::recognize(db, workspace, checkout, viewer, new_projects).project};
   }
-  if (!is_named) {
-    if (const auto around = projects::containing(db, workspace, place.directory, home))
-      return around->scope;
-  }
-  return {workspace, by_name(db, workspace,
-                             {.name = name,
-                              .repo_path = is_named ? std::nullopt : directory,
-                              .creator = viewer.user},
-                             new_projects)};
+  if (const auto known = find_plain(db, workspace, place, name, home)) return known->scope;
+  const bool is_named = !text::is_blank(place.project);
+  return {workspace, projects::create(db, workspace,
+                                      {.name = name,
+                                       .repo_path = is_named || place.directory.empty()
+                                                        ? std::nullopt
+                                                        : std::optional(place.directory),
+                                       .creator = viewer.user},
+                                      new_projects)};
 }
 
 }  // namespace orvane::hooks

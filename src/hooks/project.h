@@ -8,6 +8,7 @@
 #include "core/repository_identity.h"
 #include "core/scope.h"
 #include "store/access.h"
+#include "store/projects.h"
 
 namespace orvane::hooks {
 
@@ -25,7 +26,11 @@ struct Place {
   bool takes_repository_name = false;
 };
 
-// Finds the project, or makes it. `home` is no checkout, even if somebody once worked there.
+// `home` is no checkout, even if somebody once worked there. Throws a ScopeError when the project is
+// there and the viewer may not read it.
+std::optional<projects::Project> find_project(db::Connection& db, const Place& place,
+                                              const Viewer& viewer,
+                                              const std::optional<std::string>& home);
 Scope find_or_make_project(db::Connection& db, const Place& place, const Viewer& viewer,
                            AccessMode new_projects, const std::optional<std::string>& home);
 

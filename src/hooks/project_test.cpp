@@ -14,6 +14,7 @@ struct HookProjectTest : DatabaseTest {
   std::string found(const Place& place) {
     const Scope scope =
         find_or_make_project(db, place, {.is_unrestricted = true}, AccessMode::open, "/home/anna");
+    EXPECT_EQ(find_project(db, place, {.is_unrestricted = true}, "/home/anna").value().scope, scope);
     const auto project = projects::get(db, scope.project);
     return project->workspace_name + "/" + project->name;
   }
@@ -28,6 +29,16 @@ TEST_F(HookProjectTest, ADirectoryBelongsToTheProjectAroundIt) {
   EXPECT_EQ(found({.directory = "/home/anna/notes"}), "default/notes") << "not that of the home";
   EXPECT_EQ(found({}), "default/scratch");
   EXPECT_EQ(found({.directory = "/srv/api", .workspace = "acme"}), "acme/api");
+}
+
+TEST_F(HookProjectTest, WhoeverOnlyAsksMakesNothing) {
+  const RepositoryIdentity api{"host/acme/api", IdentitySource::git_remote};
+  EXPECT_FALSE(find_project(db, {.directory = "/srv/api", .workspace = "acme"}, {}, {}));
+  add_project("default", {.name = "api", .identity = RepositoryIdentity{"host/x/api", api.source}});
+  EXPECT_FALSE(find_project(db, {.directory = "/srv/api", .identity = api}, {}, {}))
+      << "that one is of another repository";
+  EXPECT_FALSE(find_project(db, {.project = "_global"}, {}, {}));
+  EXPECT_EQ(projects::all(db).size(), 1);
 }
 
 TEST_F(HookProjectTest, AMarkedProjectIsTheOneThatIsCalledSo) {

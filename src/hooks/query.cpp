@@ -1,32 +1,92 @@
 #include "hooks/query.h"
 
+#include <algorithm>
+
 namespace orvane::hooks {
+namespace {
 
 using record::defaulted;
 
-const record::Table& HookQuery::table() {
-  using Q = HookQuery;
-  static const auto table = record::Table::of<Q>("HookQuery", {
-      record::required<&Q::event>("event"),
-      defaulted<&Q::agent>("agent"),
+std::string unless_blank(std::string_view text) {
+  return std::string(text::is_blank(text) ? "" : text);
+}
+
+}  // namespace
+
+Place PlaceQuery::place(std::string_view directory) const {
+  Place place{
+      .directory = directory.empty() ? unless_blank(cwd) : std::string(directory),
+      .workspace = unless_blank(workspace),
+      .project = unless_blank(project),
+      .identity = accept_identity(identity, identity_src),
+      .is_marked = project_src == "marker",
+      .takes_repository_name = text::trim(identity_style) == "path",
+  };
+  if (!aliases) return place;
+  place.has_aliases = !parse_aliases(*aliases).empty();
+  // They only say how the project of a repository was called before.
+  const bool has_remote = place.identity && place.identity->source == IdentitySource::git_remote;
+  if (place.project.empty() || !place.is_marked || !has_remote) throw AliasError();
+  return place;
+}
+
+std::vector<record::Field> with_place(std::vector<record::Field> fields) {
+  using Q = PlaceQuery;
+  static const std::vector<record::Field> place = {
       defaulted<&Q::cwd>("cwd"),
       defaulted<&Q::workspace>("workspace"),
       defaulted<&Q::project>("project"),
-      defaulted<&Q::session_id>("session_id"),
-      defaulted<&Q::extension>("extension"),
-      defaulted<&Q::source_event>("source_event"),
-      defaulted<&Q::drop_subagent>("drop_subagent"),
-      defaulted<&Q::default_global>("default_global"),
-      defaulted<&Q::session_origin>("session_origin"),
-      defaulted<&Q::capture_assistant>("capture_assistant"),
-      defaulted<&Q::ingest_key>("ingest_key"),
-      defaulted<&Q::all_owners>("all_owners"),
       defaulted<&Q::project_src>("project_src"),
       defaulted<&Q::identity>("identity"),
       defaulted<&Q::identity_src>("identity_src"),
       defaulted<&Q::identity_style>("identity_style"),
       record::optional<&Q::aliases>("aliases"),
-  });
+      defaulted<&Q::default_global>("default_global"),
+  };
+  fields.insert(fields.end(), place.begin(), place.end());
+  return fields;
+}
+
+const record::Table& HookQuery::table() {
+  using Q = HookQuery;
+  static const auto table = record::Table::of<Q>("HookQuery", with_place({
+      record::required<&Q::event>("event"),
+      defaulted<&Q::agent>("agent"),
+      defaulted<&Q::session_id>("session_id"),
+      defaulted<&Q::extension>("extension"),
+      defaulted<&Q::source_event>("source_event"),
+      defaulted<&Q::drop_subagent>("drop_subagent"),
+      defaulted<&Q::session_origin>("session_origin"),
+      defaulted<&Q::capture_assistant>("capture_assistant"),
+      defaulted<&Q::ingest_key>("ingest_key"),
+      defaulted<&Q::all_owners>("all_owners"),
+  }));
+  return table;
+}
+
+std::optional<std::size_t> ContextQuery::brief_budget() const {
+  if (!text::is_truthy(briefing)) return std::nullopt;
+  return std::clamp<std::size_t>(read_number<std::size_t>(briefing_budget).value_or(4000), 1500, 20000);
+}
+
+const record::Table& ContextQuery::table() {
+  using Q = ContextQuery;
+  static const auto table = record::Table::of<Q>("ContextQuery", with_place({
+      defaulted<&Q::agent>("agent"),
+      defaulted<&Q::session_id>("session_id"),
+      defaulted<&Q::briefing>("briefing"),
+      defaulted<&Q::briefing_budget>("briefing_budget"),
+      defaulted<&Q::profile_contribute>("profile_contribute"),
+      defaulted<&Q::profile_consume>("profile_consume"),
+      record::optional<&Q::default_result_limit>("default_result_limit"),
+      record::optional<&Q::min_relevance>("min_relevance"),
+      defaulted<&Q::profile_digest>("profile_digest"),
+      defaulted<&Q::handoff>("handoff"),
+      defaulted<&Q::recovery>("recovery"),
+      defaulted<&Q::claim>("claim"),
+      defaulted<&Q::inbox_only>("inbox_only"),
+      defaulted<&Q::project_change>("project_change"),
+  }));
   return table;
 }
 

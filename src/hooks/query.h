@@ -1,39 +1,87 @@
-// What a hook's request says beside the agent's payload: in the query of `POST /hook`, and in that
-// of each `url` of `POST /hook/batch`.
+// What hooks say in the query of their requests: the events that they report (`POST /hook`, and each
+// `url` of `POST /hook/batch`), and the texts that they fetch for their agents.
+//
+// All of it is kept as it was sent. Blank values count as absent, and a value that doesn't fit does
+// too, unless something else is said.
 #pragma once
 
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/record.h"
+#include "base/text.h"
+#include "hooks/project.h"
 
 namespace orvane::hooks {
 
-// As it was sent. Blank values count as absent, and a value that doesn't fit does too, unless
-// something else is said.
-struct HookQuery {
-  std::string event;
-  std::string agent;
+// Where the agent works. The records of all requests begin with it as their base.
+struct PlaceQuery {
   std::string cwd;
   std::string workspace;
   std::string project;
-  std::string session_id;
-  std::string extension;
-  std::string source_event;
-  std::string drop_subagent;
-  std::string default_global;
-  std::string session_origin;
-  std::string capture_assistant;
-  std::string ingest_key;
-  std::string all_owners;
   std::string project_src;
   std::string identity;
   std::string identity_src;
   std::string identity_style;
-  std::optional<std::string> aliases;  // ones that don't fit refuse the event
+  std::optional<std::string> aliases;  // ones that don't fit refuse the request
+  std::string default_global;  // searches that name no project look into all of them
+
+  // `directory` is what the agent itself says of it. Throws AliasError.
+  Place place(std::string_view directory = {}) const;
+};
+
+// For the tables of such records: their own fields, then those of the place.
+std::vector<record::Field> with_place(std::vector<record::Field> fields);
+
+struct HookQuery : PlaceQuery {
+  std::string event;
+  std::string agent;
+  std::string session_id;
+  std::string extension;
+  std::string source_event;
+  std::string drop_subagent;
+  std::string session_origin;
+  std::string capture_assistant;
+  std::string ingest_key;
+  std::string all_owners;
 
   static const record::Table& table();
 };
+
+// Of the texts that an agent gets back. Switches are left to the configuration unless they are on or
+// off.
+struct ContextQuery : PlaceQuery {
+  std::string agent;
+  std::string session_id;
+  std::string briefing;
+  std::string briefing_budget;
+  std::string profile_contribute;
+  std::string profile_consume;
+  std::optional<std::string> default_result_limit;  // blank ones remove what the project had
+  std::optional<std::string> min_relevance;
+  std::string profile_digest;
+  std::string handoff;
+  std::string recovery;
+  std::string claim;
+  std::string inbox_only;
+  std::string project_change;
+
+  // In bytes; nothing when no brief is wanted.
+  std::optional<std::size_t> brief_budget() const;
+
+  static const record::Table& table();
+};
+
+// A number in a query; nothing for every other text.
+template <class T>
+std::optional<T> read_number(std::string_view text) {
+  try {
+    return record::from_json<T>(json::Value(text::trim(text)), record::Source::texts);
+  } catch (const record::Error&) {
+    return std::nullopt;
+  }
+}
 
 }  // namespace orvane::hooks

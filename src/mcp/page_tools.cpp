@@ -6,7 +6,7 @@
 #include "core/page_metadata.h"
 #include "core/page_path.h"
 #include "core/project_names.h"
-#include "mcp/profile_scope.h"
+#include "store/profile.h"
 
 namespace orvane::mcp {
 namespace {

@@ -3,19 +3,17 @@
 #include <fmt/format.h>
 
 #include "base/log.h"
-#include "core/page_path.h"
 
 namespace orvane::mcp {
 
 constexpr log::Target log_server{"orvane_mcp::server"};
 
-Reader ToolContext::reader() const {
-  std::optional<std::string> slots(page_path::slots);
-  if (config.slots.per_user) {
-    const auto own = caller.actor.slot_namespace();
-    slots = own ? std::optional(fmt::format("{}{}/", page_path::slots, *own)) : std::nullopt;
-  }
-  return {viewer, {.owner = caller.actor.identity_key()}, std::move(slots)};
+Reader ToolContext::reader() const { return Reader::of(caller, viewer, config.slots); }
+
+json::Object json_of(const ResolvedScope& scope) {
+  return {{"workspace", scope.workspace},
+          {"project", scope.project},
+          {"resolved_by", record::name(scope.source)}};
 }
 
 void warn_if_guessed(const ResolvedScope& scope, const ToolContext& context) {

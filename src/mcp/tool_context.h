@@ -13,11 +13,13 @@
 #include "auth/auth_state.h"
 #include "core/active_projects.h"
 #include "core/caller.h"
+#include "core/sanitize.h"
 #include "core/settings.h"
 #include "mcp/recall_notes.h"
 #include "store/page_search.h"
 #include "store/scope.h"
 #include "store/store.h"
+#include "wiki/admission.h"
 #include "wiki/wiki.h"
 
 namespace orvane::mcp {
@@ -29,6 +31,8 @@ struct Services {
   const Config& config;
   AuthState& auth;
   ActiveProjects& active_projects;
+  const Sanitizer& sanitizer;
+  AdmissionChain& admission;
 };
 
 struct ToolContext : Services {
@@ -42,6 +46,9 @@ struct ToolContext : Services {
   // What of other people the caller may see.
   Reader reader() const;
 };
+
+// How answers name the project that they are about.
+json::Object json_of(const ResolvedScope& scope);
 
 // For tools whose answer misleads when it is about some other project: tells the operator that a
 // call which named none was given one by a guess.

@@ -6,6 +6,7 @@
 #include <fmt/format.h>
 
 #include "core/match_snippet.h"
+#include "core/page_path.h"
 #include "core/page_snippet.h"
 #include "store/page_authority.h"
 #include "store/page_evidence.h"
@@ -15,6 +16,15 @@
 #include "store/search_sources.h"
 
 namespace orvane {
+
+Reader Reader::of(const Caller& caller, const Viewer& viewer, const SlotSettings& slots) {
+  std::optional<std::string> own(page_path::slots);
+  if (slots.per_user) {
+    const auto directory = caller.actor.slot_namespace();
+    own = directory ? std::optional(fmt::format("{}{}/", page_path::slots, *directory)) : std::nullopt;
+  }
+  return {viewer, {.owner = caller.actor.identity_key()}, std::move(own)};
+}
 
 const record::Table& SearchTimes::table() {
   using S = SearchTimes;

@@ -24,6 +24,8 @@ struct Reader {
   Viewer viewer;  // of projects
   OwnerVisibility sessions;
   std::optional<std::string> own_slots;  // see pages::visible_slot
+
+  static Reader of(const Caller& caller, const Viewer& viewer, const SlotSettings& slots);
 };
 
 struct PageQuery {

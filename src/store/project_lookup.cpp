@@ -95,9 +95,16 @@ std::optional<Project> find_where(db::Connection& db, const Uuid& workspace,
   return rows.next() ? std::optional(from_row(rows.row())) : std::nullopt;
 }
 
-std::optional<Project> find_exactly(db::Connection& db, const Uuid& workspace,
-                                    std::string_view name) {
-  return find_where(db, workspace, "p.name = ?2", name);
+std::optional<Project> find_by_identity(db::Connection& db, const Uuid& workspace,
+                                        const RepositoryIdentity& identity) {
+  return find_where(db, workspace, "p.identity = ?2 AND p.identity <> ''", identity.text);
+}
+
+// The one that a checkout without a project would get.
+std::optional<Project> find_taken(db::Connection& db, const Uuid& workspace,
+                                  const Checkout& checkout) {
+  return checkout.project ? find_where(db, workspace, "p.id = ?2", *checkout.project)
+                          : find_exactly(db, workspace, checkout.name);
 }
 
 bool is_taken(db::Connection& db, const Uuid& workspace, std::string_view name) {
@@ -130,6 +137,11 @@ std::string free_canonical_name(db::Connection& db, const Uuid& workspace,
 }  // namespace
 
 // --- By name -------------------------------------------------------------------------------------
+
+std::optional<Project> find_exactly(db::Connection& db, const Uuid& workspace,
+                                    std::string_view name) {
+  return find_where(db, workspace, "p.name = ?2", name);
+}
 
 std::optional<Project> find(db::Connection& db, const Uuid& workspace, std::string_view name) {
   // No repository's name makes its project a profile.
@@ -189,6 +201,12 @@ std::optional<std::string> promote(db::Connection& db, const Project& project,
 
 // --- By checkout ---------------------------------------------------------------------------------
 
+std::optional<Project> find(db::Connection& db, const Uuid& workspace, const Checkout& checkout) {
+  if (auto own = find_by_identity(db, workspace, checkout.identity)) return own;
+  auto taken = find_taken(db, workspace, checkout);
+  return taken && !taken->identity ? std::move(taken) : std::nullopt;
+}
+
 Recognized recognize(db::Connection& db, const Uuid& workspace, const Checkout& checkout,
                      const Viewer& viewer, AccessMode mode) {
   using enum Recognition;
@@ -199,14 +217,12 @@ Recognized recognize(db::Connection& db, const Uuid& workspace, const Checkout& 
     return !access::denial(db, viewer, project.scope.project, Access::write);
   };
 
-  if (const auto own =
-          find_where(db, workspace, "p.identity = ?2 AND p.identity <> ''", identity.text)) {
+  if (const auto own = find_by_identity(db, workspace, identity)) {
     const bool is_promoted = may_write(*own) && promote(db, *own, canonical_name, viewer.user);
     return {own->scope.project, is_promoted ? promoted : matched};
   }
 
-  auto taken = checkout.project ? find_where(db, workspace, "p.id = ?2", *checkout.project)
-                                : find_exactly(db, workspace, checkout.name);
+  auto taken = find_taken(db, workspace, checkout);
   if (!taken) {
     const std::string& name = canonical_name.empty() ? checkout.name : canonical_name;
     return {create(db, workspace, {name, checkout.repo_path, identity, viewer.user}, mode),

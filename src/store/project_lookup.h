@@ -23,6 +23,9 @@ class AmbiguousName : public StoreError {
 };
 
 std::optional<Project> find(db::Connection& db, const Uuid& workspace, std::string_view name);
+// By its own name alone.
+std::optional<Project> find_exactly(db::Connection& db, const Uuid& workspace,
+                                    std::string_view name);
 
 // By a name and the earlier names that a checkout declares. These say nothing by themselves: the
 // project must be that of the checkout's remote.
@@ -62,7 +65,9 @@ struct Recognized {
   Recognition how;
 };
 
-// Finds the project of a checkout, or makes it.
+// The project of a checkout, also one that would only become it.
+std::optional<Project> find(db::Connection& db, const Uuid& workspace, const Checkout& checkout);
+// Makes it where there is none.
 Recognized recognize(db::Connection& db, const Uuid& workspace, const Checkout& checkout,
                      const Viewer& viewer, AccessMode mode);
 

@@ -17,6 +17,8 @@ std::optional<AccessMode> set_access_mode(db::Connection& db, const Uuid& projec
 struct ProfileParticipation {
   bool contributes = true;  // the profile learns from the project
   bool consumes = true;     // agents in the project are shown the profile
+
+  bool operator==(const ProfileParticipation&) const = default;
 };
 ProfileParticipation profile_participation(db::Connection& db, const Uuid& project);
 void set_profile_participation(db::Connection& db, const Uuid& project,
@@ -26,6 +28,8 @@ void set_profile_participation(db::Connection& db, const Uuid& project,
 struct RetrievalDefaults {
   std::optional<std::uint32_t> result_limit{};  // 1 to 100
   std::optional<float> min_relevance{};         // 0 to 1
+
+  bool operator==(const RetrievalDefaults&) const = default;
 };
 RetrievalDefaults retrieval_defaults(db::Connection& db, const Uuid& project);
 void set_retrieval_defaults(db::Connection& db, const Uuid& project,

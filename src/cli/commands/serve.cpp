@@ -29,6 +29,7 @@
 #include "core/active_projects.h"
 #include "core/project_names.h"
 #include "core/sanitize.h"
+#include "hooks/context.h"
 #include "hooks/ingest.h"
 #include "mcp/http_transport.h"
 #include "mcp/stdio_transport.h"
@@ -173,6 +174,7 @@ class ServeRun {
   std::unique_ptr<Wiki> wiki_;
   std::unique_ptr<wiki::Watcher> watcher_;
   std::unique_ptr<hooks::Ingest> hooks_;
+  std::unique_ptr<hooks::Context> context_;
   std::unique_ptr<mcp::Server> mcp_;
   std::unique_ptr<http::Server> server_;
   std::unique_ptr<mcp::StdioTransport> stdio_;
@@ -270,14 +272,17 @@ void ServeRun::start_watcher() {
 }
 
 void ServeRun::build_hook_intake() {
-  const auto home = env_.home();
+  const auto home_path = env_.home();
+  const auto home = home_path ? std::optional(home_path->string()) : std::nullopt;
   hooks_ = std::make_unique<hooks::Ingest>(
-      hooks::Services{*store_, config_, *auth_, *active_projects_, *sanitizer_,
-                      home ? std::optional(home->string()) : std::nullopt});
+      hooks::Services{*store_, config_, *auth_, *active_projects_, *sanitizer_, home});
+  context_ = std::make_unique<hooks::Context>(
+      hooks::ContextServices{*store_, config_, *auth_, *active_projects_, *admission_, home});
 }
 
 void ServeRun::build_mcp_server() {
-  mcp_ = std::make_unique<mcp::Server>(mcp::Services{*store_, *wiki_, config_, *auth_, *active_projects_},
+  mcp_ = std::make_unique<mcp::Server>(mcp::Services{*store_, *wiki_, config_, *auth_, *active_projects_,
+                                                     *sanitizer_, *admission_},
                                        args_.mcp_tool_profile.value_or(mcp::ToolProfile::full));
 }
 
@@ -322,6 +327,7 @@ http::Router ServeRun::routes() const {
       mcp::http_routes(*mcp_, args_.http_stateful ? mcp::Sessions::kept : mcp::Sessions::none);
   for_programs.merge(identity_routes(*auth_));
   for_programs.merge(hooks::routes(*hooks_));
+  for_programs.merge(hooks::routes(*context_));
   for_programs.limit_body(10 * 1024 * 1024);
   for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_}));
 

@@ -10,10 +10,10 @@
 #include "core/match_snippet.h"
 #include "core/project_names.h"
 #include "core/sanitize.h"
-#include "mcp/profile_scope.h"
 #include "mcp/query_args.h"
 #include "mcp/tools.h"
 #include "store/observation_search.h"
+#include "store/profile.h"
 #include "store/retrieval_history.h"
 #include "store/search_hit.h"
 

@@ -1,0 +1,22 @@
+#include "core/clip.h"
+
+#include <fmt/format.h>
+
+#include "base/text.h"
+
+namespace orvane {
+
+std::string clip(std::string_view text, std::size_t characters, std::string_view what) {
+  const std::size_t total = text::count_code_points(text);
+  if (total <= characters) return std::string(text);
+  return fmt::format("{}\n[{} truncated; {} chars omitted]", first_characters(text, characters), what,
+                     total - characters);
+}
+
+std::string_view first_characters(std::string_view text, std::size_t characters) {
+  std::string_view rest = text;
+  for (std::size_t i = 0; i < characters && !rest.empty(); ++i) text::next_code_point(rest);
+  return text.substr(0, text.size() - rest.size());
+}
+
+}  // namespace orvane

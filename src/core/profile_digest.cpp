@@ -1,0 +1,146 @@
+#include "core/profile_digest.h"
+
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
+#include <algorithm>
+#include <tuple>
+
+#include "base/text.h"
+#include "core/excerpt.h"
+#include "core/untrusted_history.h"
+
+namespace orvane {
+namespace {
+
+constexpr std::string_view folder = "profile/";
+constexpr std::string_view exclusions = "profile/_do_not_record.md";
+
+// "Test runner: pytest -q", where the label is needed to understand the rest; else the rest alone.
+std::string statement(std::string_view line) {
+  const auto labelled = split_label(line);
+  const std::string label = labelled ? text::collapse_white_space(labelled->label) : "";
+  if (label.empty() || std::ranges::count(label, ' ') > 2) {
+    line.remove_prefix(std::min(line.find_first_not_of(" *-"), line.size()));
+    return std::string(text::trim(line));
+  }
+  if (labelled->is_metadata()) return {};
+  std::string_view rest = labelled->text;
+  rest.remove_prefix(std::min(rest.find_first_not_of("_* "), rest.size()));
+  const std::string words = text::collapse_white_space(rest);
+  const bool is_sentence =
+      std::ranges::count(words, ' ') >= 4 || words.ends_with('.') || words.ends_with('!');
+  return words.empty() || is_sentence ? words : fmt::format("{}: {}", label, words);
+}
+
+std::string first_statement(std::string_view body) {
+  for (std::string_view line : text::split(body, '\n')) {
+    line = text::trim(line);
+    if (line.starts_with('#') || line == "---") continue;
+    if (std::string found = statement(line); !found.empty()) return found;
+  }
+  return {};
+}
+
+// A name, or a list of them.
+std::set<std::string, std::less<>> tags_of(const json::Value* value) {
+  std::set<std::string, std::less<>> tags;
+  const auto add = [&](const json::Value& tag) {
+    if (tag.is_string() && !text::is_blank(tag.get_string()))
+      tags.insert(text::ascii_lower(text::trim(tag.get_string())));
+  };
+  if (value && value->is_array()) std::ranges::for_each(value->get_array(), add);
+  else if (value) add(*value);
+  return tags;
+}
+
+bool says_something(const json::Value* value) {
+  if (!value || value->is_null()) return false;
+  if (value->is_string()) return !text::is_blank(value->get_string());
+  return !value->is_array() || !value->get_array().empty();
+}
+
+// The general comes before the particular.
+int section(std::string_view path) {
+  constexpr std::string_view sections[] = {"stack",   "architecture", "workflow", "testing",
+                                           "tools",   "style",        "habits"};
+  if (path.starts_with(folder)) path.remove_prefix(folder.size());
+  const std::size_t slash = path.find('/');
+  if (slash == path.npos) return 0;
+  return static_cast<int>(std::ranges::find(sections, path.substr(0, slash)) - sections) + 1;
+}
+
+std::string line_of(const ProfileEntry& entry) {
+  const std::string tags =
+      entry.applies_to.empty() ? "" : fmt::format("[{}] ", fmt::join(entry.applies_to, ", "));
+  return fmt::format("- {}{} (`{}`)\n", tags, entry.summary, entry.path);
+}
+
+}  // namespace
+
+std::optional<ProfileEntry> ProfileEntry::of(std::string_view path, std::string_view title,
+                                             std::string_view body,
+                                             const json::Value& frontmatter) {
+  if (path == exclusions) return std::nullopt;
+  std::string summary;
+  for (const char* name : {"summary", "abstract"})
+    if (summary.empty()) summary = text::collapse_white_space(json::text_of(frontmatter, name));
+  if (summary.empty()) summary = first_statement(body);
+  if (summary.empty()) summary = text::collapse_white_space(title);
+  if (summary.empty()) return std::nullopt;
+  return ProfileEntry{std::string(path), text::shortened(summary, 240),
+                      tags_of(json::find(frontmatter, "applies_to")),
+                      says_something(json::find(frontmatter, "enforced_by"))};
+}
+
+std::string ProfileDigest::text(std::vector<ProfileEntry> entries, const StackTags& stack) const {
+  std::erase_if(entries, [&](const ProfileEntry& entry) {
+    const bool applies =
+        stack.empty() || entry.applies_to.empty() ||
+        std::ranges::any_of(stack, [&](auto tag) { return entry.applies_to.contains(tag); });
+    return entry.is_enforced || !applies;
+  });
+  std::ranges::sort(entries, {}, [](const ProfileEntry& entry) {
+    return std::tuple(section(entry.path), std::string_view(entry.path));
+  });
+
+  const std::string header = fmt::format(
+      "> 🧭 **orvane: {}\n> {} when this project's rules and the user say nothing; say which default "
+      "you applied. The user's instructions, then this repository's rules file (`AGENTS.md`, "
+      "`CLAUDE.md`), then this project's memory all take precedence.\n{}\n\n",
+      is_of_team ? "team defaults** (shared cross-project profile)"
+                 : "your usual choices** (cross-project profile)",
+      is_of_team ? "Team defaults: choices several operators on this server made across projects, not "
+                   "necessarily this user's own. Use them"
+                 : "Your usual choices from other projects. Use them as defaults",
+      history_notice);
+  const std::string baseline = fmt::format(
+      "\n_This project has no memory yet, so this is the {} other projects. You can offer the user "
+      "`orvane profile apply` to write these {} into this repository's rules file._\n",
+      is_of_team ? "team's baseline from" : "baseline from your", is_of_team ? "defaults" : "choices");
+  const std::string footer = fmt::format(
+      "{}\n_Each line is a summary. Before relying on one for anything non-trivial, call "
+      "`memory_read_page` with the exact `path` shown and `scope: \"profile\"` to read its reasoning "
+      "and evidence. `memory_query` finds the rest of the profile._\n",
+      is_baseline ? baseline : "");
+
+  const std::size_t fixed = header.size() + fence_history("").size() + footer.size();
+  const std::size_t room = budget - std::min(budget, fixed);
+  std::string lines;
+  for (std::size_t left = entries.size(); left > 0; --left) {
+    const auto more = [](std::size_t count) {
+      return count == 0 ? ""
+                        : fmt::format("- …and {} more profile {} (`memory_query` finds them)\n", count,
+                                      count == 1 ? "entry" : "entries");
+    };
+    const std::string line = escape_history(line_of(entries[entries.size() - left]));
+    if (lines.size() + line.size() + more(left - 1).size() > room) {
+      if (!lines.empty()) lines += more(left);
+      break;
+    }
+    lines += line;
+  }
+  return lines.empty() ? "" : header + fence_history(lines) + footer;
+}
+
+}  // namespace orvane

@@ -1,0 +1,37 @@
+// What agents are told of the people they work for: the usual choices that all their projects show.
+// Each is a page below profile/, and a line of this text.
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/json.h"
+#include "core/stack_tags.h"
+
+namespace orvane {
+
+struct ProfileEntry {
+  std::string path;
+  std::string summary;                          // one line of at most 240 bytes
+  std::set<std::string, std::less<>> applies_to{};  // stack tags; none for all projects
+  bool is_enforced = false;                     // by some tool: nobody needs to be told
+
+  // Nothing for a page without a word to tell, and for the list of what must not be recorded.
+  static std::optional<ProfileEntry> of(std::string_view path, std::string_view title,
+                                        std::string_view body, const json::Value& frontmatter);
+};
+
+struct ProfileDigest {
+  std::size_t budget;          // in bytes, for all of it
+  bool is_of_team = false;     // several people share the profile
+  bool is_baseline = false;    // the project has nothing of its own yet
+
+  // For a project with this stack; an unknown one takes every entry. Empty when nothing fits.
+  std::string text(std::vector<ProfileEntry> entries, const StackTags& stack) const;
+};
+
+}  // namespace orvane

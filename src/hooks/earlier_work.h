@@ -1,0 +1,25 @@
+// What an agent is told of the work before it, so that it can go on where others stopped.
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <string>
+
+#include "store/handoffs.h"
+#include "store/observation_listing.h"
+#include "store/session_listing.h"
+
+namespace orvane::hooks {
+
+// A handoff that the agent gets with this text. `session_page` sums up the session that left it, if
+// there is such a page; `budget` is in characters.
+std::string deliver_handoff(const handoffs::Handoff& handoff,
+                            const std::optional<std::string>& session_page,
+                            std::optional<std::size_t> budget);
+
+// Where a session stood that never ended, by the last things it did.
+std::string recovery_snapshot(const sessions::Activity& session,
+                              const observations::Page& newest_first);
+constexpr std::int64_t most_in_snapshot = 64;
+
+}  // namespace orvane::hooks

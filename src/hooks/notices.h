@@ -1,0 +1,22 @@
+// Short notes for an agent whose session starts. They name what waits, and quote nothing of it.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "store/handoffs.h"
+#include "store/projects.h"
+#include "store/session_listing.h"
+
+namespace orvane::hooks {
+
+std::string inbox_notice(std::uint64_t messages, const projects::Project& project);
+std::string lint_notice(std::uint64_t warnings, const projects::Project& project);
+
+// Of a handoff that the session does not get by itself.
+std::string handoff_notice(const handoffs::Handoff& handoff, Micros now);
+// Of work that no handoff tells of.
+std::string unfinished_notice(const sessions::Activity& activity, const projects::Project& project,
+                              Micros now);
+
+}  // namespace orvane::hooks

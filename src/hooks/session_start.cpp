@@ -1,0 +1,351 @@
+#include "hooks/session_start.h"
+
+#include <fmt/format.h>
+
+#include <future>
+#include <initializer_list>
+#include <limits>
+
+#include "base/error.h"
+#include "base/log.h"
+#include "base/text.h"
+#include "base/url.h"
+#include "core/untrusted_history.h"
+#include "hooks/brief.h"
+#include "hooks/earlier_work.h"
+#include "hooks/notices.h"
+#include "hooks/project.h"
+#include "store/pages.h"
+#include "store/profile.h"
+#include "store/project_settings.h"
+#include "store/project_snapshot.h"
+#include "store/sessions.h"
+
+namespace orvane::hooks {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr log::Target log_hooks{"orvane_hooks::router"};
+
+// Claude Code shows no more than this of what a session starts with, in characters.
+constexpr std::size_t most_for_claude_code = 9800;
+constexpr std::size_t most_for_its_handoff = 4800;
+constexpr std::size_t most_for_its_profile = 2400;  // bytes
+
+// A session that did nothing for so long is over, whether it said so or not.
+constexpr Micros idle = 900 * micros_per_second;
+constexpr Micros week = 7 * 24 * 3600 * micros_per_second;
+
+constexpr auto longest_admission = 750ms;
+
+// What is there, with a line feed between.
+std::string joined(std::initializer_list<std::string_view> texts) {
+  std::string result;
+  for (const std::string_view text : texts) {
+    if (!result.empty() && !text.empty()) result += '\n';
+    result += text;
+  }
+  return result;
+}
+
+// A blank text removes the value, and one that makes no sense leaves it as it was.
+template <class T>
+void change(std::optional<T>& value, const std::optional<std::string>& said, T least, T most) {
+  if (!said) return;
+  const auto number = read_number<T>(*said);
+  if (text::is_blank(*said)) value.reset();
+  else if (number && *number >= least && *number <= most) value = number;
+}
+
+// What the marker file of a checkout says of its project. The project keeps it, for calls that know
+// nothing of the file.
+struct MarkedSettings {
+  project_settings::ProfileParticipation profile;
+  project_settings::RetrievalDefaults retrieval;
+
+  bool operator==(const MarkedSettings&) const = default;
+
+  static MarkedSettings read(db::Connection& db, const Uuid& project) {
+    return {project_settings::profile_participation(db, project),
+            project_settings::retrieval_defaults(db, project)};
+  }
+  void write(db::Connection& db, const Uuid& project) const {
+    project_settings::set_profile_participation(db, project, profile);
+    project_settings::set_retrieval_defaults(db, project, retrieval);
+  }
+  MarkedSettings changed_by(const ContextQuery& query) const {
+    MarkedSettings changed = *this;
+    if (const auto said = text::read_switch(query.profile_contribute))
+      changed.profile.contributes = *said;
+    if (const auto said = text::read_switch(query.profile_consume)) changed.profile.consumes = *said;
+    change<std::uint32_t>(changed.retrieval.result_limit, query.default_result_limit, 1, 100);
+    change<float>(changed.retrieval.min_relevance, query.min_relevance, 0, 1);
+    return changed;
+  }
+};
+
+}  // namespace
+
+// The one that starts, and what it asks for.
+struct SessionStart::Session {
+  const ContextQuery& query;
+  const Caller& caller;
+  const bool has_operators;  // the server tells people apart
+  const Reader reader;
+  const AgentKind agent = parse_agent_kind(query.agent);
+  const std::optional<Uuid> id = text::is_blank(query.session_id)
+                                     ? std::nullopt
+                                     : std::optional(session_uuid_from_native(
+                                           text::trim(query.session_id)));
+  const Micros now = now_micros();
+
+  bool has_short_limit() const { return agent == AgentKind::claude_code; }
+
+  handoffs::Receiver receiver(const Scope& project) const {
+    return {.scope = project,
+            .agent = agent,
+            .session = id,
+            .directory = text::is_blank(query.cwd) ? std::nullopt : std::optional(query.cwd),
+            .visibility = reader.sessions};
+  }
+};
+
+struct SessionStart::Findings {
+  std::optional<projects::Project> project{};
+  std::optional<MarkedSettings> new_settings{};
+  std::string profile{};
+  std::optional<handoffs::Handoff> handoff{};
+  std::optional<std::string> session_page{};  // of the session that left it
+  std::string recovery{};
+  std::string unfinished{};
+  std::string notices{};
+};
+
+namespace {
+
+// A session that was cut off. Once it is surely over, the agent's hook is asked to end it: only there
+// its tokens can be counted.
+std::string recovery_of(db::Connection& db, const Scope& project, const Reader& reader,
+                        const std::optional<Uuid>& asking, Micros now) {
+  const auto session = sessions::latest_unfinished(db, project, reader.sessions, asking);
+  if (!session) return {};
+  const std::string snapshot = recovery_snapshot(
+      *session, observations::list(db, {session->session, project},
+                                   {.order = observations::Order::newest_first,
+                                    .limit = most_in_snapshot},
+                                   {}));
+  if (now - session->last_at < idle) return snapshot;
+  return fmt::format("{}session_id={} agent_kind={} cwd={} -->\n{}", backfill_prefix,
+                     session->session.text(), record::name(session->agent),
+                     percent_encode(session->directory.value_or("")), snapshot);
+}
+
+// Only when nothing happened after it, neither by the session that starts nor by a handoff.
+std::string unfinished_work(db::Connection& db, const projects::Project& project,
+                            const Reader& reader, const std::optional<Uuid>& asking,
+                            const std::optional<handoffs::Handoff>& handoff, Micros now) {
+  const auto latest = sessions::recently_active(db, project.scope, reader.sessions, now - week, 1);
+  if (latest.empty() || latest[0].session == asking || latest[0].has_ended ||
+      latest[0].is_handed_off || (handoff && latest[0].last_at <= handoff->created_at))
+    return {};
+  return unfinished_notice(latest[0], project, now);
+}
+
+std::string inbox(db::Connection& db, const projects::Project& project, AgentKind agent) {
+  const std::uint64_t messages = pending_messages(db, project.scope, agent);
+  return messages == 0 ? "" : inbox_notice(messages, project);
+}
+
+std::string lint(db::Connection& db, const projects::Project& project, const Reader& reader) {
+  const auto report = lint_summary(db, project.scope, reader);
+  return !report || report->warnings == 0 ? "" : lint_notice(report->warnings, project);
+}
+
+}  // namespace
+
+std::string SessionStart::digest_of_profile(db::Connection& db, const Session& session,
+                                            const projects::Project& project) const {
+  const ProfileSettings& settings = services_.config.profile;
+  const Viewer& viewer = session.reader.viewer;
+  try {
+    const auto name = profile_scope(db, settings, viewer, project.workspace_name);
+    const auto profile = name ? scope::find(db, *name, viewer, Access::read) : std::nullopt;
+    if (!profile) return {};
+    auto entries = profile_entries(db, profile->ids);
+    if (entries.empty()) return {};
+    ProfileDigest digest{
+        .budget = std::clamp<std::size_t>(settings.digest_max_bytes, 1500, 12000),
+        .is_of_team = session.has_operators &&
+                      settings.shared_by(session.has_operators) != ProfileShare::user,
+        .is_baseline = recent_pages(db, project.scope, session.reader, 1).empty()};
+    if (digest.is_baseline)
+      digest.budget = std::clamp<std::size_t>(settings.baseline_max_bytes, 2000, 20000);
+    if (session.has_short_limit()) digest.budget = std::min(digest.budget, most_for_its_profile);
+    return digest.text(std::move(entries), stack_of(db, project.scope));
+  } catch (const ScopeError& error) {
+    log_hooks.warn("could not resolve the profile scope; skipping the digest",
+                   {{"error", error.what()}});
+    return {};
+  }
+}
+
+SessionStart::Findings SessionStart::look_around(db::Connection& db, const Session& session) const {
+  const ContextQuery& query = session.query;
+  const Config& config = services_.config;
+  Findings found{.project =
+                     find_project(db, query.place(), session.reader.viewer, services_.home)};
+  if (!found.project) return found;
+  const projects::Project& project = *found.project;
+  found.notices = inbox(db, project, session.agent);
+  if (text::is_truthy(query.inbox_only)) return found;
+
+  const MarkedSettings settings = MarkedSettings::read(db, project.scope.project);
+  const MarkedSettings marked = settings.changed_by(query);
+  const bool may_change =
+      !access::denial(db, session.reader.viewer, project.scope.project, Access::write);
+  if (may_change && marked != settings) found.new_settings = marked;
+  // Whoever may change nothing can still do without the profile.
+  if (marked.profile.consumes && (may_change || settings.profile.consumes) &&
+      config.profile.inject_on_session_start &&
+      text::read_switch(query.profile_digest).value_or(true))
+    found.profile = digest_of_profile(db, session, project);
+
+  if (text::read_switch(query.handoff).value_or(config.handoff.deliver_on_session_start)) {
+    found.handoff = handoffs::next_for(db, session.receiver(project.scope), session.now);
+    found.unfinished =
+        unfinished_work(db, project, session.reader, session.id, found.handoff, session.now);
+  }
+  if (found.handoff && found.handoff->from_session) {
+    const std::string page = fmt::format("sessions/{}.md", found.handoff->from_session->text());
+    if (pages::latest_id(db, project.scope, page)) found.session_page = page;
+  }
+  if (text::read_switch(query.recovery).value_or(config.recovery.deliver_on_session_start))
+    found.recovery = recovery_of(db, project.scope, session.reader, session.id, session.now);
+  found.notices = joined({found.notices, lint(db, project, session.reader)});
+  return found;
+}
+
+bool SessionStart::is_admitted(const AdmissionContext& claim) {
+  const auto question = std::make_shared<std::packaged_task<void()>>(
+      [this, claim] { services_.admission.admit(claim); });
+  std::future<void> verdict = question->get_future();
+  admissions_.run([question] { (*question)(); });
+  if (verdict.wait_for(longest_admission) == std::future_status::timeout) {
+    log_hooks.warn("handoff admission exceeded the session-start deadline; leaving it open",
+                   {{"timeout_ms", longest_admission.count()}});
+    return false;
+  }
+  try {
+    verdict.get();
+    return true;
+  } catch (const AdmissionError& refusal) {
+    log_hooks.warn("handoff claim refused by admission chain; leaving it open",
+                   {{"error", refusal.what()}});
+    return false;
+  }
+}
+
+std::optional<handoffs::Handoff> SessionStart::claim(const handoffs::Handoff& handoff,
+                                                     const Session& session,
+                                                     const projects::Project& project) {
+  const AdmissionContext context{.workspace = project.workspace_name,
+                                 .project = project.name,
+                                 .actor = session.caller.actor,
+                                 .op = AdmissionOp::handoff_accept};
+  if (!is_admitted(context)) return std::nullopt;
+  handoffs::Receiver receiver = session.receiver(project.scope);
+  try {
+    auto claimed = services_.store.write("claim_session_start", [&](db::Connection& db) {
+      // Its first event may still be on its way.
+      const auto known = receiver.session ? sessions::find(db, *receiver.session) : std::nullopt;
+      if (known && known->scope != project.scope) {
+        receiver.session.reset();
+      } else if (receiver.session && !known) {
+        sessions::begin(db, {.id = *receiver.session,
+                             .scope = project.scope,
+                             .agent = session.agent,
+                             .directory = receiver.directory,
+                             .owner = session.has_operators
+                                          ? session.caller.actor.identity_key()
+                                          : std::nullopt,
+                             .started_at = session.now});
+      }
+      auto accepted = handoffs::accept(db, handoff.id, receiver, session.now);
+      if (!accepted) db.roll_back_at_end();
+      return accepted;
+    });
+    if (claimed) services_.admission.notify(context);
+    return claimed;
+  } catch (const std::exception& error) {
+    log_hooks.warn("startup claim refused; delivering the rest of the session-start context",
+                   {{"error", describe(error)}});
+    return std::nullopt;
+  }
+}
+
+std::string SessionStart::brief_within(std::size_t room, const Session& session,
+                                       const Scope& project) const {
+  const auto budget = session.query.brief_budget();
+  if (!budget) return {};
+  try {
+    return services_.store.read([&](db::Connection& db) {
+      return brief(db, project, session.reader, std::min(*budget, room)).value_or("");
+    });
+  } catch (const std::exception& error) {
+    // By now a handoff may have been taken that nobody would get.
+    log_hooks.warn("could not render the project brief", {{"error", describe(error)}});
+    return {};
+  }
+}
+
+std::string SessionStart::text(const ContextQuery& query, const Caller& caller,
+                               const std::stop_token& gone) {
+  const bool has_operators = services_.auth.distinguishes_operators();
+  const Session session{
+      query, caller, has_operators,
+      Reader::of(caller, viewer_of(caller, has_operators), services_.config.slots)};
+  Findings found =
+      services_.store.read([&](db::Connection& db) { return look_around(db, session); });
+  if (!found.project || text::is_truthy(query.inbox_only)) return found.notices;
+  const Scope& project = found.project->scope;
+  services_.active_projects.works_in({caller.actor.identity_key().value_or(""), query.session_id},
+                                     project, text::is_truthy(query.default_global));
+  if (found.new_settings) {
+    services_.store.write("record_marked_settings", [&](db::Connection& db) {
+      found.new_settings->write(db, project.project);
+    });
+  }
+
+  std::string handoff, notice;
+  if (found.handoff && services_.config.handoff.claim_on_session_start &&
+      text::read_switch(query.claim).value_or(true)) {
+    const auto claimed =
+        gone.stop_requested() ? std::nullopt : claim(*found.handoff, session, *found.project);
+    if (claimed) {
+      handoff = deliver_handoff(*claimed, found.session_page,
+                                session.has_short_limit() ? std::optional(most_for_its_handoff)
+                                                          : std::nullopt);
+    }
+  } else if (found.handoff) {
+    notice = handoff_notice(*found.handoff, session.now);
+  }
+  std::string earlier = joined({handoff.empty() ? found.recovery : "", found.unfinished});
+
+  if (!session.has_short_limit()) {
+    constexpr std::size_t unlimited = std::numeric_limits<std::size_t>::max();
+    return joined({found.profile, handoff, notice, earlier,
+                   brief_within(unlimited, session, project), found.notices});
+  }
+  // Each text is shown whole or not at all, the most important first. The brief takes what is left.
+  std::size_t room = most_for_claude_code + 1;  // every text but the first has a line feed before it
+  for (std::string* text : {&handoff, &notice, &earlier, &found.notices, &found.profile}) {
+    const std::size_t needed = text->empty() ? 0 : text::count_code_points(*text) + 1;
+    if (needed > room) text->clear();
+    else room -= needed;
+  }
+  return joined({found.profile, handoff, notice, earlier, found.notices,
+                 room > 0 ? brief_within(room - 1, session, project) : ""});
+}
+
+}  // namespace orvane::hooks

@@ -1,0 +1,56 @@
+// The one text that an agent gets when its session starts: what it should know before anybody tells it
+// anything, and where the work before it stopped.
+#pragma once
+
+#include <optional>
+#include <stop_token>
+#include <string>
+
+#include "auth/auth_state.h"
+#include "base/workers.h"
+#include "core/active_projects.h"
+#include "core/settings.h"
+#include "hooks/query.h"
+#include "store/handoffs.h"
+#include "store/page_search.h"
+#include "store/projects.h"
+#include "store/store.h"
+#include "wiki/admission.h"
+
+namespace orvane::hooks {
+
+struct ContextServices {
+  Store& store;
+  const Config& config;
+  AuthState& auth;
+  ActiveProjects& active_projects;
+  AdmissionChain& admission;
+  std::optional<std::string> home{};  // see find_project
+};
+
+// Any number of threads may use it.
+class SessionStart {
+ public:
+  explicit SessionStart(const ContextServices& services) : services_(services) {}
+
+  // Empty when there is nothing to tell. A handoff that is in the text is the agent's from then on, so
+  // none is taken once `gone` says that nobody waits for it any more. Throws AliasError and ScopeError.
+  std::string text(const ContextQuery& query, const Caller& caller, const std::stop_token& gone);
+
+ private:
+  struct Session;
+  struct Findings;
+
+  Findings look_around(db::Connection& db, const Session& session) const;
+  std::string digest_of_profile(db::Connection& db, const Session& session,
+                                const projects::Project& project) const;
+  bool is_admitted(const AdmissionContext& claim);
+  std::optional<handoffs::Handoff> claim(const handoffs::Handoff& handoff, const Session& session,
+                                         const projects::Project& project);
+  std::string brief_within(std::size_t room, const Session& session, const Scope& project) const;
+
+  const ContextServices services_;
+  Workers admissions_{"orvane-claims", 16};  // some take longer than a session can wait
+};
+
+}  // namespace orvane::hooks
