@@ -298,7 +298,7 @@ void Hook::drain(std::size_t waiting) const {
       return;
   }
   try {
-    start_drain(config_.data_dir, token_);
+    start_drain(config_.data_dir, choice_ ? "" : token_);  // that of a chosen server is for no other
   } catch (const std::exception& error) {
     warn("cli-hook-no-drain", {{"error", describe(error)}});
   }

@@ -25,8 +25,8 @@ struct DrainReport {
 // Nothing when another process does the same all the time.
 std::optional<DrainReport> drain(const Invocation& invocation, const DrainLimits& limits);
 
-// Starts `orvane hook-drain` for it and returns at once. `token` is the one that hooks have now: events
-// that the server refuses for their own are sent with it. Throws when it can't be started.
+// Starts `orvane hook-drain` for it and returns at once. `token` is the one that hooks have now for the
+// configured server, which may refuse those of older events. Throws when it can't be started.
 void start_drain(const std::filesystem::path& data_dir, const std::string& token = {});
 
 }  // namespace orvane::cli
