@@ -31,7 +31,7 @@ class FakeServer(http.server.ThreadingHTTPServer):
 
         def do_POST(self):
             self.content = json.loads(self.rfile.read(int(self.headers["Content-Length"])))
-            self.server.requests.append(self)
+            self.server.requests.append(self.content)
             status, text = self.server.answer(self)
             if not status:
                 time.sleep(30)
@@ -98,13 +98,26 @@ class SpoolTest(harness.TestCase):
             server = self.start_server(*options)
             for _ in range(300):
                 self.write(server.url + "".join(options[1:]))
-            drains = [subprocess.Popen([harness.PROGRAM, "--data-dir", self.data, "hook-drain"],
-                                       env=harness.environment(self.directory)) for _ in range(3)]
-            for drain in drains:
-                self.assertEqual(drain.wait(60), 0)
+            self.assertEqual(self.drain(), "")
             self.assertEqual(self.waiting(), [])
             self.assertEqual(self.prompts(), [f"prompt {i + 1}" for i in range(self.written)])
             server.stop()
+
+    def test_drains_take_turns_and_do_not_pile_up(self):
+        goes_on = threading.Event()
+        server = self.serve(lambda request: goes_on.wait(30) and taken(request))
+        for _ in range(10):
+            self.write(server.url)
+        drains = [subprocess.Popen([harness.PROGRAM, "--data-dir", self.data, "hook-drain"], stderr=subprocess.PIPE, text=True,
+                                   env=harness.environment(self.directory)) for _ in range(5)]
+        while len([drain for drain in drains if drain.poll() is None]) > 2:
+            time.sleep(0.01)
+        self.write(server.url)
+        goes_on.set()
+        logs = [drain.communicate()[1] for drain in drains]
+        self.assertEqual(len([log for log in logs if "another drainer holds the spool lock" in log]), 3, logs)
+        self.assertEqual([len(batch) for batch in server.requests], [10, 1])
+        self.assertEqual(self.waiting(), [])
 
     def test_no_event_pays_for_a_server_that_fails(self):
         failures = {
@@ -192,7 +205,7 @@ class SpoolTest(harness.TestCase):
         hooks_are_over.set()
         while self.waiting():
             time.sleep(0.01)
-        self.assertEqual([item["body"] for item in server.requests[0].content], [event])
+        self.assertEqual([item["body"] for item in server.requests[0]], [event])
 
     def test_what_was_kept_survives_kills(self):
         with socket.create_server(("127.0.0.1", 0)) as free:

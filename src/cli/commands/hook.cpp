@@ -288,7 +288,7 @@ void Hook::drain(std::size_t waiting) const {
     case HookEvent::session_start:
       break;
     case HookEvent::post_tool_use:
-      if (waiting < most_waiting(env_)) return;
+      if (waiting % most_waiting(env_) != 0) return;  // more than once only while the server is away
       break;
     case HookEvent::stop:
     case HookEvent::session_end:
