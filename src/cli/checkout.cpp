@@ -82,7 +82,8 @@ std::optional<fs::path> working_directory(const ProcessEnv& env) {
 fs::path mounted_at(const fs::path& working_directory, const ProcessEnv& env) {
   if (const auto place = env.path("ORVANE_SCOPE_CWD")) return *place;
   std::error_code gone;
-  return fs::exists(working_directory, gone) ? working_directory : fs::current_path(gone);
+  const bool is_here = !env.path("ORVANE_HOST_CWD") || fs::exists(working_directory, gone);
+  return is_here ? working_directory : fs::current_path(gone);
 }
 
 std::optional<marker::File> marker_of_checkout(const fs::path& directory, const ProcessEnv& env) {

@@ -92,8 +92,8 @@ std::size_t most_waiting(const ProcessEnv& env) {
 class Hook {
  public:
   Hook(const HookArgs& args, const Invocation& invocation)
-      : args_(args), env_(invocation.env), localizer_(invocation.localizer),
-        config_(config_for_hooks(invocation)), agent_(parse_agent_kind(args.agent)),
+      : args_(args), invocation_(invocation), env_(invocation.env),
+        config_(invocation.config), agent_(parse_agent_kind(args.agent)),
         kind_(record::find<HookEvent>(args.event).value_or(HookEvent::other)) {}
 
   // What the agent gets to read; empty when there is nothing to say.
@@ -108,17 +108,17 @@ class Hook {
   void choose_server();
   void capture();
   std::string url(bool has_answer) const;
-  void drain(std::size_t waiting) const;
+  void send(std::size_t waiting);
   std::string context() const;
 
   void warn(std::string_view id, const fluent::Arguments& arguments = {}) const {
-    std::fputs((terminal_safe_line(localizer_.text(id, arguments)) + "\n").c_str(), stderr);
+    std::fputs((terminal_safe_line(invocation_.localizer.text(id, arguments)) + "\n").c_str(), stderr);
   }
 
   const HookArgs& args_;
+  const Invocation& invocation_;
   const ProcessEnv& env_;
-  const Localizer localizer_;
-  const Config config_;
+  const Config& config_;
   const AgentKind agent_;
   const HookEvent kind_;
 
@@ -129,14 +129,19 @@ class Hook {
   EventProject project_;
   std::optional<ServerChoice> choice_;  // the checkout's
   std::string server_;                  // URL, with the base path
-  spool::AuthMode auth_mode_ = spool::AuthMode::token;
-  std::string token_;
+  std::string token_;                   // for it; empty: none, or that of the signed-in person
+  bool is_server_silent_ = false;
 };
 
 std::string Hook::answer(std::string_view input) {
   if (has_other_owner() && !args_.check_capture && !takes_context(agent_, kind_)) return "";
 
-  event_ = read_agent_event(agent_, kind_, input, config_.data_dir, env_);
+  try {
+    event_ = read_agent_event(agent_, kind_, input, config_.data_dir, env_);
+  } catch (const json::ParseError&) {
+    warn("cli-hook-unreadable-payload");
+    return "";
+  }
   if (is_reported_twice(event_, env_)) return "";
   apply_rules_of_checkouts();
   if (args_.check_capture)
@@ -262,9 +267,9 @@ void Hook::capture() {
   try {
     if (const auto waiting = spool::add(config_.data_dir, std::move(entry))) {
       cursors.commit();
-      return drain(*waiting);
+      return send(*waiting);
     }
-  } catch (const std::exception&) {
+  } catch (const std::system_error&) {
   }
   warn("cli-hook-not-kept");
 }
@@ -283,22 +288,20 @@ std::string Hook::url(bool has_answer) const {
 
 // Whoever works on the project next should find what was done: it is sent when a turn or a session
 // ends, before the agent forgets a part of it, and in between when much has come together.
-void Hook::drain(std::size_t waiting) const {
-  switch (kind_) {
-    case HookEvent::session_start:
-      break;
-    case HookEvent::post_tool_use:
-      if (waiting % most_waiting(env_) != 0) return;  // more than once only while the server is away
-      break;
-    case HookEvent::stop:
-    case HookEvent::session_end:
-    case HookEvent::pre_compact:
-      break;
-    default:
-      return;
-  }
+void Hook::send(std::size_t waiting) {
+  using enum HookEvent;
+  const bool is_due = kind_ == stop || kind_ == session_end || kind_ == pre_compact ||
+                      (kind_ == post_tool_use && waiting >= most_waiting(env_));
   try {
-    start_drain(config_.data_dir, choice_ ? "" : token_);  // that of a chosen server is for no other
+    if (kind_ == session_start) {
+      // What the agent is told next should follow from all that happened before.
+      const auto report =
+          drain(invocation_, {.all = minutes_or(env_, "ORVANE_HOOK_START_BUDGET_MINUTES", 3s),
+                              .one_event = minutes_or(env_, "ORVANE_HOOK_DRAIN_TIMEOUT_MINUTES", 3s)});
+      is_server_silent_ = report && report->delivered == 0 && report->waiting > 0;
+    } else if (is_due) {
+      start_drain(config_.data_dir, choice_ ? "" : token_);  // that of a chosen server is for no other
+    }
   } catch (const std::exception& error) {
     warn("cli-hook-no-drain", {{"error", describe(error)}});
   }
@@ -307,6 +310,7 @@ void Hook::drain(std::size_t waiting) const {
 // --- The answer ----------------------------------------------------------------------------------
 
 std::string Hook::context() const {
+  if (is_server_silent_) return "";
   if (kind_ == HookEvent::session_start && event_.directory.empty()) {
     warn("cli-hook-no-directory");
     return "";
@@ -330,6 +334,7 @@ int run(const HookArgs& args, Invocation& invocation) {
   std::string answer;
   // Whatever goes wrong here, the agent goes on.
   try {
+    invocation.config = config_for_hooks(invocation);
     answer = Hook(args, invocation).answer(read_input());
   } catch (const std::exception& error) {
     std::fputs(("orvane hook warning: " + terminal_safe_line(describe(error)) + "\n").c_str(), stderr);

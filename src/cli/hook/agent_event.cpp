@@ -98,6 +98,8 @@ AgentEvent read_agent_event(AgentKind agent, HookEvent kind, std::string_view in
   AgentEvent event{.agent = agent, .kind = kind};
   // A tool's output may be cut in the middle of a character.
   event.payload = parse_payload(text::to_valid_utf8(input));
+  if (!event.payload.is_object()) throw json::ParseError("the payload is no object");
+  remove_prompt_additions(agent, event.payload);
   event.session = session_of(agent, kind, event.payload, data_dir, env);
   event.directory = directory_of(agent, event.payload, env);
   return event;
