@@ -40,8 +40,8 @@ class Storm:
             for thread in agents + drains:
                 thread.join()
         server = harness.Server(self.data_dir, port=self.port)
-        recovery = self.start("recover")
-        recovery.wait(300)
+        with self.start("recover") as recovery:
+            recovery.communicate()
         server.stop()
         with sqlite3.connect(os.path.join(self.data_dir, "db", "memory.sqlite")) as db:
             return collections.Counter(title for title, in db.execute("SELECT title FROM observations"))
@@ -60,19 +60,19 @@ class Storm:
                 return
             prompt = f"{name}: {number}"
             payload = {"session_id": name, "cwd": "/srv/api", "hook_event_name": "UserPromptSubmit", "prompt": prompt}
-            hook = self.start("hook", "--agent", "claude-code", "--event", "user-prompt", stdin=subprocess.PIPE)
-            hook.stdin.write(json.dumps(payload))
-            hook.stdin.close()
-            if random.random() < 0.05:
-                time.sleep(random.uniform(0, 0.02))
-                self.kill(hook, "hook")
-            warnings = hook.stderr.read()
-            (self.kept if hook.wait() == 0 and not warnings else self.unsure).append(prompt)
+            with self.start("hook", "--agent", "claude-code", "--event", "user-prompt", stdin=subprocess.PIPE) as hook:
+                hook.stdin.write(json.dumps(payload))
+                hook.stdin.close()
+                if random.random() < 0.05:
+                    time.sleep(random.uniform(0, 0.1))
+                    self.kill(hook, "hook")
+                warnings = hook.stderr.read()
+            (self.kept if hook.returncode == 0 and not warnings else self.unsure).append(prompt)
 
     def drain(self):
         while not self.over.is_set():
-            drain = self.start("hook-drain")
-            time.sleep(random.uniform(0, 0.2))
-            if drain.poll() is None:
-                self.kill(drain, "drain")
-            drain.communicate()
+            with self.start("hook-drain") as drain:
+                time.sleep(random.uniform(0, 0.2))
+                if drain.poll() is None:
+                    self.kill(drain, "drain")
+                drain.communicate()

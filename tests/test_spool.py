@@ -3,6 +3,7 @@
 import http.server
 import json
 import os
+import socket
 import sqlite3
 import subprocess
 import threading
@@ -11,6 +12,7 @@ import unittest
 import urllib.parse
 
 import harness
+from storm import Storm
 
 
 class FakeServer(http.server.ThreadingHTTPServer):
@@ -29,7 +31,7 @@ class FakeServer(http.server.ThreadingHTTPServer):
 
         def do_POST(self):
             self.content = json.loads(self.rfile.read(int(self.headers["Content-Length"])))
-            self.server.requests.append(self)
+            self.server.requests.append(self.content)
             status, text = self.server.answer(self)
             if not status:
                 time.sleep(30)
@@ -96,13 +98,26 @@ class SpoolTest(harness.TestCase):
             server = self.start_server(*options)
             for _ in range(300):
                 self.write(server.url + "".join(options[1:]))
-            drains = [subprocess.Popen([harness.PROGRAM, "--data-dir", self.data, "hook-drain"],
-                                       env=harness.environment(self.directory)) for _ in range(3)]
-            for drain in drains:
-                self.assertEqual(drain.wait(60), 0)
+            self.assertEqual(self.drain(), "")
             self.assertEqual(self.waiting(), [])
             self.assertEqual(self.prompts(), [f"prompt {i + 1}" for i in range(self.written)])
             server.stop()
+
+    def test_drains_take_turns_and_do_not_pile_up(self):
+        goes_on = threading.Event()
+        server = self.serve(lambda request: goes_on.wait(30) and taken(request))
+        for _ in range(10):
+            self.write(server.url)
+        drains = [subprocess.Popen([harness.PROGRAM, "--data-dir", self.data, "hook-drain"], stderr=subprocess.PIPE, text=True,
+                                   env=harness.environment(self.directory)) for _ in range(5)]
+        while len([drain for drain in drains if drain.poll() is None]) > 2:
+            time.sleep(0.01)
+        self.write(server.url)
+        goes_on.set()
+        logs = [drain.communicate()[1] for drain in drains]
+        self.assertEqual(len([log for log in logs if "another drainer holds the spool lock" in log]), 3, logs)
+        self.assertEqual([len(batch) for batch in server.requests], [10, 1])
+        self.assertEqual(self.waiting(), [])
 
     def test_no_event_pays_for_a_server_that_fails(self):
         failures = {
@@ -174,6 +189,31 @@ class SpoolTest(harness.TestCase):
         os.utime(old + ".tmp", (0, 0))
         self.assertIn("1 event(s) acknowledged by the server, 0 still queued, 5 DROPPED", self.drain())
         self.assertEqual([name for name in os.listdir(self.spool) if not name.startswith(".")], [os.path.basename(new) + ".tmp"])
+
+    def test_nobody_waits_for_the_drain_that_a_hook_starts(self):
+        hooks_are_over = threading.Event()
+        server = self.serve(lambda request: hooks_are_over.wait(30) and taken(request))
+        event = {"session_id": "s", "cwd": "/srv/api", "hook_event_name": "SessionEnd"}
+        reader, writer = os.pipe()
+        hook = subprocess.run([harness.PROGRAM, "--data-dir", self.data, "hook", "--agent", "claude-code", "--event", "session-end"],
+                              input=json.dumps(event), capture_output=True, text=True, pass_fds=[writer],
+                              env=harness.environment(self.directory, ORVANE_SERVER_URL=server.url))
+        os.close(writer)
+        self.assertEqual(os.read(reader, 1), b"")
+        os.close(reader)
+        self.assertEqual((hook.returncode, hook.stderr), (0, ""))
+        hooks_are_over.set()
+        while self.waiting():
+            time.sleep(0.01)
+        self.assertEqual([item["body"] for item in server.requests[0]], [event])
+
+    def test_what_was_kept_survives_kills(self):
+        with socket.create_server(("127.0.0.1", 0)) as free:
+            port = free.getsockname()[1]
+        storm = Storm(self.data, port)
+        stored = storm.run(kills=50)
+        self.assertEqual([prompt for prompt in storm.kept if prompt not in stored], [])
+        self.assertEqual([prompt for prompt, times in stored.items() if times > 1], [])
 
     def test_recover_tells_what_it_did(self):
         server = self.serve(taken)

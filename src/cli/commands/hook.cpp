@@ -300,7 +300,7 @@ void Hook::send(std::size_t waiting) {
                               .one_event = minutes_or(env_, "ORVANE_HOOK_DRAIN_TIMEOUT_MINUTES", 3s)});
       is_server_silent_ = report && report->delivered == 0 && report->waiting > 0;
     } else if (is_due) {
-      start_drain(config_.data_dir, token_);
+      start_drain(config_.data_dir, choice_ ? "" : token_);  // that of a chosen server is for no other
     }
   } catch (const std::exception& error) {
     warn("cli-hook-no-drain", {{"error", describe(error)}});

@@ -25,7 +25,8 @@ int run(const HookDrainArgs&, Invocation& invocation) {
     const auto report =
         drain(invocation,
               {.all = minutes_or(env, "ORVANE_HOOK_BACKGROUND_DRAIN_BUDGET_MINUTES", 300s),
-               .one_event = minutes_or(env, "ORVANE_HOOK_DRAIN_TIMEOUT_MINUTES", 3s)});
+               .one_event = minutes_or(env, "ORVANE_HOOK_DRAIN_TIMEOUT_MINUTES", 3s),
+               .leaves_queue = true});
     if (!report)
       warn("cli-hook-drain-busy");
     else if (report->waiting > 0 || report->dropped > 0)

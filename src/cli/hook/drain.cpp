@@ -272,20 +272,29 @@ void Drain::remove(const fs::path& file, std::size_t& count) {
   ++count;
 }
 
+std::optional<FileLock> lock_before(Clock::time_point end, const fs::path& path) {
+  for (;;) {
+    if (auto lock = FileLock::try_lock(path)) return lock;
+    if (Clock::now() >= end) return std::nullopt;
+    std::this_thread::sleep_for(25ms);
+  }
+}
+
 }  // namespace
 
 std::optional<DrainReport> drain(const Invocation& invocation, const DrainLimits& limits) {
   const fs::path spool = spool::directory(invocation.config.data_dir);
   if (!fs::is_directory(spool)) return DrainReport();
-  const Clock::time_point end = Clock::now() + limits.all;
-  const Clock::time_point end_of_patience = std::min(end, Clock::now() + 30s);
-  for (;;) {
-    const auto lock = in_context("failed to acquire drain lock",
-                                 [&] { return FileLock::try_lock(spool / ".drain.lock"); });
-    if (lock) return Drain(invocation, limits.one_event, end).run();
-    if (Clock::now() >= end_of_patience) return std::nullopt;
-    std::this_thread::sleep_for(25ms);
-  }
+  const Clock::time_point begin = Clock::now();
+  const Clock::time_point end = begin + limits.all;
+  const Clock::time_point end_of_patience = std::min(end, begin + 30s);
+  std::optional<FileLock> lock;
+  in_context("failed to acquire drain lock", [&] {
+    const auto turn = lock_before(limits.leaves_queue ? begin : end_of_patience, spool / ".turn.lock");
+    if (turn) lock = lock_before(end_of_patience, spool / ".drain.lock");
+  });
+  if (!lock) return std::nullopt;
+  return Drain(invocation, limits.one_event, end).run();
 }
 
 void start_drain(const fs::path& data_dir, const std::string& token) {
