@@ -173,7 +173,7 @@ TEST_F(RecallToolsTest, WhatAgentsDoWithResultsIsNoted) {
   request.attach(Caller{.actor = {.user = "anna", .session_id = "s1"}});
   {
     // Its end waits for the notes.
-    Server asked({store, wiki, config, auth, active_projects}, ToolProfile::full);
+    Server asked(services, ToolProfile::full);
     call(asked, "memory_query", {{"query", "Token cache"}, {"tag", "none"}}, &request);
     call(asked, "memory_query", {{"query", "Token cache"}, {"explain", true}}, &request);
     call(asked, "memory_feedback", {{"path", "notes/a.md"}, {"signal", "helpful"}}, &request);

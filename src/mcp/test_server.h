@@ -10,7 +10,8 @@ struct TestServer : TestWiki {
   Config config;
   AuthState auth{config.auth, store};
   ActiveProjects active_projects{config.auto_scope, project};
-  Server server{{store, wiki, config, auth, active_projects}, ToolProfile::full};
+  Services services{store, wiki, config, auth, active_projects, sanitizer, admission};
+  Server server{services, ToolProfile::full};
 
   // The tool's answer, or the text of its error.
   json::Value call(std::string_view tool, json::Object arguments = {}) {

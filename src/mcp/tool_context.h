@@ -13,11 +13,13 @@
 #include "auth/auth_state.h"
 #include "core/active_projects.h"
 #include "core/caller.h"
+#include "core/sanitize.h"
 #include "core/settings.h"
 #include "mcp/recall_notes.h"
 #include "store/page_search.h"
 #include "store/scope.h"
 #include "store/store.h"
+#include "wiki/admission.h"
 #include "wiki/wiki.h"
 
 namespace orvane::mcp {
@@ -29,6 +31,8 @@ struct Services {
   const Config& config;
   AuthState& auth;
   ActiveProjects& active_projects;
+  const Sanitizer& sanitizer;
+  AdmissionChain& admission;
 };
 
 struct ToolContext : Services {

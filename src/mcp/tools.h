@@ -11,6 +11,10 @@ namespace orvane::mcp {
 Tool memory_briefing();
 Tool memory_explore();
 Tool memory_feedback();
+Tool memory_handoff_accept();
+Tool memory_handoff_begin();
+Tool memory_handoff_cancel();
+Tool memory_handoff_list();
 Tool memory_install_self_routing();
 Tool memory_query();
 Tool memory_recent();

@@ -277,7 +277,8 @@ void ServeRun::build_hook_intake() {
 }
 
 void ServeRun::build_mcp_server() {
-  mcp_ = std::make_unique<mcp::Server>(mcp::Services{*store_, *wiki_, config_, *auth_, *active_projects_},
+  mcp_ = std::make_unique<mcp::Server>(mcp::Services{*store_, *wiki_, config_, *auth_, *active_projects_,
+                                                     *sanitizer_, *admission_},
                                        args_.mcp_tool_profile.value_or(mcp::ToolProfile::full));
 }
 

@@ -2,7 +2,6 @@
 
 #include "base/text.h"
 #include "core/page_path.h"
-#include "core/sanitize.h"
 #include "mcp/error.h"
 #include "mcp/tools.h"
 #include "store/page_feedback.h"
@@ -45,10 +44,9 @@ struct FeedbackArgs {
 
 // Secrets go before it is cut: half a secret would not be recognised.
 std::optional<std::string> one_line(const std::optional<std::string>& reason,
-                                    const SanitizeConfig& rules) {
+                                    const Sanitizer& sanitizer) {
   if (!reason) return std::nullopt;
-  std::string line =
-      text::collapse_white_space(Sanitizer(rules.extra_patterns, rules.allowlist).clean(*reason));
+  std::string line = text::collapse_white_space(sanitizer.clean(*reason));
   std::string_view rest = line;
   for (std::size_t i = 0; i < longest_reason && !rest.empty(); ++i) text::next_code_point(rest);
   line.resize(line.size() - rest.size());
@@ -58,7 +56,7 @@ std::optional<std::string> one_line(const std::optional<std::string>& reason,
 json::Value feedback(const FeedbackArgs& args, ToolContext& context) {
   if (const auto fault = page_path::form_fault(args.path))
     throw Error(Error::invalid_params, "invalid path: invalid page path: " + *fault);
-  const auto reason = one_line(args.reason, context.config.sanitize);
+  const auto reason = one_line(args.reason, context.sanitizer);
   Scope scope;
   const auto effect = context.store.write("record_page_feedback", [&](db::Connection& db) {
     scope =

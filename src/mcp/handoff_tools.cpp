@@ -1,0 +1,71 @@
+#include "mcp/handoff_tools.h"
+
+#include "base/text.h"
+#include "mcp/page_tools.h"
+#include "store/sessions.h"
+
+namespace orvane::mcp {
+
+OwnerVisibility handoffs_of(bool any_owner, const ToolContext& context) {
+  OwnerVisibility visibility = context.reader().sessions;
+  if (any_owner) {
+    if (const auto refusal = context.auth.refuses_as_operator(context.caller))
+      throw Error(Error::invalid_request, std::string(*refusal));
+    visibility.sees_all = true;
+  }
+  return visibility;
+}
+
+CallingAgent calling_agent(db::Connection& db, const Scope& project, const ToolContext& context) {
+  if (!context.key.session.empty()) {
+    auto session = sessions::find(db, session_uuid_from_native(context.key.session));
+    if (session && session->scope == project)
+      return {session->agent, session->id, std::move(session->directory)};
+  }
+  const auto& agent = context.caller.actor.agent;
+  return {agent ? parse_agent_kind(*agent) : AgentKind::other};
+}
+
+Uuid handoff_id(std::string_view text) {
+  const std::string_view id = text::trim(text);
+  if (const auto parsed = Uuid::parse(id)) return *parsed;
+  throw Error(Error::invalid_params, "invalid handoff_id: invalid uuid: " + std::string(id));
+}
+
+json::Value json_of(const handoffs::Handoff& handoff) {
+  const auto accepted_at = handoff.accepted_at ? std::optional(rfc3339(*handoff.accepted_at))
+                                               : std::nullopt;
+  return {{"id", handoff.id.text()},
+          {"workspace_id", handoff.scope.workspace.text()},
+          {"project_id", handoff.scope.project.text()},
+          {"from_session_id", id_or_null(handoff.from_session)},
+          {"from_agent", record::name(handoff.from_agent)},
+          {"to_agent", record::to_json(handoff.to_agent)},
+          {"cwd", record::to_json(handoff.directory)},
+          {"owner_user", record::to_json(handoff.owner)},
+          {"summary", handoff.summary},
+          {"open_questions", record::to_json(handoff.open_questions)},
+          {"next_steps", record::to_json(handoff.next_steps)},
+          {"files_touched", record::to_json(handoff.files_touched)},
+          {"state", record::name(handoff.state)},
+          {"created_at", rfc3339(handoff.created_at)},
+          {"accepted_by", record::to_json(handoff.accepted_by)},
+          {"accepted_at", record::to_json(accepted_at)},
+          {"accepted_by_session", id_or_null(handoff.accepted_by_session)},
+          {"accepted_by_user", record::to_json(handoff.accepted_by_owner)}};
+}
+
+AdmissionContext admit(AdmissionOp op, const ResolvedScope& scope, const ToolContext& context) {
+  AdmissionContext admitted{.workspace = scope.workspace,
+                            .project = scope.project,
+                            .actor = context.caller.actor,
+                            .op = op};
+  try {
+    context.admission.admit(admitted);
+  } catch (const AdmissionError& refusal) {
+    throw Error(Error::invalid_request, refusal.what());
+  }
+  return admitted;
+}
+
+}  // namespace orvane::mcp

@@ -1,0 +1,31 @@
+// What the tools for handoffs have in common.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "mcp/tool_context.h"
+#include "store/handoffs.h"
+
+namespace orvane::mcp {
+
+// Whose handoffs a call is about: those of the caller and of nobody or, if an operator asks for
+// them, all.
+OwnerVisibility handoffs_of(bool any_owner, const ToolContext& context);
+
+struct CallingAgent {
+  AgentKind kind = AgentKind::other;
+  std::optional<Uuid> session{};  // only one of the project
+  std::optional<std::string> directory{};
+};
+CallingAgent calling_agent(db::Connection& db, const Scope& project, const ToolContext& context);
+
+Uuid handoff_id(std::string_view text);
+
+json::Value json_of(const handoffs::Handoff& handoff);
+
+// Asks the webhooks. They are told by `context.admission.notify` when it is done.
+AdmissionContext admit(AdmissionOp op, const ResolvedScope& scope, const ToolContext& context);
+
+}  // namespace orvane::mcp
