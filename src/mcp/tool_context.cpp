@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/log.h"
+#include "core/agent_kind.h"
 #include "core/page_path.h"
 
 namespace orvane::mcp {
@@ -16,6 +17,11 @@ Reader ToolContext::reader() const {
     slots = own ? std::optional(fmt::format("{}{}/", page_path::slots, *own)) : std::nullopt;
   }
   return {viewer, {.owner = caller.actor.identity_key()}, std::move(slots)};
+}
+
+std::optional<Uuid> ToolContext::own_session() const {
+  if (key.session.empty()) return std::nullopt;
+  return session_uuid_from_native(key.session);
 }
 
 json::Object json_of(const ResolvedScope& scope) {
