@@ -42,7 +42,8 @@ class Snapshot {
   }
 
   std::uint64_t observations(std::optional<Micros> since = {}) const {
-    // Whose they are, only their sessions tell: then they count where those began.
+    // Only its session tells whose an observation is. Where that matters, it counts in the project
+    // in which the session began, and need not be looked at itself.
     static const std::string visible = fmt::format(
         "SELECT COUNT(*) FROM sessions s CROSS JOIN observations o ON o.session_id = s.id"
         " WHERE s.workspace_id = ?1 AND s.project_id = ?2 AND o.created_at > ?3 AND {}",
