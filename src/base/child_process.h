@@ -1,6 +1,7 @@
-// Other programs that run to their end.
+// Other programs.
 #pragma once
 
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -17,5 +18,13 @@ struct Finished {
 // cannot be started.
 Finished run_program(const std::vector<std::string>& command,
                      const std::vector<std::string>& changes = {});
+
+// Starts `command` and leaves it alone: it goes on when this process ends, and also when the terminal or
+// the group of this process is ended. It has neither input nor output; its errors go to the end of `log`.
+void start_detached(const std::vector<std::string>& command, const std::filesystem::path& log,
+                    const std::vector<std::string>& changes = {});
+
+// This program. After an upgrade that is the new one, which has taken the place of ours.
+std::filesystem::path program_path();
 
 }  // namespace orvane

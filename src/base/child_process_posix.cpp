@@ -35,10 +35,27 @@ class Capture {
   int descriptor_;
 };
 
-}  // namespace
+// How a new program is to be started.
+class Setup {
+ public:
+  Setup() {
+    ::posix_spawn_file_actions_init(&files);
+    ::posix_spawnattr_init(&attributes);
+    ::posix_spawn_file_actions_addopen(&files, 0, "/dev/null", O_RDONLY, 0);
+  }
+  ~Setup() {
+    ::posix_spawn_file_actions_destroy(&files);
+    ::posix_spawnattr_destroy(&attributes);
+  }
+  Setup(const Setup&) = delete;
+  Setup& operator=(const Setup&) = delete;
 
-Finished run_program(const std::vector<std::string>& command,
-                     const std::vector<std::string>& changes) {
+  posix_spawn_file_actions_t files;
+  posix_spawnattr_t attributes;
+};
+
+pid_t start(const std::vector<std::string>& command, const std::vector<std::string>& changes,
+            const Setup& setup) {
   const auto pointer = [](const std::string& text) { return const_cast<char*>(text.c_str()); };
   const auto name_of = [](std::string_view entry) { return entry.substr(0, entry.find('=')); };
   std::vector<char*> arguments;
@@ -51,24 +68,47 @@ Finished run_program(const std::vector<std::string>& command,
     if (change.find('=') != std::string::npos) environment.push_back(pointer(change));
   environment.push_back(nullptr);
 
+  pid_t process = 0;
+  const int failure = ::posix_spawnp(&process, arguments[0], &setup.files, &setup.attributes,
+                                     arguments.data(), environment.data());
+  if (failure != 0) throw std::system_error(failure, std::generic_category(), command[0]);
+  return process;
+}
+
+}  // namespace
+
+Finished run_program(const std::vector<std::string>& command,
+                     const std::vector<std::string>& changes) {
   const Capture output;
   const Capture errors;
-  posix_spawn_file_actions_t files;
-  ::posix_spawn_file_actions_init(&files);
-  ::posix_spawn_file_actions_addopen(&files, 0, "/dev/null", O_RDONLY, 0);
-  ::posix_spawn_file_actions_adddup2(&files, output.descriptor(), 1);
-  ::posix_spawn_file_actions_adddup2(&files, errors.descriptor(), 2);
-  pid_t process = 0;
-  const int failure =
-      ::posix_spawnp(&process, arguments[0], &files, nullptr, arguments.data(), environment.data());
-  ::posix_spawn_file_actions_destroy(&files);
-  if (failure != 0) throw std::system_error(failure, std::generic_category(), command[0]);
+  Setup setup;
+  ::posix_spawn_file_actions_adddup2(&setup.files, output.descriptor(), 1);
+  ::posix_spawn_file_actions_adddup2(&setup.files, errors.descriptor(), 2);
+  const pid_t process = start(command, changes, setup);
 
   int status = 0;
   while (::waitpid(process, &status, 0) < 0 && errno == EINTR) {
   }
   return {WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status), output.text(),
           errors.text()};
+}
+
+void start_detached(const std::vector<std::string>& command, const std::filesystem::path& log,
+                    const std::vector<std::string>& changes) {
+  Setup setup;
+  ::posix_spawn_file_actions_addopen(&setup.files, 1, "/dev/null", O_WRONLY, 0);
+  ::posix_spawn_file_actions_addopen(&setup.files, 2, log.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
+  // Whoever waits for the end of a pipe that we were given would wait for the new program too.
+  ::posix_spawn_file_actions_addclosefrom_np(&setup.files, 3);
+  ::posix_spawnattr_setflags(&setup.attributes, POSIX_SPAWN_SETSID);
+  start(command, changes, setup);
+}
+
+std::filesystem::path program_path() {
+  constexpr std::string_view replaced = " (deleted)";
+  std::string path = std::filesystem::read_symlink("/proc/self/exe");
+  if (path.ends_with(replaced)) path.resize(path.size() - replaced.size());
+  return path;
 }
 
 }  // namespace orvane

@@ -9,9 +9,9 @@ namespace orvane::files {
 
 std::optional<std::string> read_trimmed(const std::filesystem::path& path) {
   try {
-    const std::string content = read(path);
-    if (!text::is_valid_utf8(content) || text::is_blank(content)) return std::nullopt;
-    return std::string(text::trim(content));
+    const auto content = read_if_exists(path);
+    if (!content || !text::is_valid_utf8(*content) || text::is_blank(*content)) return std::nullopt;
+    return std::string(text::trim(*content));
   } catch (const std::system_error&) {
     return std::nullopt;
   }

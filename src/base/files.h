@@ -54,6 +54,25 @@ struct Fingerprint {
 // Nothing when there is no such file. A link has its own.
 std::optional<Fingerprint> fingerprint(const std::filesystem::path& path);
 
+// A file that others may write to, cut off or replace while it is read.
+class SharedFile {
+ public:
+  // Nothing unless the name stands for a file: links are not followed, and no pipe makes us wait.
+  static std::optional<SharedFile> open(const std::filesystem::path& path);
+  SharedFile(SharedFile&& other) noexcept : descriptor_(std::exchange(other.descriptor_, -1)) {}
+  SharedFile& operator=(SharedFile&&) = delete;
+  ~SharedFile();
+
+  std::uint64_t size() const;
+  // At most `most` bytes; fewer where the file ends or can't be read.
+  std::string read(std::uint64_t offset, std::size_t most) const;
+
+ private:
+  explicit SharedFile(int descriptor) : descriptor_(descriptor) {}
+
+  int descriptor_;
+};
+
 // --- Inside a directory --------------------------------------------------------------------------
 
 // What a name stands for.
@@ -84,8 +103,10 @@ class Directory {
 
   // The file, or its first bytes; nothing when there is none.
   std::optional<std::string> read(const std::string& name, std::size_t most = std::string::npos) const;
-  // A file that must be new. It is on the disk when this returns, and gone when this fails.
-  void write_new(const std::string& name, std::string_view content, std::filesystem::perms mode) const;
+  // A file that must be new. It is on the disk when this returns, and gone when this fails. Without
+  // `survives_power_cut` the system takes it there within seconds: that is fifty times as fast.
+  void write_new(const std::string& name, std::string_view content, std::filesystem::perms mode,
+                 bool survives_power_cut = true) const;
   // As `files::append` does.
   void append(const std::string& name, std::string_view content) const;
   // Gives the file a second name. Returns false where the system cannot do that.

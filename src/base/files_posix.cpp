@@ -130,6 +130,37 @@ std::optional<Fingerprint> fingerprint(const std::filesystem::path& path) {
                      status.st_ctim.tv_nsec};
 }
 
+std::optional<SharedFile> SharedFile::open(const std::filesystem::path& path) {
+  SharedFile file(::open(path.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+  struct stat status {};
+  const bool is_file = file.descriptor_ >= 0 && ::fstat(file.descriptor_, &status) == 0 &&
+                       S_ISREG(status.st_mode);
+  return is_file ? std::optional(std::move(file)) : std::nullopt;
+}
+
+SharedFile::~SharedFile() {
+  if (descriptor_ >= 0) ::close(descriptor_);
+}
+
+std::uint64_t SharedFile::size() const {
+  struct stat status {};
+  return ::fstat(descriptor_, &status) == 0 ? static_cast<std::uint64_t>(status.st_size) : 0;
+}
+
+std::string SharedFile::read(std::uint64_t offset, std::size_t most) const {
+  const std::uint64_t end = size();
+  std::string content(offset < end ? std::min<std::uint64_t>(end - offset, most) : 0, '\0');
+  std::size_t done = 0;
+  while (done < content.size()) {
+    const ssize_t size = ::pread(descriptor_, content.data() + done, content.size() - done,
+                                 static_cast<off_t>(offset + done));
+    if (size > 0) done += static_cast<std::size_t>(size);
+    else if (size == 0 || errno != EINTR) break;
+  }
+  content.resize(done);
+  return content;
+}
+
 // --- Inside a directory --------------------------------------------------------------------------
 
 Directory::Directory(const std::filesystem::path& path)
@@ -175,15 +206,16 @@ std::optional<std::string> Directory::read(const std::string& name, std::size_t 
   fail(path_ / name);
 }
 
-void Directory::write_new(const std::string& name, std::string_view content,
-                          std::filesystem::perms mode) const {
+void Directory::write_new(const std::string& name, std::string_view content, std::filesystem::perms mode,
+                          bool survives_power_cut) const {
   const std::filesystem::path path = path_ / name;
   const Descriptor file(descriptor_, name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW, 0600);
   if (!file) fail(path);
   try {
     write_all(file, content, path);
     // On the disk before it gets its final name: else a power cut could leave an empty file there.
-    if (::fchmod(file.number(), static_cast<mode_t>(mode)) != 0 || ::fsync(file.number()) != 0)
+    if (::fchmod(file.number(), static_cast<mode_t>(mode)) != 0 ||
+        (survives_power_cut && ::fsync(file.number()) != 0))
       fail(path);
   } catch (...) {
     ::unlinkat(descriptor_, name.c_str(), 0);

@@ -13,33 +13,12 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// --- Repositories --------------------------------------------------------------------------------
-// Read without the git library: it would add a millisecond to every start, and refuses checkouts
-// that belong to another user, as they often do in containers.
-
-struct Repository {
-  fs::path root;      // of the working tree
-  fs::path metadata;  // what all working trees of the repository share
-};
-
 // The path in the file, relative to the directory.
 std::optional<fs::path> path_in(const fs::path& file, std::string_view prefix,
                                 const fs::path& directory) {
   const auto text = files::read_trimmed(file);
   if (!text || !text->starts_with(prefix)) return std::nullopt;
   return files::normalize(directory / text::trim(text->substr(prefix.size())));
-}
-
-std::optional<Repository> find_repository(fs::path directory) {
-  std::error_code missing;
-  for (; !fs::exists(directory / ".git", missing); directory = directory.parent_path())
-    if (directory == directory.root_path()) return std::nullopt;
-  fs::path metadata = directory / ".git";
-  // In a further working tree, and in a submodule, it is a file that leads elsewhere.
-  if (fs::is_regular_file(metadata, missing))
-    metadata = path_in(metadata, "gitdir:", directory).value_or(metadata);
-  metadata = path_in(metadata / "commondir", "", metadata).value_or(metadata);
-  return Repository{directory, metadata};
 }
 
 std::optional<std::string> url_of_remote(std::string_view git_config, std::string_view remote) {
@@ -54,15 +33,6 @@ std::optional<std::string> url_of_remote(std::string_view git_config, std::strin
   }
   return std::nullopt;
 }
-
-std::string name_of_remote(const Repository& repository) {
-  const std::string config = files::read_trimmed(repository.metadata / "config").value_or("");
-  const auto identity = choose_identity({.upstream_url = url_of_remote(config, "upstream"),
-                                         .origin_url = url_of_remote(config, "origin")});
-  return identity ? identity->canonical_name() : "";
-}
-
-// --- Markers -------------------------------------------------------------------------------------
 
 // A marker with none of these, but only [capture] rules, say, leaves them all to the next one
 // above.
@@ -80,6 +50,28 @@ bool has_settings(const marker::File& file) {
 
 }  // namespace
 
+// --- Repositories --------------------------------------------------------------------------------
+
+std::optional<Repository> find_repository(fs::path directory) {
+  std::error_code missing;
+  for (; !fs::exists(directory / ".git", missing); directory = directory.parent_path())
+    if (directory == directory.root_path()) return std::nullopt;
+  fs::path metadata = directory / ".git";
+  // In a further working tree, and in a submodule, it is a file that leads elsewhere.
+  if (fs::is_regular_file(metadata, missing))
+    metadata = path_in(metadata, "gitdir:", directory).value_or(metadata);
+  metadata = path_in(metadata / "commondir", "", metadata).value_or(metadata);
+  return Repository{directory, metadata};
+}
+
+std::optional<RepositoryIdentity> identity_by_remote(const Repository& repository) {
+  const std::string config = files::read_trimmed(repository.metadata / "config").value_or("");
+  return choose_identity({.upstream_url = url_of_remote(config, "upstream"),
+                          .origin_url = url_of_remote(config, "origin")});
+}
+
+// --- The directory -------------------------------------------------------------------------------
+
 std::optional<fs::path> working_directory(const ProcessEnv& env) {
   if (auto host = env.path("ORVANE_HOST_CWD")) return host;
   std::error_code gone;
@@ -90,7 +82,8 @@ std::optional<fs::path> working_directory(const ProcessEnv& env) {
 fs::path mounted_at(const fs::path& working_directory, const ProcessEnv& env) {
   if (const auto place = env.path("ORVANE_SCOPE_CWD")) return *place;
   std::error_code gone;
-  return fs::exists(working_directory, gone) ? working_directory : fs::current_path(gone);
+  const bool is_here = !env.path("ORVANE_HOST_CWD") || fs::exists(working_directory, gone);
+  return is_here ? working_directory : fs::current_path(gone);
 }
 
 std::optional<marker::File> marker_of_checkout(const fs::path& directory, const ProcessEnv& env) {
@@ -115,7 +108,8 @@ std::optional<ProjectNames> project_of_checkout(const fs::path& directory, const
   if (names.workspace.empty()) names.workspace = project_names::default_workspace;
   if (names.project.empty() && repository && said("identity").empty() &&
       said("identity_style") != "host_path") {
-    names.project = name_of_remote(*repository);
+    const auto identity = identity_by_remote(*repository);
+    if (identity) names.project = identity->canonical_name();
   }
   std::string strategy = said("project_strategy");
   if (strategy.empty()) strategy = env.text("ORVANE_PROJECT_STRATEGY").value_or("");

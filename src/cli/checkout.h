@@ -7,6 +7,7 @@
 
 #include "base/process_env.h"
 #include "cli/marker.h"
+#include "core/repository_identity.h"
 
 namespace orvane::cli {
 
@@ -16,6 +17,16 @@ std::optional<std::filesystem::path> working_directory(const ProcessEnv& env);
 // Where its files are from here: a container may have them at another path.
 std::filesystem::path mounted_at(const std::filesystem::path& working_directory,
                                  const ProcessEnv& env);
+
+// Read without the git library: it would add a millisecond to every start, and refuses checkouts
+// that belong to another user, as they often do in containers.
+struct Repository {
+  std::filesystem::path root;      // of the working tree
+  std::filesystem::path metadata;  // what all working trees of the repository share
+};
+// The one around the directory.
+std::optional<Repository> find_repository(std::filesystem::path directory);
+std::optional<RepositoryIdentity> identity_by_remote(const Repository& repository);
 
 struct ProjectNames {
   std::string workspace;

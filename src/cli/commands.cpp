@@ -8,9 +8,12 @@
 #include "cli/commands/delete_page.h"
 #include "cli/commands/healthcheck.h"
 #include "cli/commands/history.h"
+#include "cli/commands/hook.h"
+#include "cli/commands/hook_drain.h"
 #include "cli/commands/init.h"
 #include "cli/commands/mcp_bridge.h"
 #include "cli/commands/read_page.h"
+#include "cli/commands/recover.h"
 #include "cli/commands/restore_page.h"
 #include "cli/commands/serve.h"
 #include "cli/commands/server.h"
@@ -28,9 +31,12 @@ std::span<const CommandEntry> all_commands() {
       {"delete-page", delete_page_command},
       {"serve", serve_command},
       {"mcp-bridge", mcp_bridge_command},
+      {"hook", hook_command},
       {"commit", commit_command},
       {"checkpoints", checkpoints_command},
       {"restore-page", restore_page_command},
+      {"hook-drain", hook_drain_command},
+      {"recover", recover_command},
       {"server", server_command},
       {"completions", completions_command},
   };

@@ -94,8 +94,7 @@ ServerTarget server_for_checkout(const Invocation& invocation) {
       "this checkout's .orvane.toml selects server profile {}, which was refused ({}); nothing was "
       "sent. Run `orvane hook --check-capture` here or `orvane server list` to see why, or set "
       "ORVANE_SERVER_URL to choose a server for this command",
-      refused.name.empty() ? "(unreadable marker)" : "`" + refused.name + "`",
-      record::name(refused.reason)));
+      refused.shown_name(), record::name(refused.reason)));
 }
 
 std::string display_server_url(const ServerTarget& target) {

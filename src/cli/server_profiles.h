@@ -81,6 +81,8 @@ const record::Names& names_of(ServerRefusal);
 struct RefusedServer {
   ServerRefusal reason;
   std::string name;  // empty when the checkout names no valid one
+
+  std::string shown_name() const { return name.empty() ? "(unreadable marker)" : "`" + name + "`"; }
 };
 
 using ServerChoice = std::variant<ChosenServer, RefusedServer>;

@@ -121,4 +121,13 @@ std::optional<std::string> stored_login_token(const fs::path& data_dir) {
   }
 }
 
+std::optional<std::string> last_login_token(const fs::path& data_dir) {
+  try {
+    const auto login = login_in(read_file(data_dir / "auth.json"));
+    return login ? std::optional(login->access) : std::nullopt;
+  } catch (const std::exception&) {
+    return std::nullopt;
+  }
+}
+
 }  // namespace orvane::cli

@@ -13,4 +13,7 @@ namespace orvane::cli {
 // error here could.
 std::optional<std::string> stored_login_token(const std::filesystem::path& data_dir);
 
+// The same as it was left, perhaps at its end: for callers who can't wait for a new one.
+std::optional<std::string> last_login_token(const std::filesystem::path& data_dir);
+
 }  // namespace orvane::cli

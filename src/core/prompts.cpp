@@ -136,6 +136,16 @@ bool is_acknowledgement_prompt(std::string_view prompt) {
   return true;
 }
 
+bool asks_for_recap(std::string_view prompt) {
+  constexpr std::string_view phrase = "reload context";
+  prompt = text::trim(prompt);
+  if (!text::equal_ignoring_ascii_case(prompt.substr(0, phrase.size()), phrase)) return false;
+  prompt.remove_prefix(phrase.size());
+  if (prompt.empty()) return true;
+  const char32_t next = text::next_code_point(prompt);
+  return next != '_' && !text::is_letter_or_digit(next);
+}
+
 bool is_codex_memories_directory(std::string_view path) {
   const std::string lower = "/" + text::ascii_lower(with_plain_slashes(path));
   return lower.ends_with("/.codex/memories");

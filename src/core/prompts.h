@@ -25,6 +25,9 @@ bool is_noise_prompt(std::string_view text);
 // Only "ok", "thanks!", "好的，谢谢" and the like: says nothing of what to go on with.
 bool is_acknowledgement_prompt(std::string_view text);
 
+// "reload context": the agent lost what it knew when its conversation was shortened.
+bool asks_for_recap(std::string_view prompt);
+
 // Where Codex's background work on its memories runs.
 bool is_codex_memories_directory(std::string_view path);
 

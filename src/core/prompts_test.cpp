@@ -50,6 +50,14 @@ TEST(PromptsTest, ThanksSayNothingOfWhatToDo) {
     EXPECT_FALSE(is_acknowledgement_prompt(text)) << text;
 }
 
+TEST(PromptsTest, ARecapIsAskedForAtTheStartOfAPrompt) {
+  for (const char* text : {"reload context", " Reload Context, then go on", "RELOAD CONTEXT\nnow"})
+    EXPECT_TRUE(asks_for_recap(text)) << text;
+  for (const char* text : {"reload contexts", "reload context_2", "reload  context",
+                           "please reload context", "reload contexté", "reload"})
+    EXPECT_FALSE(asks_for_recap(text)) << text;
+}
+
 TEST(PromptsTest, APartOfAMessageMayHaveAText) {
   const std::pair<const char*, const char*> cases[] = {
       {R"(" a ")", " a "},

@@ -101,6 +101,11 @@ cli-help-root-mcp-bridge-agent-help = The harness that launches this session-awa
 cli-help-root-mcp-bridge-profile-help = Restrict the bridged MCP tool surface (`core` appends `profile=core` upstream and enforces the 8-tool allowlist locally; `full` keeps all 27 tools)
 cli-help-root-mcp-bridge-channel-help = Opt the bridge into one push channel for the launching session. `inbox` declares Claude's experimental `claude/channel` capability and pushes a count-only pending-mail notice into the running session when the count changes. Off by default: Claude channels are a research preview, and this bridge is not on Claude's allowlist, so it only loads with `--dangerously-load-development-channels server:<name>`; the flag is explicit
 
+cli-help-root-hook-drain-about = Hidden hook spool drainer used by native session-end hooks
+
+cli-help-root-recover-about = Recover history a server outage missed: drain the local hook spool. Safe to re-run
+cli-help-root-recover-json-help = Print the machine-readable report as JSON on stdout
+
 cli-help-root-commit-about = Stage + commit the wiki tree under git
 cli-help-root-commit-message-help = Commit message
 
@@ -115,6 +120,17 @@ cli-help-root-restore-page-page-id-help = Retained page-version UUID to restore,
 cli-help-root-restore-page-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
 cli-help-root-restore-page-project-help = Project name. When omitted, auto-derived from the current project
 cli-help-root-restore-page-json-help = Emit the server response as JSON
+
+cli-help-root-hook-about = Emit a single lifecycle hook natively (reads the event payload from stdin), avoiding a shell spawn. Used by the WindowsNative hook config; mirrors hooks/<agent>/<event>.sh
+cli-help-root-hook-event-help = Lifecycle event, e.g. `pre-tool-use`, `session-start`
+cli-help-root-hook-agent-help = Agent name to attribute the event to, e.g. `claude-code`
+cli-help-root-hook-server-url-help = Base URL of the orvane hook server. Empty or omitted means the `server_url` of this install's config
+cli-help-root-hook-auth-token-help = Optional bearer token (`Authorization: Bearer <token>`)
+cli-help-root-hook-project-strategy-help = Default project strategy baked in by `install-hooks --project-strategy`. Applies only when a `.orvane.toml` marker does not pin its own `project_strategy`
+cli-help-root-hook-check-capture-help = Inspect capture policy without spooling, draining, or contacting the server
+cli-help-root-hook-capture-mode-help = Capture failure mode baked in by `install-hooks --capture-mode`. Under `allowlist`, a repository with no `.orvane.toml` marker emits no lifecycle event at all — the event is dropped before it can reach the local spool or the wire
+cli-help-root-hook-capture-assistant-help = Opt in to assistant/Stop capture: on a supported agent's `stop` event, attach a sanitized, capped excerpt of the assistant's final turn as the Stop body. Baked onto the native `stop` command by `install-hooks --capture-assistant`; the server must also enable `capture_assistant`. No effect on other events
+cli-help-root-hook-expected-profile-help = Fail closed unless this repository resolves to exactly this server profile. A generated plugin that forwards a server-profile repository to the native hook (rather than dropping it) passes the profile name it read from the marker here; the native hook re-resolves the route from the cwd and, if it is not exactly this profile, emits nothing rather than delivering to the install default or a different profile. A value is a validated profile name, never a token
 
 cli-help-root-server-about = Manage local server profiles, which a repository's `.orvane.toml` selects with `server = "<name>"` to route its hook capture, and the project-scoped commands run there, to a different orvane server
 cli-help-root-server-add-about = Register a server profile, or replace one with the same name

@@ -54,6 +54,13 @@ cli-scope-no-directory = could not read the current directory; pass --workspace 
 cli-scope-no-name = could not derive project name from CWD ({ $directory }); pass --project explicitly
 cli-scope-stale-wrapper = the `orvane` wrapper at ~/.local/bin/orvane looks stale (it didn't pass ORVANE_HOST_CWD into the container). Without this, every project would land in `default/work` regardless of which host dir you ran from. Reinstall the checksum-verified wrapper from the latest GitHub Release as documented in README.md,{ "\u000A" }  (or run `orvane upgrade` if your existing wrapper is recent enough to know that command)
 
+cli-hook-unreadable-payload = orvane hook warning: could not parse event payload as JSON; nothing was captured
+cli-hook-refused-server = orvane hook warning: this repository's marker selects server profile { $name }, which was refused ({ $reason }); the event was dropped
+cli-hook-unexpected-server = orvane hook: this repository did not resolve to the expected server profile `{ $name }`; nothing was captured or injected
+cli-hook-not-kept = orvane hook warning: failed to spool lifecycle event; capture for this event was skipped
+cli-hook-no-drain = orvane hook warning: failed to start background spool drainer; event remains queued: { $error }
+cli-hook-no-directory = orvane hook warning: the event named no project directory, so no handoff was fetched; recover a pending one with memory_handoff_accept
+
 cli-read-page-path = path: { $path }
 cli-read-page-expired = expired: true
 cli-read-page-nothing-given = provide a query (positional) or --path <wiki-path>
@@ -62,6 +69,18 @@ cli-read-page-blank-path = --path was passed empty; specify the wiki page path t
 cli-checkpoints-none = no wiki checkpoints found
 cli-commit-committed = committed: { $commit }
 cli-commit-nothing-to-commit = nothing to commit
+
+cli-hook-drain-failed = orvane hook-drain warning: { $error }
+cli-hook-drain-busy = orvane hook-drain warning: another drainer holds the spool lock; this pass attempted no delivery and left the spool untouched
+cli-hook-drain-left = orvane hook-drain warning: { $delivered } event(s) acknowledged by the server, { $waiting } still queued, { $dropped } DROPPED undelivered (past the retry cap or older than the spool TTL)
+
+cli-recover-unreachable = orvane: server at { $server } is unreachable — nothing to recover yet.
+cli-recover-queued = { "  " }spool:   { $remaining } hook event(s) queued locally
+cli-recover-start-server = Start the server (or fix ORVANE_SERVER_URL), then run `orvane recover` again.
+cli-recover-server = orvane: recovering against { $server }…
+cli-recover-drained = { "  " }spool: { $sent } hook event(s) delivered, { $remaining } remain queued, { $dropped } dropped
+cli-recover-busy = { "  " }spool: another drainer held the lock
+cli-recover-incomplete = { "  " }recovery is incomplete because hook events remain queued or were dropped
 
 cli-write-page-blank-path = --path was passed empty; specify the wiki page path to write
 cli-write-page-body-not-utf8 = reading body from stdin: the text is not valid UTF-8

@@ -101,6 +101,11 @@ cli-help-root-mcp-bridge-agent-help = O agente que inicia esta ponte e, com isso
 cli-help-root-mcp-bridge-profile-help = Restringe as ferramentas MCP da ponte (`core` acrescenta `profile=core` à URL do servidor e aplica localmente a lista de 8 ferramentas; `full` mantém todas as 27)
 cli-help-root-mcp-bridge-channel-help = Liga a ponte a um canal de avisos para a sessão que a iniciou. `inbox` declara o recurso experimental `claude/channel` do Claude e envia à sessão em andamento um aviso com o número de mensagens pendentes sempre que ele muda. Desligado por padrão: os canais do Claude são uma prévia de pesquisa e esta ponte não está na lista permitida do Claude; por isso ela só é carregada com `--dangerously-load-development-channels server:<nome>`, e a opção precisa ser explícita
 
+cli-help-root-hook-drain-about = Envio oculto da fila de hooks, usado pelos hooks nativos de fim de sessão
+
+cli-help-root-recover-about = Recupera o histórico perdido durante uma indisponibilidade do servidor: envia a fila local de hooks. Pode ser executado novamente com segurança
+cli-help-root-recover-json-help = Imprime em stdout o relatório em JSON, legível por máquina
+
 cli-help-root-commit-about = Adiciona e registra a árvore da wiki no git
 cli-help-root-commit-message-help = Mensagem do commit
 
@@ -115,6 +120,17 @@ cli-help-root-restore-page-page-id-help = UUID da versão retida da página a re
 cli-help-root-restore-page-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
 cli-help-root-restore-page-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
 cli-help-root-restore-page-json-help = Emite a resposta do servidor como JSON
+
+cli-help-root-hook-about = Emite um único evento de ciclo de vida sem abrir um shell (lê os dados do evento da entrada padrão). É usado pela configuração de hooks WindowsNative; equivale a hooks/<agent>/<event>.sh
+cli-help-root-hook-event-help = Evento de ciclo de vida, por exemplo `pre-tool-use`, `session-start`
+cli-help-root-hook-agent-help = Nome do agente ao qual atribuir o evento, por exemplo `claude-code`
+cli-help-root-hook-server-url-help = URL base do servidor de hooks do orvane. Vazia ou omitida, vale a `server_url` da configuração desta instalação
+cli-help-root-hook-auth-token-help = Token bearer opcional (`Authorization: Bearer <token>`)
+cli-help-root-hook-project-strategy-help = Estratégia de projeto padrão, gravada por `install-hooks --project-strategy`. Só vale quando um marcador `.orvane.toml` não fixa a sua própria `project_strategy`
+cli-help-root-hook-check-capture-help = Examina a política de captura sem guardar nem enviar nada e sem contatar o servidor
+cli-help-root-hook-capture-mode-help = Modo de captura gravado por `install-hooks --capture-mode`. Com `allowlist`, um repositório sem marcador `.orvane.toml` não emite nenhum evento: ele é descartado antes de chegar à fila local ou à rede
+cli-help-root-hook-capture-assistant-help = Permite capturar a resposta do assistente: no evento `stop` de um agente compatível, anexa um trecho limitado e sem segredos da última resposta. Gravado no comando `stop` por `install-hooks --capture-assistant`; o servidor também precisa ativar `capture_assistant`. Não tem efeito em outros eventos
+cli-help-root-hook-expected-profile-help = Não captura nada, a menos que este repositório leve exatamente a este perfil de servidor. Um plugin gerado que repassa um repositório com perfil de servidor informa aqui o nome que leu do marcador; se o diretório não levar a esse perfil, nada é emitido, em vez de ir para o servidor padrão ou para outro perfil. O valor é um nome de perfil válido, nunca um token
 
 cli-help-root-server-about = Gerencia os perfis locais de servidores, que o `.orvane.toml` de um repositório escolhe com `server = "<name>"` para enviar a captura dos seus hooks, e os comandos de projeto executados nele, a outro servidor orvane
 cli-help-root-server-add-about = Registra um perfil de servidor ou substitui o que tem o mesmo nome

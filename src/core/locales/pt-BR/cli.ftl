@@ -54,6 +54,13 @@ cli-scope-no-directory = não foi possível ler o diretório atual; informe --wo
 cli-scope-no-name = não foi possível derivar o nome do projeto do diretório atual ({ $directory }); informe --project explicitamente
 cli-scope-stale-wrapper = o wrapper `orvane` em ~/.local/bin/orvane parece desatualizado (não passou ORVANE_HOST_CWD para o contêiner). Sem isso, todo projeto iria parar em `default/work`, qualquer que fosse o diretório do host em que você o executou. Reinstale o wrapper com checksum verificado a partir da GitHub Release mais recente, como documentado em README.md,{ "\u000A" }  (ou execute `orvane upgrade` se o seu wrapper atual já conhecer esse comando)
 
+cli-hook-unreadable-payload = aviso de orvane hook: não foi possível ler os dados do evento como JSON; nada foi capturado
+cli-hook-refused-server = aviso de orvane hook: o marcador deste repositório seleciona o perfil de servidor { $name }, que foi recusado ({ $reason }); o evento foi descartado
+cli-hook-unexpected-server = orvane hook: este repositório não levou ao perfil de servidor esperado `{ $name }`; nada foi capturado nem injetado
+cli-hook-not-kept = aviso de orvane hook: falha ao guardar o evento na fila; a captura deste evento foi ignorada
+cli-hook-no-drain = aviso de orvane hook: falha ao iniciar o envio da fila em segundo plano; o evento continua na fila: { $error }
+cli-hook-no-directory = aviso de orvane hook: o evento não informou o diretório do projeto, por isso nenhum handoff foi buscado; recupere um pendente com memory_handoff_accept
+
 cli-read-page-path = caminho: { $path }
 cli-read-page-expired = expirada: true
 cli-read-page-nothing-given = informe uma consulta (posicional) ou --path <wiki-path>
@@ -62,6 +69,18 @@ cli-read-page-blank-path = --path foi passado vazio; informe o caminho da págin
 cli-checkpoints-none = nenhum checkpoint da wiki encontrado
 cli-commit-committed = commit criado: { $commit }
 cli-commit-nothing-to-commit = nada para registrar
+
+cli-hook-drain-failed = aviso do orvane hook-drain: { $error }
+cli-hook-drain-busy = aviso do orvane hook-drain: outro processo detém a trava da fila; nada foi enviado e a fila ficou como estava
+cli-hook-drain-left = aviso do orvane hook-drain: { $delivered } evento(s) confirmado(s) pelo servidor, { $waiting } ainda na fila, { $dropped } DESCARTADO(S) sem entrega (acima do limite de tentativas ou antigos demais para a fila)
+
+cli-recover-unreachable = orvane: o servidor em { $server } está inacessível — ainda não há nada a recuperar.
+cli-recover-queued = { "  " }fila:    { $remaining } evento(s) de hook na fila local
+cli-recover-start-server = Inicie o servidor (ou corrija ORVANE_SERVER_URL) e execute `orvane recover` novamente.
+cli-recover-server = orvane: recuperando com { $server }…
+cli-recover-drained = { "  " }fila: { $sent } evento(s) de hook entregue(s), { $remaining } permanecem na fila, { $dropped } descartado(s)
+cli-recover-busy = { "  " }fila: outro processo detinha a trava
+cli-recover-incomplete = { "  " }a recuperação está incompleta porque eventos de hook permanecem na fila ou foram descartados
 
 cli-write-page-blank-path = --path foi passado vazio; informe o caminho da página da wiki a gravar
 cli-write-page-body-not-utf8 = lendo o corpo da entrada padrão: o texto não é UTF-8 válido

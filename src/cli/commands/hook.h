@@ -1,0 +1,10 @@
+// `orvane hook`: takes one event of a coding agent's session.
+#pragma once
+
+#include "cli/command.h"
+
+namespace orvane::cli {
+
+Command hook_command();
+
+}  // namespace orvane::cli

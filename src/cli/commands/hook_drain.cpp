@@ -1,0 +1,47 @@
+#include "cli/commands/hook_drain.h"
+
+#include <fmt/format.h>
+
+#include "base/error.h"
+#include "cli/hook/config.h"
+#include "cli/hook/delivery.h"
+#include "cli/hook/drain.h"
+
+namespace orvane::cli {
+namespace {
+
+using namespace std::chrono_literals;
+
+struct HookDrainArgs {};
+
+// Nobody waits for it, so it always ends well: what it has to say is for the log.
+int run(const HookDrainArgs&, Invocation& invocation) {
+  const auto warn = [&](std::string_view id, const fluent::Arguments& arguments = {}) {
+    fmt::print(stderr, "{}\n", terminal_safe_line(invocation.localizer.text(id, arguments)));
+  };
+  invocation.config = config_for_hooks(invocation);
+  const ProcessEnv& env = invocation.env;
+  try {
+    const auto report =
+        drain(invocation,
+              {.all = minutes_or(env, "ORVANE_HOOK_BACKGROUND_DRAIN_BUDGET_MINUTES", 300s),
+               .one_event = minutes_or(env, "ORVANE_HOOK_DRAIN_TIMEOUT_MINUTES", 3s)});
+    if (!report)
+      warn("cli-hook-drain-busy");
+    else if (report->waiting > 0 || report->dropped > 0)
+      warn("cli-hook-drain-left", {{"delivered", report->delivered},
+                                   {"waiting", report->waiting},
+                                   {"dropped", report->dropped}});
+  } catch (const std::exception& error) {
+    warn("cli-hook-drain-failed", {{"error", describe(error)}});
+  }
+  return 0;
+}
+
+}  // namespace
+
+Command hook_drain_command() {
+  return Command::of<HookDrainArgs>("hook-drain", run).hidden().needs(Preparation::none);
+}
+
+}  // namespace orvane::cli

@@ -1,0 +1,108 @@
+#include "cli/commands/recover.h"
+
+#include "cli/hook/drain.h"
+#include "cli/hook/spool.h"
+#include "cli/server_client.h"
+
+namespace orvane::cli {
+namespace {
+
+using namespace std::chrono_literals;
+
+struct RecoverArgs {
+  bool json = false;
+};
+
+struct SpoolReport {
+  std::size_t sent = 0;
+  std::size_t remaining = 0;
+  std::size_t dropped = 0;
+
+  static const record::Table& table() {
+    static const auto table = record::Table::of<SpoolReport>("SpoolReport", {
+        record::required<&SpoolReport::sent>("sent"),
+        record::required<&SpoolReport::remaining>("remaining"),
+        record::required<&SpoolReport::dropped>("dropped"),
+    });
+    return table;
+  }
+};
+
+struct RecoveryReport {
+  std::string server;
+  bool reachable = false;
+  SpoolReport spool;
+  bool spool_lock_busy = false;
+  bool spool_incomplete = false;
+
+  static const record::Table& table() {
+    using R = RecoveryReport;
+    static const auto table = record::Table::of<R>("RecoveryReport", {
+        record::required<&R::server>("server"),
+        record::required<&R::reachable>("reachable"),
+        record::required<&R::spool>("spool"),
+        record::required<&R::spool_lock_busy>("spool_lock_busy"),
+        record::required<&R::spool_incomplete>("spool_incomplete"),
+    });
+    return table;
+  }
+};
+
+bool is_healthy(const ServerTarget& target, const Localizer& localizer) {
+  try {
+    ServerClient(target, localizer, 10s).check_health();
+    return true;
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
+RecoveryReport recover(const Invocation& invocation) {
+  const ServerTarget server = configured_server(invocation);
+  RecoveryReport report{.server = display_server_url(server),
+                        .reachable = is_healthy(server, invocation.localizer)};
+  const auto drained = report.reachable
+                           ? drain(invocation, {.all = 300s, .one_event = 30s})
+                           : std::nullopt;
+  if (drained) {
+    report.spool = {drained->delivered, drained->waiting, drained->dropped};
+    report.spool_incomplete = drained->waiting > 0 || drained->dropped > 0;
+  } else {
+    report.spool.remaining = spool::count(invocation.config.data_dir);
+    report.spool_lock_busy = report.spool_incomplete = report.reachable;
+  }
+  return report;
+}
+
+void print(const RecoveryReport& report, const Invocation& invocation) {
+  const fluent::Arguments values = {{"server", report.server},
+                                    {"sent", report.spool.sent},
+                                    {"remaining", report.spool.remaining},
+                                    {"dropped", report.spool.dropped}};
+  if (!report.reachable) {
+    invocation.say("cli-recover-unreachable", values);
+    invocation.say("cli-recover-queued", values);
+    invocation.say("cli-recover-start-server");
+    return;
+  }
+  invocation.say("cli-recover-server", values);
+  invocation.say(report.spool_lock_busy ? "cli-recover-busy" : "cli-recover-drained", values);
+  if (report.spool_incomplete) invocation.say("cli-recover-incomplete");
+}
+
+int run(const RecoverArgs& args, Invocation& invocation) {
+  const RecoveryReport report = recover(invocation);
+  if (args.json)
+    write_stdout(json::write_pretty(record::to_json(report)) + "\n");
+  else
+    print(report, invocation);
+  return report.spool_incomplete ? 1 : 0;
+}
+
+}  // namespace
+
+Command recover_command() {
+  return Command::of<RecoverArgs>("recover", run, {flag<&RecoverArgs::json>("json")});
+}
+
+}  // namespace orvane::cli

@@ -1,0 +1,10 @@
+// `orvane recover`: brings in what agents have reported while the server was away, and says so.
+#pragma once
+
+#include "cli/command.h"
+
+namespace orvane::cli {
+
+Command recover_command();
+
+}  // namespace orvane::cli

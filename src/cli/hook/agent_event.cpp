@@ -1,0 +1,141 @@
+#include "cli/hook/agent_event.h"
+
+#include <algorithm>
+#include <system_error>
+
+#include "base/files.h"
+#include "base/text.h"
+#include "base/uuid.h"
+#include "cli/checkout.h"
+#include "core/agents/payload.h"
+
+namespace orvane::cli {
+namespace {
+
+namespace fs = std::filesystem;
+
+// --- Session and directory -----------------------------------------------------------------------
+
+bool tells_no_session(AgentKind agent) {
+  return agent == AgentKind::devin || agent == AgentKind::zcode;
+}
+
+fs::path own_session_id_path(AgentKind agent, const fs::path& data_dir) {
+  return data_dir / "hook-state" / (std::string(record::name(agent)) + "-session-id");
+}
+
+std::string own_session_id(AgentKind agent, HookEvent kind, const fs::path& data_dir) {
+  const fs::path file = own_session_id_path(agent, data_dir);
+  if (kind != HookEvent::session_start)
+    if (const auto current = files::read_trimmed(file)) return *current;
+  const std::string id = Uuid::generate().text();
+  try {
+    files::replace(file, id + "\n");
+  } catch (const std::system_error&) {
+    // The event is worth more than its session.
+  }
+  return id;
+}
+
+std::string session_of(AgentKind agent, HookEvent kind, const json::Value& payload,
+                       const fs::path& data_dir, const ProcessEnv& env) {
+  const std::string_view told = payload_session_id(payload);
+  if (!told.empty()) return std::string(told);
+  if (const auto chosen = env.text("ORVANE_SESSION_ID")) return *chosen;
+  return tells_no_session(agent) ? own_session_id(agent, kind, data_dir) : "";
+}
+
+fs::path directory_of(AgentKind agent, const json::Value& payload, const ProcessEnv& env) {
+  const std::string_view told = payload_directory(agent, payload);
+  if (!told.empty()) return told;
+  if (const auto variable = env.path(directory_variable(agent))) return *variable;
+  return agent == AgentKind::devin ? working_directory(env).value_or("") : "";
+}
+
+// --- Hooks in the settings of agents -------------------------------------------------------------
+
+bool is_own_command(const json::Value& entry) {
+  std::string command = text::ascii_lower(json::text_of(entry, "command"));
+  if (const json::Value* words = json::find(entry, "args"); words && words->is_array())
+    for (const json::Value& word : words->get_array())
+      if (word.is_string()) command.append(" ").append(word.get_string());
+  return command.find("orvane") != command.npos && command.find(" hook ") != command.npos &&
+         command.find("--event") != command.npos;
+}
+
+// Entries are commands, or hold some under "hooks" for the tools that "matcher" names.
+bool has_own_command(const json::Value& entries) {
+  const json::Array* all = entries.if_array();
+  return all && std::ranges::any_of(*all, [](const json::Value& entry) {
+    const std::string_view matcher = text::trim(json::text_of(entry, "matcher"));
+    if (!matcher.empty() && matcher != "*") return false;
+    const json::Value* inner = json::find(entry, "hooks");
+    return is_own_command(entry) ||
+           (inner && inner->is_array() && std::ranges::any_of(inner->get_array(), is_own_command));
+  });
+}
+
+// Without a name any event counts.
+bool has_own_hook(const fs::path& settings, std::string_view event_name = {}) {
+  try {
+    const auto text = files::read_if_exists(settings);
+    if (!text) return false;
+    const json::Value document = json::parse(*text);
+    const json::Value* hooks = json::find(document, "hooks");
+    const json::Object* events = (hooks ? *hooks : document).if_object();
+    return events && std::ranges::any_of(*events, [&](const auto& event) {
+      return (event_name.empty() || event.key() == event_name) && has_own_command(event.value());
+    });
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
+}  // namespace
+
+AgentEvent read_agent_event(AgentKind agent, HookEvent kind, std::string_view input,
+                            const fs::path& data_dir, const ProcessEnv& env) {
+  AgentEvent event{.agent = agent, .kind = kind};
+  // A tool's output may be cut in the middle of a character.
+  event.payload = parse_payload(text::to_valid_utf8(input));
+  if (!event.payload.is_object()) throw json::ParseError("the payload is no object");
+  remove_prompt_additions(agent, event.payload);
+  event.session = session_of(agent, kind, event.payload, data_dir, env);
+  event.directory = directory_of(agent, event.payload, env);
+  return event;
+}
+
+void forget_own_session_id(AgentKind agent, const fs::path& data_dir) {
+  std::error_code ignored;
+  if (tells_no_session(agent)) fs::remove(own_session_id_path(agent, data_dir), ignored);
+}
+
+bool is_reported_twice(const AgentEvent& event, const ProcessEnv& env) {
+  const fs::path home = env.home().value_or("");
+  if (event.agent == AgentKind::claude_code &&
+      !json::text_of(event.payload, "cursor_version").empty())
+    return has_own_hook(home / ".cursor/hooks.json");
+
+  const std::string plugin = env.text("ORVANE_HOOK_ORIGIN").value_or("");
+  const std::string_view name = json::text_of(event.payload, "hook_event_name");
+  if (plugin == "claude-code-plugin") {
+    const fs::path project = env.path("CLAUDE_PROJECT_DIR").value_or(event.directory);
+    return has_own_hook(env.path("CLAUDE_CONFIG_DIR").value_or(home / ".claude") / "settings.json",
+                        name) ||
+           has_own_hook(project / ".claude/settings.local.json", name);
+  }
+  if (plugin == "droid-plugin") {
+    const fs::path hooks = home / ".factory/hooks.json";
+    return has_own_hook(fs::exists(hooks) ? hooks : home / ".factory/settings.json", name);
+  }
+  if (plugin == "muse-plugin")
+    return has_own_hook(env.path("XDG_CONFIG_HOME").value_or(home / ".config") /
+                            "muse/settings.json", name);
+  return false;
+}
+
+fs::path codex_directory(const ProcessEnv& env) {
+  return env.path("CODEX_HOME").value_or(env.home().value_or("") / ".codex");
+}
+
+}  // namespace orvane::cli

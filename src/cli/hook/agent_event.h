@@ -1,0 +1,37 @@
+// An event as an agent hands it to its hook, with the gaps filled in that some agents leave.
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+#include "base/json.h"
+#include "base/process_env.h"
+#include "core/agent_kind.h"
+#include "core/hook_event.h"
+
+namespace orvane::cli {
+
+struct AgentEvent {
+  AgentKind agent = AgentKind::other;
+  HookEvent kind = HookEvent::other;
+  json::Value payload{};
+  std::string session{};              // the agent's own id; empty when nobody knows it
+  std::filesystem::path directory{};  // where the agent works; empty when nobody knows it
+};
+
+// `input` is what the agent has written to the hook. Throws json::ParseError.
+AgentEvent read_agent_event(AgentKind agent, HookEvent kind, std::string_view input,
+                            const std::filesystem::path& data_dir, const ProcessEnv& env);
+
+// Some agents tell no session id. All their events until the next session start are one session.
+void forget_own_session_id(AgentKind agent, const std::filesystem::path& data_dir);
+
+// Whether another hook reports the event as well: the agent has us both as a plugin and in its
+// settings, or Cursor passes on what it runs to the hooks of Claude Code.
+bool is_reported_twice(const AgentEvent& event, const ProcessEnv& env);
+
+// Where Codex keeps its settings and transcripts.
+std::filesystem::path codex_directory(const ProcessEnv& env);
+
+}  // namespace orvane::cli

@@ -1,0 +1,55 @@
+#include "cli/hook/capture_report.h"
+
+#include "base/text.h"
+
+namespace orvane::cli {
+namespace {
+
+using capture::Disposition;
+
+json::Value scope_of(const CaptureCheck& check) {
+  if (!check.has_directory) return nullptr;
+  constexpr std::size_t most_bytes = 512;
+  json::Value scope = record::to_json(check.project);
+  for (auto& member : scope.get_object())
+    if (member.value().is_string() && member.value().get_string().size() > most_bytes)
+      member.value() = nullptr;
+  return scope;
+}
+
+std::string_view scope_resolution(const CaptureCheck& check) {
+  if (!check.has_directory) return "unavailable";
+  const EventProject& project = check.project;
+  if (project.workspace && project.project) return "explicit";
+  return project.workspace || project.project_src == "marker" ? "partial" : "server-derived";
+}
+
+}  // namespace
+
+std::string capture_report(const CaptureCheck& check) {
+  const auto* chosen = check.server ? std::get_if<ChosenServer>(&*check.server) : nullptr;
+  const auto* refused = check.server ? std::get_if<RefusedServer>(&*check.server) : nullptr;
+  const bool checkout_admits = !refused && (check.has_marker || !check.needs_marker);
+  const bool event_admits = check.record.disposition != Disposition::drop;
+  const std::string_view profile = chosen ? chosen->name : refused ? refused->name : "";
+
+  json::Object report = {
+      {"capture_mode", check.needs_marker ? "allowlist" : "denylist"},
+      {"marker_present", check.has_marker},
+      {"admits_capture", checkout_admits && event_admits},
+      {"policy_admits_capture", checkout_admits},
+      {"event_admits_capture", event_admits},
+      {"scope", scope_of(check)},
+      {"scope_resolution", scope_resolution(check)},
+  };
+  for (const char* member : {"version", "policy_state", "tool_family", "path_count", "disposition",
+                             "extraction_state"})
+    report[member] = record::to_json(check.record).at(member);
+  report["server_profile"] = profile.empty() ? json::Value() : json::Value(profile);
+  report["server_resolution"] =
+      chosen ? "marker" : refused ? record::name(refused->reason) : "install-default";
+  if (check.has_other_owner) report["external_capture"] = true;
+  return json::write(report) + "\n";
+}
+
+}  // namespace orvane::cli

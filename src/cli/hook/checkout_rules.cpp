@@ -1,0 +1,163 @@
+#include "cli/hook/checkout_rules.h"
+
+#include <algorithm>
+#include <chrono>
+#include <iterator>
+#include <system_error>
+
+#include "base/files.h"
+#include "base/toml.h"
+#include "cli/checkout.h"
+#include "core/capture/place.h"
+
+namespace orvane::cli {
+namespace {
+
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+using capture::CaptureRecord;
+using capture::IgnorePolicy;
+using capture::PolicyState;
+
+// An agent waits. Most calls take far less than a millisecond.
+constexpr auto patience = 50ms;
+// A search through a large tree finds the markers near its top.
+constexpr std::size_t most_listings = 200;
+
+struct CaptureTable {
+  std::vector<std::string> ignore_paths;
+
+  static const record::Table& table() {
+    static const auto table = record::Table::of<CaptureTable>("CaptureTable", {
+        record::defaulted<&CaptureTable::ignore_paths>("ignore_paths"),
+    }).refuses_unknown();
+    return table;
+  }
+};
+
+// Rules that nobody can read still say that there is something to hide.
+IgnorePolicy policy_of(const std::string& marker, std::string_view directory,
+                       std::string_view home) {
+  constexpr std::size_t most_bytes = 65'536;
+  try {
+    const std::string text = files::read(fs::path(marker) / ".orvane.toml");
+    if (text.size() > most_bytes) return IgnorePolicy(PolicyState::invalid);
+    const json::Object settings = toml::parse(text);
+    const json::Value* table = settings.if_contains("capture");
+    if (!table) return IgnorePolicy(PolicyState::inactive);
+    return IgnorePolicy(record::from_json<CaptureTable>(*table).ignore_paths, directory, home);
+  } catch (const std::exception&) {
+    return IgnorePolicy(PolicyState::invalid);
+  }
+}
+
+std::vector<std::string> folders_in(const std::string& folder, std::string_view name) {
+  std::vector<std::string> result;
+  std::error_code unreadable;
+  for (const fs::directory_entry& entry : fs::directory_iterator(folder, unreadable)) {
+    const std::string found = entry.path().filename();
+    std::error_code gone;
+    if (!found.starts_with('.') && entry.is_directory(gone) && !entry.is_symlink(gone) &&
+        capture::name_matches(found, name))
+      result.push_back(entry.path());
+  }
+  return result;
+}
+
+}  // namespace
+
+CheckoutRules::CheckoutRules(const fs::path& directory, const ProcessEnv& env)
+    : home_(files::normalize(env.home().value_or("/"))),
+      start_(files::normalize(mounted_at(directory, env))),
+      own_marker_(look_at(start_).marker) {
+  if (has_marker())
+    own_directory_ =
+        files::normalize(directory / fs::path(own_marker_).lexically_relative(start_));
+}
+
+CaptureRecord CheckoutRules::judge(capture::ToolReach reach) {
+  listings_left_ = most_listings;
+  const auto end = std::chrono::steady_clock::now() + patience;
+  bool is_complete = true;
+  std::vector<std::string> behind_links;
+  if (reach.reads_trees) find_markers_below(start_, {"**"});
+  for (const auto* places : {&reach.places, &reach.mentions}) {
+    for (const std::string& place : *places) {
+      is_complete = is_complete && std::chrono::steady_clock::now() < end;
+      if (is_complete && !capture::is_on_windows(place) && !capture::is_anywhere(place))
+        look_up(place, reach.reads_trees, behind_links);
+    }
+  }
+  std::ranges::move(behind_links, std::back_inserter(reach.places));
+
+  CaptureRecord strictest = capture::decide(
+      has_marker() ? policy_of(own_marker_, own_directory_, home_) : IgnorePolicy(PolicyState::inactive),
+      reach);
+  const auto consider = [&](const IgnorePolicy& policy) {
+    const CaptureRecord record = capture::decide(policy, reach);
+    if (record.disposition > strictest.disposition) strictest = record;
+  };
+  for (const std::string& marker : markers_) consider(policy_of(marker, marker, home_));
+  if (!is_complete) consider(IgnorePolicy(PolicyState::invalid));
+  return strictest;
+}
+
+void CheckoutRules::look_up(std::string_view place, bool and_below,
+                            std::vector<std::string>& behind_links) {
+  const capture::PlaceSearch search = capture::search_for(place);
+  const Place& found = look_at(search.folder);
+  add_marker(found.marker);
+  if (found.path != search.folder) {
+    behind_links.push_back(found.path + std::string(place.substr(search.folder.size())));
+    add_marker(look_at(found.path).marker);
+  }
+  if (!search.names.empty())
+    find_markers_below(found.path, search.names);
+  else if (and_below && found.is_directory)
+    find_markers_below(found.path, {"**"});
+}
+
+void CheckoutRules::find_markers_below(const std::string& folder,
+                                       const std::vector<std::string_view>& names) {
+  std::vector<std::string> folders = {folder};
+  for (const std::string_view name : names) {
+    const bool goes_deep = name.find("**") != name.npos;
+    std::vector<std::string> next;
+    for (std::size_t i = 0; i < folders.size(); ++i) {
+      if (listings_left_ == 0) return;
+      --listings_left_;
+      for (std::string& found : folders_in(folders[i], goes_deep ? "*" : name)) {
+        add_marker(look_at(found).marker);
+        (goes_deep ? folders : next).push_back(std::move(found));
+      }
+    }
+    folders = std::move(next);
+  }
+}
+
+void CheckoutRules::add_marker(const std::string& directory) {
+  if (!directory.empty() && directory != own_marker_ && !std::ranges::count(markers_, directory))
+    markers_.push_back(directory);
+}
+
+const CheckoutRules::Place& CheckoutRules::look_at(std::string_view path) {
+  if (const auto known = places_.find(path); known != places_.end()) return known->second;
+  Place place{.path = std::string(path)};
+  std::error_code missing;
+  if (const std::size_t slash = path.rfind('/'); path != "/") {
+    const Place& parent = look_at(slash == 0 ? "/" : path.substr(0, slash));
+    if (path != home_) place.marker = parent.marker;
+    place.path = (fs::path(parent.path) / path.substr(slash + 1)).string();
+    if (!parent.is_directory) return places_.emplace(path, std::move(place)).first->second;
+    if (fs::is_symlink(place.path, missing)) {
+      const fs::path target = fs::canonical(place.path, missing);
+      if (!missing) place.path = target;
+    }
+  }
+  place.is_directory = fs::is_directory(place.path, missing);
+  if (place.is_directory && fs::is_regular_file(fs::path(place.path) / ".orvane.toml", missing))
+    place.marker = path;
+  return places_.emplace(path, std::move(place)).first->second;
+}
+
+}  // namespace orvane::cli

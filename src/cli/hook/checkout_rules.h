@@ -1,0 +1,54 @@
+// What the checkouts of this machine keep from the memory: `ignore_paths` under [capture] in their
+// marker files.
+//
+// Every checkout has a say in what happens to its files, wherever the agent works that touches
+// them. Here is the part that asks the disk; core/capture/ knows how tools name files and what the
+// rules mean.
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/process_env.h"
+#include "core/capture/decision.h"
+
+namespace orvane::cli {
+
+class CheckoutRules {
+ public:
+  // `directory` is where the agent works.
+  CheckoutRules(const std::filesystem::path& directory, const ProcessEnv& env);
+
+  // Whether the directory has a marker file, in itself or above.
+  bool has_marker() const { return !own_marker_.empty(); }
+
+  // The strictest answer among those of all checkouts that the call reaches.
+  capture::CaptureRecord judge(capture::ToolReach reach);
+
+ private:
+  struct Place {
+    std::string path;  // without links
+    bool is_directory = false;
+    std::string marker;  // the directory of the nearest marker file; empty when there is none
+  };
+  const Place& look_at(std::string_view path);
+
+  // Finds the markers whose checkouts the place belongs to, and where links lead from there.
+  void look_up(std::string_view place, bool and_below, std::vector<std::string>& behind_links);
+  void find_markers_below(const std::string& folder, const std::vector<std::string_view>& names);
+  void add_marker(const std::string& directory);
+
+  const std::string home_;
+  std::string start_;  // the directory, as it can be found from here
+  std::map<std::string, Place, std::less<>> places_;
+  std::string own_marker_;
+  std::string own_directory_;         // that of the marker, as the agent knows it
+  std::vector<std::string> markers_;  // of other checkouts
+  std::size_t listings_left_ = 0;
+};
+
+}  // namespace orvane::cli

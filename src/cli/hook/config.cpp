@@ -1,0 +1,23 @@
+#include "cli/hook/config.h"
+
+#include "base/files.h"
+#include "base/user_directories.h"
+#include "cli/config.h"
+
+namespace orvane::cli {
+
+Config config_for_hooks(const Invocation& invocation) {
+  const ProcessEnv& env = invocation.env;
+  const auto& data_dir = invocation.globals.data_dir;
+  try {
+    return load_config(invocation.globals.config, data_dir, env);
+  } catch (const std::exception&) {
+    Config config;
+    config.data_dir = files::absolutize(
+        data_dir ? *data_dir : env.path("ORVANE_DATA_DIR").value_or(default_data_dir(env)));
+    config.server_url = env.text("ORVANE_SERVER_URL").value_or(config.server_url);
+    return config;
+  }
+}
+
+}  // namespace orvane::cli

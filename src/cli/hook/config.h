@@ -1,0 +1,11 @@
+#pragma once
+
+#include "cli/invocation.h"
+
+namespace orvane::cli {
+
+// The configuration for what runs in an agent's background. Where it is broken, only what was asked for on
+// the command line and the usual settings count: other commands tell of that, here it would cost events.
+Config config_for_hooks(const Invocation& invocation);
+
+}  // namespace orvane::cli

@@ -1,0 +1,63 @@
+#include "cli/hook/cursor_file.h"
+
+#include <algorithm>
+#include <fstream>
+#include <functional>
+#include <vector>
+
+#include "base/digest.h"
+#include "base/files.h"
+#include "base/uuid.h"
+
+namespace orvane::cli {
+namespace {
+
+constexpr std::size_t most_files = 512;
+constexpr std::size_t longest_cursor = 256 * 1024;
+
+void remove_oldest(const std::filesystem::path& directory) {
+  std::vector<std::pair<std::filesystem::file_time_type, std::filesystem::path>> files;
+  for (const auto& entry : std::filesystem::directory_iterator(directory))
+    if (entry.path().extension() == ".json")
+      files.emplace_back(entry.last_write_time(), entry.path());
+  if (files.size() <= most_files) return;
+  std::ranges::sort(files, std::greater());
+  for (std::size_t i = most_files; i < files.size(); ++i) std::filesystem::remove(files[i].second);
+}
+
+}  // namespace
+
+std::filesystem::path cursor_path(const std::filesystem::path& directory, std::string_view key) {
+  return directory / (digest::sha256_hex(key) + ".json");
+}
+
+json::Value read_cursor_file(const std::filesystem::path& path) {
+  const auto file = files::SharedFile::open(path);
+  if (!file || file->size() > longest_cursor) return nullptr;
+  try {
+    return json::parse(file->read(0, longest_cursor));
+  } catch (const json::ParseError&) {
+    return nullptr;
+  }
+}
+
+void write_cursor_file(const std::filesystem::path& path, const json::Value& cursor) {
+  // files::replace waits for the disk, which takes longer than all else that a hook does here.
+  const std::filesystem::path beside = path.string() + "." + Uuid::generate().text() + ".tmp";
+  try {
+    const bool is_new = !std::filesystem::exists(path);
+    files::create_private_directories(path.parent_path());
+    files::create_private_file(beside);
+    std::ofstream file(beside, std::ios::binary);
+    file.exceptions(std::ios::failbit | std::ios::badbit);
+    file << json::write(cursor);
+    file.close();
+    std::filesystem::rename(beside, path);
+    if (is_new) remove_oldest(path.parent_path());
+  } catch (const std::exception&) {
+    std::error_code ignored;
+    std::filesystem::remove(beside, ignored);
+  }
+}
+
+}  // namespace orvane::cli

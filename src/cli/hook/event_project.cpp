@@ -1,0 +1,210 @@
+#include "cli/hook/event_project.h"
+
+#include <algorithm>
+#include <system_error>
+
+#include "base/files.h"
+#include "base/text.h"
+#include "base/url.h"
+#include "cli/checkout.h"
+#include "core/repository_identity.h"
+
+namespace orvane::cli {
+namespace {
+
+namespace fs = std::filesystem;
+
+void add(std::string& query, std::string_view name, std::string_view value) {
+  query.append("&").append(name).append("=").append(percent_encode(value));
+}
+
+void add_if_known(std::string& query, std::string_view name,
+                  const std::optional<std::string>& value) {
+  if (value) add(query, name, *value);
+}
+
+std::optional<std::string> unless_empty(std::optional<std::string> text) {
+  return text && text->empty() ? std::nullopt : std::move(text);
+}
+
+// What `key` says under [table], or anywhere else.
+std::optional<std::string> value_by_table(std::string_view marker, std::string_view table,
+                                          bool is_inside, std::string_view key) {
+  std::string lines;
+  bool is_in_table = false;
+  for (const std::string_view line : text::split(marker, '\n')) {
+    const std::string_view code = text::trim(line.substr(0, line.find('#')));
+    if (code.starts_with('[') && code.ends_with(']'))
+      is_in_table = text::trim(code.substr(1, code.size() - 2)) == table;
+    else if (is_in_table == is_inside)
+      lines.append(line).append("\n");
+  }
+  return unless_empty(marker::value(lines, key));
+}
+
+// Whatever does not say no says yes.
+std::string_view switch_value(const std::optional<std::string>& written) {
+  const std::string word = text::ascii_lower(text::trim(written.value_or("")));
+  return word == "0" || word == "false" || word == "no" || word == "off" ? "0" : "1";
+}
+
+// "invalid" for a list that can't be read: such a checkout's events must not end up in a wrong
+// project.
+std::optional<std::string> aliases_in(std::string_view marker) {
+  try {
+    const auto aliases = aliases_in_marker(marker);
+    if (!aliases || aliases->empty()) return std::nullopt;
+    return json::write(record::to_json(*aliases));
+  } catch (const AliasError&) {
+    return "invalid";
+  }
+}
+
+void set_identity(EventProject& found, const std::optional<Repository>& repository,
+                  const std::optional<std::string>& declared) {
+  std::optional<RepositoryIdentity> identity;
+  if (!found.aliases && declared)
+    identity = choose_identity({.declared = declared});
+  else if ((found.aliases || !found.project) && repository)
+    identity = identity_by_remote(*repository);
+  // They are other names of a repository's project.
+  if (found.aliases && (!identity || !found.project)) found.aliases = "invalid";
+  if (!identity) return;
+  found.identity = identity->text;
+  found.identity_src = record::name(identity->source);
+}
+
+// What tells one checkout from another. All working trees of a repository are one.
+struct Checkout {
+  fs::path repository{};  // its metadata
+  fs::path marker{};      // the directory of its marker file
+  fs::path root{};
+
+  bool operator==(const Checkout& other) const {
+    return repository == other.repository && marker == other.marker;
+  }
+};
+
+Checkout checkout_around(fs::path path, const ProcessEnv& env) {
+  std::error_code missing;
+  while (!fs::exists(path, missing) && path.has_relative_path()) path = path.parent_path();
+  Checkout checkout;
+  if (const auto repository = find_repository(path)) {
+    checkout.repository = repository->metadata;
+    checkout.root = repository->root;
+  }
+  const auto marker = marker_of_checkout(path, env);
+  // The one in the home speaks for whatever belongs nowhere.
+  if (marker && marker->directory != env.home().value_or("")) {
+    checkout.marker = marker->directory;
+    if (files::is_within(checkout.marker, checkout.root)) checkout.root = checkout.marker;
+  }
+  return checkout;
+}
+
+}  // namespace
+
+const record::Table& EventProject::table() {
+  using P = EventProject;
+  static const auto table = record::Table::of<P>("EventProject", {
+      record::optional<&P::workspace>("workspace"),
+      record::optional<&P::project>("project"),
+      record::optional<&P::project_src>("project_src"),
+      record::optional<&P::project_strategy>("project_strategy"),
+      record::optional<&P::identity>("identity"),
+      record::optional<&P::identity_src>("identity_src"),
+      record::optional<&P::identity_style>("identity_style"),
+      record::optional<&P::aliases>("aliases"),
+      record::defaulted<&P::server_may_remap>("server_may_remap"),
+  });
+  return table;
+}
+
+bool EventProject::drops_subagents() const {
+  return marker &&
+         text::is_truthy(marker::quoted(*marker->text, "drop_subagent_captures").value_or(""));
+}
+
+EventProject find_event_project(const fs::path& directory,
+                                const std::optional<std::string>& strategy, const ProcessEnv& env) {
+  EventProject found;
+  found.marker = marker_of_checkout(directory, env);
+  const auto said = [&](std::string_view key) {
+    return found.marker ? unless_empty(marker::quoted(*found.marker->text, key)) : std::nullopt;
+  };
+  found.workspace = said("workspace");
+  found.project = said("project");
+  if (found.project) found.project_src = "marker";
+  found.project_strategy = said("project_strategy");
+  if (!found.project_strategy) found.project_strategy = strategy;
+  if (found.marker) found.aliases = aliases_in(*found.marker->text);
+
+  const auto repository = find_repository(files::normalize(mounted_at(directory, env)));
+  set_identity(found, repository, said("identity"));
+  if (found.identity_src == record::name(IdentitySource::git_remote))
+    found.identity_style = text::trim(said("identity_style").value_or("")) == "host_path"
+                               ? "host_path" : "path";
+
+  const bool is_named_by_root =
+      found.project_strategy == "repo-root" || found.project_strategy == "repo_root";
+  if (!found.project && repository && is_named_by_root) {
+    found.project = repository->metadata.parent_path().filename();
+    found.project_src = "repo-root";
+  }
+  found.server_may_remap = found.identity || found.project_src != "marker";
+  return found;
+}
+
+std::optional<fs::path> checkout_of_files(const std::vector<std::string>& files,
+                                          const fs::path& directory, const ProcessEnv& env) {
+  if (files.empty()) return std::nullopt;
+  const auto checkout_of = [&](const std::string& file) {
+    return checkout_around(files::normalize(directory / file), env);
+  };
+  const Checkout found = checkout_of(files.front());
+  if (found.root.empty() || found == checkout_around(files::normalize(directory), env))
+    return std::nullopt;
+  const bool is_one = std::ranges::all_of(
+      files, [&](const std::string& file) { return checkout_of(file) == found; });
+  return is_one ? std::optional(found.root) : std::nullopt;
+}
+
+std::string project_query(const fs::path& directory, const EventProject& project) {
+  if (directory.empty()) return "";
+  std::string query;
+  add(query, "cwd", directory.native());
+  add_if_known(query, "workspace", project.workspace);
+  add_if_known(query, "project", project.project);
+  add_if_known(query, "project_src", project.project_src);
+  add_if_known(query, "project_strategy", project.project_strategy);
+  add_if_known(query, "identity", project.identity);
+  add_if_known(query, "identity_src", project.identity_src);
+  add_if_known(query, "identity_style", project.identity_style);
+  add_if_known(query, "aliases", project.aliases);
+  if (project.marker)
+    add_if_known(query, "default_global",
+                 unless_empty(marker::value(*project.marker->text, "default_global")));
+  return query;
+}
+
+std::string context_settings_query(const EventProject& project, std::string_view briefing_key) {
+  std::string query;
+  if (!project.marker) return query;
+  const std::string& text = *project.marker->text;
+  const auto value = [&](std::string_view key) { return marker::value(text, key); };
+  add(query, "profile_contribute", switch_value(value("contribute")));
+  add(query, "profile_consume", switch_value(value("consume")));
+  // Empty ones take back what the marker said before.
+  add(query, "default_result_limit", value("default_result_limit").value_or(""));
+  add(query, "min_relevance", value("min_relevance").value_or(""));
+  constexpr std::string_view delivery = "deliver_on_session_start";
+  if (const auto handoffs = value_by_table(text, "recovery", false, delivery))
+    add(query, "handoff", switch_value(handoffs));
+  if (const auto recovery = value_by_table(text, "recovery", true, delivery))
+    add(query, "recovery", switch_value(recovery));
+  add_if_known(query, "briefing", unless_empty(value(briefing_key)));
+  add_if_known(query, "briefing_budget", unless_empty(value("max_chars")));
+  return query;
+}
+
+}  // namespace orvane::cli

@@ -1,0 +1,51 @@
+// To which project an agent's events belong, as far as its own machine can tell: from the checkout's
+// marker file and its repository. The server has the last word.
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/process_env.h"
+#include "base/record.h"
+#include "cli/marker.h"
+
+namespace orvane::cli {
+
+struct EventProject {
+  std::optional<std::string> workspace;
+  std::optional<std::string> project;
+  std::optional<std::string> project_src;  // "marker", or "repo-root" for the repository's folder
+  std::optional<std::string> project_strategy;
+  std::optional<std::string> identity;
+  std::optional<std::string> identity_src;
+  std::optional<std::string> identity_style;
+  std::optional<std::string> aliases;  // JSON, or "invalid": the server then refuses the event
+  bool server_may_remap = true;
+
+  std::optional<marker::File> marker;  // that says so; not a part of the record
+  // Nothing of them is kept.
+  bool drops_subagents() const;
+
+  static const record::Table& table();
+};
+
+// `strategy` counts where the marker names none.
+EventProject find_event_project(const std::filesystem::path& directory,
+                                const std::optional<std::string>& strategy, const ProcessEnv& env);
+
+// The checkout to which all the files belong, if that is another one than the agent's: work on them is
+// work on that project. Files are as the tool names them.
+std::optional<std::filesystem::path> checkout_of_files(const std::vector<std::string>& files,
+                                                       const std::filesystem::path& directory,
+                                                       const ProcessEnv& env);
+
+// As they stand in the URLs of hooks, each with "&" before it: what tells the project...
+std::string project_query(const std::filesystem::path& directory, const EventProject& project);
+// ...and what the marker says of the texts that agents get. `briefing_key` is its switch for a
+// briefing at this event.
+std::string context_settings_query(const EventProject& project, std::string_view briefing_key);
+
+}  // namespace orvane::cli

@@ -1,0 +1,165 @@
+#include "cli/hook/session_context.h"
+
+#include <fmt/format.h>
+
+#include "base/text.h"
+#include "base/time.h"
+#include "base/url.h"
+#include "cli/hook/cursor_file.h"
+#include "cli/hook/delivery.h"
+#include "core/prompts.h"
+
+namespace orvane::cli {
+namespace {
+
+namespace fs = std::filesystem;
+
+// Where an agent hears first what others have left for it. Some do not listen when a session starts.
+std::optional<HookEvent> beginning(AgentKind agent) {
+  switch (agent) {
+    case AgentKind::hermes: return HookEvent::user_prompt;
+    case AgentKind::grok: return HookEvent::post_tool_use;
+    case AgentKind::crush:
+    case AgentKind::zero:
+    case AgentKind::kimi_code:
+    case AgentKind::pool:
+    case AgentKind::dsh:
+    case AgentKind::cline:
+    case AgentKind::other: return std::nullopt;
+    default: return HookEvent::session_start;
+  }
+}
+
+bool reads_at_prompts(AgentKind agent) {
+  switch (agent) {
+    case AgentKind::claude_code:
+    case AgentKind::codex:
+    case AgentKind::command_code:
+    case AgentKind::hermes:
+    case AgentKind::qwen_code:
+    case AgentKind::qoder: return true;
+    default: return false;
+  }
+}
+
+// The agent goes on with a summary of its conversation. What it sent out others for is theirs.
+bool follows_compaction(const AgentEvent& event) {
+  const bool tells_so = event.agent == AgentKind::claude_code || event.agent == AgentKind::codex ||
+                        event.agent == AgentKind::droid;
+  return tells_so && event.kind == HookEvent::session_start &&
+         json::text_of(event.payload, "source") == "compact" &&
+         text::is_blank(json::text_of(event.payload, "agent_id"));
+}
+
+class Conversation {
+ public:
+  Conversation(const AgentEvent& event, const EventProject& project, const ContextSource& source)
+      : event_(event), project_(project), source_(source) {}
+
+  std::string context() {
+    if (event_.kind == HookEvent::pre_compact) note("recap-pending", now_seconds());
+    if (event_.kind == HookEvent::subagent_start) return briefing_for_subagent();
+    if (follows_compaction(event_)) return anchor();
+    // Where an agent begins with a later event, only the first of them asks: if the server is slow,
+    // it should hold up one.
+    if (event_.kind == beginning(event_.agent) &&
+        (event_.kind == HookEvent::session_start || noted("briefed").is_null()))
+      return left_by_others();
+    return event_.kind == HookEvent::user_prompt ? at_prompt() : "";
+  }
+
+ private:
+  // --- What hooks of a session leave for the next ones ---
+
+  fs::path note_path(std::string_view name) const {
+    return cursor_path(source_.data_dir / name,
+                       event_.session.empty() ? fmt::format("{}\n{}", record::name(event_.agent),
+                                                            event_.directory.native())
+                                              : event_.session);
+  }
+  json::Value noted(std::string_view name) const { return read_cursor_file(note_path(name)); }
+  void note(std::string_view name, json::Value value) const {
+    PendingCursors notes;
+    notes.add(note_path(name), std::move(value));
+    notes.commit();
+  }
+
+  // --- Questions to the server ---
+
+  std::string ask(std::string_view route, std::string_view query) {
+    const auto answer = HookClient().get(source_.server + std::string(route) + "?" + source_.query +
+                                             std::string(query),
+                                         source_.token, source_.timeout);
+    return answer.is_success() ? answer.text : "";
+  }
+
+  // `briefing_key` is the marker's switch for a briefing.
+  std::string ask_for_project(std::string_view route, std::string_view briefing_key,
+                              std::string_view more = {}) {
+    return ask(route, project_query(event_.directory, project_) +
+                          context_settings_query(project_, briefing_key).append(more));
+  }
+
+  std::string left_by_others() {
+    note("briefed", true);
+    note("project-brief", json::Value(project_name()));
+    return ask_for_project("/handoff", "inject_on_session_start");
+  }
+
+  std::string briefing_for_subagent() {
+    constexpr std::string_view key = "inject_on_subagent_start";
+    const auto wanted = project_.marker ? marker::value(*project_.marker->text, key) : std::nullopt;
+    return text::is_truthy(wanted.value_or("")) ? ask_for_project("/brief", key) : "";
+  }
+
+  std::string anchor() {
+    std::string text = ask("/recap", "&budget=2000&mode=anchor");
+    if (!text.starts_with("> 🧭 orvane: post-compaction anchor for this session")) return "";
+    note("recap-pending", nullptr);
+    return text;
+  }
+
+  std::string at_prompt() {
+    if (asks_for_recap(json::text_of(event_.payload, "prompt")) || is_recap_due()) {
+      note("recap-pending", nullptr);
+      return ask("/recap", "&budget=6000");
+    }
+    const json::Value told = noted("project-brief");
+    const json::Value now(project_name());
+    if (told == now) return "";
+    note("project-brief", now);
+    // Only a marker file says surely enough that the work has moved to another project.
+    if (told.is_null() || project_.project_src != "marker") return "";
+    return ask_for_project("/brief", "inject_on_session_start", "&project_change=1");
+  }
+
+  bool is_recap_due() const {
+    constexpr std::int64_t half_an_hour = 1800;
+    const json::Value since = noted("recap-pending");
+    return since.is_int64() && now_seconds() - since.get_int64() <= half_an_hour;
+  }
+
+  static std::int64_t now_seconds() { return now_micros() / micros_per_second; }
+  std::string project_name() const {
+    return project_.workspace.value_or("") + "/" + project_.project.value_or("");
+  }
+
+  const AgentEvent& event_;
+  const EventProject& project_;
+  const ContextSource& source_;
+};
+
+}  // namespace
+
+bool takes_context(AgentKind agent, HookEvent kind) {
+  return kind == beginning(agent) || (kind == HookEvent::user_prompt && reads_at_prompts(agent)) ||
+         (kind == HookEvent::subagent_start && agent == AgentKind::claude_code);
+}
+
+std::string session_context(const AgentEvent& event, const EventProject& project,
+                            const ContextSource& source) {
+  const bool shortens = event.kind == HookEvent::pre_compact && reads_at_prompts(event.agent);
+  return shortens || takes_context(event.agent, event.kind) ? Conversation(event, project, source).context() : "";
+}
+
+}  // namespace orvane::cli

@@ -1,0 +1,30 @@
+// What the server has to tell an agent at a step of its session: what others have left for it when
+// it begins, and what it was about when its conversation was shortened.
+#pragma once
+
+#include <chrono>
+#include <filesystem>
+#include <string>
+
+#include "cli/hook/agent_event.h"
+#include "cli/hook/event_project.h"
+
+namespace orvane::cli {
+
+// Whether the agent reads a text that it is given at such an event.
+bool takes_context(AgentKind agent, HookEvent kind);
+
+struct ContextSource {
+  std::string server;  // its URL, with the base path
+  std::string token;
+  std::string query;  // of every request: who asks, each parameter with "&" before it
+  std::chrono::milliseconds timeout;  // of each request
+  std::filesystem::path data_dir;
+};
+
+// Empty when there is nothing to tell. The agent waits for the server here, so it is asked only where
+// it can be expected to have something.
+std::string session_context(const AgentEvent& event, const EventProject& project,
+                            const ContextSource& source);
+
+}  // namespace orvane::cli

@@ -1,0 +1,191 @@
+#include "cli/hook/token_totals.h"
+
+#include <algorithm>
+#include <functional>
+#include <map>
+#include <ranges>
+
+#include "base/files.h"
+#include "base/text.h"
+#include "cli/hook/cursor_file.h"
+#include "cli/hook/token_calls.h"
+#include "cli/hook/transcript.h"
+
+namespace orvane::cli {
+namespace {
+
+using hooks::TokenTotal;
+using json::text_of;
+
+constexpr std::uint64_t most_read = 200 * 1024 * 1024;
+
+json::Value parse_or_null(std::string_view line) {
+  try {
+    return json::parse(line);
+  } catch (const json::ParseError&) {
+    return nullptr;
+  }
+}
+
+// By the id of the call: it is told again and again while it grows.
+using Calls = std::map<std::string, TokenTotal>;
+
+void raise(TokenTotal& total, const TokenTotal& other) {
+  for (const auto count : {&TokenTotal::input_tokens, &TokenTotal::output_tokens,
+                           &TokenTotal::cache_write_tokens, &TokenTotal::cache_read_tokens})
+    total.*count = std::max(total.*count, other.*count);
+  if (other.model) total.model = other.model;
+}
+
+bool is_zero(const TokenTotal& total) {
+  return total.input_tokens + total.output_tokens + total.cache_write_tokens +
+             total.cache_read_tokens == 0;
+}
+
+// Takes what it reads off `left`. Returns the last model.
+std::optional<std::string> read_calls(const std::filesystem::path& path, std::uint64_t& left,
+                                      Calls& calls) {
+  std::optional<std::string> model;
+  for (TranscriptPlace place; left > 0;) {
+    auto transcript = Transcript::open(path, place);
+    if (!transcript || (place.offset > 0 && transcript->has_begun_anew())) break;
+    while (const auto line = transcript->next_line()) {
+      if (line->find("\"usage\"") == line->npos) continue;  // most lines are file contents
+      auto call = claude_call(parse_or_null(*line));
+      if (!call) continue;
+      if (call->model) model = call->model;
+      raise(calls[call->call_id], {call->input_tokens, call->output_tokens,
+                                   call->cache_write_tokens, call->cache_read_tokens});
+    }
+    const std::uint64_t before = std::exchange(place, transcript->place()).offset;
+    if (place.offset == before) break;
+    left -= std::min(left, place.offset - before);
+  }
+  return model;
+}
+
+std::string_view first_text(const json::Value& value,
+                            std::initializer_list<std::string_view> names) {
+  for (const std::string_view name : names)
+    if (const std::string_view text = text_of(value, name); !text::is_blank(text)) return text;
+  return {};
+}
+
+std::optional<std::filesystem::path> find_newest(const std::filesystem::path& directory,
+                                                 std::string_view ending, int& left) {
+  std::vector<std::filesystem::path> directories;
+  for (const auto& entry : std::filesystem::directory_iterator(directory)) {
+    if (left-- <= 0) return std::nullopt;
+    if (entry.path().native().ends_with(ending)) return entry.path();
+    if (entry.is_directory() && !entry.is_symlink()) directories.push_back(entry.path());
+  }
+  std::ranges::sort(directories, std::greater());
+  for (const auto& inner : directories)
+    if (auto found = find_newest(inner, ending, left)) return found;
+  return std::nullopt;
+}
+
+std::filesystem::path antigravity_path(const std::filesystem::path& data_dir,
+                                       std::string_view session) {
+  return cursor_path(data_dir / "antigravity-usage", text::trim(session));
+}
+
+}  // namespace
+
+std::vector<std::filesystem::path> subagent_transcripts(
+    const std::filesystem::path& claude_transcript, std::size_t most) {
+  const std::filesystem::path directory =
+      claude_transcript.parent_path() / claude_transcript.stem() / "subagents";
+  std::vector<std::pair<std::filesystem::file_time_type, std::filesystem::path>> found;
+  std::error_code missing;
+  for (const auto& entry : std::filesystem::directory_iterator(directory, missing)) {
+    const std::string name = entry.path().filename();
+    if (name.starts_with("agent-") && name.ends_with(".jsonl") && entry.is_regular_file())
+      found.emplace_back(entry.last_write_time(), entry.path());
+  }
+  std::ranges::sort(found, std::greater());
+  std::vector<std::filesystem::path> newest;
+  for (auto& [time, path] : found | std::views::take(most)) newest.push_back(std::move(path));
+  return newest;
+}
+
+std::optional<TokenTotal> claude_total(const std::filesystem::path& transcript) {
+  Calls calls;
+  std::uint64_t left = most_read;
+  TokenTotal total;
+  total.model = read_calls(transcript, left, calls);
+  for (const auto& path : subagent_transcripts(transcript, 256)) read_calls(path, left, calls);
+  for (const auto& [id, call] : calls) {
+    total.input_tokens += call.input_tokens;
+    total.output_tokens += call.output_tokens;
+    total.cache_write_tokens += call.cache_write_tokens;
+    total.cache_read_tokens += call.cache_read_tokens;
+  }
+  return is_zero(total) ? std::nullopt : std::optional(std::move(total));
+}
+
+std::optional<TokenTotal> codex_total(const std::filesystem::path& transcript) {
+  constexpr std::uint64_t most_at_end = 4 * 1024 * 1024;
+  const auto file = files::SharedFile::open(transcript);
+  if (!file) return std::nullopt;
+  const std::uint64_t size = file->size();
+  const std::string end = file->read(size - std::min(size, most_at_end), most_at_end);
+  for (const std::string_view line : text::split(end, '\n') | std::views::reverse) {
+    if (line.find("token_usage") == line.npos) continue;
+    const json::Value parsed = parse_or_null(line);
+    if (const json::Value* usage = codex_total_usage(parsed)) return codex_tokens(*usage);
+  }
+  return std::nullopt;
+}
+
+std::optional<std::filesystem::path> find_codex_transcript(const std::filesystem::path& codex_home,
+                                                           std::string_view session) {
+  if (!Uuid::parse(session)) return std::nullopt;
+  int most_entries = 20'000;
+  try {
+    return find_newest(codex_home / "sessions", "-" + std::string(session) + ".jsonl",
+                       most_entries);
+  } catch (const std::filesystem::filesystem_error&) {
+    return std::nullopt;
+  }
+}
+
+void keep_antigravity_total(const std::filesystem::path& data_dir, const json::Value& status) {
+  const std::string_view session =
+      first_text(status, {"session_id", "conversation_id", "conversationId"});
+  const json::Value* window = json::find(status, "context_window");
+  if (session.empty() || !window) return;
+
+  const auto count = [&](std::initializer_list<std::string_view> names) {
+    std::uint64_t most = 0;
+    for (const std::string_view name : names) most = std::max(most, token_count(*window, name));
+    return most;
+  };
+  TokenTotal told{
+      .input_tokens = count({"total_input_tokens"}),
+      .output_tokens = count({"total_output_tokens"}),
+      .cache_write_tokens =
+          count({"total_cache_write_tokens", "cache_write_tokens", "cache_creation_input_tokens"}),
+      .cache_read_tokens =
+          count({"total_cache_read_tokens", "cache_read_tokens", "cached_input_tokens"})};
+  if (is_zero(told)) return;
+  const json::Value* model = json::find(status, "model");
+  const std::string_view name = model && model->is_object()
+                                    ? first_text(*model, {"id", "display_name"})
+                                    : text_of(status, "model");
+  if (!text::is_blank(name)) told.model = text::first_bytes(text::trim(name), 64);
+
+  const std::filesystem::path path = antigravity_path(data_dir, session);
+  const auto known = read_cursor<TokenTotal>(path);
+  TokenTotal total = known;
+  raise(total, told);
+  if (total != known) write_cursor_file(path, record::to_json(total));
+}
+
+std::optional<TokenTotal> antigravity_total(const std::filesystem::path& data_dir,
+                                            std::string_view session) {
+  TokenTotal total = read_cursor<TokenTotal>(antigravity_path(data_dir, session));
+  return is_zero(total) ? std::nullopt : std::optional(std::move(total));
+}
+
+}  // namespace orvane::cli

@@ -1,0 +1,63 @@
+#include "hooks/token_call.h"
+
+namespace orvane::hooks {
+
+using record::defaulted;
+using record::optional;
+using record::required;
+
+bool is_call_id(std::string_view id) {
+  constexpr std::string_view usual =
+      "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-.:_";
+  return !id.empty() && id.size() <= 128 && id.find_first_not_of(usual) == id.npos;
+}
+
+const record::Table& TokenTool::table() {
+  using T = TokenTool;
+  static const auto table = record::Table::of<T>("TokenToolRef", {
+      required<&T::id>("id"),
+      required<&T::name>("name"),
+      required<&T::relation>("relation"),
+      optional<&T::is_error>("is_error"),
+  });
+  return table;
+}
+
+const record::Table& TokenCallContext::table() {
+  using C = TokenCallContext;
+  static const auto table = record::Table::of<C>("TokenCallContext", {
+      optional<&C::turn_id>("turn_id"),
+      optional<&C::response_id>("response_id"),
+      optional<&C::recorded_at>("recorded_at"),
+      defaulted<&C::tools>("tools"),
+  });
+  return table;
+}
+
+const record::Table& TokenCall::table() {
+  using C = TokenCall;
+  static const auto table = record::Table::of<C>("TokenCall", {
+      required<&C::call_id>("call_id").alias("callId"),
+      required<&C::input_tokens>("input_tokens"),
+      required<&C::output_tokens>("output_tokens"),
+      required<&C::cache_write_tokens>("cache_write_tokens"),
+      required<&C::cache_read_tokens>("cache_read_tokens"),
+      optional<&C::model>("model"),
+      optional<&C::context>("context").left_out(),
+  });
+  return table;
+}
+
+const record::Table& TokenTotal::table() {
+  using T = TokenTotal;
+  static const auto table = record::Table::of<T>("TokenTotal", {
+      defaulted<&T::input_tokens>("input_tokens"),
+      defaulted<&T::output_tokens>("output_tokens"),
+      defaulted<&T::cache_write_tokens>("cache_write_tokens"),
+      defaulted<&T::cache_read_tokens>("cache_read_tokens"),
+      optional<&T::model>("model"),
+  });
+  return table;
+}
+
+}  // namespace orvane::hooks

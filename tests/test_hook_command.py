@@ -1,0 +1,141 @@
+"""Runs `orvane hook` as agents do, one process for each event."""
+
+import json
+import os
+import signal
+import sqlite3
+import time
+import unittest
+
+import harness
+
+with open(os.path.join(os.path.dirname(__file__), "payloads", "claude-code.jsonl"), encoding="utf-8") as file:
+    SESSION = [json.loads(line) for line in file]
+
+
+class HookCommandTest(harness.TestCase):
+    def setUp(self):
+        super().setUp()
+        self.checkout = os.path.join(self.directory, "api")
+        self.data_dir = os.path.join(self.directory, "data")
+        os.makedirs(os.path.join(self.checkout, ".git"))
+        self.write("api/notes.md", "The cache lives in db/cache.\n")
+
+    def write(self, path, text):
+        path = os.path.join(self.directory, path)
+        os.makedirs(os.path.dirname(path), exist_ok=True)
+        with open(path, "w", encoding="utf-8") as file:
+            file.write(text)
+
+    def hook(self, payload, *options, agent="claude-code", **variables):
+        """Returns what the agent reads, and what its user may find in the log."""
+        payload = json.loads(json.dumps(payload).replace("/srv/api", self.checkout))
+        done = self.run_program("--data-dir", self.data_dir, "hook", "--event", payload["hook_event_name"], "--agent", agent,
+                                *options, stdin=json.dumps(payload), **variables)
+        self.assertEqual(done.returncode, 0)
+        return done.stdout, done.stderr
+
+    def tool(self, name, **tool_input):
+        return {"session_id": "s", "cwd": self.checkout, "hook_event_name": "PostToolUse", "tool_name": name, "tool_use_id": "t",
+                "tool_input": tool_input, "tool_response": "hidden words"}
+
+    def waiting(self):
+        spool = os.path.join(self.data_dir, "hook-spool")
+        texts = []
+        for name in sorted(os.listdir(spool) if os.path.exists(spool) else []):
+            if name.endswith(".json"):
+                with open(os.path.join(spool, name), encoding="utf-8") as file:
+                    texts.append(file.read())
+        return texts
+
+    def stored(self, statement):
+        with sqlite3.connect(os.path.join(self.data_dir, "db", "memory.sqlite")) as db:
+            return db.execute(statement).fetchall()
+
+    def wait_until_all_is_sent(self):
+        end = time.monotonic() + 30
+        while self.waiting():
+            self.assertLess(time.monotonic(), end, self.waiting())
+            time.sleep(0.02)
+
+    def test_a_session_during_which_the_server_is_restarted(self):
+        server = self.start_server()
+        url = ("--server-url", server.url)
+        for payload in SESSION[:4]:
+            self.assertEqual(self.hook(payload, *url), ("{}\n", ""))
+        self.assertEqual(len(self.waiting()), 3)
+        server.stop(signal.SIGKILL)
+        for payload in SESSION[4:] + SESSION[4:5]:
+            self.assertEqual(self.hook(payload, *url), ("{}\n", ""))
+        self.start_server(port=server.port)
+        self.hook({**SESSION[0], "session_id": "next"}, *url)
+        self.wait_until_all_is_sent()
+        self.assertEqual(self.stored("SELECT kind, title FROM observations ORDER BY rowid"),
+                         [("session-start", "session-start"), ("user-prompt", "Where is the cache?"),
+                          ("pre-tool-use", "tool file"), ("post-tool-use", "tool file"),
+                          ("pre-tool-use", "tool non-file"), ("post-tool-use", "tool non-file"),
+                          ("pre-tool-use", "tool file"), ("post-tool-use", "tool file"),
+                          ("stop", "stop"), ("session-end", "session-end"), ("session-start", "session-start")])
+        self.assertEqual(self.stored("SELECT DISTINCT p.name, p.repo_path FROM observations o JOIN projects p ON p.id = o.project_id"),
+                         [("api", self.checkout)])
+
+    def test_what_is_excluded_never_reaches_the_disk(self):
+        self.write("api/.orvane.toml", '[capture]\nignore_paths = ["secret"]\n')
+        self.write("api/secret/key", "hidden words")
+        self.write("other/notes.md", "")
+        for payload in [self.tool("Read", file_path="secret/key"), self.tool("Bash", command="cat sec*/key"),
+                        self.tool("Grep", pattern="hidden"), self.tool("Bash", command="rg words"),
+                        {**self.tool("Bash", command=f"cat {self.checkout}/secret/key"), "cwd": f"{self.directory}/other"}]:
+            self.assertEqual(self.hook(payload), ("{}\n", ""))
+        self.assertEqual(self.waiting(), [])
+        self.hook(self.tool("Bash", command="python3 -c 'print(open(input()).read())'"))
+        self.hook(self.tool("Read", file_path="notes.md"))
+        only_metadata, whole = [json.loads(json.loads(text)["body"]) for text in self.waiting()]
+        self.assertEqual((only_metadata["tool_name"], only_metadata["_orvane_capture"]["disposition"]), ("non-file", "metadata-only"))
+        self.assertNotIn("hidden words", json.dumps(only_metadata))
+        self.assertEqual((whole["tool_response"], whole["_orvane_file"]), ("hidden words", {"version": 1, "path": "notes.md"}))
+
+    def test_events_go_where_the_checkout_says_or_nowhere(self):
+        prompt = SESSION[1]
+        self.write("api/.orvane.toml", 'server = "work"\n')
+        self.assertIn("selects server profile `work`, which was refused (rejected-unknown-profile); the event was dropped",
+                      self.hook(prompt)[1])
+        self.assertEqual(self.waiting(), [])
+        self.write("data/servers.toml", '[servers.work]\nurl = "https://memory.example.com/team/"\n')
+        self.write("data/auth-tokens/work", "t0ken\n")
+        self.hook(prompt, "--server-url", "http://127.0.0.1:1", "--auth-token", "other")
+        entry = json.loads(self.waiting()[0])
+        self.assertEqual((entry["url"].split("?")[0], entry["token"], entry["profile"]),
+                         ("https://memory.example.com/team/hook", "t0ken", "work"))
+        self.assertIn("did not resolve to the expected server profile `home`", self.hook(prompt, "--expected-profile", "home")[1])
+        os.remove(os.path.join(self.checkout, ".orvane.toml"))
+        self.hook(prompt, "--capture-mode", "allowlist")
+        self.hook(prompt, ORVANE_CAPTURE_OWNER="plugin")
+        self.assertEqual(len(self.waiting()), 1)
+
+    def test_the_report_tells_what_would_become_of_an_event(self):
+        self.write("api/.orvane.toml", 'workspace = "acme"\nproject = "x"\n[capture]\nignore_paths = ["secret"]\n')
+        report = json.loads(self.hook(self.tool("Read", file_path="secret/key"), "--check-capture")[0])
+        self.assertEqual(report, {
+            "capture_mode": "denylist", "marker_present": True, "admits_capture": False, "policy_admits_capture": True,
+            "event_admits_capture": False,
+            "scope": {"workspace": "acme", "project": "x", "project_src": "marker", "project_strategy": None, "identity": None,
+                      "identity_src": None, "identity_style": None, "aliases": None, "server_may_remap": False},
+            "scope_resolution": "explicit", "version": 1, "policy_state": "active", "tool_family": "file", "path_count": 1,
+            "disposition": "drop", "extraction_state": "extracted", "server_profile": None,
+            "server_resolution": "install-default"})
+        self.assertEqual(self.waiting(), [])
+
+    def test_nothing_stops_an_agent(self):
+        for text in ("", "[1]", '{"cwd": '):
+            done = self.run_program("--data-dir", self.data_dir, "hook", "--event", "stop", "--agent", "codex", stdin=text)
+            self.assertEqual((done.returncode, done.stdout), (0, "{}\n"))
+            self.assertIn("could not parse event payload as JSON; nothing was captured", done.stderr)
+        self.write("data/config.toml", "no toml")
+        self.write("data/hook-spool", "no directory")
+        self.assertEqual(self.hook(SESSION[1]), ("{}\n", "orvane hook warning: failed to spool lifecycle event; capture for this "
+                                                         "event was skipped\n"))
+
+
+if __name__ == "__main__":
+    unittest.main()

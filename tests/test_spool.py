@@ -1,0 +1,198 @@
+"""Events that wait on the disk, and what becomes of them when servers are away, slow, or refuse."""
+
+import http.server
+import json
+import os
+import sqlite3
+import subprocess
+import threading
+import time
+import unittest
+import urllib.parse
+
+import harness
+
+
+class FakeServer(http.server.ThreadingHTTPServer):
+    """Answers each request as `answer(request)` says: a status and a JSON value or a text. Without a status it hangs."""
+
+    daemon_threads = True
+
+    def __init__(self, answer):
+        super().__init__(("127.0.0.1", 0), FakeServer.Handler)
+        self.answer, self.requests = answer, []
+        self.url = f"http://127.0.0.1:{self.server_port}"
+        threading.Thread(target=self.serve_forever, args=[0.01], daemon=True).start()
+
+    class Handler(http.server.BaseHTTPRequestHandler):
+        protocol_version = "HTTP/1.1"
+
+        def do_POST(self):
+            self.content = json.loads(self.rfile.read(int(self.headers["Content-Length"])))
+            self.server.requests.append(self)
+            status, text = self.server.answer(self)
+            if not status:
+                time.sleep(30)
+            text = (text if isinstance(text, str) else json.dumps(text)).encode()
+            self.send_response(status)
+            self.send_header("Content-Length", str(len(text)))
+            self.end_headers()
+            self.wfile.write(text)
+
+        def log_message(self, *_):
+            pass
+
+
+def taken(request):
+    return 200, {"accepted": len(request.content), "results": [{"index": i, "outcome": "stored"} for i in range(len(request.content))]}
+
+
+class SpoolTest(harness.TestCase):
+    def setUp(self):
+        super().setUp()
+        self.data = os.path.join(self.directory, "data")
+        self.spool = os.path.join(self.data, "hook-spool")
+        os.makedirs(self.spool)
+        self.written = 0
+
+    def serve(self, answer):
+        server = FakeServer(answer)
+        self.addCleanup(server.server_close)
+        self.addCleanup(server.shutdown)
+        return server
+
+    def write(self, server_url, text=None, **members):
+        """As plugins of agents do."""
+        created, self.written = int(time.time() * 1000), self.written + 1
+        prompt = text or f"prompt {self.written}"
+        body = {"session_id": "s", "cwd": "/srv/api", "hook_event_name": "UserPromptSubmit", "prompt": prompt}
+        query = urllib.parse.urlencode({"event": "user-prompt", "agent": "claude-code", "ingest_key": f"key-{self.written}"})
+        entry = {"url": f"{server_url}/hook?{query}", "body": json.dumps(body), "created_ms": created, "auth_mode": "none",
+                 "attempts": 0, **members}
+        name = os.path.join(self.spool, f"{created:013}-1-{self.written:016x}.json")
+        with open(name, "w", encoding="utf-8") as file:
+            json.dump(entry, file)
+        return name
+
+    def waiting(self):
+        entries = []
+        for name in sorted(os.listdir(self.spool)):
+            if name.endswith(".json"):
+                with open(os.path.join(self.spool, name), encoding="utf-8") as file:
+                    entries.append(json.load(file))
+        return entries
+
+    def drain(self, **variables):
+        result = self.run_program("--data-dir", self.data, "hook-drain", **variables)
+        self.assertEqual((result.returncode, result.stdout), (0, ""))
+        return result.stderr
+
+    def prompts(self):
+        with sqlite3.connect(os.path.join(self.data, "db", "memory.sqlite")) as db:
+            return [title for title, in db.execute("SELECT title FROM observations WHERE kind = 'user-prompt' ORDER BY rowid")]
+
+    def test_what_waits_arrives_once_and_in_order(self):
+        for options in ([], ["--base-path", "/memory"]):
+            server = self.start_server(*options)
+            for _ in range(300):
+                self.write(server.url + "".join(options[1:]))
+            drains = [subprocess.Popen([harness.PROGRAM, "--data-dir", self.data, "hook-drain"],
+                                       env=harness.environment(self.directory)) for _ in range(3)]
+            for drain in drains:
+                self.assertEqual(drain.wait(60), 0)
+            self.assertEqual(self.waiting(), [])
+            self.assertEqual(self.prompts(), [f"prompt {i + 1}" for i in range(self.written)])
+            server.stop()
+
+    def test_no_event_pays_for_a_server_that_fails(self):
+        failures = {
+            "does not let us in": (lambda _: (401, ""), 1),
+            "does not know its own name": (lambda _: (403, ""), 1),
+            "is away behind its proxy": (lambda _: (502, {"error": "Bad Gateway"}), 1),
+            "is another program": (lambda _: (404, "not here"), 11),
+            "says yes to everything": (lambda _: (200, "<html>"), 1),
+            "has a full disk": (lambda _: (200, {"accepted": 0, "results": [], "failed_index": 0}), 10),
+            "hangs": (lambda _: (0, ""), 1),
+        }
+        for name, (answer, requests) in failures.items():
+            with self.subTest(name):
+                server = self.serve(answer)
+                events = 1 if name == "hangs" else 20  # each has a time of its own
+                files = [self.write(server.url) for _ in range(events)]
+                log = self.drain(ORVANE_SERVER_URL=server.url, ORVANE_HOOK_SPOOL_MAX_ATTEMPTS="1")
+                self.assertIn(f" 0 event(s) acknowledged by the server, {events} still queued, 0 DROPPED", log)
+                self.assertEqual([entry["attempts"] for entry in self.waiting()], [0] * events)
+                self.assertEqual(len(server.requests), requests)
+                for file in files:
+                    os.remove(file)
+
+    def test_an_event_that_no_server_takes_does_not_hold_up_the_others(self):
+        def is_bad(event):
+            return event["prompt"] == "bad"
+
+        def fails(request):
+            """As ours does: it stops where it can't go on."""
+            bad = [i for i, item in enumerate(request.content) if is_bad(item["body"])]
+            results = [{"index": i, "outcome": "stored"} for i in range(bad[0] if bad else len(request.content))]
+            return 200, {"accepted": len(results), "results": results, **({"failed_index": bad[0]} if bad else {})}
+
+        def refuses_long_ones(request):
+            alone = isinstance(request.content, dict)
+            bad = is_bad(request.content) if alone else any(is_bad(item["body"]) for item in request.content)
+            return (413, "") if bad else (202, "queued") if alone else taken(request)
+
+        for answer in (fails, refuses_long_ones):
+            with self.subTest(answer.__name__):
+                server = self.serve(answer)
+                for left in ([1], [2], []):
+                    for text in ("bad", "good", "good") if left == [1] else ("good",):
+                        self.write(server.url, text)
+                    log = self.drain(ORVANE_SERVER_URL=server.url, ORVANE_HOOK_SPOOL_MAX_ATTEMPTS="3")
+                    self.assertEqual([entry["attempts"] for entry in self.waiting()], left)
+                self.assertIn("0 still queued, 1 DROPPED", log)
+
+    def test_events_follow_their_server(self):
+        server = self.start_server(ORVANE_AUTH_TOKEN="new-token")
+        self.write(server.url, token="old-token", auth_mode="static")
+        self.write(server.url)
+        self.write("http://127.0.0.1:1")
+        self.assertEqual(self.drain(ORVANE_SERVER_URL=server.url, ORVANE_AUTH_TOKEN="new-token"), "")
+        self.assertEqual(self.prompts(), ["prompt 1", "prompt 2", "prompt 3"])
+
+    def test_files_that_hold_no_event_any_more(self):
+        server = self.serve(taken)
+        for text in ("", "{", '{"url": "http://127.0.0.1:1/hook"}'):
+            self.written += 1
+            with open(os.path.join(self.spool, f"{self.written:013}-1-1.json"), "w", encoding="utf-8") as file:
+                file.write(text)
+        self.write(server.url, created_ms=int((time.time() - 8 * 24 * 3600) * 1000))
+        self.write(server.url, body="{")
+        # Its writer has died long ago, that of the other may still be at work.
+        old, new = (self.write(server.url) for _ in range(2))
+        for name in (old, new):
+            os.rename(name, name + ".tmp")
+        os.utime(old + ".tmp", (0, 0))
+        self.assertIn("1 event(s) acknowledged by the server, 0 still queued, 5 DROPPED", self.drain())
+        self.assertEqual([name for name in os.listdir(self.spool) if not name.startswith(".")], [os.path.basename(new) + ".tmp"])
+
+    def test_recover_tells_what_it_did(self):
+        server = self.serve(taken)
+        server.RequestHandlerClass.do_GET = lambda request: (request.send_response(200), request.send_header("Content-Length", "0"),
+                                                             request.end_headers())
+        self.write(server.url)
+
+        def recover(url):
+            result = self.run_program("--data-dir", self.data, "recover", "--json", ORVANE_SERVER_URL=url)
+            return result.returncode, json.loads(result.stdout)
+
+        nowhere = "http://127.0.0.1:1"
+        self.assertEqual(recover(nowhere), (0, {
+            "server": nowhere, "reachable": False, "spool": {"sent": 0, "remaining": 1, "dropped": 0},
+            "spool_lock_busy": False, "spool_incomplete": False}))
+        self.assertEqual(recover(server.url), (0, {
+            "server": server.url, "reachable": True, "spool": {"sent": 1, "remaining": 0, "dropped": 0},
+            "spool_lock_busy": False, "spool_incomplete": False}))
+
+
+if __name__ == "__main__":
+    unittest.main()
