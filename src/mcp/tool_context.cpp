@@ -3,12 +3,18 @@
 #include <fmt/format.h>
 
 #include "base/log.h"
+#include "core/agent_kind.h"
 
 namespace orvane::mcp {
 
 constexpr log::Target log_server{"orvane_mcp::server"};
 
 Reader ToolContext::reader() const { return Reader::of(caller, viewer, config.slots); }
+
+std::optional<Uuid> ToolContext::own_session() const {
+  if (key.session.empty()) return std::nullopt;
+  return session_uuid_from_native(key.session);
+}
 
 json::Object json_of(const ResolvedScope& scope) {
   return {{"workspace", scope.workspace},

@@ -45,6 +45,8 @@ struct ToolContext : Services {
 
   // What of other people the caller may see.
   Reader reader() const;
+  // The agent's, or that of its transport if nobody tells more.
+  std::optional<Uuid> own_session() const;
 };
 
 // How answers name the project that they are about.

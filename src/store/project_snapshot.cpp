@@ -20,7 +20,13 @@ constexpr std::string_view lint_report = "_lint/report.md";
 class Snapshot {
  public:
   Snapshot(db::Connection& db, const Scope& project, const Reader& reader)
-      : db_(db), project_(project), reader_(reader) {}
+      : db_(db),
+        project_(project),
+        reader_(reader),
+        hides_sessions_(db.value<bool>(
+            fmt::format("SELECT EXISTS (SELECT 1 FROM sessions WHERE {} IS NOT TRUE)",
+                        visible_to_owner("actor_user", 1)),
+            reader.sessions.sees_all, reader.sessions.owner)) {}
 
   template <class... Values>
   std::uint64_t count(std::string_view sql, const Values&... values) const {
@@ -35,25 +41,36 @@ class Snapshot {
     return count(statement, since, reader_.sessions.sees_all, reader_.sessions.owner);
   }
 
-  // Those of others are few. To look up the session of each takes ten times as long.
-  std::uint64_t observations(Micros since) const {
+  std::uint64_t observations(std::optional<Micros> since = {}) const {
+    // Only its session tells whose an observation is. Where that matters, it counts in the project
+    // in which the session began, and need not be looked at itself.
+    static const std::string visible = fmt::format(
+        "SELECT COUNT(*) FROM sessions s CROSS JOIN observations o ON o.session_id = s.id"
+        " WHERE s.workspace_id = ?1 AND s.project_id = ?2 AND o.created_at > ?3 AND {}",
+        visible_to_owner("s.actor_user", 4));
+    if (hides_sessions_)
+      return count(visible, since.value_or(ever), reader_.sessions.sees_all, reader_.sessions.owner);
+    // A project's id says its workspace too, and the index of that alone is half as long.
+    if (!since) return count("SELECT COUNT(*) FROM observations WHERE project_id = ?2");
     return count("SELECT COUNT(*) FROM observations WHERE workspace_id = ?1 AND project_id = ?2"
                  " AND created_at > ?3",
-                 since) -
-           observations_of_others(since);
+                 *since);
   }
-  std::uint64_t observations() const {
-    // The project's id would do, and the index of that alone is half as long.
-    return count("SELECT COUNT(*) FROM observations WHERE project_id = ?2") -
-           observations_of_others(ever);
-  }
-  std::uint64_t observations_of_others(Micros since) const {
-    static const std::string statement = fmt::format(
-        "SELECT COUNT(*) FROM sessions s CROSS JOIN observations o ON o.session_id = s.id"
-        " WHERE {} IS NOT TRUE AND o.workspace_id = ?1 AND o.project_id = ?2"
-        " AND o.created_at > ?3",
-        visible_to_owner("s.actor_user", 4));
-    return count(statement, since, reader_.sessions.sees_all, reader_.sessions.owner);
+
+  std::optional<std::string> last_observation_at() const {
+    static const std::string visible = fmt::format(
+        "SELECT MAX((SELECT MAX(created_at) FROM observations WHERE session_id = s.id))"
+        " FROM sessions s WHERE s.workspace_id = ?1 AND s.project_id = ?2 AND {}",
+        visible_to_owner("s.actor_user", 3));
+    const auto last =
+        hides_sessions_
+            ? db_.value<std::optional<Micros>>(visible, project_.workspace, project_.project,
+                                               reader_.sessions.sees_all, reader_.sessions.owner)
+            : db_.value<std::optional<Micros>>(
+                  "SELECT MAX(created_at) FROM observations WHERE workspace_id = ?1"
+                  " AND project_id = ?2",
+                  project_.workspace, project_.project);
+    return last ? std::optional(rfc3339(*last)) : std::nullopt;
   }
 
   std::uint64_t live_pages(Micros since) const {
@@ -85,17 +102,6 @@ class Snapshot {
             .sessions = sessions(since),
             .observations = observations(since),
             .pages_updated = live_pages(since)};
-  }
-
-  std::optional<std::string> last_observation_at() const {
-    static const std::string statement = fmt::format(
-        "SELECT o.created_at FROM observations o CROSS JOIN sessions s ON s.id = o.session_id"
-        " WHERE o.workspace_id = ?1 AND o.project_id = ?2 AND {}"
-        " ORDER BY o.created_at DESC LIMIT 1",
-        visible_to_owner("s.actor_user", 3));
-    const auto last = db_.one<Micros>(statement, project_.workspace, project_.project,
-                                      reader_.sessions.sees_all, reader_.sessions.owner);
-    return last ? std::optional(rfc3339(*last)) : std::nullopt;
   }
 
   // `which` is a condition for pages `pg`, and their order.
@@ -180,6 +186,7 @@ class Snapshot {
   db::Connection& db_;
   const Scope& project_;
   const Reader& reader_;
+  const bool hides_sessions_;
 };
 
 }  // namespace

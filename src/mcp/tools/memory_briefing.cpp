@@ -43,9 +43,6 @@ struct BriefingArgs {
 
 json::Value briefing(const BriefingArgs& args, ToolContext& context) {
   const Reader reader = context.reader();
-  std::optional<Uuid> own;
-  if (!context.key.session.empty()) own = session_uuid_from_native(context.key.session);
-
   return context.store.read([&](db::Connection& db) {
     const ResolvedScope scope =
         scope::for_reading(db, {args.workspace, args.project}, context.viewer, context.active);
@@ -59,7 +56,7 @@ json::Value briefing(const BriefingArgs& args, ToolContext& context) {
              db, scope.ids, reader.sessions, now_micros() - sessions::recent_activity,
              std::clamp<std::uint64_t>(args.recent_sessions_limit.value_or(5), 1, 50))) {
       recent.push_back(sessions::ActivityEntry::of(activity));
-      recent.back().current = activity.session == own;
+      recent.back().current = activity.session == context.own_session();
     }
     json::Value answer = record::to_json(snapshot);
     answer.as_object()["recent_sessions"] = record::to_json(recent);

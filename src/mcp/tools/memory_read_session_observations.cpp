@@ -127,15 +127,12 @@ std::string asked_session(const ReadSessionObservationsArgs& args, const ToolCon
 
 json::Value read_observations(const ReadSessionObservationsArgs& args, ToolContext& context) {
   const OwnerVisibility viewer = context.reader().sessions;
-  std::optional<Uuid> own;
-  if (!context.key.session.empty()) own = session_uuid_from_native(context.key.session);
-
   return context.store.read([&](db::Connection& db) -> json::Value {
     const ResolvedScope scope =
         scope::for_reading(db, {args.workspace, args.project}, context.viewer, context.active);
     const observations::Query query = query_of(args);
     const std::string asked = asked_session(args, context);
-    const auto id = asked.empty() ? latest_other_session(db, scope.ids, viewer, own)
+    const auto id = asked.empty() ? latest_other_session(db, scope.ids, viewer, context.own_session())
                                   : session_uuid_from_native(asked);
     if (!id) {
       throw Error(
