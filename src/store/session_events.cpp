@@ -10,14 +10,6 @@ bool is_same_directory(const std::optional<std::string>& a, const std::optional<
   return a && b && directory_key(*a) == directory_key(*b);
 }
 
-// Whether nothing was done since the session ended.
-bool has_rested(db::Connection& db, const Session& session) {
-  return session.ended_at &&
-         !has_work(db, session.id,
-                   db.value<std::int64_t>(
-                       "SELECT ended_observation_count FROM sessions WHERE id = ?1", session.id));
-}
-
 void move(db::Connection& db, const Session& to) {
   db.run("UPDATE sessions SET workspace_id = ?1, project_id = ?2, cwd = ?3 WHERE id = ?4",
          to.scope.workspace, to.scope.project, to.directory, to.id);
@@ -49,7 +41,7 @@ Admitted admit(db::Connection& db, Event event, Micros now) {
       if (known->scope != reported.scope &&
           !is_same_directory(known->directory, reported.directory))
         return {Admission::foreign_end, known->scope};
-      if (has_rested(db, *known)) return {Admission::repeated_end, known->scope};
+      if (has_rested(db, known->id)) return {Admission::repeated_end, known->scope};
       event.observation.scope = known->scope;
     }
     if (reported.is_automated && !known->is_automated)

@@ -65,6 +65,17 @@ bool has_work(db::Connection& db, const Uuid& session, std::int64_t after) {
       session, after);
 }
 
+bool has_rested(db::Connection& db, const Uuid& session) {
+  const auto seen = db.one<std::int64_t>(
+      "SELECT ended_observation_count FROM sessions WHERE id = ?1 AND ended_at IS NOT NULL",
+      session);
+  return seen && !has_work(db, session, *seen);
+}
+
+void reopen(db::Connection& db, const Uuid& session) {
+  db.run("UPDATE sessions SET ended_at = NULL WHERE id = ?1", session);
+}
+
 void end_without_work(db::Connection& db, const Uuid& session, Micros ended_at) {
   end(db, session, {}, ended_at);
   db::Rows rows = db.query(

@@ -39,6 +39,10 @@ void end(db::Connection& db, const Uuid& session, const std::optional<Uuid>& sum
 // observations.
 bool has_work(db::Connection& db, const Uuid& session, std::int64_t after = 0);
 
+// Whether it has ended and done nothing since.
+bool has_rested(db::Connection& db, const Uuid& session);
+void reopen(db::Connection& db, const Uuid& session);
+
 // Ends a session without work. A handoff that it had accepted waits for the next one again.
 void end_without_work(db::Connection& db, const Uuid& session, Micros ended_at);
 

@@ -2,6 +2,7 @@
 #include <fmt/format.h>
 
 #include "base/text.h"
+#include "core/clip.h"
 #include "core/page_patch.h"
 #include "mcp/page_tools.h"
 #include "mcp/tools.h"
@@ -70,15 +71,6 @@ struct ReadPageArgs {
   }
 };
 
-// The first characters, with a note of how many more there are.
-std::string first_chars(std::string_view text, std::size_t most, std::size_t total) {
-  if (total <= most) return std::string(text);
-  std::string_view rest = text;
-  for (std::size_t i = 0; i < most; ++i) text::next_code_point(rest);
-  return fmt::format("{}\n[body truncated; {} chars omitted]",
-                     text.substr(0, text.size() - rest.size()), total - most);
-}
-
 // The path that is given, or that of the best hit.
 std::string path_to_read(const ReadPageArgs& args, const PageProject& project,
                          const ToolContext& context) {
@@ -132,7 +124,7 @@ json::Value read_page(const ReadPageArgs& args, ToolContext& context) {
   json::Object answer = {{"path", path},
                          {"page_id", page->version ? json::Value(page->version->text()) : nullptr},
                          {"title", page->title},
-                         {"body", first_chars(page->body, most, total)},
+                         {"body", clip(page->body, most, "body")},
                          {"frontmatter", std::move(page->frontmatter)},
                          {"sections", record::to_json(outline.sections)},
                          {"sections_truncated", outline.is_truncated}};
