@@ -10,8 +10,8 @@ namespace orvane::hooks {
 namespace {
 
 struct Served : mcp::TestServer {
-  Sanitizer sanitizer;
-  Ingest ingest{{store, config, auth, active_projects, sanitizer}};
+  SessionEnds ends{wiki, admission, config};
+  Ingest ingest{{store, config, auth, active_projects, sanitizer, wiki, ends}};
   http::Server listener{{.bind = "127.0.0.1:0"}};
 
   Served() { listener.start(protect(routes(ingest), auth)); }

@@ -150,9 +150,11 @@ std::string quoted(std::string_view text) {
   return out + '"';
 }
 
-bool is_truthy(std::string_view text) {
+std::optional<bool> read_switch(std::string_view text) {
   const std::string word = ascii_lower(trim(text));
-  return word == "1" || word == "on" || word == "yes" || word == "true";
+  if (word == "1" || word == "on" || word == "yes" || word == "true") return true;
+  if (word == "0" || word == "off" || word == "no" || word == "false") return false;
+  return std::nullopt;
 }
 
 std::string_view first_bytes(std::string_view text, std::size_t bytes) {

@@ -1,6 +1,7 @@
 // Small operations on UTF-8 texts that know nothing of what the texts mean.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -39,8 +40,10 @@ std::string wrapped(std::string_view text, std::size_t width, std::size_t indent
 // In double quotes, with escapes: how messages name what somebody wrote.
 std::string quoted(std::string_view text);
 
-// Whether a free text switches something on: "1", "on", "yes" or "true", in any case, blanks ignored.
-bool is_truthy(std::string_view text);
+// What a free text says of a switch: on for "1", "on", "yes" and "true", off for "0", "off", "no" and
+// "false", in any case, blanks ignored. Nothing for every other text.
+std::optional<bool> read_switch(std::string_view text);
+inline bool is_truthy(std::string_view text) { return read_switch(text) == true; }
 
 // The longest beginning of `text` that has at most `bytes` bytes and ends between two characters.
 std::string_view first_bytes(std::string_view text, std::size_t bytes);

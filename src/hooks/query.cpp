@@ -21,6 +21,7 @@ const record::Table& HookQuery::table() {
       defaulted<&Q::capture_assistant>("capture_assistant"),
       defaulted<&Q::ingest_key>("ingest_key"),
       defaulted<&Q::all_owners>("all_owners"),
+      defaulted<&Q::auto_handoff>("auto_handoff"),
       defaulted<&Q::project_src>("project_src"),
       defaulted<&Q::identity>("identity"),
       defaulted<&Q::identity_src>("identity_src"),

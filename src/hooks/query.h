@@ -27,6 +27,7 @@ struct HookQuery {
   std::string capture_assistant;
   std::string ingest_key;
   std::string all_owners;
+  std::string auto_handoff;
   std::string project_src;
   std::string identity;
   std::string identity_src;
