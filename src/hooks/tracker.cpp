@@ -76,10 +76,11 @@ bool asks_for_page(const Event& event) {
 }
 
 // Adds the event to the project's ledger, which people read and nothing depends on.
-void note_in_ledger(wiki::Files& files, const observations::NewObservation& event, Micros at) {
+void note_in_ledger(wiki::Files& files, const Scope& project,
+                    const observations::NewObservation& event, Micros at) {
   const std::string month = utc_date(at).substr(0, 7);
   try {
-    files.append(wiki::page_file(event.scope.workspace, event.scope.project, "log-" + month + ".md"),
+    files.append(wiki::page_file(project.workspace, project.project, "log-" + month + ".md"),
                  fmt::format("## [{}] {} | {}\n", rfc3339(at), observations::stored_kind(event.kind),
                              text::collapse_white_space(event.title)));
   } catch (const std::exception& error) {
@@ -151,7 +152,7 @@ Outcome Tracker::store(const Event& event, const Caller& caller) {
   const Micros occurred_at = report.observation.created_at.value_or(now);
   const TokenReport tokens = token_report(event.payload, services_.sanitizer);
   const bool is_end = event.kind == HookEvent::session_end;
-  std::optional<sessions::Session> told;  // the session, if it needs its page now
+  std::optional<sessions::Session> told;  // of whom the wiki shall tell now
   const auto admitted = services_.store.write("store_hook_event", [&](db::Connection& db) {
     report.session.scope = report.observation.scope =
         project_of(db, event, report.session.id, viewer);
@@ -176,10 +177,8 @@ Outcome Tracker::store(const Event& event, const Caller& caller) {
   } else if (now - occurred_at < current_for) {
     services_.active_projects.works_in(key, admitted.scope, event.searches_everywhere);
   }
-  if (admitted.how == sessions::Admission::stored) {
-    report.observation.scope = admitted.scope;
-    note_in_ledger(services_.wiki.files(), report.observation, occurred_at);
-  }
+  if (admitted.how == sessions::Admission::stored)
+    note_in_ledger(services_.wiki.files(), admitted.scope, report.observation, occurred_at);
   if (told && is_end)
     services_.ends.end(*told, {occurred_at, event.leaves_handoff, event.key});
   else if (told)
