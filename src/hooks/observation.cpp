@@ -75,7 +75,7 @@ Texts tool_texts(const Event& event, const Config& config) {
 
 Texts stop_texts(const Event& event, const Config& config) {
   const TurnEnd end = turn_end(event.agent, event.payload);
-  Texts texts{.title = end.reason.empty() ? "stop" : end.reason};
+  Texts texts{.title = end.reason.empty() ? "stop" : first_line(end.reason)};
   if (config.capture_assistant)
     texts.body = without_middle(event.answer, config.assistant_excerpt_max_bytes);
   return texts;

@@ -62,7 +62,7 @@ ActorContext owner_of(const sessions::Session& session) {
 
 SessionEnds::Written SessionEnds::write_page(const sessions::Session& session) {
   const std::string path = page_path::of_session(session.id);
-  for (;;) {
+  for (bool again = false;; again = true) {
     Written written;
     std::optional<pages::Page> present;
     store_.read([&](db::Connection& db) {
@@ -85,7 +85,11 @@ SessionEnds::Written SessionEnds::write_page(const sessions::Session& session) {
         commit_soon();
         return written;
       }
-      // Somebody else has just written it.
+      // Somebody else has just written it, perhaps by hand.
+      if (again) {
+        written.page = std::get<pages::Conflict>(outcome).latest;
+        return written;
+      }
     } catch (const std::exception& error) {
       // The session must end even where its page is refused.
       log_hooks.warn("session page could not be written",

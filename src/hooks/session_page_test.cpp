@@ -62,7 +62,7 @@ TEST_F(SessionPageTest, ThePageIsCalledAfterTheFirstRequest) {
   add(notification, "Needs a permission");
   EXPECT_THAT(page().body, HasSubstr("# Needs a permission\n"));
   add(user_prompt, "<system-reminder>");
-  add(user_prompt, subagent, std::string(subagent) + "\n\n  Find the cache\n");
+  add(user_prompt, subagent, fmt::format("{}\n\n  Find the cache\n", subagent));
   add(user_prompt, "Thanks");
   EXPECT_THAT(page().body, HasSubstr("# Find the cache\n"));
 }

@@ -23,9 +23,9 @@ struct SessionStory {
 
   std::string title;  // the first thing that was asked for
   observations::Summary summary;
-  std::vector<std::string> prompts;  // the titles of what the user asked for
-  std::map<std::string, int> calls;  // how often each tool was done
   std::vector<Event> events;
+  std::vector<std::string> prompts;  // the titles of what the user asked for
+  std::map<std::string, int> calls;  // how often each tool had finished
   std::vector<std::string> files;    // that tools touched, from the checkout's root
 
   // As a whole, the user's own words. Empty where there were none.

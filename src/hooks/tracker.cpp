@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 
 #include "base/log.h"
-#include "base/text.h"
 #include "core/directory_path.h"
 #include "hooks/observation.h"
 #include "hooks/session_name.h"
@@ -18,9 +17,6 @@ constexpr log::Target log_hooks{"orvane_hooks::router"};
 
 // Events that are older come from an import, and say nothing of where people work now.
 constexpr Micros current_for = 3600 * micros_per_second;
-
-// Such an agent is gone after any of its turns.
-bool never_ends(AgentKind agent) { return agent == AgentKind::antigravity_cli; }
 
 // Whether the event belongs where its session began, and not where its directory leads.
 bool stays_with(const sessions::Session& session, const Event& event, MidSessionRouting routing,
@@ -64,13 +60,13 @@ sessions::Event report_of(const Event& event, const std::optional<std::string>& 
   return report;
 }
 
-// Whether the session's page should tell all that has happened until now.
+// Whether the session's page has to tell all that happened until now.
 bool asks_for_page(const Event& event) {
   switch (event.kind) {
     case HookEvent::session_end:
     case HookEvent::pre_compact:
     case HookEvent::post_compaction: return true;
-    case HookEvent::stop: return never_ends(event.agent);
+    case HookEvent::stop: return event.agent == AgentKind::antigravity_cli;  // reports no ends
     default: return false;
   }
 }
@@ -82,7 +78,7 @@ void note_in_ledger(wiki::Files& files, const Scope& project,
   try {
     files.append(wiki::page_file(project.workspace, project.project, "log-" + month + ".md"),
                  fmt::format("## [{}] {} | {}\n", rfc3339(at), observations::stored_kind(event.kind),
-                             text::collapse_white_space(event.title)));
+                             event.title));
   } catch (const std::exception& error) {
     log_hooks.warn("event ledger could not be written", {{"error", error.what()}});
   }
@@ -152,7 +148,7 @@ Outcome Tracker::store(const Event& event, const Caller& caller) {
   const Micros occurred_at = report.observation.created_at.value_or(now);
   const TokenReport tokens = token_report(event.payload, services_.sanitizer);
   const bool is_end = event.kind == HookEvent::session_end;
-  std::optional<sessions::Session> told;  // of whom the wiki shall tell now
+  std::optional<sessions::Session> told;  // the session, if its page has to be written now
   const auto admitted = services_.store.write("store_hook_event", [&](db::Connection& db) {
     report.session.scope = report.observation.scope =
         project_of(db, event, report.session.id, viewer);
