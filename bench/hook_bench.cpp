@@ -10,8 +10,8 @@ namespace orvane::hooks {
 namespace {
 
 struct Served : mcp::TestServer {
-  Sanitizer sanitizer;
-  Ingest ingest{{store, config, auth, active_projects, sanitizer}};
+  SessionEnds ends{wiki, admission, config};
+  Ingest ingest{{store, config, auth, active_projects, sanitizer, wiki, ends}};
   http::Server listener{{.bind = "127.0.0.1:0"}};
 
   Served() { listener.start(protect(routes(ingest), auth)); }
@@ -44,11 +44,27 @@ void send(benchmark::State& state, const http::Client::Request& request, int eve
 }
 
 constexpr std::string_view url = "/hook?event=PostToolUse&agent=claude-code";
+constexpr std::string_view end_url = "/hook?event=SessionEnd&agent=claude-code";
 
 void hook(benchmark::State& state) {
   send(state, post(url, json::write(tool_event())), 1);
 }
 BENCHMARK(hook)->Threads(1)->Threads(8)->Threads(64)->UseRealTime();
+
+// Of a session with ten calls.
+void session_end(benchmark::State& state) {
+  http::Client client;
+  for (auto _ : state) {
+    state.PauseTiming();
+    const json::Object event = tool_event();
+    const json::Array calls(10, json::Value{{"url", url}, {"body", event}});
+    client.send(post("/hook/batch", json::write(calls)));
+    const http::Client::Request end = post(end_url, json::write(event));
+    state.ResumeTiming();
+    if (!client.send(end).is_success()) state.SkipWithError("the end was not taken");
+  }
+}
+BENCHMARK(session_end)->Threads(1)->Threads(8)->UseRealTime();
 
 void hook_batch(benchmark::State& state) {
   const json::Array items(256, json::Value{{"url", url}, {"body", tool_event()}});

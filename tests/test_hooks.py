@@ -3,8 +3,10 @@
 import http.client
 import json
 import os
+import pathlib
 import signal
 import sqlite3
+import subprocess
 import threading
 import unittest
 import urllib.parse
@@ -95,6 +97,59 @@ class HookTest(harness.TestCase):
         stored = [title for title, in self.read(server, "SELECT title FROM observations")]
         self.assertEqual(acknowledged - set(stored), set())
         self.assertEqual(len(stored), len(set(stored)))
+
+    def test_a_session_that_ends_leaves_its_page(self):
+        server = self.start_server()
+        for payload in payloads("claude-code"):
+            server.request("POST", hook_url("claude-code", payload), payload)
+        self.assertEqual(server.stop(), 0)
+        [(page,)] = self.read(server, "SELECT lower(hex(s.workspace_id)) || '/' || lower(hex(s.project_id)) || '/' || p.path"
+                                      " FROM sessions s JOIN pages p ON p.id = s.summary_page_id")
+        wiki = pathlib.Path(server.data_dir, "wiki")
+        [file] = wiki.glob("*/*/sessions/*.md")
+        self.assertEqual(str(file.relative_to(wiki)).replace("-", ""), page.replace("-", ""))
+        self.assertIn("\n# Where is the cache?\n", file.read_text())
+        history = subprocess.run(["git", "-C", wiki, "log", "--format=%s", "--", file], capture_output=True, text=True, check=True)
+        self.assertEqual(history.stdout, "session end: 1 session(s)\n")
+        [ledger] = wiki.glob("*/*/log-*.md")
+        entries = ledger.read_text().splitlines()
+        self.assertEqual(len(entries), len(payloads("claude-code")))
+        self.assertRegex(entries[1], r"^## \[[0-9T:.-]+Z\] user-prompt \| Where is the cache\?$")
+
+    def test_sessions_that_end_while_the_server_is_killed(self):
+        server, count = self.start_server(), 40
+
+        def report(event, session, **more):
+            body = {"session_id": f"s{session}", "cwd": f"/srv/api/{session or ''}", "hook_event_name": event, **more}
+            return server.request("POST", hook_url("codex", body, ingest_key=f"{event}-{session}"), body)[0]
+
+        for session in range(count):
+            self.assertEqual(report("UserPromptSubmit", session, prompt=f"Question {session}"), 202)
+        answers = threading.Semaphore(0)
+
+        def end(session):
+            try:
+                report("SessionEnd", session)
+                answers.release()
+            except (OSError, http.client.HTTPException):
+                pass
+
+        threads = [threading.Thread(target=end, args=[session]) for session in range(count)]
+        for thread in threads:
+            thread.start()
+        for _ in range(count // 4):
+            self.assertTrue(answers.acquire(timeout=30))
+        server.stop(signal.SIGKILL)
+        for thread in threads:
+            thread.join()
+
+        server = self.start_server()
+        for session in range(count):
+            self.assertEqual(report("SessionEnd", session), 202)
+        self.assertEqual(self.read(server, "SELECT COUNT(ended_at), COUNT(summary_page_id) FROM sessions"), [(count, count)])
+        self.assertEqual(self.read(server, "SELECT COUNT(*), COUNT(DISTINCT path) FROM pages"), [(count, count)])
+        self.assertEqual(self.read(server, "SELECT state, COUNT(*) FROM handoffs GROUP BY state"), [("open", count)])
+        self.assertEqual(self.read(server, "SELECT COUNT(*) FROM observations"), [(2 * count,)])
 
     def test_nothing_secret_or_unwanted_is_stored(self):
         server = self.start_server(ORVANE_INGEST__DROP_EVENTS="notification", ORVANE_CAPTURE_ASSISTANT="true")

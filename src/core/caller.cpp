@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <charconv>
 
 #include "base/text.h"
 
@@ -33,6 +34,18 @@ std::optional<std::string> ActorContext::identity_key() const {
   if (!by.empty() && !subject.empty()) return fmt::format("oidc:{}:{}{}", by.size(), by, subject);
   if (!name.empty()) return fmt::format("user:{}", name);
   return std::nullopt;
+}
+
+ActorContext ActorContext::of_identity(std::string_view key) {
+  constexpr std::string_view by_name = "user:", by_subject = "oidc:";
+  if (key.starts_with(by_name)) return {.user = std::string(key.substr(by_name.size()))};
+  if (!key.starts_with(by_subject)) return {};
+  key.remove_prefix(by_subject.size());
+  std::size_t length = 0;
+  const auto [end, error] = std::from_chars(key.data(), key.data() + key.size(), length);
+  key.remove_prefix(end - key.data());
+  if (error != std::errc() || !key.starts_with(':') || length >= key.size()) return {};
+  return {.issuer = std::string(key.substr(1, length)), .sub = std::string(key.substr(1 + length))};
 }
 
 std::optional<std::string> ActorContext::slot_namespace() const {

@@ -30,6 +30,8 @@ struct ActorContext {
   // The one form in which stored rows name their owner: "user:anna", or "oidc:8:issuer-a42" with the
   // issuer's length before it. An issuer and subject count more than a user name.
   std::optional<std::string> identity_key() const;
+  // What such a key says of its owner.
+  static ActorContext of_identity(std::string_view key);
 
   // The directory below _slots/ that belongs to this identity: "u-anna".
   std::optional<std::string> slot_namespace() const;

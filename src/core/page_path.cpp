@@ -103,6 +103,10 @@ std::optional<Uuid> session_of(std::string_view path) {
   return Uuid::parse(path.substr(std::min(folder.size(), path.size())));
 }
 
+std::string of_session(const Uuid& session) {
+  return "sessions/" + session.text() + ".md";
+}
+
 bool is_slot(std::string_view path, std::string_view name) {
   if (!path.starts_with(slots)) return false;
   path.remove_prefix(slots.size());

@@ -32,6 +32,7 @@ std::optional<std::string> from_name(std::string_view name);
 
 // The session that "sessions/<id>.md" sums up.
 std::optional<Uuid> session_of(std::string_view path);
+std::string of_session(const Uuid& session);
 
 // --- Slots ---------------------------------------------------------------------------------------
 

@@ -73,6 +73,7 @@ Event read_event(const HookQuery& query, json::Value payload) {
   event.drops_subagents = text::is_truthy(query.drop_subagent);
   event.searches_everywhere = text::is_truthy(query.default_global);
   event.reaches_all_owners = text::is_truthy(query.all_owners);
+  event.leaves_handoff = text::read_switch(query.auto_handoff).value_or(true);
   return event;
 }
 

@@ -38,6 +38,7 @@ struct Event {
   bool drops_subagents = false;      // nothing of them is kept in this project
   bool searches_everywhere = false;  // so do the agent's searches, unless they name a project
   bool reaches_all_owners = false;   // a recovery goes through everybody's sessions
+  bool leaves_handoff = true;        // when the session ends
 };
 
 // Throws AliasError; everything else that doesn't fit counts as not said.

@@ -19,6 +19,10 @@ constexpr std::size_t longest_text = 16 * 1024;
 // There are many of these, and each says little.
 constexpr std::size_t longest_side_note = 2000;
 
+constexpr std::string_view tool_title = "tool ";
+constexpr std::string_view before_tool_text = "\n---\n";
+constexpr std::string_view end_reason = "reason: ";
+
 struct Texts {
   std::string title;
   std::string body{};
@@ -58,19 +62,20 @@ std::string tool_text(const Event& event) {
 
 Texts tool_texts(const Event& event, const Config& config) {
   const ToolNote& tool = event.tool;
-  Texts texts{.title = fmt::format("tool {}", record::name(tool.family)),
+  Texts texts{.title = fmt::format("{}{}", tool_title, record::name(tool.family)),
               .body = fmt::format("tool_family: {}", record::name(tool.family))};
   if (config.ingest.record_tool_names && is_tool_name(tool.name)) texts.title += ": " + tool.name;
   if (!tool.call_id.empty()) texts.body += "\ntool_call_id: " + tool.call_id;
   if (event.kind == HookEvent::post_tool_use)
     texts.body += fmt::format("\noutcome: {}", record::name(tool.outcome));
-  if (const std::string text = tool_text(event); !text.empty()) texts.body += "\n---\n" + text;
+  if (const std::string text = tool_text(event); !text.empty())
+    texts.body.append(before_tool_text).append(text);
   return texts;
 }
 
 Texts stop_texts(const Event& event, const Config& config) {
   const TurnEnd end = turn_end(event.agent, event.payload);
-  Texts texts{.title = end.reason.empty() ? "stop" : end.reason};
+  Texts texts{.title = end.reason.empty() ? "stop" : first_line(end.reason)};
   if (config.capture_assistant)
     texts.body = without_middle(event.answer, config.assistant_excerpt_max_bytes);
   return texts;
@@ -78,7 +83,7 @@ Texts stop_texts(const Event& event, const Config& config) {
 
 Texts session_end_texts(const Event& event) {
   const std::string reason = first_text(event.payload, {"reason"});
-  return {"session-end", reason.empty() ? "" : "reason: " + reason};
+  return {"session-end", reason.empty() ? "" : fmt::format("{}{}", end_reason, reason)};
 }
 
 Texts other_texts(const Event& event) {
@@ -130,6 +135,27 @@ observations::NewObservation observation_of(const Event& event, const Config& co
           .file_path =
               config.ingest.index_file_paths ? file_in_checkout(event, sanitizer) : std::nullopt,
           .trust = trust_in(event, texts)};
+}
+
+// --- Reading it back -----------------------------------------------------------------------------
+
+std::optional<ToolTitle> read_tool_title(std::string_view title) {
+  if (!title.starts_with(tool_title)) return std::nullopt;
+  title.remove_prefix(tool_title.size());
+  const std::size_t colon = title.find(": ");
+  const auto family = record::find<capture::ToolFamily>(title.substr(0, colon));
+  const std::string_view name = colon == title.npos ? "" : title.substr(colon + 2);
+  if (!family || (colon != title.npos && !is_tool_name(name))) return std::nullopt;
+  return ToolTitle{*family, std::string(name)};
+}
+
+std::string_view tool_text_in(std::string_view body) {
+  const std::size_t line = body.find(before_tool_text);
+  return line == body.npos ? "" : body.substr(line + before_tool_text.size());
+}
+
+std::string_view end_reason_in(std::string_view body) {
+  return body.starts_with(end_reason) ? text::trim(body.substr(end_reason.size())) : "";
 }
 
 }  // namespace orvane::hooks

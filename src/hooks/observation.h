@@ -16,4 +16,19 @@ namespace orvane::hooks {
 observations::NewObservation observation_of(const Event& event, const Config& config,
                                             const Sanitizer& sanitizer);
 
+// --- Reading it back -----------------------------------------------------------------------------
+
+struct ToolTitle {
+  capture::ToolFamily family;
+  std::string name;  // empty where names are not recorded
+};
+// Nothing for titles of other observations.
+std::optional<ToolTitle> read_tool_title(std::string_view title);
+
+// What the tool got or gave.
+std::string_view tool_text_in(std::string_view body);
+
+// Why the agent ended the session, if it said so.
+std::string_view end_reason_in(std::string_view body);
+
 }  // namespace orvane::hooks

@@ -60,6 +60,7 @@ const record::Table& HookQuery::table() {
       defaulted<&Q::capture_assistant>("capture_assistant"),
       defaulted<&Q::ingest_key>("ingest_key"),
       defaulted<&Q::all_owners>("all_owners"),
+      defaulted<&Q::auto_handoff>("auto_handoff"),
   }));
   return table;
 }

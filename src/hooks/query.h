@@ -46,6 +46,7 @@ struct HookQuery : PlaceQuery {
   std::string capture_assistant;
   std::string ingest_key;
   std::string all_owners;
+  std::string auto_handoff;
 
   static const record::Table& table();
 };

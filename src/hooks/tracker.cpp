@@ -1,11 +1,12 @@
 #include "hooks/tracker.h"
 
+#include <fmt/format.h>
+
 #include "base/log.h"
 #include "core/directory_path.h"
 #include "hooks/observation.h"
 #include "hooks/session_name.h"
 #include "hooks/token_report.h"
-#include "store/consolidation_queue.h"
 #include "store/ingest_keys.h"
 #include "store/session_events.h"
 
@@ -59,10 +60,28 @@ sessions::Event report_of(const Event& event, const std::optional<std::string>& 
   return report;
 }
 
-void end_session(db::Connection& db, const Uuid& session, Micros ended_at, bool consolidates) {
-  if (!sessions::has_work(db, session)) return sessions::end_without_work(db, session, ended_at);
-  sessions::end(db, session, {}, ended_at);
-  if (consolidates) consolidation_queue::add(db, session, now_micros());
+// Whether the session's page has to tell all that happened until now.
+bool asks_for_page(const Event& event) {
+  switch (event.kind) {
+    case HookEvent::session_end:
+    case HookEvent::pre_compact:
+    case HookEvent::post_compaction: return true;
+    case HookEvent::stop: return event.agent == AgentKind::antigravity_cli;  // reports no ends
+    default: return false;
+  }
+}
+
+// Adds the event to the project's ledger, which people read and nothing depends on.
+void note_in_ledger(wiki::Files& files, const Scope& project,
+                    const observations::NewObservation& event, Micros at) {
+  const std::string month = utc_date(at).substr(0, 7);
+  try {
+    files.append(wiki::page_file(project.workspace, project.project, "log-" + month + ".md"),
+                 fmt::format("## [{}] {} | {}\n", rfc3339(at), observations::stored_kind(event.kind),
+                             event.title));
+  } catch (const std::exception& error) {
+    log_hooks.warn("event ledger could not be written", {{"error", error.what()}});
+  }
 }
 
 Outcome outcome_of(sessions::Admission admission) {
@@ -128,6 +147,8 @@ Outcome Tracker::store(const Event& event, const Caller& caller) {
   sessions::Event report = report_of(event, owner, services_, now);
   const Micros occurred_at = report.observation.created_at.value_or(now);
   const TokenReport tokens = token_report(event.payload, services_.sanitizer);
+  const bool is_end = event.kind == HookEvent::session_end;
+  std::optional<sessions::Session> told;  // the session, if its page has to be written now
   const auto admitted = services_.store.write("store_hook_event", [&](db::Connection& db) {
     report.session.scope = report.observation.scope =
         project_of(db, event, report.session.id, viewer);
@@ -139,18 +160,25 @@ Outcome Tracker::store(const Event& event, const Caller& caller) {
     const Uuid& session = report.session.id;
     if (!tokens.calls.empty()) usage::add_calls(db, session, tokens.calls, now);
     if (tokens.total) usage::set_total(db, session, *tokens.total, tokens.model, now);
-    if (event.kind == HookEvent::session_end)
-      end_session(db, session, occurred_at, services_.config.consolidate_on_session_end);
-    if (event.key) ingest_keys::complete(db, result.scope.project, *event.key, now);
+    if (asks_for_page(event) && sessions::has_work(db, session)) told = sessions::find(db, session);
+    if (is_end && !told) sessions::end_without_work(db, session, occurred_at);
+    if (event.key && !(is_end && told))
+      ingest_keys::complete(db, result.scope.project, *event.key, now);
     return result;
   });
 
   const CallerKey key{caller.actor.identity_key().value_or(""), event.session};
-  if (event.kind == HookEvent::session_end) {
+  if (is_end) {
     services_.active_projects.has_ended(key);
   } else if (now - occurred_at < current_for) {
     services_.active_projects.works_in(key, admitted.scope, event.searches_everywhere);
   }
+  if (admitted.how == sessions::Admission::stored)
+    note_in_ledger(services_.wiki.files(), admitted.scope, report.observation, occurred_at);
+  if (told && is_end)
+    services_.ends.end(*told, {occurred_at, event.leaves_handoff, event.key});
+  else if (told)
+    services_.ends.save(*told, event.kind == HookEvent::stop && event.leaves_handoff);
   return outcome_of(admitted.how);
 }
 

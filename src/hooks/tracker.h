@@ -10,6 +10,7 @@
 #include "core/sanitize.h"
 #include "core/settings.h"
 #include "hooks/event.h"
+#include "hooks/session_end.h"
 #include "store/store.h"
 
 namespace orvane::hooks {
@@ -20,6 +21,8 @@ struct Services {
   AuthState& auth;
   ActiveProjects& active_projects;
   const Sanitizer& sanitizer;
+  Wiki& wiki;
+  SessionEnds& ends;
   std::optional<std::string> home{};  // of the user: no checkout, even if somebody works there
 };
 
@@ -43,9 +46,10 @@ class Tracker {
  public:
   explicit Tracker(const Services& services) : services_(services) {}
 
-  // When this returns, the event and all that follows from it is in the database: its session, what
-  // it says of tokens, and the session's end. It happens in one transaction, so that a server which
-  // is killed has all of it or nothing.
+  // When this returns, the event and all that follows from it is safe. Its session and what it says of
+  // tokens are stored in the same transaction, so that a server which is killed has all of it or
+  // nothing. Only what a session leaves behind comes after it, see SessionEnds: a kill in between
+  // leaves the event's key open, and its sender brings it again.
   //
   // Throws sessions::OtherAgent, and for every other failure the event is to come again.
   Outcome process(const Event& event, const Caller& caller);

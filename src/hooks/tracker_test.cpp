@@ -2,29 +2,22 @@
 
 #include <gmock/gmock.h>
 
-#include "base/test_directory.h"
-#include "store/project_lookup.h"
-#include "store/workspaces.h"
+#include "wiki/test_wiki.h"
 
 namespace orvane::hooks {
 namespace {
 
 struct TrackerTest : testing::Test {
-  TestDirectory directory;
-  Store store{directory.path()};
+  TestWiki memory;
+  Store& store = memory.store;
+  const Scope fallback = memory.project;
   Config config;
   AuthState auth{config.auth, store};
-  Scope fallback = add_project("scratch", AccessMode::open);
   ActiveProjects active_projects{config.auto_scope, fallback};
-  Sanitizer sanitizer;
-  Tracker tracker{{store, config, auth, active_projects, sanitizer, "/home/anna"}};
+  SessionEnds ends{memory.wiki, memory.admission, config};
+  Tracker tracker{{store, config, auth, active_projects, memory.sanitizer, memory.wiki, ends,
+                   "/home/anna"}};
 
-  Scope add_project(std::string_view name, AccessMode mode) {
-    return store.write("add", [&](db::Connection& db) {
-      const Uuid workspace = workspaces::get_or_create(db, "default");
-      return Scope{workspace, projects::create(db, workspace, {.name = name}, mode)};
-    });
-  }
   Caller add_user(std::string_view name) {
     const Uuid id = Uuid::generate();
     store.write("add", [&](db::Connection& db) {
@@ -80,6 +73,52 @@ TEST_F(TrackerTest, OnlySessionsWithWorkAreConsolidated) {
   EXPECT_THAT(texts("SELECT state FROM session_consolidation_jobs"), ElementsAre("pending"));
 }
 
+// --- What a session leaves behind ----------------------------------------------------------------
+
+TEST_F(TrackerTest, AnEndLeavesAPageAndAHandoff) {
+  report("user-prompt", "/srv/api", {}, {{"prompt", "Where is the cache?"}});
+  EXPECT_EQ(report("session-end", "/srv/api"), stored);
+  EXPECT_THAT(texts("SELECT pg.title FROM sessions s JOIN pages pg ON pg.id = s.summary_page_id"),
+              ElementsAre("Where is the cache?"));
+  EXPECT_THAT(texts("SELECT next_steps FROM handoffs"),
+              ElementsAre(R"(["Continue from (mid-task exit): Where is the cache?"])"));
+  EXPECT_EQ(report("session-end", "/srv/api"), ignored_end);
+
+  report("user-prompt", "/srv/api", {}, {{"prompt", "And the index?"}});
+  EXPECT_EQ(report("session-end", "/srv/api"), stored);
+  EXPECT_THAT(texts("SELECT COUNT(*) || '' FROM pages WHERE path LIKE 'sessions/%'"),
+              ElementsAre("2"));
+  EXPECT_THAT(texts("SELECT state FROM handoffs"), ElementsAre("open"));
+}
+
+TEST_F(TrackerTest, AnEndThatWasCutOffIsMadeUpForOnce) {
+  report("user-prompt", "/srv/api");
+  const Event end = read_event({.event = "session-end", .agent = "codex", .ingest_key = "k1"},
+                               {{"session_id", "s1"}, {"cwd", "/srv/api"}});
+  EXPECT_EQ(tracker.process(end, {}), stored);
+  // As a server leaves it that is killed before the page is written.
+  store.write("forget", [](db::Connection& db) {
+    db.run("UPDATE sessions SET ended_at = NULL, summary_page_id = NULL");
+    db.run("UPDATE ingest_keys SET completed_at = NULL");
+  });
+  EXPECT_EQ(tracker.process(end, {}), resumed);
+  EXPECT_THAT(texts("SELECT path FROM sessions s JOIN pages pg ON pg.id = s.summary_page_id"
+                    " WHERE ended_at IS NOT NULL"),
+              ElementsAre("sessions/" + session_uuid_from_native("s1").text() + ".md"));
+  EXPECT_THAT(texts("SELECT kind FROM observations"), ElementsAre("user-prompt", "session-end"));
+  EXPECT_THAT(texts("SELECT path FROM pages"), testing::SizeIs(1));
+  EXPECT_THAT(texts("SELECT state FROM handoffs"), ElementsAre("open"));
+}
+
+TEST_F(TrackerTest, APageIsWrittenBeforeTheAgentForgets) {
+  report("user-prompt", "/srv/api", {}, {{"prompt", "Where is the cache?"}});
+  EXPECT_THAT(texts("SELECT title FROM pages"), ElementsAre());
+  report("pre-compact", "/srv/api");
+  EXPECT_THAT(texts("SELECT title FROM pages"), ElementsAre("Where is the cache?"));
+  EXPECT_THAT(texts("SELECT id FROM sessions WHERE ended_at IS NOT NULL"), ElementsAre());
+  EXPECT_THAT(texts("SELECT state FROM handoffs"), ElementsAre());
+}
+
 TEST_F(TrackerTest, CallsThatNameNoProjectMeanTheOneThatIsWorkedOn) {
   const auto active = [&] { return active_projects.of({"", "s1"}).scope; };
   report("user-prompt", "/srv/old", {}, {{"occurred_at", "2025-03-01T12:00:00Z"}});
@@ -93,7 +132,10 @@ TEST_F(TrackerTest, CallsThatNameNoProjectMeanTheOneThatIsWorkedOn) {
 
 TEST_F(TrackerTest, PeopleReachOnlyTheirProjectsAndSessions) {
   const Caller anna = add_user("anna"), ben = add_user("ben");
-  add_project("vault", AccessMode::restricted);
+  const Scope vault = memory.add_project("vault");
+  store.write("restrict", [&](db::Connection& db) {
+    db.run("UPDATE projects SET access_mode = 'restricted' WHERE id = ?1", vault.project);
+  });
   EXPECT_EQ(report("user-prompt", "/srv/vault", anna), dropped_unauthorized);
   EXPECT_EQ(report("user-prompt", "/srv/api", anna), stored);
   EXPECT_EQ(report("user-prompt", "/srv/api", ben), dropped_collision);

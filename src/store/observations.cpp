@@ -103,4 +103,11 @@ Summary summary(db::Connection& db, const Part& part) {
   return summary;
 }
 
+std::vector<std::string> files_touched(db::Connection& db, const Part& part) {
+  return db.all<std::string>(
+      "SELECT DISTINCT file_path FROM observations WHERE session_id = ?1 AND workspace_id = ?2"
+      " AND project_id = ?3 AND file_path IS NOT NULL ORDER BY file_path",
+      part.session, part.scope.workspace, part.scope.project);
+}
+
 }  // namespace orvane::observations

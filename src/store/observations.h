@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/sqlite.h"
 #include "base/time.h"
@@ -77,5 +78,8 @@ struct Summary {
   std::optional<TrustClass> trust{};  // the lowest
 };
 Summary summary(db::Connection& db, const Part& part);
+
+// That tools read or wrote, from the checkout's root, in the order of their names.
+std::vector<std::string> files_touched(db::Connection& db, const Part& part);
 
 }  // namespace orvane::observations

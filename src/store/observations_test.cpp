@@ -72,7 +72,7 @@ TEST_F(ObservationsTest, SilentSessionsAreThoseThatAreOpenAndDoNothing) {
   add(HookEvent::stop, "", 5);
   const auto found = [&](Micros before) {
     std::vector<Uuid> ids;
-    for (const auto& silent : sessions::silent(db, before, 9)) ids.push_back(silent.session.id);
+    for (const auto& silent : sessions::silent(db, before, 0)) ids.push_back(silent.session.id);
     return ids;
   };
   EXPECT_THAT(found(5), ElementsAre(newer));

@@ -78,6 +78,11 @@ std::vector<Preview> recent_pinned(db::Connection& db, const Scope& scope, const
 std::vector<Preview> recent_anywhere(db::Connection& db, const Viewer& viewer, const Filter& filter,
                                      std::int64_t limit);
 
+// Whether a page that changed lately has this title, whatever the letter case and the blanks. The
+// page at `path` itself doesn't count.
+bool has_title(db::Connection& db, const Scope& scope, std::string_view title,
+               std::string_view path);
+
 // --- For upkeep ----------------------------------------------------------------------------------
 
 // What decides how long a page is kept.

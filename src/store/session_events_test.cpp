@@ -178,6 +178,21 @@ TEST_F(SessionEventsTest, ASessionWithoutWorkGivesItsHandoffBack) {
               ElementsAre("accepted", "open"));
 }
 
+TEST_F(SessionEventsTest, ASessionThatWasGivenUpIsReviewedOnceItHasEnded) {
+  admit(event(HookEvent::user_prompt));
+  const auto claims_after_end = [&](std::string_view error) {
+    db.run(
+        "INSERT INTO auto_improve_scheduler_claims"
+        " (workspace_id, project_id, session_id, claimed_at, last_error) VALUES (?1, ?2, ?3, 0, ?4)",
+        api.workspace, api.project, session, error);
+    sessions::end(db, session, {}, now);
+    return db.value<int>("SELECT COUNT(*) FROM auto_improve_scheduler_claims");
+  };
+  EXPECT_EQ(
+      claims_after_end("parked by the abandoned-session sweep; no scheduled review was run"), 0);
+  EXPECT_EQ(claims_after_end("the model was not reached"), 1);
+}
+
 TEST_F(SessionEventsTest, EachEndIsQueuedOnce) {
   const auto states = [&] {
     return db.all<std::string>(

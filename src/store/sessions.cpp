@@ -10,9 +10,16 @@ namespace {
 
 constexpr std::string_view automated = "automation";
 
+// With these words a session is kept from reviews because it was given up without an end.
+constexpr std::string_view abandoned =
+    "parked by the abandoned-session sweep; no scheduled review was run";
+
 constexpr std::string_view columns =
     "s.id, s.workspace_id, s.project_id, s.agent_kind, s.cwd, s.actor_user, s.origin IS NOT NULL,"
     " s.started_at, s.ended_at";
+
+constexpr std::string_view last_activity =
+    "COALESCE((SELECT MAX(created_at) FROM observations WHERE session_id = s.id), s.started_at)";
 
 Session from_row(const db::Row& row) {
   return {
@@ -50,11 +57,18 @@ void begin(db::Connection& db, const Session& session) {
 }
 
 void end(db::Connection& db, const Uuid& session, const std::optional<Uuid>& summary_page,
-         Micros ended_at) {
+         Micros ended_at, std::optional<std::int64_t> covered) {
   db.run(
-      "UPDATE sessions SET ended_at = ?1, summary_page_id = ?2, ended_observation_count ="
-      " (SELECT COUNT(*) FROM observations WHERE session_id = ?3) WHERE id = ?3",
-      ended_at, summary_page, session);
+      "UPDATE sessions SET ended_at = ?1, summary_page_id = ?2, ended_observation_count = ?3"
+      " WHERE id = ?4",
+      ended_at, summary_page, covered ? *covered : count_observations(db, session), session);
+  // Now it can be reviewed.
+  db.run("DELETE FROM auto_improve_scheduler_claims WHERE session_id = ?1 AND last_error = ?2",
+         session, abandoned);
+}
+
+std::int64_t count_observations(db::Connection& db, const Uuid& session) {
+  return db.value<std::int64_t>("SELECT COUNT(*) FROM observations WHERE session_id = ?1", session);
 }
 
 bool has_work(db::Connection& db, const Uuid& session, std::int64_t after) {
@@ -92,16 +106,25 @@ void end_without_work(db::Connection& db, const Uuid& session, Micros ended_at) 
                 now_micros());
 }
 
-std::vector<Silent> silent(db::Connection& db, Micros before, std::int64_t limit) {
+std::vector<Silent> silent(db::Connection& db, Micros before, Micros before_end) {
   static const std::string sql = fmt::format(
-      "SELECT {}, COALESCE((SELECT MAX(created_at) FROM observations WHERE session_id = s.id),"
-      " s.started_at) AS since"
-      " FROM sessions s WHERE s.ended_at IS NULL AND since < ?1 ORDER BY since, s.id LIMIT ?2",
-      columns);
+      "SELECT {}, {} AS since"
+      " FROM sessions s WHERE s.ended_at IS NULL AND (since < ?1 OR since < ?2 AND 'session-end' ="
+      "   (SELECT kind FROM observations WHERE session_id = s.id"
+      "    ORDER BY created_at DESC, rowid DESC LIMIT 1))"
+      " ORDER BY since, s.id",
+      columns, last_activity);
   std::vector<Silent> sessions;
-  for (const db::Row& row : db.query(sql, before, limit))
+  for (const db::Row& row : db.query(sql, before, before_end))
     sessions.push_back({from_row(row), row.get<Micros>(9)});
   return sessions;
+}
+
+bool is_still(db::Connection& db, const Silent& silent) {
+  static const std::string sql = fmt::format(
+      "SELECT EXISTS (SELECT 1 FROM sessions s WHERE s.id = ?1 AND s.ended_at IS NULL AND {} = ?2)",
+      last_activity);
+  return db.value<bool>(sql, silent.session.id, silent.since);
 }
 
 }  // namespace orvane::sessions

@@ -31,9 +31,11 @@ std::optional<Session> find(db::Connection& db, const Uuid& session);
 // One that is there stays as it is. Fails with session_purged when the project once had it.
 void begin(db::Connection& db, const Session& session);
 
-// It may go on afterwards, and end again.
+// It may go on afterwards, and end again. `covered` is how many of its observations were known to
+// whoever ends it; without it, all.
 void end(db::Connection& db, const Uuid& session, const std::optional<Uuid>& summary_page,
-         Micros ended_at);
+         Micros ended_at, std::optional<std::int64_t> covered = {});
+std::int64_t count_observations(db::Connection& db, const Uuid& session);
 
 // Whether somebody asked for something or a tool ran: in the whole session, or after its first
 // observations.
@@ -46,11 +48,13 @@ void reopen(db::Connection& db, const Uuid& session);
 // Ends a session without work. A handoff that it had accepted waits for the next one again.
 void end_without_work(db::Connection& db, const Uuid& session, Micros ended_at);
 
-// Open sessions in which nothing has happened since `before`, the longest silent first.
+// Open sessions in which nothing has happened since `before`, the longest silent first. Where the
+// last that happened was the session's end, `before_end` counts: then something kept it from ending.
 struct Silent {
   Session session;
   Micros since;
 };
-std::vector<Silent> silent(db::Connection& db, Micros before, std::int64_t limit);
+std::vector<Silent> silent(db::Connection& db, Micros before, Micros before_end);
+bool is_still(db::Connection& db, const Silent& silent);
 
 }  // namespace orvane::sessions

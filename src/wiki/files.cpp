@@ -264,7 +264,6 @@ void Files::undo(std::vector<Staged>& files, std::string_view store_failure) {
 void Files::append(const std::string& path, std::string_view content) {
   const Place place = make(path);
   place.directory.append(place.name, content);
-  report(path);
 }
 
 void Files::rename(const std::string& from, const std::string& to) {

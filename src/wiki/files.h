@@ -82,6 +82,7 @@ class Files {
   // Takes back those that were installed, newest first, after the store refused them. Throws when
   // that fails too, with a text that holds both failures.
   void undo(std::vector<Staged>& files, std::string_view store_failure);
+  // For ledgers, which have no history.
   void append(const std::string& path, std::string_view content);
 
   // Takes the place of what is there. Works for directories too.

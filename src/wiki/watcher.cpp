@@ -74,7 +74,6 @@ void Watcher::follow_settled(const std::stop_token& stop) {
     if (change->second.latest > settled) continue;
     follow(change->first, change->second.moved_from, stop);
     pending_.erase(change);
-    next_commit_ = Clock::now() + time_before_commit;
   }
 }
 
@@ -82,6 +81,8 @@ void Watcher::follow(const std::string& path, const std::string& moved_from,
                      const std::stop_token& stop) {
   Files& files = wiki_.files();
   try {
+    if (files.is_rotated_ledger(path)) return;  // it changes with every event, and has no history
+    next_commit_ = Clock::now() + time_before_commit;
     const bool is_directory = files.kind(path) == files::Kind::directory;
     // What is in a new directory is reported file by file.
     if (!is_directory || !moved_from.empty()) files.report(path);

@@ -21,6 +21,7 @@
 #include "base/error.h"
 #include "base/http_server.h"
 #include "base/log.h"
+#include "base/scheduler.h"
 #include "base/url.h"
 #include "cli/exposure.h"
 #include "cli/invocation.h"
@@ -131,6 +132,7 @@ class ServeRun {
   void refresh_manifests();
   void start_watcher();
   void build_hook_intake();
+  void start_schedule();
   void build_mcp_server();
   void bind_listener();
   void start_serving();
@@ -155,6 +157,7 @@ class ServeRun {
       {"refresh the wiki's manifests", &ServeRun::refresh_manifests},
       {"start the watcher", &ServeRun::start_watcher},
       {"build the hook intake", &ServeRun::build_hook_intake},
+      {"start the schedule", &ServeRun::start_schedule},
       {"build the MCP server", &ServeRun::build_mcp_server},
       {"bind the listener", &ServeRun::bind_listener},
       {"start serving", &ServeRun::start_serving},
@@ -173,8 +176,10 @@ class ServeRun {
   std::unique_ptr<AdmissionChain> admission_;
   std::unique_ptr<Wiki> wiki_;
   std::unique_ptr<wiki::Watcher> watcher_;
+  std::unique_ptr<hooks::SessionEnds> session_ends_;
   std::unique_ptr<hooks::Ingest> hooks_;
   std::unique_ptr<hooks::Context> context_;
+  Scheduler scheduler_;
   std::unique_ptr<mcp::Server> mcp_;
   std::unique_ptr<http::Server> server_;
   std::unique_ptr<mcp::StdioTransport> stdio_;
@@ -274,10 +279,16 @@ void ServeRun::start_watcher() {
 void ServeRun::build_hook_intake() {
   const auto home_path = env_.home();
   const auto home = home_path ? std::optional(home_path->string()) : std::nullopt;
-  hooks_ = std::make_unique<hooks::Ingest>(
-      hooks::Services{*store_, config_, *auth_, *active_projects_, *sanitizer_, home});
+  session_ends_ = std::make_unique<hooks::SessionEnds>(*wiki_, *admission_, config_);
+  hooks_ = std::make_unique<hooks::Ingest>(hooks::Services{
+      *store_, config_, *auth_, *active_projects_, *sanitizer_, *wiki_, *session_ends_, home});
   context_ = std::make_unique<hooks::Context>(
       hooks::ContextServices{*store_, config_, *auth_, *active_projects_, *admission_, home});
+}
+
+void ServeRun::start_schedule() {
+  scheduler_.every(15min, "orvane-idle-end",
+                   [this](const std::stop_token& stop) { session_ends_->end_silent(stop); });
 }
 
 void ServeRun::build_mcp_server() {
@@ -377,13 +388,18 @@ int ServeRun::serve_until_signalled() {
     log_serve.warn("wiki watcher did not stop within the shutdown grace period; exiting anyway",
                    {{"grace_secs", grace.count()}});
   }
+  const bool rested = scheduler_.stop(grace);
+  if (!rested) {
+    log_serve.warn("scheduled jobs did not stop within the shutdown grace period; exiting anyway",
+                   {{"grace_secs", grace.count()}});
+  }
   if (store_->write_queue() == 0) mcp_->save_counts();
   const bool closed = store_->close(grace);
   if (!closed) {
     log_serve.warn("store did not close within the shutdown grace period; exiting anyway",
                    {{"grace_secs", grace.count()}});
   }
-  if (!drained || !followed || !closed) {
+  if (!drained || !followed || !rested || !closed) {
     // Threads still run and use what would be destroyed under them.
     log::stop();
     std::_Exit(0);

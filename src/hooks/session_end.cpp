@@ -1,0 +1,204 @@
+#include "hooks/session_end.h"
+
+#include <fmt/format.h>
+
+#include "base/error.h"
+#include "base/log.h"
+#include "base/text.h"
+#include "core/page_path.h"
+#include "core/prompts.h"
+#include "hooks/session_page.h"
+#include "store/audit_log.h"
+#include "store/consolidation_queue.h"
+#include "store/handoffs.h"
+#include "store/ingest_keys.h"
+#include "store/page_listing.h"
+#include "store/project_lookup.h"
+
+namespace orvane::hooks {
+namespace {
+
+constexpr log::Target log_hooks{"orvane_hooks::router"};
+constexpr log::Target log_idle{"orvane_hooks::idle_end"};
+
+constexpr Micros hour = 3600 * micros_per_second;
+// A session that is ending at this moment is left to the request that ends it.
+constexpr Micros longest_end = 60 * micros_per_second;
+
+// What to go on with.
+std::string next_step(const SessionStory& story) {
+  constexpr std::size_t longest = 500;
+  const auto with = [&](std::string_view beginning, std::string_view prompt) {
+    return fmt::format("{}: {}", beginning,
+                       text::shortened(text::collapse_white_space(prompt), longest));
+  };
+  if (is_acknowledgement_prompt(story.last_prompt)) return with("Continue from", story.first_prompt);
+  return with(story.summary.stopped_at ? "Continue from last request"
+                                       : "Continue from (mid-task exit)",
+              story.last_prompt);
+}
+
+handoffs::NewHandoff handoff_of(const sessions::Session& session, const SessionStory& story) {
+  handoffs::NewHandoff handoff{.scope = session.scope,
+                               .from_agent = session.agent,
+                               .from_session = session.id,
+                               .directory = session.directory,
+                               .owner = session.owner,
+                               .summary = story.title,
+                               .files_touched = story.files};
+  for (const std::string& more : {summary_sentence(story), story.last_answer})
+    if (!more.empty()) handoff.summary.append("\n\n").append(more);
+  if (!story.last_prompt.empty()) handoff.next_steps = {next_step(story)};
+  return handoff;
+}
+
+ActorContext owner_of(const sessions::Session& session) {
+  return session.owner ? ActorContext::of_identity(*session.owner) : ActorContext();
+}
+
+}  // namespace
+
+// --- Pages ---------------------------------------------------------------------------------------
+
+SessionEnds::Written SessionEnds::write_page(const sessions::Session& session) {
+  const std::string path = page_path::of_session(session.id);
+  for (bool again = false;; again = true) {
+    Written written;
+    std::optional<pages::Page> present;
+    store_.read([&](db::Connection& db) {
+      written.observations = sessions::count_observations(db, session.id);
+      written.story = session_story(db, {session.id, session.scope});
+      present = pages::latest(db, session.scope, path);
+      if (pages::has_title(db, session.scope, written.story.title, path))
+        written.story.title += fmt::format(" (session {})", session.id.text().substr(0, 8));
+    });
+    if (present && is_written_by_hand(*present)) {
+      written.page = present->id;
+      return written;
+    }
+    const auto seen = present ? std::optional(present->id) : std::nullopt;
+    try {
+      const Wiki::Outcome outcome = wiki_.write_all(
+          {{session_page(session, written.story), pages::Seen{seen}}}, {.actor = owner_of(session)});
+      if (const auto* versions = std::get_if<std::vector<Uuid>>(&outcome)) {
+        written.page = versions->front();
+        commit_soon();
+        return written;
+      }
+      // Somebody else has just written it, perhaps by hand.
+      if (again) {
+        written.page = std::get<pages::Conflict>(outcome).latest;
+        return written;
+      }
+    } catch (const std::exception& error) {
+      // The session must end even where its page is refused.
+      log_hooks.warn("session page could not be written",
+                     {{"session", session.id.text()}, {"error", describe(error)}});
+      return written;
+    }
+  }
+}
+
+void SessionEnds::commit_soon() {
+  if (uncommitted_++ > 0) return;  // a commit is queued that takes this page along
+  committer_.run([this] {
+    const int pages = uncommitted_.exchange(0);
+    wiki_.history().checkpoint(fmt::format("session end: {} session(s)", pages));
+  });
+}
+
+// --- Ends ----------------------------------------------------------------------------------------
+
+std::optional<AdmissionContext> SessionEnds::admit_handoff(const sessions::Session& session) {
+  if (!config_.handoff.create_on_session_end) return std::nullopt;
+  projects::Project project =
+      store_.read([&](db::Connection& db) { return projects::require(db, session.scope); });
+  AdmissionContext context{.workspace = std::move(project.workspace_name),
+                           .project = std::move(project.name),
+                           .actor = owner_of(session),
+                           .op = AdmissionOp::handoff_begin};
+  try {
+    admission_.admit(context);
+    return context;
+  } catch (const AdmissionError& refusal) {
+    log_hooks.info("session ended; summary page written without a handoff (admission refused)",
+                   {{"session", session.id.text()}, {"error", refusal.what()}});
+    return std::nullopt;
+  }
+}
+
+void SessionEnds::end(const sessions::Session& session, const End& end) {
+  const Written written = write_page(session);
+  const auto admitted = end.leaves_handoff ? admit_handoff(session) : std::nullopt;
+  const bool has_handoff = store_.write("end_session", [&](db::Connection& db) {
+    const Micros now = now_micros();
+    if (end.key) ingest_keys::complete(db, session.scope.project, *end.key, now);
+    if (sessions::has_rested(db, session.id)) return false;  // its end was sent twice
+    const bool leaves_handoff =
+        admitted && handoffs::leave(db, handoff_of(session, written.story), now);
+    sessions::end(db, session.id, written.page, end.at, written.observations);
+    if (config_.consolidate_on_session_end) consolidation_queue::add(db, session.id, now);
+    return leaves_handoff;
+  });
+  if (has_handoff) admission_.notify(*admitted);
+}
+
+void SessionEnds::save(const sessions::Session& session, bool leaves_handoff) {
+  try {
+    const Written written = write_page(session);
+    const auto admitted = leaves_handoff ? admit_handoff(session) : std::nullopt;
+    if (!admitted) return;
+    const auto handoff = store_.write("checkpoint_session_handoff", [&](db::Connection& db) {
+      return handoffs::leave(db, handoff_of(session, written.story), now_micros());
+    });
+    if (handoff) admission_.notify(*admitted);
+  } catch (const std::exception& error) {
+    log_hooks.warn("session checkpoint failed; continuing",
+                   {{"session", session.id.text()}, {"error", describe(error)}});
+  }
+}
+
+// --- Sessions that fell silent -------------------------------------------------------------------
+
+void SessionEnds::end_silent(const std::stop_token& stop) {
+  const Micros now = now_micros();
+  const Micros idle = config_.sessions.idle_end_after_hours * hour;
+  int ended = 0, skipped = 0;
+  for (const sessions::Silent& silent : store_.read([&](db::Connection& db) {
+         return sessions::silent(db, idle > 0 ? now - idle : 0, now - longest_end);
+       })) {
+    if (stop.stop_requested()) break;
+    ++(end_if_silent(silent) ? ended : skipped);
+  }
+  if (ended > 0)
+    log_idle.info("idle session auto-end tick", {{"ended", ended}, {"skipped", skipped}});
+}
+
+bool SessionEnds::end_if_silent(const sessions::Silent& silent) {
+  const sessions::Session& session = silent.session;
+  const bool has_work =
+      store_.read([&](db::Connection& db) { return sessions::has_work(db, session.id); });
+  const Written written = has_work ? write_page(session) : Written();
+  return store_.write("idle_session_end", [&](db::Connection& db) {
+    if (!sessions::is_still(db, silent)) return false;
+    const Micros now = now_micros();
+    if (has_work) {
+      sessions::end(db, session.id, written.page, now, written.observations);
+      if (config_.consolidate_on_session_end) consolidation_queue::add(db, session.id, now);
+    } else {
+      sessions::end_without_work(db, session.id, now);
+    }
+    audit::record(db,
+                  {.op = "idle_session_end",
+                   .workspace = session.scope.workspace,
+                   .project = session.scope.project,
+                   .page = written.page,
+                   .detail = json::write({{"session_id", session.id.text()},
+                                          {"action", has_work ? "substantive" : "lifecycle_only"},
+                                          {"last_activity_us", silent.since}})},
+                  now);
+    return true;
+  });
+}
+
+}  // namespace orvane::hooks

@@ -1,0 +1,68 @@
+// What is left of a session when it ends: its page in the wiki, and a handoff for whoever goes on.
+#pragma once
+
+#include <atomic>
+#include <optional>
+#include <stop_token>
+#include <string>
+
+#include "base/workers.h"
+#include "core/settings.h"
+#include "hooks/session_story.h"
+#include "store/sessions.h"
+#include "wiki/admission.h"
+#include "wiki/wiki.h"
+
+namespace orvane::hooks {
+
+// Any number of threads may use it.
+//
+// A session stays open until its page is written; then it ends, together with its handoff, in one
+// transaction. So whoever finds it open after a crash can do all of this again, and the agent that
+// starts right after it finds the handoff. Only git's history, which is slow, follows later.
+class SessionEnds {
+ public:
+  // All of them have to outlive it.
+  SessionEnds(Wiki& wiki, AdmissionChain& admission, const Config& config)
+      : store_(wiki.store()), wiki_(wiki), admission_(admission), config_(config) {}
+
+  struct End {
+    Micros at;
+    bool leaves_handoff = true;
+    std::optional<std::string> key{};  // of the event that reports it, see store/ingest_keys.h
+  };
+  // For a session with work.
+  void end(const sessions::Session& session, const End& end);
+
+  // Writes down how far the session has come, because its agent may forget it or never say that it
+  // ended. Never fails.
+  void save(const sessions::Session& session, bool leaves_handoff);
+
+  // Ends sessions whose agents have gone without a word, if that is wanted, and those that ended when
+  // the server was killed.
+  void end_silent(const std::stop_token& stop);
+
+ private:
+  struct Written {
+    SessionStory story;
+    std::int64_t observations = 0;  // that the story covers
+    std::optional<Uuid> page{};
+  };
+
+  Written write_page(const sessions::Session& session);
+  // Nothing where no handoff is wanted.
+  std::optional<AdmissionContext> admit_handoff(const sessions::Session& session);
+  // Returns false when the session went on meanwhile, or ended by itself.
+  bool end_if_silent(const sessions::Silent& silent);
+  void commit_soon();
+
+  Store& store_;
+  Wiki& wiki_;
+  AdmissionChain& admission_;
+  const Config& config_;
+
+  std::atomic<int> uncommitted_ = 0;
+  Workers committer_{"orvane-commits", 1};  // last: finishes what is queued
+};
+
+}  // namespace orvane::hooks

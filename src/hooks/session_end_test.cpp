@@ -1,0 +1,111 @@
+#include "hooks/session_end.h"
+
+#include <gmock/gmock.h>
+
+#include "core/page_path.h"
+#include "wiki/test_wiki.h"
+
+namespace orvane::hooks {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr Micros hour = 3600 * micros_per_second;
+
+struct SessionEndTest : testing::Test {
+  TestWiki memory;
+  Config config;
+  SessionEnds ends{memory.wiki, memory.admission, config};
+
+  struct Event {
+    HookEvent kind;
+    std::string title{};
+    std::string body{};
+  };
+  sessions::Session add(std::vector<Event> events, Micros at = now_micros()) {
+    return memory.store.write("add", [&](db::Connection& db) {
+      const sessions::Session session{.id = Uuid::generate(),
+                                      .scope = memory.project,
+                                      .agent = AgentKind::codex,
+                                      .started_at = at};
+      sessions::begin(db, session);
+      for (Event& event : events) {
+        observations::insert(db,
+                             {.session = session.id,
+                              .scope = memory.project,
+                              .kind = event.kind,
+                              .title = std::move(event.title),
+                              .body = std::move(event.body)},
+                             at++);
+      }
+      return session;
+    });
+  }
+  std::string page(const sessions::Session& session) {
+    const auto page = memory.stored(page_path::of_session(session.id));
+    return page ? page->body : "";
+  }
+  bool has_ended(const sessions::Session& session) {
+    return memory.store.read(
+        [&](db::Connection& db) { return sessions::find(db, session.id)->ended_at.has_value(); });
+  }
+  // 1 for each session that has such a page as its summary.
+  std::vector<int> summaries() {
+    return memory.store.read([&](db::Connection& db) {
+      return db.all<int>("SELECT summary_page_id IS NOT NULL FROM sessions ORDER BY rowid");
+    });
+  }
+};
+
+TEST_F(SessionEndTest, APageOfAnAgentIsKept) {
+  const sessions::Session session = add({{HookEvent::user_prompt, "Where is the cache?"}});
+  memory.wiki.write({.scope = memory.project,
+                     .path = page_path::of_session(session.id),
+                     .body = "The cache is gone.",
+                     .frontmatter = {{"consolidated_by", "agent"}}},
+                    {});
+  ends.end(session, {.at = 1});
+  EXPECT_EQ(page(session), "The cache is gone.");
+  EXPECT_THAT(summaries(), ElementsAre(1));
+}
+
+TEST_F(SessionEndTest, ASessionEndsWithoutItsPageWhereNoneCanBeWritten) {
+  const sessions::Session session = add({{HookEvent::user_prompt, "Where is the cache?"}});
+  std::filesystem::create_directories(memory.file(page_path::of_session(session.id)));
+  ends.end(session, {.at = 1});
+  EXPECT_TRUE(has_ended(session));
+  EXPECT_THAT(summaries(), ElementsAre(0));
+}
+
+TEST_F(SessionEndTest, TwoSessionsDoNotShareATitle) {
+  const sessions::Session first = add({{HookEvent::user_prompt, "Fix it"}});
+  const sessions::Session second = add({{HookEvent::user_prompt, "fix  it"}});
+  for (const sessions::Session& session : {first, second, first}) ends.save(session, false);
+  EXPECT_THAT(page(first), HasSubstr("# Fix it\n"));
+  EXPECT_THAT(page(second), HasSubstr("# fix  it (session " + second.id.text().substr(0, 8)));
+}
+
+TEST_F(SessionEndTest, SessionsEndThatFellSilent) {
+  const Micros now = now_micros();
+  const std::vector<Event> work = {{HookEvent::user_prompt, "Fix it"}};
+  const std::vector<Event> ending = {{HookEvent::user_prompt, "Fix it"},
+                                     {HookEvent::session_end, "session-end"}};
+  const auto silent = add(work, now - 2 * hour), idle = add({{HookEvent::stop}}, now - 2 * hour);
+  const auto cut_off = add(ending, now - hour / 2), at_work = add(work, now - hour / 2);
+  const auto is_ending = add(ending, now);
+  const auto ended = [&] {
+    ends.end_silent({});
+    std::vector<bool> found;
+    for (const auto& session : {silent, idle, cut_off, at_work, is_ending})
+      found.push_back(has_ended(session));
+    return found;
+  };
+  EXPECT_THAT(ended(), ElementsAre(false, false, true, false, false)) << "only if it is wanted";
+  config.sessions.idle_end_after_hours = 1;
+  EXPECT_THAT(ended(), ElementsAre(true, true, true, false, false));
+  EXPECT_THAT(summaries(), ElementsAre(1, 0, 1, 0, 0)) << "without work there is nothing to tell";
+}
+
+}  // namespace
+}  // namespace orvane::hooks

@@ -1,0 +1,133 @@
+#include "hooks/session_story.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "core/prompts.h"
+#include "hooks/observation.h"
+#include "hooks/payload_text.h"
+
+namespace orvane::hooks {
+namespace {
+
+using observations::Observation;
+
+// Agents begin so what they ask of an agent that they send out. The task comes below.
+constexpr std::string_view subagent_opening = "You are a subagent spawned by another session.";
+
+// What the observation would call the session; empty where it says nothing of its own.
+std::string title_in(const Observation& observation) {
+  if (text::trim(observation.title) == subagent_opening) {
+    for (const std::string_view line : text::split(observation.body, '\n'))
+      if (text::trim(line) != subagent_opening && !is_noise_prompt(line))
+        return text::shortened_to_characters(text::trim(line), 80);
+    return "";
+  }
+  const bool says_something = observation.kind != HookEvent::session_start &&
+                              observation.title != record::name(observation.kind) &&
+                              !is_noise_prompt(observation.title) &&
+                              !read_tool_title(observation.title);
+  return says_something ? observation.title : "";
+}
+
+SessionStory::Event event_of(const Observation& observation) {
+  std::string kind(record::name(observation.kind));
+  if (const auto& from = observation.provenance)
+    kind += fmt::format(" [{}:{}]", from->extension, from->event);
+  return {std::move(kind), observation.title, observation.created_at};
+}
+
+void add_prompt(SessionStory& story, const Observation& observation) {
+  if (!is_injected_prompt(observation.title)) story.prompts.push_back(observation.title);
+  const std::string& prompt = observation.body.empty() ? observation.title : observation.body;
+  if (text::is_blank(prompt) || starts_with_markup_tag(prompt) || is_injected_prompt(prompt))
+    return;
+  if (story.first_prompt.empty()) story.first_prompt = prompt;
+  story.last_prompt = prompt;
+}
+
+void add_call(SessionStory& story, const Observation& observation) {
+  const auto tool = read_tool_title(observation.title);
+  const std::string name = tool ? tool->name : observation.title;
+  ++story.calls[name.empty() ? observation.title : name];
+  story.last_tool = observation.title;
+  if (observation.created_at == story.summary.failed_at) {
+    const std::string error = text::collapse_white_space(tool_text_in(observation.body));
+    story.last_failure = {name, text::shortened(error, 240)};
+  }
+}
+
+std::string duration(Micros time) {
+  const std::int64_t seconds = time / micros_per_second;
+  const std::int64_t minutes = seconds / 60, hours = minutes / 60;
+  if (minutes == 0) return fmt::format("{}s", seconds);
+  if (hours == 0) return fmt::format("{}m", minutes);
+  return minutes % 60 == 0 ? fmt::format("{}h", hours) : fmt::format("{}h {}m", hours, minutes % 60);
+}
+
+std::string counted(std::string_view what, std::uint64_t count) {
+  return fmt::format("{} {}{}", count, what, count == 1 ? "" : "s");
+}
+
+// The tools that were used most.
+std::string calls_phrase(const std::map<std::string, int>& calls) {
+  constexpr std::size_t most_named = 3;
+  int total = 0;
+  std::vector<std::pair<int, std::string>> by_count;
+  for (const auto& [tool, count] : calls) {
+    total += count;
+    if (!read_tool_title(tool)) by_count.emplace_back(-count, tool);
+  }
+  std::string phrase = counted("completed tool call", total);
+  if (by_count.empty()) return phrase;
+
+  std::ranges::sort(by_count);
+  std::vector<std::string> names;
+  for (const auto& [count, tool] : by_count)
+    if (names.size() < most_named) names.push_back(tool);
+  phrase += " across " + text::joined_with_and(names);
+  if (calls.size() > names.size()) phrase += fmt::format(" and {} more", calls.size() - names.size());
+  return phrase;
+}
+
+}  // namespace
+
+SessionStory session_story(db::Connection& db, const observations::Part& part) {
+  SessionStory story{.summary = observations::summary(db, part)};
+  std::string other_title;
+  observations::for_each(
+      db, part, std::nullopt, observations::Order::oldest_first, [&](const Observation& event) {
+        story.events.push_back(event_of(event));
+        const bool is_prompt = event.kind == HookEvent::user_prompt;
+        if (std::string& title = is_prompt ? story.title : other_title; title.empty())
+          title = title_in(event);
+        if (is_prompt) add_prompt(story, event);
+        if (event.kind == HookEvent::post_tool_use) add_call(story, event);
+        if (event.kind == HookEvent::stop && !text::is_blank(event.body))
+          story.last_answer = event.body;
+        if (event.kind == HookEvent::session_end) story.end_reason = end_reason_in(event.body);
+        return true;
+      });
+  if (story.title.empty()) story.title = other_title;
+  if (story.title.empty()) story.title = "Session " + part.session.text();
+  story.files = observations::files_touched(db, part);
+  return story;
+}
+
+std::string summary_sentence(const SessionStory& story) {
+  std::vector<std::string> parts;
+  if (!story.prompts.empty()) parts.push_back(counted("prompt", story.prompts.size()));
+  if (!story.calls.empty()) parts.push_back(calls_phrase(story.calls));
+  const observations::Summary& summary = story.summary;
+  if (summary.failed_calls > 0) parts.push_back(fmt::format("{} failed", summary.failed_calls));
+  if (summary.started_at && summary.ended_at &&
+      *summary.ended_at - *summary.started_at >= micros_per_second)
+    parts.push_back("over " + duration(*summary.ended_at - *summary.started_at));
+  if (!story.end_reason.empty())
+    parts.push_back(fmt::format("ended ({})", text::shortened_to_characters(story.end_reason, 60)));
+  return parts.empty() ? "" : fmt::format("{}.", fmt::join(parts, ", "));
+}
+
+}  // namespace orvane::hooks
