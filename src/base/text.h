@@ -38,6 +38,8 @@ std::string wrapped(std::string_view text, std::size_t width, std::size_t indent
 
 // In double quotes, with escapes: how messages name what somebody wrote.
 std::string quoted(std::string_view text);
+// As one word of a command line for people to copy.
+std::string shell_quoted(std::string_view text);
 
 // Whether a free text switches something on: "1", "on", "yes" or "true", in any case, blanks ignored.
 bool is_truthy(std::string_view text);

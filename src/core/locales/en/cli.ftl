@@ -54,6 +54,22 @@ cli-scope-no-directory = could not read the current directory; pass --workspace 
 cli-scope-no-name = could not derive project name from CWD ({ $directory }); pass --project explicitly
 cli-scope-stale-wrapper = the `orvane` wrapper at ~/.local/bin/orvane looks stale (it didn't pass ORVANE_HOST_CWD into the container). Without this, every project would land in `default/work` regardless of which host dir you ran from. Reinstall the checksum-verified wrapper from the latest GitHub Release as documented in README.md,{ "\u000A" }  (or run `orvane upgrade` if your existing wrapper is recent enough to know that command)
 
+cli-handoffs-none = No open handoffs for { $workspace }/{ $project }.
+cli-handoffs-heading = Open handoffs for { $workspace }/{ $project } (oldest first):
+cli-handoffs-entry = { $age }  from { $from } -> { $to }
+cli-handoffs-any-agent = any agent
+cli-handoffs-hint = Cancel one with the MCP tool `memory_handoff_cancel`, passing its id.
+cli-handoffs-unconfirmed =
+    --expire-all marks every open handoff in { $workspace }/{ $project } expired.
+    The rows and their summaries are kept; they just stop being consumable.
+    Unlike the automatic sweep this also clears manual handoffs and ones from another directory.
+cli-handoffs-nothing-to-expire = No open handoffs to expire in { $workspace }/{ $project }.
+cli-handoffs-expired =
+    { $count ->
+        [one] Expired { $count } open handoff in { $workspace }/{ $project }. The rows are kept and remain visible in the audit log; they are no longer offered to an agent.
+       *[other] Expired { $count } open handoffs in { $workspace }/{ $project }. The rows are kept and remain visible in the audit log; they are no longer offered to an agent.
+    }
+
 cli-read-page-path = path: { $path }
 cli-read-page-expired = expired: true
 cli-read-page-nothing-given = provide a query (positional) or --path <wiki-path>

@@ -54,6 +54,22 @@ cli-scope-no-directory = não foi possível ler o diretório atual; informe --wo
 cli-scope-no-name = não foi possível derivar o nome do projeto do diretório atual ({ $directory }); informe --project explicitamente
 cli-scope-stale-wrapper = o wrapper `orvane` em ~/.local/bin/orvane parece desatualizado (não passou ORVANE_HOST_CWD para o contêiner). Sem isso, todo projeto iria parar em `default/work`, qualquer que fosse o diretório do host em que você o executou. Reinstale o wrapper com checksum verificado a partir da GitHub Release mais recente, como documentado em README.md,{ "\u000A" }  (ou execute `orvane upgrade` se o seu wrapper atual já conhecer esse comando)
 
+cli-handoffs-none = Nenhum handoff aberto em { $workspace }/{ $project }.
+cli-handoffs-heading = Handoffs abertos em { $workspace }/{ $project } (mais antigos primeiro):
+cli-handoffs-entry = { $age }  de { $from } -> { $to }
+cli-handoffs-any-agent = qualquer agente
+cli-handoffs-hint = Cancele um com a ferramenta MCP `memory_handoff_cancel`, passando o id.
+cli-handoffs-unconfirmed =
+    --expire-all marca como expirados todos os handoffs abertos em { $workspace }/{ $project }.
+    Os registros e seus resumos são mantidos; apenas deixam de ser entregues.
+    Diferente da limpeza automática, isto também remove handoffs manuais e os de outro diretório.
+cli-handoffs-nothing-to-expire = Nenhum handoff aberto a expirar em { $workspace }/{ $project }.
+cli-handoffs-expired =
+    { $count ->
+        [one] { $count } handoff aberto expirado em { $workspace }/{ $project }. Os registros são mantidos e continuam visíveis no log de auditoria; não são mais oferecidos a agentes.
+       *[other] { $count } handoffs abertos expirados em { $workspace }/{ $project }. Os registros são mantidos e continuam visíveis no log de auditoria; não são mais oferecidos a agentes.
+    }
+
 cli-read-page-path = caminho: { $path }
 cli-read-page-expired = expirada: true
 cli-read-page-nothing-given = informe uma consulta (posicional) ou --path <wiki-path>
