@@ -45,7 +45,8 @@ const record::Table& PageAnswer::table() {
 }
 
 PageAnswer read_page(const PageRequest& query, const Context& context) {
-  if (query.path) check_path(*query.path);
+  if (const auto fault = query.path ? page_path::form_fault(*query.path) : std::nullopt)
+    throw Refusal(400, "invalid path: " + *fault);
   if (!query.path && !query.q) throw Refusal(400, "provide `path` or `q`");
   const ResolvedScope scope = find_project(context, query.workspace, query.project);
   const std::string path = query.path ? *query.path : found_path(scope.ids, *query.q, context);

@@ -17,7 +17,6 @@ const record::Table& WritePageRequest::table() {
       record::defaulted<&WritePageRequest::tier>("tier"),
       record::defaulted<&WritePageRequest::tags>("tags"),
       record::defaulted<&WritePageRequest::pinned>("pinned"),
-      record::optional<&WritePageRequest::expires_at>("expires_at").left_out(),
   }));
   return table;
 }
@@ -27,6 +26,7 @@ const record::Table& WritePageAnswer::table() {
       record::required<&WritePageAnswer::page_id>("page_id"),
       record::required<&WritePageAnswer::path>("path"),
       record::optional<&WritePageAnswer::checkpoint>("checkpoint").left_out(),
+      record::optional<&WritePageAnswer::manifest_warning>("manifest_warning").left_out(),
   });
   return table;
 }
@@ -39,7 +39,8 @@ WritePageAnswer write_page(const WritePageRequest& request, const Context& conte
     return scope::for_writing(db, {request.workspace, request.project}, {.is_unrestricted = true},
                               {.may_be_anothers = true}, context.store.new_projects());
   });
-  if (scope.earlier_name) context.wiki.refresh_renamed_scope(scope.ids);
+  const auto warning =
+      scope.earlier_name ? context.wiki.refresh_renamed_scope(scope.ids) : std::nullopt;
   check_profile_only_fields(page.frontmatter.as_object(), page.path,
                             project_names::is_reserved(scope.project));
 
@@ -48,7 +49,8 @@ WritePageAnswer write_page(const WritePageRequest& request, const Context& conte
   const Uuid version = context.wiki.write(std::move(page), context.caller);
   return {version.text(), request.path,
           context.wiki.history().checkpoint(
-              fmt::format("write-page {}: {}", scope.label(), request.path))};
+              fmt::format("write-page {}: {}", scope.label(), request.path)),
+          warning};
 }
 
 }  // namespace orvane::admin

@@ -18,6 +18,7 @@ struct WritePageAnswer {
   std::string page_id;
   std::string path;
   std::optional<std::string> checkpoint;
+  std::optional<std::string> manifest_warning;  // see Wiki::refresh_renamed_scope
 
   static const record::Table& table();
 };

@@ -116,7 +116,8 @@ PageProject project_to_write(const ProjectArgs& args, const ToolContext& context
         db, {args.workspace, args.project}, viewer, context.active,
         options.creates ? std::optional(context.store.new_projects()) : std::nullopt)};
   });
-  if (found.scope.earlier_name) context.wiki.refresh_renamed_scope(found.scope.ids);
+  if (found.scope.earlier_name)
+    found.warning = context.wiki.refresh_renamed_scope(found.scope.ids);
   return found;
 }
 

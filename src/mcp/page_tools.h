@@ -24,6 +24,7 @@ struct ProjectArgs {
 struct PageProject {
   ResolvedScope scope;
   bool is_profile = false;
+  std::optional<std::string> warning{};  // see Wiki::refresh_renamed_scope
 
   // Where the page lies that a caller calls `path`: in a profile, below "profile/".
   std::string path_of(std::string_view path) const;

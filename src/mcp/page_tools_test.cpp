@@ -55,6 +55,22 @@ TEST_F(PageToolsTest, APageIsWrittenPatchedDeletedAndBroughtBack) {
   EXPECT_EQ(body("notes/plan.md"), "# The plan\n\n## Now\ntest\n");
 }
 
+TEST_F(PageToolsTest, ANewPageNamesThoseThatLookLikeIt) {
+  write("decisions/rollback.md", "# Database rollback\nWe restore a snapshot.");
+  write("sessions/rollback.md", "# Database rollback\nTalk about it.");
+  write("notes/coffee.md", "# Coffee\nBeans.");
+  const auto write_again = [&] {
+    return call("memory_write_page",
+                {{"path", "notes/db_rollback.md"}, {"body", "How a rollback goes."}});
+  };
+  const json::Value made = write_again();
+  ASSERT_TRUE(made.as_object().contains("similar_existing_pages")) << json::write(made);
+  const json::Array& similar = made.at("similar_existing_pages").as_array();
+  ASSERT_EQ(similar.size(), 1u);
+  EXPECT_EQ(similar[0].at("path"), "decisions/rollback.md");
+  EXPECT_FALSE(write_again().as_object().contains("similar_existing_pages"));
+}
+
 TEST_F(PageToolsTest, NobodyLosesAnUpdate) {
   const std::string first = write("a.md", "one").text();
   const std::string second = write("a.md", "two").text();

@@ -4,6 +4,7 @@
 #include <set>
 #include <utility>
 
+#include "base/error.h"
 #include "base/files.h"
 #include "base/log.h"
 #include "base/text.h"
@@ -347,12 +348,23 @@ bool Wiki::retire(const WikiFile& page, const Uuid& version) {
 // --- Names of projects ---------------------------------------------------------------------------
 
 std::optional<std::string> Wiki::refresh_renamed_scope(const Scope& scope) {
-  {
-    const auto lock = locks_.lock_tree();
-    manifests_.write(store_.read([&](db::Connection& db) { return projects::require(db, scope); }));
+  try {
+    {
+      const auto lock = locks_.lock_tree();
+      manifests_.write(
+          store_.read([&](db::Connection& db) { return projects::require(db, scope); }));
+    }
+    history_.commit(
+        fmt::format("rename-project {}/{}", scope.workspace.text(), scope.project.text()));
+    return std::nullopt;
+  } catch (const std::exception& error) {
+    const std::string warning = fmt::format(
+        "project name promotion committed, but _meta.md refresh/checkpoint failed and needs "
+        "startup repair: {}",
+        describe(error));
+    log_wiki.warn(warning);
+    return warning;
   }
-  return history_.commit(
-      fmt::format("rename-project {}/{}", scope.workspace.text(), scope.project.text()));
 }
 
 int Wiki::refresh_scope_manifests() {

@@ -1,8 +1,8 @@
 // The pages of the wiki. Each is a Markdown file that people open, edit and move with their own
 // tools, a row of the database with all its versions, and a line in git's history:
 //
-//   const Uuid version = wiki.write({.scope = scope, .path = "notes/plan.md", .body = text},
-//   caller);
+//   const Uuid version =
+//       wiki.write({.scope = scope, .path = "notes/plan.md", .body = text}, caller);
 //
 // Whoever writes first, the others follow. What comes through here goes into the file and then into
 // the database; if that refuses it, the file becomes again what it was. What people write into the
@@ -86,7 +86,8 @@ class Wiki {
 
   // --- Names of projects, which their directories show
 
-  // After a project got another name. Commits.
+  // After a project got another name. Commits. Returns a warning if that failed: the next start
+  // catches up on it.
   std::optional<std::string> refresh_renamed_scope(const Scope& project);
   // Of all projects. Returns how many files changed.
   int refresh_scope_manifests();

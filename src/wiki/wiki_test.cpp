@@ -183,7 +183,7 @@ TEST_F(WikiTest, DirectoriesSayWhatTheyAre) {
   EXPECT_EQ(wiki.refresh_scope_manifests(), 0);
 
   store.write("rename", [&](db::Connection& db) { projects::rename(db, project, "api", {}); });
-  EXPECT_TRUE(wiki.refresh_renamed_scope(project));
+  EXPECT_FALSE(wiki.refresh_renamed_scope(project));
   EXPECT_THAT(text("_meta.md"), HasSubstr("project: api\n"));
 }
 

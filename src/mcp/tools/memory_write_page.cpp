@@ -2,6 +2,7 @@
 #include "core/page_path.h"
 #include "mcp/page_tools.h"
 #include "mcp/session_page.h"
+#include "mcp/similar_pages.h"
 #include "mcp/tools.h"
 
 namespace orvane::mcp {
@@ -94,6 +95,13 @@ std::optional<Uuid> session_id(const WritePageArgs& args) {
   return id;
 }
 
+bool is_new(const WikiFile& page, const std::optional<pages::Seen>& seen,
+            const ToolContext& context) {
+  if (seen) return !seen->latest;
+  return !context.store.read(
+      [&](db::Connection& db) { return pages::latest_id(db, page.scope, page.path); });
+}
+
 json::Value write_page(const WritePageArgs& args, ToolContext& context) {
   const auto seen = seen_page(args.expected_page_id, args.create_only);
   const auto cited = session_id(args);
@@ -117,12 +125,20 @@ json::Value write_page(const WritePageArgs& args, ToolContext& context) {
     page.trust = TrustClass::operator_authored;  // agents write pages when their user asks for it
   }
 
-  const std::string path = page.path;
+  const WikiFile file{page.scope, page.path};
+  const std::string topic =
+      !project.is_profile && is_new(file, seen, context) ? topic_of(page) : std::string();
   const Uuid version = write(std::move(page), seen, context);
   if (is_session_page) settle_consolidation(*session, context);
-  return {{"page_id", version.text()},
-          {"path", path},
-          {"checkpoint", checkpoint("memory_write_page: " + path, context)}};
+  json::Object answer{{"page_id", version.text()},
+                      {"path", file.path},
+                      {"checkpoint", checkpoint("memory_write_page: " + file.path, context)}};
+  if (project.warning) answer["manifest_warning"] = *project.warning;
+  if (!topic.empty()) {
+    if (json::Array similar = similar_pages(file, topic, context); !similar.empty())
+      answer["similar_existing_pages"] = std::move(similar);
+  }
+  return answer;
 }
 
 }  // namespace
