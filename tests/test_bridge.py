@@ -66,11 +66,25 @@ class Upstream(http.server.BaseHTTPRequestHandler):
         self.end_headers()
         self.wfile.write(body)
 
+    def do_GET(self):
+        body = f"{self.path.split('?')[0]}: 2 messages for {self.headers['x-memory-actor-session-id']}".encode()
+        self.send_response(200)
+        self.send_header("content-length", str(len(body)))
+        self.end_headers()
+        self.wfile.write(body)
+
     def log_message(self, *_):
         pass
 
 
 class BridgeTest(harness.TestCase):
+    def start_upstream(self):
+        upstream = http.server.ThreadingHTTPServer(("127.0.0.1", 0), Upstream)
+        threading.Thread(target=upstream.serve_forever, daemon=True).start()
+        self.addCleanup(upstream.server_close)
+        self.addCleanup(upstream.shutdown)
+        return f"http://127.0.0.1:{upstream.server_port}"
+
     def check(self, bridge):
         self.assertEqual(bridge.ask("initialize", INITIALIZE)["serverInfo"]["name"], "orvane")
         self.assertIn("memory_status", [tool["name"] for tool in bridge.ask("tools/list", {})["tools"]])
@@ -88,18 +102,25 @@ class BridgeTest(harness.TestCase):
                          "tool 'memory_status' is not enabled in MCP tool profile 'core'")
 
     def test_asks_at_once_and_says_where_the_agent_works(self):
-        upstream = http.server.ThreadingHTTPServer(("127.0.0.1", 0), Upstream)
-        threading.Thread(target=upstream.serve_forever, daemon=True).start()
-        self.addCleanup(upstream.server_close)
-        self.addCleanup(upstream.shutdown)
+        url = self.start_upstream()
         with open(os.path.join(self.directory, ".orvane.toml"), "w") as marker:
             marker.write('project = "my api"\n')
-        bridge = Bridge(self, CLAUDE_CODE_SESSION_ID="s1", ORVANE_SERVER_URL=f"http://127.0.0.1:{upstream.server_port}")
+        bridge = Bridge(self, CLAUDE_CODE_SESSION_ID="s1", ORVANE_SERVER_URL=url)
         slow, fast = (bridge.send("tools/call", {"name": tool}) for tool in ("wait", "go"))
         self.assertEqual({bridge.receive()["id"] for _ in range(2)}, {slow, fast})
         for headers in Upstream.headers_seen:
             told = [headers[f"x-memory-actor-{name}"] for name in ("session-id", "fallback-workspace", "fallback-project")]
             self.assertEqual(told, ["s1", "default", "my%20api"])
+
+    def test_tells_a_running_session_of_its_mail(self):
+        bridge = Bridge(self, "--channel", "inbox", CLAUDE_CODE_SESSION_ID="s1", ORVANE_SERVER_URL=self.start_upstream())
+        self.assertEqual(bridge.ask("initialize", INITIALIZE)["capabilities"], {"experimental": {"claude/channel": {}}})
+        self.assertEqual(bridge.receive(), {  # after five seconds
+            "jsonrpc": "2.0", "method": "notifications/claude/channel",
+            "params": {"content": "/handoff: 2 messages for s1", "meta": {}}})
+        self.assertEqual(bridge.close(), (0, ""))
+        plain = self.run_program("mcp-bridge", "--channel", "inbox", "--no-session-id")
+        self.assertIn("--channel inbox needs a session-aware Claude Code bridge", plain.stderr)
 
     def test_sends_the_token(self):
         server = self.start_server(ORVANE_AUTH_TOKEN="secret")

@@ -8,6 +8,7 @@
 #include "admin/commit.h"
 #include "admin/delete_page.h"
 #include "admin/handoffs.h"
+#include "admin/open_sessions.h"
 #include "admin/projects.h"
 #include "admin/read_page.h"
 #include "admin/restore_page.h"
@@ -152,6 +153,7 @@ http::Router routes(const Services& services) {
   http::Router router;
   router.get("/admin/status", operation(services, status));
   router.get("/admin/projects", operation(services, list_projects));
+  router.get("/admin/open-sessions", operation(services, open_sessions));
   router.get("/admin/read-page", operation(services, read_page));
   router.get("/admin/checkpoints", operation(services, checkpoints));
   router.get("/admin/handoffs", operation(services, open_handoffs));

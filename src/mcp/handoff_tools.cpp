@@ -17,8 +17,8 @@ OwnerVisibility handoffs_of(bool any_owner, const ToolContext& context) {
 }
 
 CallingAgent calling_agent(db::Connection& db, const Scope& project, const ToolContext& context) {
-  if (!context.key.session.empty()) {
-    auto session = sessions::find(db, session_uuid_from_native(context.key.session));
+  if (const auto id = context.session()) {
+    auto session = sessions::find(db, *id);
     if (session && session->scope == project)
       return {session->agent, session->id, std::move(session->directory)};
   }

@@ -247,13 +247,17 @@ json::Object Server::call_tool(const Request& request) {
 
 ToolContext Server::context_of(const Request& request) {
   // Whoever starts the program on the data directory to speak to it directly owns what is in there.
-  const Caller caller = request.http ? caller_of(*request.http) : Caller{.level = AuthLevel::root};
+  Caller caller = request.http ? caller_of(*request.http) : Caller{.level = AuthLevel::root};
 
   // The agent's own session, as its bridge or a proxy tells it, else the agent itself. The
   // transport's comes last: some clients share one among all of their agent's sessions.
-  std::string session = caller.actor.session_id.value_or("");
-  if (session.empty()) session = text::trim(json::text_of(request.meta, "ai.opencode/sessionID"));
-  if (session.empty()) session = request.header("mcp-session-id").value_or("");
+  std::optional<std::string>& own_session = caller.actor.session_id;
+  if (!own_session) {
+    const auto told = text::trim(json::text_of(request.meta, "ai.opencode/sessionID"));
+    if (!told.empty()) own_session = told;
+  }
+  const std::string session(
+      own_session ? *own_session : request.header("mcp-session-id").value_or(""));
   const CallerKey key{caller.actor.identity_key().value_or(""), session};
 
   const bool tells_people_apart =

@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "core/page_path.h"
 #include "store/consolidation_queue.h"
+#include "store/session_listing.h"
 
 namespace orvane::mcp {
 
@@ -15,7 +16,7 @@ sessions::Session cited_session(const Uuid& id, const PageProject& project, std:
                                 const ToolContext& context) {
   return context.store.read([&](db::Connection& db) {
     auto session = sessions::find(db, id);
-    if (!session || session->scope != project.scope.ids) {
+    if (!session || sessions::main_project(db, id) != project.scope.ids) {
       throw Error(Error::invalid_params,
                   fmt::format("session {} is not a session of the project this page is written to",
                               id.text()));

@@ -69,9 +69,12 @@ void StdioTransport::answer(const std::string& line) {
   } catch (const json::ParseError& error) {
     reply = refuse({}, Error(Error::parse_error, error.what()));
   }
-  if (!reply.message) return;
+  if (reply.message) send(*reply.message);
+}
+
+void StdioTransport::send(const json::Value& message) {
   const std::lock_guard guard(output_);
-  write_stdout(json::write(*reply.message) + "\n");
+  write_stdout(json::write(message) + "\n");
 }
 
 bool StdioTransport::drain(std::chrono::milliseconds grace) {

@@ -27,6 +27,8 @@ class StdioTransport {
 
   // Whether a client ever said anything.
   bool was_used() const { return was_used_; }
+  // For what the client did not ask for, too.
+  void send(const json::Value& message);
   // Tells the calls that run that nobody waits for them.
   void cancel() { cancelled_.request_stop(); }
   // Lets running calls end. Returns false when some still run after `grace`.

@@ -3,11 +3,17 @@
 #include <fmt/format.h>
 
 #include "base/log.h"
+#include "core/agent_kind.h"
 #include "core/page_path.h"
 
 namespace orvane::mcp {
 
 constexpr log::Target log_server{"orvane_mcp::server"};
+
+std::optional<Uuid> ToolContext::session() const {
+  if (key.session.empty()) return std::nullopt;
+  return session_uuid_from_native(key.session);
+}
 
 Reader ToolContext::reader() const {
   std::optional<std::string> slots(page_path::slots);
@@ -16,6 +22,12 @@ Reader ToolContext::reader() const {
     slots = own ? std::optional(fmt::format("{}{}/", page_path::slots, *own)) : std::nullopt;
   }
   return {viewer, {.owner = caller.actor.identity_key()}, std::move(slots)};
+}
+
+json::Object json_of(const ResolvedScope& scope) {
+  return {{"workspace", scope.workspace},
+          {"project", scope.project},
+          {"resolved_by", record::name(scope.source)}};
 }
 
 void warn_if_guessed(const ResolvedScope& scope, const ToolContext& context) {

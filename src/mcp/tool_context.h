@@ -43,9 +43,15 @@ struct ToolContext : Services {
   std::stop_token stop;  // fires when nobody waits for the answer any more
   RecallNotes& notes;
 
+  // The agent's session, stored or not. Nothing where nobody tells it.
+  std::optional<Uuid> session() const;
+
   // What of other people the caller may see.
   Reader reader() const;
 };
+
+// How answers name the project that they are about.
+json::Object json_of(const ResolvedScope& scope);
 
 // For tools whose answer misleads when it is about some other project: tells the operator that a
 // call which named none was given one by a guess.

@@ -9,7 +9,8 @@
 namespace orvane::mcp {
 
 std::vector<Tool> all_tools() {
-  return {memory_delete_page(),
+  return {memory_briefing(),
+          memory_delete_page(),
           memory_explore(),
           memory_feedback(),
           memory_handoff_accept(),
@@ -20,6 +21,7 @@ std::vector<Tool> all_tools() {
           memory_patch_page(),
           memory_query(),
           memory_read_page(),
+          memory_read_session_observations(),
           memory_recent(),
           memory_resolve_write_target(),
           memory_restore_page(),

@@ -8,6 +8,7 @@
 
 namespace orvane::mcp {
 
+Tool memory_briefing();
 Tool memory_explore();
 Tool memory_feedback();
 Tool memory_handoff_accept();
@@ -21,6 +22,7 @@ Tool memory_delete_page();
 Tool memory_install_self_routing();
 Tool memory_patch_page();
 Tool memory_read_page();
+Tool memory_read_session_observations();
 Tool memory_resolve_write_target();
 Tool memory_restore_page();
 Tool memory_status();

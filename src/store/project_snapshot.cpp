@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <fmt/format.h>
+#include <limits>
 
+#include "core/page_path.h"
 #include "store/pages.h"
 
 namespace orvane {
@@ -12,6 +14,7 @@ using record::optional;
 using record::required;
 
 constexpr Micros day = 24 * 3600 * micros_per_second;
+constexpr Micros ever = std::numeric_limits<Micros>::min();
 constexpr std::string_view lint_report = "_lint/report.md";
 
 class Snapshot {
@@ -24,24 +27,75 @@ class Snapshot {
     return db_.value<std::uint64_t>(sql, project_.workspace, project_.project, values...);
   }
 
+  std::uint64_t sessions(Micros since) const {
+    static const std::string statement = fmt::format(
+        "SELECT COUNT(*) FROM sessions WHERE workspace_id = ?1 AND project_id = ?2"
+        " AND started_at > ?3 AND {}",
+        visible_to_owner("actor_user", 4));
+    return count(statement, since, reader_.sessions.sees_all, reader_.sessions.owner);
+  }
+
+  // Those of others are few. To look up the session of each takes ten times as long.
+  std::uint64_t observations(Micros since) const {
+    return count("SELECT COUNT(*) FROM observations WHERE workspace_id = ?1 AND project_id = ?2"
+                 " AND created_at > ?3",
+                 since) -
+           observations_of_others(since);
+  }
+  std::uint64_t observations() const {
+    // The project's id would do, and the index of that alone is half as long.
+    return count("SELECT COUNT(*) FROM observations WHERE project_id = ?2") -
+           observations_of_others(ever);
+  }
+  std::uint64_t observations_of_others(Micros since) const {
+    static const std::string statement = fmt::format(
+        "SELECT COUNT(*) FROM sessions s CROSS JOIN observations o ON o.session_id = s.id"
+        " WHERE {} IS NOT TRUE AND o.workspace_id = ?1 AND o.project_id = ?2"
+        " AND o.created_at > ?3",
+        visible_to_owner("s.actor_user", 4));
+    return count(statement, since, reader_.sessions.sees_all, reader_.sessions.owner);
+  }
+
   std::uint64_t live_pages(Micros since) const {
     static const std::string statement = fmt::format(
         "SELECT COUNT(*) FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}"
-        " AND pg.updated_at > ?4",
-        pages::live("pg", 3));
-    return count(statement, now, since);
+        " AND {} AND pg.updated_at > ?5",
+        pages::live("pg", 3), pages::visible_slot("pg", 4));
+    return count(statement, now, reader_.own_slots, since);
+  }
+
+  statistics::Counts counts() const {
+    static const std::string versions = fmt::format(
+        "SELECT COUNT(*) FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}",
+        pages::visible_slot("pg", 3));
+    static const std::string evidence = fmt::format(
+        "SELECT COUNT(*) FROM page_evidence JOIN pages pg ON pg.id = page_evidence.page_id"
+        " WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}",
+        pages::visible_slot("pg", 3));
+    return {.pages_latest = live_pages(ever),
+            .pages_all = count(versions, reader_.own_slots),
+            .sessions = sessions(ever),
+            .observations = observations(),
+            .evidence_rows = count(evidence, reader_.own_slots)};
   }
 
   ProjectActivity activity(std::uint32_t days) const {
     const Micros since = now - days * day;
     return {.days = days,
-            .sessions = count("SELECT COUNT(*) FROM sessions WHERE workspace_id = ?1"
-                              " AND project_id = ?2 AND started_at > ?3",
-                              since),
-            .observations = count("SELECT COUNT(*) FROM observations WHERE workspace_id = ?1"
-                                  " AND project_id = ?2 AND created_at > ?3",
-                                  since),
+            .sessions = sessions(since),
+            .observations = observations(since),
             .pages_updated = live_pages(since)};
+  }
+
+  std::optional<std::string> last_observation_at() const {
+    static const std::string statement = fmt::format(
+        "SELECT o.created_at FROM observations o CROSS JOIN sessions s ON s.id = o.session_id"
+        " WHERE o.workspace_id = ?1 AND o.project_id = ?2 AND {}"
+        " ORDER BY o.created_at DESC LIMIT 1",
+        visible_to_owner("s.actor_user", 3));
+    const auto last = db_.one<Micros>(statement, project_.workspace, project_.project,
+                                      reader_.sessions.sees_all, reader_.sessions.owner);
+    return last ? std::optional(rfc3339(*last)) : std::nullopt;
   }
 
   // `which` is a condition for pages `pg`, and their order.
@@ -59,14 +113,32 @@ class Snapshot {
     return pages;
   }
 
+  std::vector<SettledPage> settled() const {
+    static const std::string statement = fmt::format(
+        "SELECT pg.path, pg.title, {0}, (SELECT COUNT(*) FROM page_evidence WHERE page_id = pg.id)"
+        " FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {1} AND {2}"
+        " AND {0} IN ('rule', 'decision') ORDER BY 4 DESC, pg.updated_at DESC LIMIT 8",
+        pages::kind_of("pg"), pages::live("pg", 3), pages::visible_slot("pg", 4));
+    std::vector<SettledPage> pages;
+    for (const db::Row& row : db_.query(statement, project_.workspace, project_.project, now,
+                                        reader_.own_slots)) {
+      pages.push_back({row.get<std::string>(0), row.get<std::string>(1), row.get<std::string>(2),
+                       row.get<std::uint32_t>(3)});
+    }
+    return pages;
+  }
+
   // How many other projects have pages at the other end of this project's links.
   std::uint64_t linked_projects(std::string_view own_end, std::string_view other_end) const {
     const std::string statement = fmt::format(
         "SELECT COUNT(DISTINCT other.project_id) FROM links l JOIN pages own ON own.id = l.{}"
         " JOIN pages other ON other.id = l.{} WHERE own.workspace_id = ?1 AND own.project_id = ?2"
-        " AND other.project_id <> ?2 AND {} AND {}",
-        own_end, other_end, pages::live("own", 3), pages::live("other", 3));
-    return count(statement, now);
+        " AND other.project_id <> ?2 AND {} AND {} AND {} AND {} AND {}",
+        own_end, other_end, pages::live("own", 3), pages::live("other", 3),
+        pages::visible_slot("own", 4), pages::visible_slot("other", 4),
+        access::readable("other.project_id", 5));
+    return count(statement, now, reader_.own_slots, reader_.viewer.is_unrestricted,
+                 reader_.viewer.user);
   }
 
   std::optional<LintSummary> lint() const {
@@ -90,7 +162,8 @@ class Snapshot {
     const json::Value* pages = json::find(report->frontmatter, "warning_pages");
     if (pages && pages->is_array()) {
       for (const json::Value& page : pages->get_array())
-        if (page.is_string() && summary.warning_pages.size() < 5)
+        if (page.is_string() && page_path::is_visible(page.get_string(), reader_.own_slots) &&
+            summary.warning_pages.size() < 5)
           summary.warning_pages.emplace_back(page.get_string());
     }
     return summary;
@@ -106,6 +179,15 @@ class Snapshot {
 
 }  // namespace
 
+statistics::Counts project_counts(db::Connection& db, const Scope& project, const Reader& reader) {
+  return Snapshot(db, project, reader).counts();
+}
+
+std::vector<SettledPage> settled_pages(db::Connection& db, const Scope& project,
+                                       const Reader& reader) {
+  return Snapshot(db, project, reader).settled();
+}
+
 ProjectSnapshot ProjectSnapshot::read(db::Connection& db, const Scope& project,
                                       const Reader& reader, std::uint64_t recent_pages) {
   static const std::string open_handoffs = fmt::format(
@@ -113,10 +195,11 @@ ProjectSnapshot ProjectSnapshot::read(db::Connection& db, const Scope& project,
       " AND state = 'open' AND {}",
       visible_to_owner("owner_user", 3));
   const Snapshot snapshot(db, project, reader);
-  ProjectSnapshot result{
-      .counts = statistics::project_counts(db, project),
+  return {
+      .counts = snapshot.counts(),
       .activity_7d = snapshot.activity(7),
       .activity_30d = snapshot.activity(30),
+      .last_observation_at = snapshot.last_observation_at(),
       .pending_handoff_count =
           snapshot.count(open_handoffs, reader.sessions.sees_all, reader.sessions.owner),
       .pending_message_count =
@@ -131,12 +214,6 @@ ProjectSnapshot ProjectSnapshot::read(db::Connection& db, const Scope& project,
       .cross_project_dependencies = snapshot.linked_projects("from_page_id", "to_page_id"),
       .pinned = snapshot.list("pg.pinned = 1 ORDER BY pg.updated_at DESC", 10),
       .lint = snapshot.lint()};
-  result.counts.pages_latest = snapshot.live_pages(0);
-  const auto last = db.value<std::optional<Micros>>(
-      "SELECT MAX(created_at) FROM observations WHERE workspace_id = ?1 AND project_id = ?2",
-      project.workspace, project.project);
-  if (last) result.last_observation_at = rfc3339(*last);
-  return result;
 }
 
 const record::Table& ProjectActivity::table() {
@@ -160,6 +237,18 @@ const record::Table& SnapshotPage::table() {
                                                required<&P::kind>("kind"),
                                                required<&P::updated_at>("updated_at"),
                                            });
+  return table;
+}
+
+const record::Table& SettledPage::table() {
+  using P = SettledPage;
+  static const auto table =
+      record::Table::of<P>("SettledPage", {
+                                              required<&P::path>("path"),
+                                              required<&P::title>("title"),
+                                              required<&P::kind>("kind"),
+                                              required<&P::evidence_count>("evidence_count"),
+                                          });
   return table;
 }
 
@@ -191,6 +280,7 @@ const record::Table& ProjectSnapshot::table() {
                              required<&S::recent_pages>("recent_pages"),
                              required<&S::cross_project_dependents>("cross_project_dependents"),
                              required<&S::cross_project_dependencies>("cross_project_dependencies"),
+                             record::defaulted<&S::settled>("settled").left_out(),
                              record::defaulted<&S::pinned>("pinned").left_out(),
                              optional<&S::lint>("lint").left_out(),
                          });

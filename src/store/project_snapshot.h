@@ -1,4 +1,5 @@
-// The state of a project in numbers and short lists, for whoever comes back to it.
+// The state of a project in numbers and short lists, for whoever comes back to it. What the reader
+// may not see is not even counted.
 #pragma once
 
 #include <cstdint>
@@ -31,6 +32,15 @@ struct SnapshotPage {
   static const record::Table& table();
 };
 
+struct SettledPage {
+  std::string path;
+  std::string title;
+  std::string kind;
+  std::uint32_t evidence_count;
+
+  static const record::Table& table();
+};
+
 // Of the last check of the wiki.
 struct LintSummary {
   std::string report_path;
@@ -41,6 +51,12 @@ struct LintSummary {
 
   static const record::Table& table();
 };
+
+statistics::Counts project_counts(db::Connection& db, const Scope& project, const Reader& reader);
+
+// The rules and decisions that rest on most evidence.
+std::vector<SettledPage> settled_pages(db::Connection& db, const Scope& project,
+                                       const Reader& reader);
 
 struct ProjectSnapshot {
   statistics::Counts counts;
@@ -55,6 +71,7 @@ struct ProjectSnapshot {
   // Other projects whose pages link to this one, and that this one links to.
   std::uint64_t cross_project_dependents;
   std::uint64_t cross_project_dependencies;
+  std::vector<SettledPage> settled;  // for whoever asks for them: empty at first
   std::vector<SnapshotPage> pinned;
   std::optional<LintSummary> lint;
 

@@ -3,6 +3,8 @@
 #include <fmt/format.h>
 #include <unordered_set>
 
+#include "store/sessions.h"
+
 namespace orvane::sessions {
 namespace {
 
@@ -12,6 +14,49 @@ std::string handoff_since(std::string_view time) {
       "EXISTS (SELECT 1 FROM handoffs h WHERE h.from_session_id = s.id AND h.workspace_id = ?1"
       " AND h.project_id = ?2 AND h.created_at >= {})",
       time);
+}
+
+// When session `s` ended, unless it went on in this project.
+constexpr std::string_view ended_at =
+    "CASE WHEN NOT EXISTS (SELECT 1 FROM observations WHERE session_id = s.id"
+    " AND workspace_id = ?1 AND project_id = ?2 AND created_at > s.ended_at"
+    " AND kind NOT IN ('session-start', 'session-end')) THEN s.ended_at END";
+
+// `which` is a condition for sessions `s`, and their order. Its own parameters begin with ?5.
+template <class... Values>
+std::vector<Entry> entries(db::Connection& db, const Scope& project, const OwnerVisibility& viewer,
+                           std::string_view which, const Values&... values) {
+  const std::string statement = fmt::format(
+      "SELECT s.id, s.cwd, s.agent_kind, s.started_at, {}, s.actor_user,"
+      " (SELECT COUNT(*) FROM observations WHERE session_id = s.id AND workspace_id = ?1"
+      "   AND project_id = ?2),"
+      " j.state, j.attempts, u.input_tokens, u.output_tokens, u.cache_write_tokens,"
+      " u.cache_read_tokens, u.model FROM sessions s"
+      " LEFT JOIN session_usage u ON u.session_id = s.id"
+      " LEFT JOIN session_consolidation_jobs j ON j.session_id = s.id AND j.workspace_id = ?1"
+      "   AND j.project_id = ?2 AND j.generation = (SELECT MAX(generation)"
+      "   FROM session_consolidation_jobs WHERE session_id = s.id AND project_id = ?2)"
+      " WHERE {} AND {}",
+      ended_at, visible_to_owner("s.actor_user", 3), which);
+  std::vector<Entry> entries;
+  for (const db::Row& row : db.query(statement, project.workspace, project.project,
+                                     viewer.sees_all, viewer.owner, values...)) {
+    Entry entry{.session_id = row.get<Uuid>(0).text(),
+                .cwd = row.get<std::optional<std::string>>(1),
+                .agent_kind = record::parse<AgentKind>(row.get<std::string_view>(2)),
+                .started_at = rfc3339(row.get<Micros>(3)),
+                .observation_count = row.get<std::uint64_t>(6),
+                .actor_user = row.get<std::optional<std::string>>(5)};
+    if (const auto end = row.get<std::optional<Micros>>(4)) entry.ended_at = rfc3339(*end);
+    if (auto state = row.get<std::optional<std::string>>(7))
+      entry.consolidation = {*std::move(state), row.get<std::uint32_t>(8)};
+    if (const auto input = row.get<std::optional<std::uint64_t>>(9)) {
+      entry.usage = {*input, row.get<std::uint64_t>(10), row.get<std::uint64_t>(11),
+                     row.get<std::uint64_t>(12), row.get<std::optional<std::string>>(13)};
+    }
+    entries.push_back(std::move(entry));
+  }
+  return entries;
 }
 
 }  // namespace
@@ -76,6 +121,110 @@ std::optional<Activity> latest_unfinished(db::Connection& db, const Scope& proje
                   .last_at = row.get<Micros>(3),
                   .has_ended = false,
                   .is_handed_off = false};
+}
+
+ActivityEntry ActivityEntry::of(const Activity& activity) {
+  return {.session_id = activity.session.text(),
+          .agent_kind = activity.agent,
+          .cwd = activity.directory,
+          .last_activity_at = rfc3339(activity.last_at),
+          .ended = activity.has_ended,
+          .handed_off = activity.is_handed_off};
+}
+
+const record::Table& ActivityEntry::table() {
+  using A = ActivityEntry;
+  static const auto table = record::Table::of<A>("SessionActivity", {
+      record::required<&A::session_id>("session_id"),
+      record::required<&A::agent_kind>("agent_kind"),
+      record::optional<&A::cwd>("cwd"),
+      record::required<&A::last_activity_at>("last_activity_at"),
+      record::required<&A::ended>("ended"),
+      record::required<&A::handed_off>("handed_off"),
+      record::optional<&A::current>("current").left_out(),
+  });
+  return table;
+}
+
+std::optional<Uuid> latest_ended(db::Connection& db, const Scope& project,
+                                 const OwnerVisibility& viewer) {
+  static const std::string statement = fmt::format(
+      "SELECT id FROM sessions WHERE workspace_id = ?1 AND project_id = ?2"
+      " AND ended_at IS NOT NULL AND {} ORDER BY ended_at DESC, started_at DESC LIMIT 1",
+      visible_to_owner("actor_user", 3));
+  return db.one<Uuid>(statement, project.workspace, project.project, viewer.sees_all, viewer.owner);
+}
+
+std::optional<Scope> main_project(db::Connection& db, const Uuid& session) {
+  db::Rows rows = db.query(
+      "SELECT workspace_id, project_id FROM observations WHERE session_id = ?1"
+      " GROUP BY workspace_id, project_id ORDER BY COUNT(*) DESC, MAX(created_at) DESC LIMIT 1",
+      session);
+  if (rows.next()) return Scope{rows.row().get<Uuid>(0), rows.row().get<Uuid>(1)};
+  const auto found = find(db, session);
+  return found ? std::optional(found->scope) : std::nullopt;
+}
+
+// --- Lists ---------------------------------------------------------------------------------------
+
+std::optional<Entry> entry(db::Connection& db, const Scope& project, const OwnerVisibility& viewer,
+                           const Uuid& session) {
+  auto found = entries(db, project, viewer,
+                       "s.id = ?5 AND ((s.workspace_id = ?1 AND s.project_id = ?2)"
+                       " OR EXISTS (SELECT 1 FROM observations WHERE session_id = s.id"
+                       "   AND workspace_id = ?1 AND project_id = ?2))",
+                       session);
+  return found.empty() ? std::nullopt : std::optional(std::move(found.front()));
+}
+
+std::vector<Entry> list(db::Connection& db, const Scope& project, const OwnerVisibility& viewer,
+                        const Filter& filter, std::int64_t limit, std::int64_t offset) {
+  static const std::string which = fmt::format(
+      "s.workspace_id = ?1 AND s.project_id = ?2 AND (?5 IS NULL OR s.agent_kind = ?5)"
+      " AND (?6 IS NULL OR ?6 = (({}) IS NULL)) ORDER BY s.started_at DESC, s.id DESC"
+      " LIMIT ?7 OFFSET ?8",
+      ended_at);
+  const auto agent = filter.agent ? std::optional(record::name(*filter.agent)) : std::nullopt;
+  const auto is_open =
+      filter.state == State::any ? std::nullopt : std::optional(filter.state == State::open);
+  return entries(db, project, viewer, which, agent, is_open, limit, offset);
+}
+
+const record::Table& Entry::table() {
+  using E = Entry;
+  static const auto table = record::Table::of<E>("SessionEntry", {
+      record::required<&E::session_id>("session_id"),
+      record::optional<&E::cwd>("cwd"),
+      record::required<&E::agent_kind>("agent_kind"),
+      record::required<&E::started_at>("started_at"),
+      record::optional<&E::ended_at>("ended_at"),
+      record::required<&E::observation_count>("observation_count"),
+      record::optional<&E::actor_user>("actor_user"),
+      record::optional<&E::consolidation>("consolidation"),
+      record::optional<&E::usage>("usage"),
+  });
+  return table;
+}
+
+const record::Table& Entry::Consolidation::table() {
+  using C = Consolidation;
+  static const auto table = record::Table::of<C>("SessionConsolidation", {
+      record::required<&C::state>("state"),
+      record::required<&C::attempts>("attempts"),
+  });
+  return table;
+}
+
+const record::Table& Entry::Usage::table() {
+  using U = Usage;
+  static const auto table = record::Table::of<U>("SessionUsage", {
+      record::required<&U::input_tokens>("input_tokens"),
+      record::required<&U::output_tokens>("output_tokens"),
+      record::required<&U::cache_write_tokens>("cache_write_tokens"),
+      record::required<&U::cache_read_tokens>("cache_read_tokens"),
+      record::optional<&U::model>("model"),
+  });
+  return table;
 }
 
 }  // namespace orvane::sessions

@@ -1,4 +1,4 @@
-// Sessions of a project as lists show them: only those that the viewer may see.
+// Which sessions a project has, and where one should go on. Nobody is shown the sessions of others.
 #pragma once
 
 #include <cstdint>
@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "base/record.h"
 #include "base/sqlite.h"
 #include "base/time.h"
 #include "core/agent_kind.h"
@@ -23,6 +24,22 @@ struct Activity {
   bool has_ended;      // and did nothing more
   bool is_handed_off;  // a handoff tells of all that it did
 };
+// The same as agents get it, in JSON.
+struct ActivityEntry {
+  std::string session_id;
+  AgentKind agent_kind;
+  std::optional<std::string> cwd;
+  std::string last_activity_at;
+  bool ended;
+  bool handed_off;
+  std::optional<bool> current{};  // whether it is the reader's own, where that is told
+
+  static ActivityEntry of(const Activity& activity);
+  static const record::Table& table();
+};
+
+// How far back agents look for work to go on with.
+constexpr Micros recent_activity = 30 * 24 * 3600 * micros_per_second;
 
 // What was active since then, the latest first.
 std::vector<Activity> recently_active(db::Connection& db, const Scope& project,
@@ -34,5 +51,56 @@ std::vector<Activity> recently_active(db::Connection& db, const Scope& project,
 std::optional<Activity> latest_unfinished(db::Connection& db, const Scope& project,
                                           const OwnerVisibility& viewer,
                                           const std::optional<Uuid>& asking);
+
+std::optional<Uuid> latest_ended(db::Connection& db, const Scope& project,
+                                 const OwnerVisibility& viewer);
+
+// Where most of what the session did belongs. It may have begun elsewhere.
+std::optional<Scope> main_project(db::Connection& db, const Uuid& session);
+
+// --- Lists ---------------------------------------------------------------------------------------
+
+// As agents and people get it, in JSON.
+struct Entry {
+  struct Consolidation {  // the last one
+    std::string state;
+    std::uint32_t attempts;
+    static const record::Table& table();
+  };
+  struct Usage {
+    std::uint64_t input_tokens;
+    std::uint64_t output_tokens;
+    std::uint64_t cache_write_tokens;
+    std::uint64_t cache_read_tokens;
+    std::optional<std::string> model;
+    static const record::Table& table();
+  };
+
+  std::string session_id;
+  std::optional<std::string> cwd;
+  AgentKind agent_kind;
+  std::string started_at;
+  std::optional<std::string> ended_at;  // not once it went on
+  std::uint64_t observation_count;      // in this project
+  std::optional<std::string> actor_user;
+  std::optional<Consolidation> consolidation;
+  std::optional<Usage> usage;
+
+  static const record::Table& table();
+};
+
+// A session is found in each project in which it did something.
+std::optional<Entry> entry(db::Connection& db, const Scope& project, const OwnerVisibility& viewer,
+                           const Uuid& session);
+
+enum class State { any, open, ended };
+struct Filter {
+  State state = State::any;
+  std::optional<AgentKind> agent{};
+};
+// Lists have it only in the one where it began, the newest first: to look for the others takes a
+// thousand times as long in a busy project.
+std::vector<Entry> list(db::Connection& db, const Scope& project, const OwnerVisibility& viewer,
+                        const Filter& filter, std::int64_t limit, std::int64_t offset = 0);
 
 }  // namespace orvane::sessions

@@ -13,24 +13,6 @@ const record::Table& Counts::table() {
   return table;
 }
 
-Counts project_counts(db::Connection& db, const Scope& scope) {
-  const auto count = [&](std::string_view sql) {
-    return db.value<std::uint64_t>(sql, scope.workspace, scope.project);
-  };
-  return {
-      .pages_latest = count("SELECT COUNT(*) FROM pages WHERE workspace_id = ?1 AND project_id = "
-                            "?2 AND is_latest = 1"),
-      .pages_all = count("SELECT COUNT(*) FROM pages WHERE workspace_id = ?1 AND project_id = ?2"),
-      .sessions =
-          count("SELECT COUNT(*) FROM sessions WHERE workspace_id = ?1 AND project_id = ?2"),
-      .observations =
-          count("SELECT COUNT(*) FROM observations WHERE workspace_id = ?1 AND project_id = ?2"),
-      .evidence_rows =
-          count("SELECT COUNT(*) FROM page_evidence JOIN pages ON pages.id = page_evidence.page_id "
-                "WHERE pages.workspace_id = ?1 AND pages.project_id = ?2"),
-  };
-}
-
 Counts all_counts(db::Connection& db) {
   const auto count = [&](std::string_view sql) { return db.value<std::uint64_t>(sql); };
   return {

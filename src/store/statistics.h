@@ -7,7 +7,6 @@
 
 #include "base/record.h"
 #include "base/sqlite.h"
-#include "core/scope.h"
 
 namespace orvane::statistics {
 
@@ -20,7 +19,6 @@ struct Counts {
   static const record::Table& table();
 };
 
-Counts project_counts(db::Connection& db, const Scope& scope);
 // Of all projects.
 Counts all_counts(db::Connection& db);
 

@@ -39,9 +39,8 @@ std::string confirmed(const HandoffsArgs& args, const ProjectNames& scope) {
 int expire(const HandoffsArgs& args, const ProjectNames& scope, Invocation& invocation) {
   const fluent::Arguments where = {{"workspace", scope.workspace}, {"project", scope.project}};
   if (!args.confirm) {
-    throw std::runtime_error(fmt::format("{}\n\n  {}",
-                                         invocation.localizer.text("cli-handoffs-unconfirmed", where),
-                                         confirmed(args, scope)));
+    const std::string refusal = invocation.localizer.text("cli-handoffs-unconfirmed", where);
+    throw std::runtime_error(fmt::format("{}\n\n  {}", refusal, confirmed(args, scope)));
   }
   ServerClient server(server_for_checkout(invocation), invocation.localizer);
   const auto answer = server.post_json<admin::ExpireHandoffsAnswer>(

@@ -10,6 +10,7 @@
 #include "base/text.h"
 #include "cli/config.h"
 #include "cli/hook_credentials.h"
+#include "cli/inbox_channel.h"
 #include "cli/invocation.h"
 #include "cli/mcp_connection.h"
 #include "cli/server_client.h"
@@ -32,11 +33,20 @@ const record::Names& names_of(BridgeAgent) {
   return names;
 }
 
+enum class Channel { inbox };
+const record::Names& names_of(Channel) {
+  static const record::Names names(
+      "BridgeChannel", {{Channel::inbox, "inbox", {},
+                         "Count-only pending-inbox notices as `notifications/claude/channel`"}});
+  return names;
+}
+
 struct McpBridgeArgs {
   std::string server_url;
   bool no_session_id = false;
   BridgeAgent agent = BridgeAgent::claude_code;
   ToolProfile profile = ToolProfile::full;
+  std::optional<Channel> channel;
 };
 
 // --- What the server is told ---------------------------------------------------------------------
@@ -153,13 +163,27 @@ constexpr std::string_view missing_token_hint =
     "stored in the data dir)";
 
 int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
+  if (args.channel && (args.no_session_id || args.agent != BridgeAgent::claude_code)) {
+    throw std::runtime_error(
+        "--channel inbox needs a session-aware Claude Code bridge: keep --agent claude-code and "
+        "omit --no-session-id");
+  }
   http::Headers headers;
-  if (!args.no_session_id)
-    headers.add("x-memory-actor-session-id", session_id(args.agent, invocation.env));
+  std::string session;
+  if (!args.no_session_id) {
+    session = session_id(args.agent, invocation.env);
+    headers.add("x-memory-actor-session-id", session);
+  }
   const Url url = upstream_url(args, invocation);
   const std::optional<std::string> token = bridge_token(invocation.config, url);
   if (token) headers.add("Authorization", "Bearer " + *token);
   std::optional<ProjectNames> project = launch_project(invocation);
+  std::optional<http::Client::Request> notices;
+  if (args.channel) {
+    notices = {.url = inbox_channel::notice_url(url, session, project),
+               .headers = headers,
+               .timeout = 2s};
+  }
   if (project && !args.no_session_id) {
     // The server knows where the session works now, and takes this only where it does not.
     mcp::say_fallback_scope(headers, project->workspace, project->project);
@@ -169,6 +193,7 @@ int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
   mcp::Client server(url, headers);
   json::Object description =
       connect(server, url, "connecting the MCP bridge to", token ? "" : missing_token_hint);
+  if (args.channel) inbox_channel::announce(description);
   Bridge bridge(server, std::move(description), args.profile, std::move(project));
   std::binary_semaphore ended(0);
   mcp::StdioTransport agent(
@@ -177,6 +202,13 @@ int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
                             [&](const mcp::Request& request) { return bridge.answer(request); });
       },
       [&] { ended.release(); });
+  std::jthread inbox;
+  if (notices) {
+    inbox = inbox_channel::run(*std::move(notices), [&](const json::Value& notification) {
+      if (agent.was_used()) agent.send(notification);
+      return agent.was_used();
+    });
+  }
   ended.acquire();
   if (!agent.was_used()) {
     throw std::runtime_error(
@@ -199,6 +231,7 @@ Command mcp_bridge_command() {
                  flag<&McpBridgeArgs::no_session_id>("no_session_id"),
                  option<&McpBridgeArgs::agent>("agent"),
                  option<&McpBridgeArgs::profile>("profile").alias("--tool-profile"),
+                 option<&McpBridgeArgs::channel>("channel"),
              })
       .hidden();
 }

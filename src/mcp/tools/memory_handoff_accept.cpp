@@ -53,10 +53,10 @@ std::optional<Uuid> asked_for(const HandoffAcceptArgs& args) {
 // Whether the hook of the agent's own session was faster.
 bool was_delivered(const std::optional<Uuid>& asked, const Scope& scope,
                    const ToolContext& context) {
-  if (context.key.session.empty()) return false;
-  const auto accepted = context.store.read([&](db::Connection& db) {
-    return handoffs::accepted_by(db, scope, session_uuid_from_native(context.key.session));
-  });
+  const auto session = context.session();
+  if (!session) return false;
+  const auto accepted = context.store.read(
+      [&](db::Connection& db) { return handoffs::accepted_by(db, scope, *session); });
   return accepted && (!asked || asked == accepted);
 }
 

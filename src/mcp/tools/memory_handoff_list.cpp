@@ -35,18 +35,15 @@ struct HandoffListArgs {
   }
 };
 
-constexpr Micros recent = 30 * 24 * 3600 * micros_per_second;
-
 // The latest work in the project, if that is what no handoff tells of.
 std::optional<sessions::Activity> newer_work(db::Connection& db, const Scope& project,
                                              const std::vector<handoffs::Handoff>& listed,
                                              const OwnerVisibility& visibility,
                                              const ToolContext& context) {
-  std::optional<Uuid> own;
-  if (!context.key.session.empty()) own = session_uuid_from_native(context.key.session);
+  const Micros since = now_micros() - sessions::recent_activity;
   for (const sessions::Activity& latest :
-       sessions::recently_active(db, project, visibility, now_micros() - recent, 2)) {
-    if (latest.session == own) continue;
+       sessions::recently_active(db, project, visibility, since, 2)) {
+    if (latest.session == context.session()) continue;
     if (latest.has_ended || latest.is_handed_off) break;
     if (!listed.empty() && listed.front().created_at >= latest.last_at) break;
     return latest;
@@ -65,12 +62,7 @@ json::Value list(const HandoffListArgs& args, ToolContext& context) {
     for (const handoffs::Handoff& handoff : open) listed.push_back(json_of(handoff));
     json::Object answer = {{"handoffs", std::move(listed)}};
     if (const auto newer = newer_work(db, project, open, visibility, context)) {
-      answer["newer_unended_session"] = {{"session_id", newer->session.text()},
-                                         {"agent_kind", record::name(newer->agent)},
-                                         {"cwd", record::to_json(newer->directory)},
-                                         {"last_activity_at", rfc3339(newer->last_at)},
-                                         {"ended", false},
-                                         {"handed_off", false}};
+      answer["newer_unended_session"] = record::to_json(sessions::ActivityEntry::of(*newer));
       answer["hint"] =
           "The newest work in this project is in a session that never ended (cut off, or still "
           "running) and is newer than every open handoff. To continue where it stopped, read it "

@@ -1,5 +1,5 @@
 #include "mcp/tools.h"
-#include "store/statistics.h"
+#include "store/project_snapshot.h"
 
 namespace orvane::mcp {
 namespace {
@@ -27,11 +27,8 @@ json::Value status(const StatusArgs& args, ToolContext& context) {
     const ResolvedScope scope =
         scope::for_reading(db, {args.workspace, args.project}, context.viewer, context.active);
     warn_if_guessed(scope, context);
-    return {{"counts", record::to_json(statistics::project_counts(db, scope.ids))},
-            {"scope",
-             {{"workspace", scope.workspace},
-              {"project", scope.project},
-              {"resolved_by", record::name(scope.source)}}}};
+    return {{"counts", record::to_json(project_counts(db, scope.ids, context.reader()))},
+            {"scope", json_of(scope)}};
   });
 }
 

@@ -114,6 +114,7 @@ cli-help-root-mcp-bridge-server-url-help = URL base de um orvane remoto ou endpo
 cli-help-root-mcp-bridge-no-session-id-help = Funciona como simples ponte de stdio para HTTP, sem enviar a identidade da sessão, para clientes MCP que não sejam Claude Code nem Muse Code. Sem esta opção, a ponte envia o id de sessão do `--agent` que a iniciou e se recusa a iniciar quando ele falta
 cli-help-root-mcp-bridge-agent-help = O agente que inicia esta ponte e, com isso, a única variável da qual o id de sessão é lido: `claude-code` (o padrão) lê `CLAUDE_CODE_SESSION_ID`, `muse` lê `MUSE_SESSION_ID`. A outra variável nunca é consultada; assim, não se envia um id herdado do terminal de outro agente
 cli-help-root-mcp-bridge-profile-help = Restringe as ferramentas MCP da ponte (`core` acrescenta `profile=core` à URL do servidor e aplica localmente a lista de 8 ferramentas; `full` mantém todas as 27)
+cli-help-root-mcp-bridge-channel-help = Liga a ponte a um canal de avisos para a sessão que a iniciou. `inbox` declara o recurso experimental `claude/channel` do Claude e envia à sessão em andamento um aviso com o número de mensagens pendentes sempre que ele muda. Desligado por padrão: os canais do Claude são uma prévia de pesquisa e esta ponte não está na lista permitida do Claude; por isso ela só é carregada com `--dangerously-load-development-channels server:<nome>`, e a opção precisa ser explícita
 
 cli-help-root-commit-about = Adiciona e registra a árvore da wiki no git
 cli-help-root-commit-message-help = Mensagem do commit
