@@ -7,6 +7,7 @@
 #include "admin/checkpoints.h"
 #include "admin/commit.h"
 #include "admin/delete_page.h"
+#include "admin/handoffs.h"
 #include "admin/open_sessions.h"
 #include "admin/projects.h"
 #include "admin/read_page.h"
@@ -155,6 +156,8 @@ http::Router routes(const Services& services) {
   router.get("/admin/open-sessions", operation(services, open_sessions));
   router.get("/admin/read-page", operation(services, read_page));
   router.get("/admin/checkpoints", operation(services, checkpoints));
+  router.get("/admin/handoffs", operation(services, open_handoffs));
+  router.post("/admin/handoffs/expire", operation(services, expire_handoffs));
   router.post("/admin/commit", operation(services, commit));
   router.post("/admin/write-page", operation(services, write_page));
   router.post("/admin/delete-page", operation(services, delete_page));

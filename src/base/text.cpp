@@ -150,6 +150,13 @@ std::string quoted(std::string_view text) {
   return out + '"';
 }
 
+std::string shell_quoted(std::string_view text) {
+  constexpr std::string_view plain =
+      "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789%+,-./:=_";
+  if (!text.empty() && text.find_first_not_of(plain) == text.npos) return std::string(text);
+  return fmt::format("'{}'", replace_all(std::string(text), "'", R"('\'')"));
+}
+
 std::optional<bool> read_switch(std::string_view text) {
   const std::string word = ascii_lower(trim(text));
   if (word == "1" || word == "on" || word == "yes" || word == "true") return true;

@@ -39,6 +39,8 @@ std::string wrapped(std::string_view text, std::size_t width, std::size_t indent
 
 // In double quotes, with escapes: how messages name what somebody wrote.
 std::string quoted(std::string_view text);
+// As one word of a command line for people to copy.
+std::string shell_quoted(std::string_view text);
 
 // What a free text says of a switch: on for "1", "on", "yes" and "true", off for "0", "off", "no" and
 // "false", in any case, blanks ignored. Nothing for every other text.

@@ -6,6 +6,7 @@
 #include "cli/commands/call.h"
 #include "cli/commands/completions.h"
 #include "cli/commands/delete_page.h"
+#include "cli/commands/handoffs.h"
 #include "cli/commands/healthcheck.h"
 #include "cli/commands/history.h"
 #include "cli/commands/hook.h"
@@ -25,6 +26,7 @@ std::span<const CommandEntry> all_commands() {
   static constexpr CommandEntry entries[] = {
       {"init", init_command},
       {"healthcheck", healthcheck_command},
+      {"handoffs", handoffs_command},
       {"read-page", read_page_command},
       {"call", call_command},
       {"write-page", write_page_command},

@@ -20,6 +20,21 @@ cli-help-root-healthcheck-about = Probe the server's lightweight liveness endpoi
 cli-help-root-healthcheck-url-help = Probe this explicit remote base URL instead of the local bind address
 cli-help-root-healthcheck-timeout-ms-help = Maximum time to wait for `GET /healthz`, in milliseconds
 
+cli-help-root-handoffs-about = List open cross-agent handoffs so a stale one can be cancelled by id
+cli-help-root-handoffs-workspace-help = Workspace to inspect (defaults to the resolved scope)
+cli-help-root-handoffs-project-help = Project to inspect (defaults to the resolved scope)
+cli-help-root-handoffs-limit-help = Maximum handoffs to list
+cli-help-root-handoffs-json-help = Emit JSON instead of the human listing
+cli-help-root-handoffs-expire-all-help = Expire every open handoff in the scope instead of listing them
+cli-help-root-handoffs-expire-all-long-help =
+    Expire every open handoff in the scope instead of listing them.
+
+    Unlike the automatic sweep this does NOT spare manual handoffs or ones from another directory — those exemptions are exactly what a leftover backlog is made of, so honouring them would clear nothing. Pair with `--older-than-days` to keep recent batons.
+
+    This is a state change, not a delete: the summary and provenance survive and the handoff simply stops being consumable. Requires `--confirm`.
+cli-help-root-handoffs-older-than-days-help = With `--expire-all`, only expire handoffs at least this many days old
+cli-help-root-handoffs-confirm-help = REQUIRED by `--expire-all`
+
 cli-help-root-read-page-about = Fetch and display the full body of a wiki page. Accepts either `--path` (exact path) or a positional query that searches FTS5 and fetches the top matching page
 cli-help-root-read-page-query-help = FTS5 query to find the page (searches and fetches the top hit). Ignored when `--path` is provided
 cli-help-root-read-page-path-help = Exact wiki path (e.g. `notes/foo.md`). Takes precedence over `query`

@@ -61,6 +61,22 @@ cli-hook-not-kept = orvane hook warning: failed to spool lifecycle event; captur
 cli-hook-no-drain = orvane hook warning: failed to start background spool drainer; event remains queued: { $error }
 cli-hook-no-directory = orvane hook warning: the event named no project directory, so no handoff was fetched; recover a pending one with memory_handoff_accept
 
+cli-handoffs-none = No open handoffs for { $workspace }/{ $project }.
+cli-handoffs-heading = Open handoffs for { $workspace }/{ $project } (oldest first):
+cli-handoffs-entry = { $age }  from { $from } -> { $to }
+cli-handoffs-any-agent = any agent
+cli-handoffs-hint = Cancel one with the MCP tool `memory_handoff_cancel`, passing its id.
+cli-handoffs-unconfirmed =
+    --expire-all marks every open handoff in { $workspace }/{ $project } expired.
+    The rows and their summaries are kept; they just stop being consumable.
+    Unlike the automatic sweep this also clears manual handoffs and ones from another directory.
+cli-handoffs-nothing-to-expire = No open handoffs to expire in { $workspace }/{ $project }.
+cli-handoffs-expired =
+    { $count ->
+        [one] Expired { $count } open handoff in { $workspace }/{ $project }. The rows are kept and remain visible in the audit log; they are no longer offered to an agent.
+       *[other] Expired { $count } open handoffs in { $workspace }/{ $project }. The rows are kept and remain visible in the audit log; they are no longer offered to an agent.
+    }
+
 cli-read-page-path = path: { $path }
 cli-read-page-expired = expired: true
 cli-read-page-nothing-given = provide a query (positional) or --path <wiki-path>

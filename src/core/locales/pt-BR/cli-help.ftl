@@ -20,6 +20,21 @@ cli-help-root-healthcheck-about = Consulta o endpoint leve que indica se o servi
 cli-help-root-healthcheck-url-help = Consulta esta URL base remota em vez do endereço local de escuta
 cli-help-root-healthcheck-timeout-ms-help = Tempo máximo de espera por `GET /healthz`, em milissegundos
 
+cli-help-root-handoffs-about = Lista os handoffs abertos entre agentes, para que um esquecido possa ser cancelado pelo id
+cli-help-root-handoffs-workspace-help = Workspace a inspecionar (por padrão, o escopo resolvido)
+cli-help-root-handoffs-project-help = Projeto a inspecionar (por padrão, o escopo resolvido)
+cli-help-root-handoffs-limit-help = Número máximo de handoffs a listar
+cli-help-root-handoffs-json-help = Emite JSON em vez da lista para leitura
+cli-help-root-handoffs-expire-all-help = Expira todos os handoffs abertos do escopo em vez de listá-los
+cli-help-root-handoffs-expire-all-long-help =
+    Expira todos os handoffs abertos do escopo em vez de listá-los.
+
+    Diferente da limpeza automática, NÃO poupa handoffs manuais nem os de outro diretório — é justamente deles que um acúmulo é feito, então respeitar essas exceções não limparia nada. Combine com `--older-than-days` para manter os recentes.
+
+    É uma mudança de estado, não uma exclusão: o resumo e a origem permanecem, e o handoff apenas deixa de ser entregue. Requer `--confirm`.
+cli-help-root-handoffs-older-than-days-help = Com `--expire-all`, expira apenas handoffs com pelo menos esta idade em dias
+cli-help-root-handoffs-confirm-help = OBRIGATÓRIO com `--expire-all`
+
 cli-help-root-read-page-about = Busca e exibe o corpo completo de uma página da wiki. Aceita `--path` (caminho exato) ou uma consulta posicional, que busca com FTS5 e exibe a página mais relevante
 cli-help-root-read-page-query-help = Consulta FTS5 para encontrar a página (busca e exibe o melhor resultado). Ignorada quando `--path` é informado
 cli-help-root-read-page-path-help = Caminho exato na wiki (por exemplo, `notes/foo.md`). Tem precedência sobre `query`

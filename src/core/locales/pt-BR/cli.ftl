@@ -61,6 +61,22 @@ cli-hook-not-kept = aviso de orvane hook: falha ao guardar o evento na fila; a c
 cli-hook-no-drain = aviso de orvane hook: falha ao iniciar o envio da fila em segundo plano; o evento continua na fila: { $error }
 cli-hook-no-directory = aviso de orvane hook: o evento não informou o diretório do projeto, por isso nenhum handoff foi buscado; recupere um pendente com memory_handoff_accept
 
+cli-handoffs-none = Nenhum handoff aberto em { $workspace }/{ $project }.
+cli-handoffs-heading = Handoffs abertos em { $workspace }/{ $project } (mais antigos primeiro):
+cli-handoffs-entry = { $age }  de { $from } -> { $to }
+cli-handoffs-any-agent = qualquer agente
+cli-handoffs-hint = Cancele um com a ferramenta MCP `memory_handoff_cancel`, passando o id.
+cli-handoffs-unconfirmed =
+    --expire-all marca como expirados todos os handoffs abertos em { $workspace }/{ $project }.
+    Os registros e seus resumos são mantidos; apenas deixam de ser entregues.
+    Diferente da limpeza automática, isto também remove handoffs manuais e os de outro diretório.
+cli-handoffs-nothing-to-expire = Nenhum handoff aberto a expirar em { $workspace }/{ $project }.
+cli-handoffs-expired =
+    { $count ->
+        [one] { $count } handoff aberto expirado em { $workspace }/{ $project }. Os registros são mantidos e continuam visíveis no log de auditoria; não são mais oferecidos a agentes.
+       *[other] { $count } handoffs abertos expirados em { $workspace }/{ $project }. Os registros são mantidos e continuam visíveis no log de auditoria; não são mais oferecidos a agentes.
+    }
+
 cli-read-page-path = caminho: { $path }
 cli-read-page-expired = expirada: true
 cli-read-page-nothing-given = informe uma consulta (posicional) ou --path <wiki-path>

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "cli/command.h"
+
+namespace orvane::cli {
+
+// `orvane handoffs`: what agents left in a project for the next ones.
+Command handoffs_command();
+
+}  // namespace orvane::cli
