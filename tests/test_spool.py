@@ -3,6 +3,7 @@
 import http.server
 import json
 import os
+import shutil
 import socket
 import sqlite3
 import subprocess
@@ -124,9 +125,10 @@ class SpoolTest(harness.TestCase):
             "does not let us in": (lambda _: (401, ""), 1),
             "does not know its own name": (lambda _: (403, ""), 1),
             "is away behind its proxy": (lambda _: (502, {"error": "Bad Gateway"}), 1),
-            "is another program": (lambda _: (404, "not here"), 11),
+            "is another program": (lambda _: (404, "not here"), 12),
             "says yes to everything": (lambda _: (200, "<html>"), 1),
-            "has a full disk": (lambda _: (200, {"accepted": 0, "results": [], "failed_index": 0}), 10),
+            "has a full disk": (lambda request: (200, {"accepted": 0, "results": [], "failed_index": 0})
+                                if request.path == "/hook/batch" else (500, ""), 11),
             "hangs": (lambda _: (0, ""), 1),
         }
         for name, (answer, requests) in failures.items():
@@ -147,14 +149,16 @@ class SpoolTest(harness.TestCase):
 
         def fails(request):
             """As ours does: it stops where it can't go on."""
+            if isinstance(request.content, dict):
+                return (500, "") if is_bad(request.content) else (202, "queued")
             bad = [i for i, item in enumerate(request.content) if is_bad(item["body"])]
             results = [{"index": i, "outcome": "stored"} for i in range(bad[0] if bad else len(request.content))]
             return 200, {"accepted": len(results), "results": results, **({"failed_index": bad[0]} if bad else {})}
 
         def refuses_long_ones(request):
-            alone = isinstance(request.content, dict)
-            bad = is_bad(request.content) if alone else any(is_bad(item["body"]) for item in request.content)
-            return (413, "") if bad else (202, "queued") if alone else taken(request)
+            if isinstance(request.content, dict):
+                return (413, "") if is_bad(request.content) else (202, "queued")
+            return (413, "") if any(is_bad(item["body"]) for item in request.content) else taken(request)
 
         for answer in (fails, refuses_long_ones):
             with self.subTest(answer.__name__):
@@ -165,6 +169,11 @@ class SpoolTest(harness.TestCase):
                     log = self.drain(ORVANE_SERVER_URL=server.url, ORVANE_HOOK_SPOOL_MAX_ATTEMPTS="3")
                     self.assertEqual([entry["attempts"] for entry in self.waiting()], left)
                 self.assertIn("0 still queued, 1 DROPPED", log)
+                for text in ["bad"] * 20 + ["good"]:
+                    self.write(server.url, text)
+                self.assertIn("1 event(s) acknowledged by the server, 20 still queued, 0 DROPPED", self.drain())
+                shutil.rmtree(self.spool)
+                os.mkdir(self.spool)
 
     def test_events_follow_their_server(self):
         server = self.start_server(ORVANE_AUTH_TOKEN="new-token")

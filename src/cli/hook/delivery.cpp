@@ -70,7 +70,8 @@ HookClient::Answer HookClient::send(http::Client::Request request, std::string_v
     http::Client::Response response = http_.send(request);
     return {response.status, std::move(response.body)};
   } catch (const http::ClientError& error) {
-    return {.text = error.what()};
+    return {.text = error.what(),
+            .nobody_listens = error.kind() == http::ClientError::Kind::could_not_connect};
   }
 }
 

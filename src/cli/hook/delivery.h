@@ -19,6 +19,7 @@ class HookClient {
   struct Answer {
     int status = 0;    // 0: none came within the time
     std::string text;  // the body, or why there is none
+    bool nobody_listens = false;
 
     bool is_success() const { return status >= 200 && status < 300; }
   };

@@ -35,7 +35,7 @@ constexpr std::string_view hook_route = "/hook";
 // What the server takes in one request, with room for what stands around the events.
 constexpr std::size_t most_in_batch = 256;
 constexpr std::size_t most_bytes = 8 * 1024 * 1024;
-// So many in a row are not the events' fault.
+// So many failures in a row may well be the server's fault.
 constexpr std::size_t most_failures = 10;
 
 struct Destination {
@@ -58,7 +58,8 @@ struct Event {
 struct Route {
   Destination leads_to;
   bool is_open = true;
-  std::vector<Event> failed;  // since the server has last taken an event
+  std::vector<fs::path> failed{};  // events, since the server has last taken one
+  std::size_t failures = 0;        // in a row
 };
 
 // Whether an event may be the reason for the status. All others are the server's own: it is not there, is
@@ -93,11 +94,11 @@ class Drain {
   void send_alone(Route& route, const Event& event);
   HookClient::Answer post(Route& route, const std::string& path, const std::string& body,
                           std::size_t events);
-  std::optional<Destination> other_way(const Destination& tried, int status) const;
+  std::optional<Destination> other_way(const Destination& tried, const HookClient::Answer& answer) const;
 
   void settle(Route& route, const Event& event, std::string_view outcome);
   void fail(Route& route, const Event& event);
-  void count_attempt(Event& event);
+  void count_attempt(const fs::path& file);
   void remove(const fs::path& file, std::size_t& count);
 
   const Invocation& invocation_;
@@ -169,12 +170,25 @@ std::string Drain::token_of(const spool::Entry& entry) {
 void Drain::send_batch(std::span<const Event> events) {
   const Destination& destination = events.front().destination;
   Route& route = routes_.try_emplace(destination, Route{.leads_to = destination}).first->second;
-  while (!events.empty() && route.is_open && !is_over()) {
-    const auto reply = post(route, "/hook/batch", batch_body(events), events.size());
-    if (is_about_events(reply.status)) {
-      for (const Event& event : events) send_alone(route, event);
-      return;
+  route.failures = 0;
+  for (bool one_by_one = false; !events.empty() && route.is_open && !is_over();) {
+    if (route.failures == most_failures) {
+      // Then it does not take the newest one either. Otherwise the old ones must not block the way.
+      route.failures = 0;
+      send_alone(route, events.back());
+      if (route.failures > 0) return;
+      events = events.first(events.size() - 1);
+      continue;
     }
+    if (one_by_one) {
+      send_alone(route, events.front());
+      events = events.subspan(1);
+      continue;
+    }
+    const auto reply = post(route, "/hook/batch", batch_body(events), events.size());
+    // Older servers know no batches. Others refuse one because of a single event.
+    one_by_one = is_about_events(reply.status);
+    if (one_by_one) continue;
     if (!reply.is_success() && reply.status != 429) return;
     const auto answer = read_batch_answer(reply.text, events.size());
     if (!answer) {
@@ -188,9 +202,7 @@ void Drain::send_batch(std::span<const Event> events) {
   }
 }
 
-// For servers that do not know batches, and to find the event for which one was refused.
 void Drain::send_alone(Route& route, const Event& event) {
-  if (!route.is_open || is_over()) return;
   const auto reply = post(route, "/hook" + event.query(), event.entry.body, 1);
   if (reply.is_success())
     settle(route, event, "stored");
@@ -207,7 +219,7 @@ HookClient::Answer Drain::post(Route& route, const std::string& path, const std:
     HookClient::Answer answer =
         client_.post(route.leads_to.server + path, route.leads_to.token, body,
                      std::clamp<milliseconds>(for_one_event_ * events, 1ms, std::max(left, 1ms)));
-    const auto other = other_way(route.leads_to, answer.status);
+    const auto other = other_way(route.leads_to, answer);
     if (!other) {
       route.is_open = answer.is_success() || is_about_events(answer.status);
       return answer;
@@ -218,10 +230,14 @@ HookClient::Answer Drain::post(Route& route, const std::string& path, const std:
 
 // Since the event was written, its server may have got a new token. That of this machine may also have
 // moved to another port or path.
-std::optional<Destination> Drain::other_way(const Destination& tried, int status) const {
-  if (status != 0 && status != 401 && status != 404) return std::nullopt;
-  ServerTarget target = configured_server(invocation_);
-  if (!tried.profile.empty()) {
+std::optional<Destination> Drain::other_way(const Destination& tried,
+                                            const HookClient::Answer& answer) const {
+  const bool may_have_moved = answer.nobody_listens || answer.status == 404;
+  if (!may_have_moved && answer.status != 401) return std::nullopt;
+  ServerTarget target;
+  if (tried.profile.empty()) {
+    target = configured_server(invocation_);
+  } else {
     const ServerChoice choice = named_server(invocation_.config.data_dir, tried.profile);
     const auto* server = std::get_if<ChosenServer>(&choice);
     if (!server) return std::nullopt;
@@ -229,9 +245,9 @@ std::optional<Destination> Drain::other_way(const Destination& tried, int status
   }
   Destination now{target.origin + target.base_path, target.token, tried.profile};
   const bool is_same_server = now.server == tried.server;
-  const bool is_better = status == 401 ? is_same_server && now.token != tried.token
-                                       : !is_same_server && is_this_machine(tried.server) &&
-                                             is_this_machine(now.server);
+  const bool is_better = may_have_moved ? !is_same_server && is_this_machine(tried.server) &&
+                                              is_this_machine(now.server)
+                                        : is_same_server && now.token != tried.token;
   return is_better ? std::optional(std::move(now)) : std::nullopt;
 }
 
@@ -243,24 +259,22 @@ void Drain::settle(Route& route, const Event& event, std::string_view outcome) {
   const bool is_delivered = delivered.contains(outcome);
   if (!is_delivered && !outcome.starts_with("dropped_")) return fail(route, event);
   remove(event.file, is_delivered ? report_.delivered : report_.dropped);
-  for (Event& failed : route.failed) count_attempt(failed);
+  for (const fs::path& file : route.failed) count_attempt(file);
   route.failed.clear();
+  route.failures = 0;
 }
 
 // Only when the server takes other events afterwards, this one is to blame. Else a full disk of the server
 // would cost all that wait.
 void Drain::fail(Route& route, const Event& event) {
-  route.failed.push_back(event);
-  if (route.failed.size() == most_failures) route.is_open = false;
+  route.failed.push_back(event.file);
+  ++route.failures;
 }
 
-void Drain::count_attempt(Event& event) {
-  const std::uint32_t most_attempts = invocation_.config.hook_spool.max_attempts;
-  ++event.entry.attempts;
-  if (most_attempts != 0 && event.entry.attempts >= most_attempts)
-    return remove(event.file, report_.dropped);
+void Drain::count_attempt(const fs::path& file) {
   try {
-    files::replace(event.file, json::write(record::to_json(event.entry)));
+    if (!spool::try_again(file, invocation_.config.hook_spool.max_attempts))
+      remove(file, report_.dropped);
   } catch (const std::system_error&) {
     // Not counted, then.
   }

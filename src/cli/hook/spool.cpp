@@ -137,4 +137,13 @@ std::optional<Entry> read(const fs::path& file) {
   }
 }
 
+bool try_again(const fs::path& file, std::uint32_t most_attempts) {
+  std::optional<Entry> entry = read(file);
+  if (!entry) return false;
+  ++entry->attempts;
+  if (most_attempts != 0 && entry->attempts >= most_attempts) return false;
+  files::replace(file, json::write(record::to_json(*entry)));
+  return true;
+}
+
 }  // namespace orvane::cli::spool

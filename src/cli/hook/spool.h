@@ -55,4 +55,7 @@ std::size_t count(const std::filesystem::path& data_dir);
 // Nothing when the file holds no event that could be sent: it is damaged, or older than a week.
 std::optional<Entry> read(const std::filesystem::path& file);
 
+// Counts an attempt. Returns false when that was the last one; 0 attempts are any number.
+bool try_again(const std::filesystem::path& file, std::uint32_t most_attempts);
+
 }  // namespace orvane::cli::spool
