@@ -37,6 +37,16 @@ std::string hex(std::span<const std::uint8_t> bytes) {
   return text;
 }
 
+std::string sha256_hex_of(std::initializer_list<std::string_view> texts) {
+  std::string bytes;
+  for (const std::string_view text : texts) {
+    for (int shift = 56; shift >= 0; shift -= 8)
+      bytes += static_cast<char>(std::uint64_t{text.size()} >> shift);
+    bytes += text;
+  }
+  return sha256_hex(bytes);
+}
+
 std::string base64url(std::span<const std::uint8_t> bytes) {
   constexpr char digits[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_";
   std::string text;

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <initializer_list>
 #include <span>
 #include <string>
 #include <string_view>
@@ -17,6 +18,8 @@ std::array<std::uint8_t, 20> sha1(std::string_view bytes);
 // Lower-case hexadecimal.
 std::string hex(std::span<const std::uint8_t> bytes);
 inline std::string sha256_hex(std::string_view bytes) { return hex(sha256(bytes)); }
+// Of several texts, each behind its length: where one ends and the next begins counts.
+std::string sha256_hex_of(std::initializer_list<std::string_view> texts);
 // With "-" and "_", and without "=" at the end.
 std::string base64url(std::span<const std::uint8_t> bytes);
 

@@ -208,6 +208,14 @@ Value parse(std::string_view text, RepeatedKeys repeated) {
   return std::move(parser.handler().result);
 }
 
+Value parse_or_null(std::string_view text) {
+  try {
+    return parse(text);
+  } catch (const ParseError&) {
+    return nullptr;
+  }
+}
+
 std::string write(const Value& value) {
   std::string out;
   write_value(out, value, -1);

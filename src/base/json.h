@@ -26,6 +26,8 @@ class ParseError : public std::runtime_error {
 enum class RepeatedKeys { last_wins, refused };
 
 Value parse(std::string_view text, RepeatedKeys repeated = RepeatedKeys::last_wins);
+// For texts of others that may be anything: null when it is no JSON.
+Value parse_or_null(std::string_view text);
 
 // Programs that cut a text between the two escapes of one character write half of it, and `parse`
 // refuses that. The text with U+FFFD in place of such halves; nothing if there are none.

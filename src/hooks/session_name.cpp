@@ -1,8 +1,9 @@
 #include "hooks/session_name.h"
 
-#include <fstream>
+#include <algorithm>
 #include <ranges>
 
+#include "base/files.h"
 #include "base/text.h"
 #include "base/time.h"
 
@@ -11,20 +12,17 @@ namespace {
 
 constexpr std::size_t longest_name = 4096;
 constexpr std::size_t longest_kept = 256;
-constexpr std::streamoff read_at_most = 64 * 1024;  // hooks run at every step of an agent
+constexpr std::uint64_t read_at_most = 64 * 1024;  // hooks run at every step of an agent
 
 // The complete lines at the end of a file that may be written to right now.
 std::string last_lines(const std::filesystem::path& path) {
-  std::error_code ignored;
-  if (!std::filesystem::is_regular_file(std::filesystem::symlink_status(path, ignored))) return {};
-  std::ifstream file(path, std::ios::binary | std::ios::ate);
-  const std::streamoff size = file.tellg();
-  if (size <= 0) return {};
-  std::string lines(static_cast<std::size_t>(std::min(size, read_at_most)), '\0');
-  file.seekg(size - static_cast<std::streamoff>(lines.size()));
-  file.read(lines.data(), static_cast<std::streamsize>(lines.size()));
+  const auto file = files::SharedFile::open(path);
+  if (!file) return {};
+  const std::uint64_t size = file->size();
+  const std::uint64_t left_out = size - std::min(size, read_at_most);
+  std::string lines = file->read(left_out, read_at_most);
   lines.resize(lines.rfind('\n') + 1);
-  if (size > read_at_most) lines.erase(0, lines.find('\n') + 1);
+  if (left_out > 0) lines.erase(0, lines.find('\n') + 1);
   return lines;
 }
 
@@ -54,12 +52,7 @@ std::optional<json::Value> find_session_name(const std::filesystem::path& codex_
   const std::string lines = last_lines(codex_home / "session_index.jsonl");
   for (const std::string_view line : text::split(lines, '\n') | std::views::reverse) {
     if (line.find(session) == line.npos) continue;
-    json::Value entry;
-    try {
-      entry = json::parse(line);
-    } catch (const json::ParseError&) {
-      continue;
-    }
+    const json::Value entry = json::parse_or_null(line);
     if (json::text_of(entry, "id") != session) continue;
     const auto named =
         checked(json::text_of(entry, "thread_name"), json::text_of(entry, "updated_at"), sanitizer);

@@ -34,11 +34,7 @@ std::filesystem::path cursor_path(const std::filesystem::path& directory, std::s
 json::Value read_cursor_file(const std::filesystem::path& path) {
   const auto file = files::SharedFile::open(path);
   if (!file || file->size() > longest_cursor) return nullptr;
-  try {
-    return json::parse(file->read(0, longest_cursor));
-  } catch (const json::ParseError&) {
-    return nullptr;
-  }
+  return json::parse_or_null(file->read(0, longest_cursor));
 }
 
 void write_cursor_file(const std::filesystem::path& path, const json::Value& cursor) {

@@ -159,14 +159,9 @@ TokenCalls::TokenCalls(AgentKind agent, TokenContext context)
 }
 
 void TokenCalls::read_line(std::string_view line) {
-  json::Value parsed;
-  try {
-    parsed = json::parse(line);
-  } catch (const json::ParseError&) {
-    // Whatever it was, it may have begun another turn.
-    begin_turn(std::nullopt);
-    return;
-  }
+  const json::Value parsed = json::parse_or_null(line);
+  // Whatever it was, it may have begun another turn.
+  if (parsed.is_null()) return begin_turn(std::nullopt);
   std::optional<TokenCall> call;
   if (agent_ == AgentKind::codex) {
     follow_codex(parsed);

@@ -19,14 +19,6 @@ using json::text_of;
 
 constexpr std::uint64_t most_read = 200 * 1024 * 1024;
 
-json::Value parse_or_null(std::string_view line) {
-  try {
-    return json::parse(line);
-  } catch (const json::ParseError&) {
-    return nullptr;
-  }
-}
-
 // By the id of the call: it is told again and again while it grows.
 using Calls = std::map<std::string, TokenTotal>;
 
@@ -51,7 +43,7 @@ std::optional<std::string> read_calls(const std::filesystem::path& path, std::ui
     if (!transcript || (place.offset > 0 && transcript->has_begun_anew())) break;
     while (const auto line = transcript->next_line()) {
       if (line->find("\"usage\"") == line->npos) continue;  // most lines are file contents
-      auto call = claude_call(parse_or_null(*line));
+      auto call = claude_call(json::parse_or_null(*line));
       if (!call) continue;
       if (call->model) model = call->model;
       raise(calls[call->call_id], {call->input_tokens, call->output_tokens,
@@ -132,7 +124,7 @@ std::optional<TokenTotal> codex_total(const std::filesystem::path& transcript) {
   const std::string end = file->read(size - std::min(size, most_at_end), most_at_end);
   for (const std::string_view line : text::split(end, '\n') | std::views::reverse) {
     if (line.find("token_usage") == line.npos) continue;
-    const json::Value parsed = parse_or_null(line);
+    const json::Value parsed = json::parse_or_null(line);
     if (const json::Value* usage = codex_total_usage(parsed)) return codex_tokens(*usage);
   }
   return std::nullopt;

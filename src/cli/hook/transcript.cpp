@@ -59,9 +59,8 @@ std::optional<std::string_view> Transcript::next_line() {
 }
 
 TranscriptPlace Transcript::place() const {
-  const std::uint64_t offset = start_.offset + done_;
-  return {offset, digest_before(file_, std::min<std::uint64_t>(offset, compared)),
-          digest_before(file_, offset), is_in_long_line_};
+  return {offset(), digest_before(file_, std::min<std::uint64_t>(offset(), compared)),
+          digest_before(file_, offset()), is_in_long_line_};
 }
 
 }  // namespace orvane::cli

@@ -21,6 +21,7 @@ struct TranscriptPlace {
   std::string anchor{};
   bool is_in_long_line = false;
 
+  bool operator==(const TranscriptPlace&) const = default;
   static const record::Table& table();
 };
 
@@ -39,7 +40,8 @@ class Transcript {
   // longer than all that may be read counts as an empty one.
   std::optional<std::string_view> next_line();
 
-  // Behind the last line that `next_line` gave.
+  // Both behind the last line that `next_line` gave.
+  std::uint64_t offset() const { return start_.offset + done_; }
   TranscriptPlace place() const;
 
  private:

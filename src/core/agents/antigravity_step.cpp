@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <charconv>
 
-#include "base/json.h"
 #include "base/text.h"
 #include "base/time.h"
 
@@ -17,18 +16,6 @@ using json::text_of;
 bool names(std::string_view value, std::string_view name) {
   const std::string upper = text::ascii_upper(text::trim(value));
   return upper == name || upper.ends_with("_" + std::string(name));
-}
-
-std::optional<std::uint64_t> index_of(const json::Value& step) {
-  const json::Value* value = find(step, "step_index");
-  if (!value) return std::nullopt;
-  if (const auto* number = value->if_int64(); number && *number >= 0) return *number;
-  if (const auto* number = value->if_uint64()) return *number;
-  std::string_view digits = text_of(step, "step_index");
-  if (digits.starts_with('+')) digits.remove_prefix(1);
-  std::uint64_t number = 0;
-  const auto [end, error] = std::from_chars(digits.begin(), digits.end(), number);
-  return error == std::errc() && end == digits.end() ? std::optional(number) : std::nullopt;
 }
 
 // A text or its parts. Thoughts and images are parts too, and left out.
@@ -63,20 +50,26 @@ std::string_view request_in(std::string_view text) {
   return text::trim(text);
 }
 
-json::Value parse_or_null(std::string_view line) {
-  try {
-    return json::parse(line);
-  } catch (const json::ParseError&) {
-    return nullptr;
-  }
-}
-
 }  // namespace
 
+std::optional<std::uint64_t> antigravity_step_index(const json::Value& value,
+                                                    std::string_view name) {
+  const json::Value* index = find(value, name);
+  if (!index) return std::nullopt;
+  if (const auto* number = index->if_int64(); number && *number >= 0) return *number;
+  if (const auto* number = index->if_uint64()) return *number;
+  std::string_view digits = text_of(value, name);
+  if (digits.starts_with('+')) digits.remove_prefix(1);
+  std::uint64_t number = 0;
+  const auto [end, error] = std::from_chars(digits.begin(), digits.end(), number);
+  return error == std::errc() && end == digits.end() ? std::optional(number) : std::nullopt;
+}
+
 std::optional<AntigravityStep> read_antigravity_step(std::string_view line) {
-  const json::Value step = parse_or_null(line);
+  const json::Value step = json::parse_or_null(line);
   const std::string_view type = text_of(step, "type");
-  AntigravityStep result{.kind = AntigravityStep::Kind::user_input, .index = index_of(step)};
+  AntigravityStep result{.kind = AntigravityStep::Kind::user_input,
+                         .index = antigravity_step_index(step, "step_index")};
   if (names(type, "USER_INPUT")) {
     const json::Value* source = find(step, "source");
     if (!source || names(text_of(step, "source"), "USER_EXPLICIT"))
@@ -93,24 +86,7 @@ std::optional<AntigravityStep> read_antigravity_step(std::string_view line) {
     return std::nullopt;
   result.kind = AntigravityStep::Kind::answer;
   result.text = text_of_content(step);
-  if (const json::Value* fields = find(step, "truncated_fields"); fields && fields->is_array())
-    result.is_cut = std::ranges::any_of(fields->get_array(), [](const json::Value& field) {
-      return field.is_string() && text::equal_ignoring_ascii_case(
-                                      text::trim(std::string_view(field.get_string())), "content");
-    });
   return text::is_blank(result.text) ? std::nullopt : std::optional(std::move(result));
-}
-
-bool has_antigravity_output(std::string_view tool) {
-  constexpr std::string_view tools[] = {"find_by_name",     "grep_search", "list_dir",
-                                        "manage_subagents", "manage_task", "read_file",
-                                        "run_command",      "search_web",  "view_file"};
-  return std::ranges::count(tools, text::ascii_lower(tool)) > 0;
-}
-
-std::filesystem::path antigravity_output_path(const std::filesystem::path& conversation,
-                                              std::uint64_t step) {
-  return conversation / ".system_generated" / "steps" / std::to_string(step) / "output.txt";
 }
 
 }  // namespace orvane

@@ -3,10 +3,11 @@
 #pragma once
 
 #include <cstdint>
-#include <filesystem>
 #include <optional>
 #include <string>
 #include <string_view>
+
+#include "base/json.h"
 
 namespace orvane {
 
@@ -19,15 +20,13 @@ struct AntigravityStep {
   std::optional<std::uint64_t> index;
   std::string text;
   std::string created_at;  // as RFC 3339, or empty
-  bool is_cut = false;     // the whole text is in the fuller transcript beside this one
 };
 
 // Nothing for steps of other kinds.
 std::optional<AntigravityStep> read_antigravity_step(std::string_view line);
 
-// Some tools leave what they put out in a file of the conversation's directory.
-bool has_antigravity_output(std::string_view tool);
-std::filesystem::path antigravity_output_path(const std::filesystem::path& conversation,
-                                              std::uint64_t step);
+// The number may be written as a text.
+std::optional<std::uint64_t> antigravity_step_index(const json::Value& value,
+                                                    std::string_view name);
 
 }  // namespace orvane

@@ -38,12 +38,9 @@ TEST(AntigravityStepTest, AStepKnowsItsPlace) {
   EXPECT_EQ(prompt->index, 12U);
   EXPECT_EQ(prompt->created_at, "2026-01-02T03:04:05Z");
   const auto answer = read_antigravity_step(
-      R"({"type":"PLANNER_RESPONSE","source":"MODEL","step_index":-1,"content":"x","truncated_fields":["Content"]})");
+      R"({"type":"PLANNER_RESPONSE","source":"MODEL","step_index":-1,"content":"x"})");
   ASSERT_TRUE(answer);
   EXPECT_EQ(answer->index, std::nullopt);
-  EXPECT_TRUE(answer->is_cut);
-  EXPECT_TRUE(has_antigravity_output("View_File"));
-  EXPECT_EQ(antigravity_output_path("/c", 12), "/c/.system_generated/steps/12/output.txt");
 }
 
 }  // namespace

@@ -107,14 +107,8 @@ std::optional<std::string> tool_callback_key(AgentKind agent, HookEvent event,
 
   const Uuid session_uuid = session_uuid_from_native(session);
   const std::string uuid(session_uuid.bytes.begin(), session_uuid.bytes.end());
-  std::string fields;
-  for (const std::string_view field : std::initializer_list<std::string_view>{
-           "native-tool-callback-v1", record::name(agent), uuid, name, turn, subagent, call}) {
-    for (int shift = 56; shift >= 0; shift -= 8)
-      fields += static_cast<char>(std::uint64_t{field.size()} >> shift);
-    fields += field;
-  }
-  return digest::sha256_hex(fields);
+  return digest::sha256_hex_of({"native-tool-callback-v1", record::name(agent), uuid, name, turn,
+                                subagent, call});
 }
 
 void remove_prompt_additions(AgentKind agent, json::Value& payload) {
