@@ -78,18 +78,14 @@ void announce(json::Object& description) {
       "instructions.";
 }
 
-Url notice_url(const Url& endpoint, std::string_view session,
-               const std::optional<ProjectNames>& project) {
+Url notice_url(const Url& endpoint, std::string_view session, std::string_view project) {
   Url url = endpoint;
   url.path.resize(url.path.rfind('/'));
   url.path += "/handoff";
-  url.query = "agent=claude-code&session_id=" + percent_encode(session);
-  if (project) {
-    url.query += fmt::format("&workspace={}&project={}", percent_encode(project->workspace),
-                             percent_encode(project->project));
-  }
-  // Nothing else: what is delivered once must reach the agent by its hooks.
-  url.query += "&inbox_only=1&handoff=0&recovery=0&profile_digest=0";
+  // Nothing but the notice: what is delivered once must reach the agent by its hooks.
+  url.query = fmt::format(
+      "agent=claude-code&session_id={}{}&inbox_only=1&handoff=0&recovery=0&profile_digest=0",
+      percent_encode(session), project);
   return url;
 }
 

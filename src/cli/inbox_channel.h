@@ -13,16 +13,14 @@
 
 #include "base/http_client.h"
 #include "base/json.h"
-#include "cli/checkout.h"
 
 namespace orvane::cli::inbox_channel {
 
 // Says in the bridge's description of itself that it has the channel.
 void announce(json::Object& description);
 
-// Where the server tells what waits. `endpoint` is that of its MCP.
-Url notice_url(const Url& endpoint, std::string_view session,
-               const std::optional<ProjectNames>& project);
+// Where the server tells what waits. `endpoint` is that of its MCP, `project` what project_query says.
+Url notice_url(const Url& endpoint, std::string_view session, std::string_view project);
 
 // Takes a notification for the agent. False while there is nobody who would listen.
 using Send = std::function<bool(const json::Value& notification)>;

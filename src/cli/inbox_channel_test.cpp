@@ -1,6 +1,5 @@
 #include "cli/inbox_channel.h"
 
-#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <latch>
 
@@ -38,11 +37,9 @@ TEST(InboxChannelTest, ChangesAreToldOnceSomebodyListens) {
 
 TEST(InboxChannelTest, TheServerIsAskedForNoticesOnly) {
   const Url endpoint = *Url::parse("http://h/base/mcp?profile=core");
-  constexpr std::string_view rest = "&inbox_only=1&handoff=0&recovery=0&profile_digest=0";
-  EXPECT_EQ(inbox_channel::notice_url(endpoint, "a/b", {}).text(),
-            fmt::format("http://h/base/handoff?agent=claude-code&session_id=a%2Fb{}", rest));
-  EXPECT_EQ(inbox_channel::notice_url(endpoint, "s", ProjectNames{"w", "my api"}).query,
-            fmt::format("agent=claude-code&session_id=s&workspace=w&project=my%20api{}", rest));
+  EXPECT_EQ(inbox_channel::notice_url(endpoint, "a/b", "&project=api").text(),
+            "http://h/base/handoff?agent=claude-code&session_id=a%2Fb&project=api"
+            "&inbox_only=1&handoff=0&recovery=0&profile_digest=0");
 }
 
 TEST(InboxChannelTest, TheBridgeSaysThatItHasTheChannel) {

@@ -9,6 +9,7 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "cli/config.h"
+#include "cli/hook/event_project.h"
 #include "cli/hook_credentials.h"
 #include "cli/inbox_channel.h"
 #include "cli/invocation.h"
@@ -157,6 +158,12 @@ class Bridge {
   DefaultProject default_project_;
 };
 
+// What hooks say of the project that the bridge was started in.
+std::string hook_query(const ProcessEnv& env) {
+  const auto directory = working_directory(env);
+  return directory ? project_query(*directory, find_event_project(*directory, {}, env)) : "";
+}
+
 constexpr std::string_view missing_token_hint =
     " (sent without a bearer token; the bridge reads it from ORVANE_AUTH_TOKEN, "
     "[auth].bearer_token, [auth].bearer_token_file or the key `install-hooks --apply --auth-token` "
@@ -180,7 +187,8 @@ int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
   std::optional<ProjectNames> project = launch_project(invocation);
   std::optional<http::Client::Request> notices;
   if (args.channel) {
-    notices = {.url = inbox_channel::notice_url(url, session, project),
+    const std::string query = project ? hook_query(invocation.env) : "";
+    notices = {.url = inbox_channel::notice_url(url, session, query),
                .headers = headers,
                .timeout = 2s};
   }
@@ -193,7 +201,7 @@ int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
   mcp::Client server(url, headers);
   json::Object description =
       connect(server, url, "connecting the MCP bridge to", token ? "" : missing_token_hint);
-  if (args.channel) inbox_channel::announce(description);
+  if (notices) inbox_channel::announce(description);
   Bridge bridge(server, std::move(description), args.profile, std::move(project));
   std::binary_semaphore ended(0);
   mcp::StdioTransport agent(
