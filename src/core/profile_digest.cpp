@@ -85,7 +85,7 @@ std::optional<ProfileEntry> ProfileEntry::of(std::string_view path, std::string_
   std::string summary;
   for (const char* name : {"summary", "abstract"})
     if (summary.empty()) summary = text::collapse_white_space(json::text_of(frontmatter, name));
-  if (summary.empty()) summary = first_statement(body);
+  if (summary.empty()) summary = text::collapse_white_space(first_statement(body));
   if (summary.empty()) summary = text::collapse_white_space(title);
   if (summary.empty()) return std::nullopt;
   return ProfileEntry{std::string(path), text::shortened(summary, 240),

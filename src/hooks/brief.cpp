@@ -22,6 +22,13 @@ constexpr std::uint64_t most_recent_pages = 10;
 constexpr std::size_t longest_body = 20000;
 constexpr std::size_t unlimited = std::numeric_limits<std::size_t>::max();
 
+// The heading says the title already.
+std::string_view without_title(std::string_view body, std::string_view title) {
+  body = text::trim(body);
+  const std::string first_line = fmt::format("# {}\n", title);
+  return body.starts_with(first_line) ? text::trim(body.substr(first_line.size())) : body;
+}
+
 std::size_t left_of(std::size_t room, std::size_t used) { return room - std::min(room, used); }
 
 // How much is told of a page.
@@ -44,7 +51,8 @@ struct Entry {
         fmt::format("\n## {}{} (`{}`)\n", page.title, is_pinned ? " 📌" : "", path);
     text[Depth::abstract] = fmt::format("{}{}\n", heading, excerpt.abstract);
     text[Depth::summary] = fmt::format("{}{}\n", heading, excerpt.summary);
-    if (const auto whole = text::trim(page.body); !whole.empty() && whole.size() <= longest_body)
+    const std::string_view whole = without_title(page.body, page.title);
+    if (!whole.empty() && whole.size() <= longest_body)
       text[Depth::body] = fmt::format("{}{}\n", heading, whole);
   }
 

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "hooks/recap.h"
+#include "store/observations.h"
 #include "store/project_settings.h"
 #include "store/sessions.h"
 #include "wiki/test_wiki.h"
@@ -254,7 +255,7 @@ TEST_F(ContextTest, RequestsThatMakeNoSenseAreRefused) {
   EXPECT_EQ(context.recap(request).status, 400);
   request.query = "session_id=+";
   EXPECT_EQ(context.recap(request).status, 400);
-  EXPECT_EQ(ask(&Context::brief, "aliases=[]").status, 403);
+  EXPECT_EQ(ask(&Context::brief, "briefing=1&aliases=[]").status, 403);
   EXPECT_EQ(ask(&Context::brief, "agent=a&agent=b").status, 400);
 }
 
