@@ -19,7 +19,8 @@ OwnerVisibility handoffs_of(bool any_owner, const ToolContext& context) {
 CallingAgent calling_agent(db::Connection& db, const Scope& project, const ToolContext& context) {
   if (const auto own = context.own_session()) {
     auto session = sessions::find(db, *own);
-    if (session && session->scope == project)
+    if (session && session->scope == project &&
+        is_visible(session->owner, context.reader().sessions))
       return {session->agent, session->id, std::move(session->directory)};
   }
   const auto& agent = context.caller.actor.agent;
