@@ -204,7 +204,8 @@ class Reader {
           take_input_text();
         } else {
           if (!skip("&")) skip("|");
-          is_opened = !is_sum_ && !rest_.starts_with('(');
+          const bool is_comparison = is_sum_ || std::ranges::count(command, "[[") > 0;
+          is_opened = !is_comparison && !rest_.starts_with('(');
         }
       } else if (c == '#' && !is_in_word) {
         const char* const ends = end == '`' ? "\n`" : "\n";
