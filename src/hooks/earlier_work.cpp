@@ -117,10 +117,11 @@ std::string deliver_handoff(const handoffs::Handoff& handoff,
   }
   header += fmt::format("{}\n\n", history_notice);
 
-  std::string details = listed("Open questions", handoff.open_questions) +
-                        listed("Next steps", handoff.next_steps) +
-                        listed("Files touched", handoff.files_touched, "`");
-  std::string summary = fmt::format("\n**Summary**\n{}\n", text::trim(handoff.summary));
+  std::string details = escape_history(listed("Open questions", handoff.open_questions) +
+                                       listed("Next steps", handoff.next_steps) +
+                                       listed("Files touched", handoff.files_touched, "`"));
+  std::string summary =
+      escape_history(fmt::format("\n**Summary**\n{}\n", text::trim(handoff.summary)));
   if (budget) {
     constexpr std::size_t for_the_rest = 560;
     const std::size_t fixed = length(header) + for_the_rest;
