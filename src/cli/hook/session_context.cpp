@@ -56,7 +56,13 @@ class Conversation {
   Conversation(const AgentEvent& event, const EventProject& project, const ContextSource& source)
       : event_(event), project_(project), source_(source) {}
 
-  std::string context() {
+  SessionContext context() {
+    std::string text = find_text();
+    return {std::move(text), std::move(interrupted_)};
+  }
+
+ private:
+  std::string find_text() {
     if (event_.kind == HookEvent::pre_compact) note("recap-pending", now_seconds());
     if (event_.kind == HookEvent::subagent_start) return briefing_for_subagent();
     if (follows_compaction(event_)) return anchor();
@@ -68,7 +74,6 @@ class Conversation {
     return event_.kind == HookEvent::user_prompt ? at_prompt() : "";
   }
 
- private:
   // --- What hooks of a session leave for the next ones ---
 
   fs::path note_path(std::string_view name) const {
@@ -103,7 +108,9 @@ class Conversation {
   std::string left_by_others() {
     note("briefed", true);
     note("project-brief", json::Value(project_name()));
-    return ask_for_project("/handoff", "inject_on_session_start");
+    std::string text = ask_for_project("/handoff", "inject_on_session_start");
+    interrupted_ = take_interrupted_session(text);
+    return text;
   }
 
   std::string briefing_for_subagent() {
@@ -147,6 +154,7 @@ class Conversation {
   const AgentEvent& event_;
   const EventProject& project_;
   const ContextSource& source_;
+  std::optional<InterruptedSession> interrupted_;
 };
 
 }  // namespace
@@ -156,10 +164,11 @@ bool takes_context(AgentKind agent, HookEvent kind) {
          (kind == HookEvent::subagent_start && agent == AgentKind::claude_code);
 }
 
-std::string session_context(const AgentEvent& event, const EventProject& project,
-                            const ContextSource& source) {
+SessionContext session_context(const AgentEvent& event, const EventProject& project,
+                               const ContextSource& source) {
   const bool shortens = event.kind == HookEvent::pre_compact && reads_at_prompts(event.agent);
-  return shortens || takes_context(event.agent, event.kind) ? Conversation(event, project, source).context() : "";
+  if (!shortens && !takes_context(event.agent, event.kind)) return {};
+  return Conversation(event, project, source).context();
 }
 
 }  // namespace orvane::cli
