@@ -107,12 +107,9 @@ class Hook {
   bool may_be_sent() const;
   void choose_server();
   void capture();
-  void end(const InterruptedSession& session);
-  std::optional<std::size_t> keep(std::string url, const json::Value& payload,
-                                  const PendingCursors& cursors);
   std::string url(bool has_answer) const;
   void send(std::size_t waiting);
-  std::string context();
+  std::string context() const;
 
   void warn(std::string_view id, const fluent::Arguments& arguments = {}) const {
     std::fputs((terminal_safe_line(invocation_.localizer.text(id, arguments)) + "\n").c_str(), stderr);
@@ -259,29 +256,7 @@ void Hook::capture() {
         payload.get_object()[hooks::session_name_member] = *name;
   }
 
-  if (const auto waiting = keep(url(has_answer), payload, cursors)) send(*waiting);
-}
-
-// The session was told of already, so nobody has to go on from here.
-void Hook::end(const InterruptedSession& session) {
-  json::Value payload = json::Object();
-  const PendingCursors cursors = add_token_usage(payload, {.agent = session.agent,
-                                                           .event = HookEvent::session_end,
-                                                           .session = session.id,
-                                                           .server = server_,
-                                                           .data_dir = config_.data_dir,
-                                                           .env = env_});
-  keep(fmt::format("{}/hook?event={}&agent={}&session_id={}&cwd={}&auto_handoff=0&ingest_key={}",
-                   server_, record::name(HookEvent::session_end), record::name(session.agent),
-                   percent_encode(session.id), percent_encode(session.directory.native()),
-                   digest::hex(Uuid::generate().bytes)),
-       payload, cursors);
-}
-
-// Returns how many events wait now, or nothing when this one is lost.
-std::optional<std::size_t> Hook::keep(std::string url, const json::Value& payload,
-                                      const PendingCursors& cursors) {
-  spool::Entry entry{.url = std::move(url), .body = json::write(payload)};
+  spool::Entry entry{.url = url(has_answer), .body = json::write(payload)};
   if (!token_.empty()) {
     entry.auth_mode = spool::AuthMode::token;
     entry.token = token_;
@@ -292,12 +267,11 @@ std::optional<std::size_t> Hook::keep(std::string url, const json::Value& payloa
   try {
     if (const auto waiting = spool::add(config_.data_dir, std::move(entry))) {
       cursors.commit();
-      return waiting;
+      return send(*waiting);
     }
   } catch (const std::system_error&) {
   }
   warn("cli-hook-not-kept");
-  return std::nullopt;
 }
 
 std::string Hook::url(bool has_answer) const {
@@ -335,7 +309,7 @@ void Hook::send(std::size_t waiting) {
 
 // --- The answer ----------------------------------------------------------------------------------
 
-std::string Hook::context() {
+std::string Hook::context() const {
   if (is_server_silent_) return "";
   if (kind_ == HookEvent::session_start && event_.directory.empty()) {
     warn("cli-hook-no-directory");
@@ -344,15 +318,14 @@ std::string Hook::context() {
   std::string query = "agent=" + percent_encode(args_.agent);
   if (!event_.session.empty()) query += "&session_id=" + percent_encode(event_.session);
   if (has_other_owner()) query += "&claim=0";
-  const SessionContext context = session_context(
+  const std::string text = session_context(
       event_, project_,
       {.server = server_,
        .token = token_.empty() ? last_login_token(config_.data_dir).value_or("") : token_,
        .query = std::move(query),
        .timeout = minutes_or(env_, "ORVANE_HOOK_HANDOFF_TIMEOUT_MINUTES", 3s),
        .data_dir = config_.data_dir});
-  if (context.interrupted) end(*context.interrupted);
-  return text::is_blank(context.text) ? "" : context_reply(agent_, kind_, context.text);
+  return text::is_blank(text) ? "" : context_reply(agent_, kind_, text);
 }
 
 // -------------------------------------------------------------------------------------------------

@@ -56,13 +56,7 @@ class Conversation {
   Conversation(const AgentEvent& event, const EventProject& project, const ContextSource& source)
       : event_(event), project_(project), source_(source) {}
 
-  SessionContext context() {
-    std::string text = find_text();
-    return {std::move(text), std::move(interrupted_)};
-  }
-
- private:
-  std::string find_text() {
+  std::string context() {
     if (event_.kind == HookEvent::pre_compact) note("recap-pending", now_seconds());
     if (event_.kind == HookEvent::subagent_start) return briefing_for_subagent();
     if (follows_compaction(event_)) return anchor();
@@ -74,6 +68,7 @@ class Conversation {
     return event_.kind == HookEvent::user_prompt ? at_prompt() : "";
   }
 
+ private:
   // --- What hooks of a session leave for the next ones ---
 
   fs::path note_path(std::string_view name) const {
@@ -108,9 +103,7 @@ class Conversation {
   std::string left_by_others() {
     note("briefed", true);
     note("project-brief", json::Value(project_name()));
-    std::string text = ask_for_project("/handoff", "inject_on_session_start");
-    interrupted_ = take_interrupted_session(text);
-    return text;
+    return ask_for_project("/handoff", "inject_on_session_start");
   }
 
   std::string briefing_for_subagent() {
@@ -154,7 +147,6 @@ class Conversation {
   const AgentEvent& event_;
   const EventProject& project_;
   const ContextSource& source_;
-  std::optional<InterruptedSession> interrupted_;
 };
 
 }  // namespace
@@ -164,11 +156,10 @@ bool takes_context(AgentKind agent, HookEvent kind) {
          (kind == HookEvent::subagent_start && agent == AgentKind::claude_code);
 }
 
-SessionContext session_context(const AgentEvent& event, const EventProject& project,
-                               const ContextSource& source) {
+std::string session_context(const AgentEvent& event, const EventProject& project,
+                            const ContextSource& source) {
   const bool shortens = event.kind == HookEvent::pre_compact && reads_at_prompts(event.agent);
-  if (!shortens && !takes_context(event.agent, event.kind)) return {};
-  return Conversation(event, project, source).context();
+  return shortens || takes_context(event.agent, event.kind) ? Conversation(event, project, source).context() : "";
 }
 
 }  // namespace orvane::cli

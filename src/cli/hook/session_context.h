@@ -8,7 +8,6 @@
 
 #include "cli/hook/agent_event.h"
 #include "cli/hook/event_project.h"
-#include "cli/hook/interrupted_session.h"
 
 namespace orvane::cli {
 
@@ -23,13 +22,9 @@ struct ContextSource {
   std::filesystem::path data_dir;
 };
 
-struct SessionContext {
-  std::string text{};  // empty when there is nothing to tell
-  std::optional<InterruptedSession> interrupted{};
-};
-
-// The agent waits for the server here, so it is asked only where it can be expected to have something.
-SessionContext session_context(const AgentEvent& event, const EventProject& project,
-                               const ContextSource& source);
+// Empty when there is nothing to tell. The agent waits for the server here, so it is asked only where
+// it can be expected to have something.
+std::string session_context(const AgentEvent& event, const EventProject& project,
+                            const ContextSource& source);
 
 }  // namespace orvane::cli

@@ -1,7 +1,5 @@
 #include "cli/hook/token_totals.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <functional>
 #include <map>
@@ -128,18 +126,6 @@ std::optional<TokenTotal> codex_total(const std::filesystem::path& transcript) {
     if (line.find("token_usage") == line.npos) continue;
     const json::Value parsed = json::parse_or_null(line);
     if (const json::Value* usage = codex_total_usage(parsed)) return codex_tokens(*usage);
-  }
-  return std::nullopt;
-}
-
-std::optional<std::filesystem::path> find_claude_transcript(
-    const std::filesystem::path& claude_directory, std::string_view session) {
-  if (!Uuid::parse(session)) return std::nullopt;
-  std::error_code missing;
-  for (const auto& project :
-       std::filesystem::directory_iterator(claude_directory / "projects", missing)) {
-    std::filesystem::path transcript = project.path() / fmt::format("{}.jsonl", session);
-    if (std::filesystem::is_regular_file(transcript, missing)) return transcript;
   }
   return std::nullopt;
 }

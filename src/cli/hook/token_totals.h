@@ -19,9 +19,6 @@ std::optional<hooks::TokenTotal> codex_total(const std::filesystem::path& transc
 std::vector<std::filesystem::path> subagent_transcripts(
     const std::filesystem::path& claude_transcript, std::size_t most);
 
-// Claude Code keeps its transcripts by the directory in which the session began.
-std::optional<std::filesystem::path> find_claude_transcript(
-    const std::filesystem::path& claude_directory, std::string_view session);
 // Codex keeps its transcripts by the day on which the session began.
 std::optional<std::filesystem::path> find_codex_transcript(const std::filesystem::path& codex_home,
                                                            std::string_view session);

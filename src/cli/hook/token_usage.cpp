@@ -1,6 +1,5 @@
 #include "cli/hook/token_usage.h"
 
-#include "cli/hook/agent_event.h"
 #include "cli/hook/token_calls.h"
 #include "cli/hook/token_totals.h"
 #include "cli/hook/transcript.h"
@@ -32,8 +31,11 @@ std::optional<std::filesystem::path> transcript_of(const json::Value& payload,
   std::string_view path = text_of(payload, "transcript_path");
   if (path.empty() && is_codex) path = text_of(payload, "rollout_path");
   if (!path.empty()) return path;
-  return is_codex ? find_codex_transcript(codex_directory(source.env), source.session)
-                  : find_claude_transcript(claude_directory(source.env), source.session);
+  if (!is_codex) return std::nullopt;
+  const auto home = source.env.home();
+  const auto codex_home = source.env.path("CODEX_HOME");
+  if (!codex_home && !home) return std::nullopt;
+  return find_codex_transcript(codex_home.value_or(home.value_or("") / ".codex"), source.session);
 }
 
 // Reads on in one transcript after the other, until an event has as many calls as it can take.
