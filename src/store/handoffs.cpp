@@ -174,7 +174,7 @@ std::optional<Uuid> leave(db::Connection& db, const NewHandoff& handoff, Micros 
   const int replaced = db.run(
       "UPDATE handoffs SET state = 'expired'"
       " WHERE workspace_id = ?1 AND project_id = ?2 AND state = 'open' AND manual = 0"
-      " AND cwd IS ?3 AND owner_user IS ?4 AND id <> ?5"
+      " AND cwd IS ?3 AND +owner_user IS ?4 AND id <> ?5"  // else SQLite looks at old ones too
       " AND (from_session_id = ?6 OR NOT EXISTS"
       "   (SELECT 1 FROM sessions WHERE id = from_session_id AND ended_at IS NULL))",
       handoff.scope.workspace, handoff.scope.project, stored_directory(handoff), handoff.owner, id,

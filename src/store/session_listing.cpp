@@ -16,10 +16,13 @@ std::string handoff_since(std::string_view time) {
       time);
 }
 
+// Of the statements below each looks at the observations of one session. Without the plus in them SQLite
+// walks through all that happened in the project.
+
 // When session `s` ended, unless it went on in this project.
 constexpr std::string_view ended_at =
     "CASE WHEN NOT EXISTS (SELECT 1 FROM observations WHERE session_id = s.id"
-    " AND workspace_id = ?1 AND project_id = ?2 AND created_at > s.ended_at"
+    " AND +workspace_id = ?1 AND +project_id = ?2 AND created_at > s.ended_at"
     " AND kind NOT IN ('session-start', 'session-end')) THEN s.ended_at END";
 
 // `which` is a condition for sessions `s`, and their order. Its own parameters begin with ?5.
@@ -28,8 +31,8 @@ std::vector<Entry> entries(db::Connection& db, const Scope& project, const Owner
                            std::string_view which, const Values&... values) {
   const std::string statement = fmt::format(
       "SELECT s.id, s.cwd, s.agent_kind, s.started_at, {}, s.actor_user,"
-      " (SELECT COUNT(*) FROM observations WHERE session_id = s.id AND workspace_id = ?1"
-      "   AND project_id = ?2),"
+      " (SELECT COUNT(*) FROM observations WHERE session_id = s.id AND +workspace_id = ?1"
+      "   AND +project_id = ?2),"
       " j.state, j.attempts, u.input_tokens, u.output_tokens, u.cache_write_tokens,"
       " u.cache_read_tokens, u.model FROM sessions s"
       " LEFT JOIN session_usage u ON u.session_id = s.id"
@@ -101,9 +104,9 @@ std::optional<Activity> latest_unfinished(db::Connection& db, const Scope& proje
   static const std::string statement = fmt::format(
       "SELECT s.id, s.agent_kind, s.cwd, s.active_at FROM"
       " (SELECT *, (SELECT MAX(created_at) FROM observations WHERE session_id = sessions.id"
-      "    AND workspace_id = ?1 AND project_id = ?2) AS active_at,"
+      "    AND +workspace_id = ?1 AND +project_id = ?2) AS active_at,"
       "   (SELECT MAX(created_at) FROM observations WHERE session_id = sessions.id"
-      "    AND workspace_id = ?1 AND project_id = ?2"
+      "    AND +workspace_id = ?1 AND +project_id = ?2"
       "    AND kind IN ('user-prompt', 'pre-tool-use', 'post-tool-use')) AS worked_at"
       "   FROM sessions WHERE workspace_id = ?1 AND project_id = ?2 AND id IS NOT ?5"
       "   AND (ended_at IS NULL OR EXISTS (SELECT 1 FROM observations"
@@ -172,7 +175,7 @@ std::optional<Entry> entry(db::Connection& db, const Scope& project, const Owner
   auto found = entries(db, project, viewer,
                        "s.id = ?5 AND ((s.workspace_id = ?1 AND s.project_id = ?2)"
                        " OR EXISTS (SELECT 1 FROM observations WHERE session_id = s.id"
-                       "   AND workspace_id = ?1 AND project_id = ?2))",
+                       "   AND +workspace_id = ?1 AND +project_id = ?2))",
                        session);
   return found.empty() ? std::nullopt : std::optional(std::move(found.front()));
 }

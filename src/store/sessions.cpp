@@ -109,22 +109,25 @@ void end_without_work(db::Connection& db, const Uuid& session, Micros ended_at) 
 std::vector<Silent> silent(db::Connection& db, Micros before, Micros before_end) {
   static const std::string sql = fmt::format(
       "SELECT {}, {} AS since"
-      " FROM sessions s WHERE s.ended_at IS NULL AND (since < ?1 OR since < ?2 AND 'session-end' ="
+      " FROM sessions s WHERE (s.ended_at IS NULL OR s.ended_at < since)"
+      " AND (since < ?1 OR since < ?2 AND 'session-end' ="
       "   (SELECT kind FROM observations WHERE session_id = s.id"
       "    ORDER BY created_at DESC, rowid DESC LIMIT 1))"
       " ORDER BY since, s.id",
       columns, last_activity);
   std::vector<Silent> sessions;
-  for (const db::Row& row : db.query(sql, before, before_end))
-    sessions.push_back({from_row(row), row.get<Micros>(9)});
+  for (const db::Row& row : db.query(sql, before, before_end)) {
+    Silent silent{from_row(row), row.get<Micros>(9)};
+    if (!has_rested(db, silent.session.id)) sessions.push_back(std::move(silent));
+  }
   return sessions;
 }
 
 bool is_still(db::Connection& db, const Silent& silent) {
   static const std::string sql = fmt::format(
-      "SELECT EXISTS (SELECT 1 FROM sessions s WHERE s.id = ?1 AND s.ended_at IS NULL AND {} = ?2)",
+      "SELECT EXISTS (SELECT 1 FROM sessions s WHERE s.id = ?1 AND s.ended_at IS ?2 AND {} = ?3)",
       last_activity);
-  return db.value<bool>(sql, silent.session.id, silent.since);
+  return db.value<bool>(sql, silent.session.id, silent.session.ended_at, silent.since);
 }
 
 }  // namespace orvane::sessions

@@ -48,8 +48,9 @@ void reopen(db::Connection& db, const Uuid& session);
 // Ends a session without work. A handoff that it had accepted waits for the next one again.
 void end_without_work(db::Connection& db, const Uuid& session, Micros ended_at);
 
-// Open sessions in which nothing has happened since `before`, the longest silent first. Where the
-// last that happened was the session's end, `before_end` counts: then something kept it from ending.
+// Sessions in which nothing has happened since `before`, the longest silent first: open ones, and those
+// that went on after they had ended. Where the last that happened was the session's end, `before_end`
+// counts: then something kept it from ending.
 struct Silent {
   Session session;
   Micros since;
