@@ -1,17 +1,15 @@
 #include "admin/read_page.h"
 
+#include "admin/search.h"
 #include "core/page_path.h"
-#include "store/page_search.h"
 #include "wiki/page_reading.h"
 
 namespace orvane::admin {
 namespace {
 
 std::string found_path(const Scope& project, const std::string& query, const Context& context) {
-  const Reader everything{
-      {.is_unrestricted = true}, {.sees_all = true}, std::string(page_path::slots)};
   const PageResults found = context.store.read([&](db::Connection& db) {
-    return page_search::in_projects(db, {project}, {.text = query, .limit = 1}, everything,
+    return page_search::in_projects(db, {project}, {.text = query, .limit = 1}, operators(),
                                     context.config);
   });
   if (found.hits.empty()) throw Refusal(404, "no pages found for query " + query);

@@ -8,7 +8,7 @@
 #include "base/digest.h"
 #include "store/fts_query.h"
 #include "store/observation_search.h"
-#include "store/rare_words.h"
+#include "store/text_search.h"
 
 namespace orvane {
 namespace {
@@ -37,71 +37,38 @@ Micros reference_time(const PageQuery& query) {
 
 // --- Words ---------------------------------------------------------------------------------------
 
-// Hyphenated names stand in `title` and `body` as a whole, in these columns by their parts.
-constexpr std::string_view words_of_pages = "{path_search title_parts body_parts}";
-
-std::string alternatives(const std::vector<std::string>& terms) {
-  return fmt::format("{}:({})", words_of_pages, fmt::join(terms, " OR "));
-}
-
-std::string page_expression(const Search& search) {
-  const std::string project =
-      search.project
-          ? fmt::format("project_word:\"{}\" AND ", digest::hex(search.project->project.bytes))
-          : "";
-  if (fts::has_syntax(search.query.text)) {
-    const std::string wanted = fts::expression(search.db, search.query.text, search.stopwords);
-    return wanted.empty() ? wanted : fmt::format("{}({})", project, wanted);
-  }
-
-  std::vector<std::string> terms;
-  for (const SearchWord& word : search.words) terms.push_back(fts_term(word));
-  auto [rare, common] = by_rarity(terms, [&](const std::string& term, std::int64_t most) {
-    return search.db.value<std::int64_t>(
-        "SELECT COUNT(*) FROM (SELECT 1 FROM pages_fts WHERE pages_fts MATCH ?1 LIMIT ?2)",
-        project + alternatives({term}), most);
-  });
-  if (rare.empty()) return {};
-  const std::string looked_at = project + alternatives(rare);
-  if (common.empty()) return looked_at;
-  common.insert(common.end(), rare.begin(), rare.end());
-  return fmt::format("{} AND {}", looked_at, alternatives(common));
-}
-
-struct WordMatch {
-  std::int64_t page;
-  double score;  // lower is better
-};
-
-std::vector<WordMatch> match_words(const Search& search, std::string_view table,
-                                   std::string_view weights, const std::string& expression) {
-  if (expression.empty()) return {};
-  const std::string statement = fmt::format(
-      "SELECT pg.rowid, {0}.rank FROM {0} CROSS JOIN pages pg ON pg.rowid = {0}.rowid"
-      " WHERE {0} MATCH ?11 AND {0}.rank MATCH '{1}' AND {2} ORDER BY {0}.rank LIMIT ?12",
-      table, weights, search.eligible());
-  std::vector<WordMatch> matches;
-  for (const db::Row& row : search.pages(statement, expression, search.candidates))
-    matches.push_back({row.get<std::int64_t>(0), row.get<double>(1)});
-  return matches;
-}
-
 void find_by_words(Search& search) {
-  const auto ordinary = match_words(search, "pages_fts", "bm25(0.0, 0.0, 2.0, 5.0, 1.0, 0.0)",
-                                    page_expression(search));
-  const auto cjk = match_words(search, "pages_cjk_fts", "bm25(5.0, 1.0, 2.0)",
-                               fts::cjk_expression(search.query.text).value_or(""));
-  std::vector<WordMatch> matches;
-  for (const auto* list : {&ordinary, &cjk}) {
-    for (const auto& [page, score] : *list) {
-      const auto known = std::ranges::find(matches, page, &WordMatch::page);
-      if (known == matches.end())
-        matches.push_back({page, score});
-      else
-        known->score += score;
+  const std::string statement =
+      fmt::format("SELECT 1 FROM pages pg WHERE pg.rowid = ?11 AND {}", search.eligible());
+  const std::string project_word =
+      search.project
+          ? fmt::format("project_word:\"{}\"", digest::hex(search.project->project.bytes))
+          : "";
+  const auto row = [&](std::string_view order) {
+    const std::string edge = fmt::format(
+        "SELECT rowid FROM {} ORDER BY rowid {} LIMIT 1",
+        search.project ? "pages_fts WHERE pages_fts MATCH ?1" : "pages WHERE ?1 = ''", order);
+    return search.db.one<std::int64_t>(edge, project_word).value_or(0);
+  };
+  const TextQuery query{.text = search.query.text,
+                        .stopwords = search.stopwords,
+                        .first_row = row("ASC"),
+                        .last_row = row("DESC"),
+                        .required = project_word};
+
+  // Old versions, expired pages and what a filter leaves out are among the matches. Where they are
+  // most of them, it takes a long look.
+  std::vector<TextMatch> matches;
+  for (const std::int64_t wanted : {3 * search.candidates, std::int64_t{20'000}}) {
+    matches.clear();
+    const TextMatches found = find_text(search.db, pages_text, query, wanted);
+    for (const TextMatch& match : found.best) {
+      if (search.pages(statement, match.row).next()) matches.push_back(match);
+      if (std::ssize(matches) == search.candidates) break;
     }
+    if (std::ssize(matches) == search.candidates || found.are_all) break;
   }
-  std::ranges::stable_sort(matches, {}, &WordMatch::score);
+
   std::uint32_t place = 0;
   for (const auto& [page, score] : matches) {
     ScoreDetails& details = search.found[page];
@@ -122,7 +89,7 @@ struct NameMatch {
 // The fewer pages a name is on, the more it tells.
 void find_by_names(Search& search) {
   const std::string linked = fmt::format(
-      "SELECT pg.rowid FROM entity_page_links l JOIN pages pg ON pg.id = l.page_id"
+      "SELECT pg.rowid FROM entity_page_links l CROSS JOIN pages pg ON pg.id = l.page_id"
       " WHERE l.entity_id = ?11 AND (l.superseded_at IS NULL OR ?3 IS NOT NULL OR ?4) AND {}"
       " LIMIT ?12",
       search.eligible());
@@ -169,7 +136,7 @@ void find_by_links(Search& search) {
   const auto linked = [&](std::string_view seed_end, std::string_view other_end) {
     return fmt::format(
         "SELECT pg.rowid, seed.path, NULLIF(l.link_type, 'references') FROM pages seed"
-        " JOIN links l ON l.{} = seed.id JOIN pages pg ON pg.id = l.{}"
+        " CROSS JOIN links l ON l.{} = seed.id CROSS JOIN pages pg ON pg.id = l.{}"
         " WHERE seed.rowid = ?11 AND {} LIMIT ?12",
         seed_end, other_end, search.eligible());
   };
@@ -203,37 +170,34 @@ void find_by_links(Search& search) {
 
 struct SessionMatch {
   std::int64_t page;
-  double strength;
+  double score;
   std::vector<std::string> observations;
 };
 
 // The page of a session says little; what happened there may say more.
 void find_by_observations(Search& search) {
   constexpr std::size_t most_observations = 3;
-  const auto plan =
-      observation_search::plan(search.db, *search.project, search.query.text, search.stopwords);
+  const std::string statement = fmt::format(
+      "SELECT pg.rowid, o.id FROM observations o CROSS JOIN sessions s ON s.id = o.session_id"
+      " CROSS JOIN pages pg ON pg.path = 'sessions/' || uuid_text(s.id) || '.md'"
+      " WHERE o.rowid = ?11 AND o.workspace_id = ?1 AND o.project_id = ?2 AND {} AND {}",
+      visible_to_owner("s.actor_user", 12), search.eligible());
+  const Reader& reader = search.reader;
+
   std::vector<SessionMatch> matches;
-  for (const auto& [table, expression] : plan.indexes) {
-    const std::string statement = fmt::format(
-        "SELECT pg.rowid, o.id, {0}.rank FROM {0} CROSS JOIN observations o ON o.rowid = {0}.rowid"
-        " JOIN sessions s ON s.id = o.session_id"
-        " JOIN pages pg ON pg.path = 'sessions/' || uuid_text(s.id) || '.md'"
-        " WHERE {0} MATCH ?11 AND {0}.rowid BETWEEN ?12 AND ?13 AND o.workspace_id = ?1"
-        " AND o.project_id = ?2 AND {1} AND {2}"
-        " ORDER BY {0}.rank LIMIT ?16",
-        table, visible_to_owner("s.actor_user", 14), search.eligible());
-    std::optional<double> best;
-    for (const db::Row& row : search.pages(statement, expression, plan.first_row, plan.last_row,
-                                           search.reader.sessions.sees_all,
-                                           search.reader.sessions.owner, 4 * search.candidates)) {
-      const auto page = row.get<std::int64_t>(0);
-      const auto rank = row.get<double>(2);
-      if (!best) best = rank;
-      auto match = std::ranges::find(matches, page, &SessionMatch::page);
-      if (match == matches.end()) match = matches.insert(match, {page, rank / *best, {}});
-      if (match->observations.size() < most_observations)
-        match->observations.push_back(row.get<Uuid>(1).text());
+  for (const auto& [observation, score] : observation_search::find_rows(
+           search.db, *search.project, search.query.text, search.stopwords)) {
+    db::Rows rows =
+        search.pages(statement, observation, reader.sessions.sees_all, reader.sessions.owner);
+    if (!rows.next()) continue;
+    const auto page = rows.row().get<std::int64_t>(0);
+    auto match = std::ranges::find(matches, page, &SessionMatch::page);
+    if (match == matches.end()) {
+      if (std::ssize(matches) == search.candidates) break;
+      match = matches.insert(match, {page, score, {}});
     }
+    if (match->observations.size() < most_observations)
+      match->observations.push_back(rows.row().get<Uuid>(1).text());
   }
 
   std::uint32_t place = 0;
@@ -241,7 +205,7 @@ void find_by_observations(Search& search) {
     ScoreDetails& details = search.found[match.page];
     details.observation_rank = ++place;
     details.observation_ids = std::move(match.observations);
-    details.rrf.observation = first_place * session_weight * match.strength;
+    details.rrf.observation = first_place * session_weight * match.score / matches.front().score;
   }
 }
 
