@@ -1,7 +1,7 @@
 #include "admin/read_page.h"
 
-#include "admin/search.h"
 #include "core/page_path.h"
+#include "store/page_search.h"
 #include "wiki/page_reading.h"
 
 namespace orvane::admin {
@@ -9,7 +9,7 @@ namespace {
 
 std::string found_path(const Scope& project, const std::string& query, const Context& context) {
   const PageResults found = context.store.read([&](db::Connection& db) {
-    return page_search::in_projects(db, {project}, {.text = query, .limit = 1}, operators(),
+    return page_search::in_projects(db, {project}, {.text = query, .limit = 1}, Reader::everything(),
                                     context.config);
   });
   if (found.hits.empty()) throw Refusal(404, "no pages found for query " + query);

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "core/page_path.h"
 #include "store/page_listing.h"
 #include "store/projects.h"
 
@@ -28,12 +27,6 @@ std::int64_t results(std::uint64_t limit) {
 
 }  // namespace
 
-const Reader& operators() {
-  static const Reader everything{
-      {.is_unrestricted = true}, {.sees_all = true}, std::string(page_path::slots)};
-  return everything;
-}
-
 const record::Table& SearchRequest::table() {
   static const auto table = record::Table::of<SearchRequest>("SearchQuery", {
       record::required<&SearchRequest::q>("q"),
@@ -49,8 +42,8 @@ std::vector<SearchHit> search(const SearchRequest& request, const Context& conte
   const PageQuery query{.text = request.q, .limit = results(request.limit)};
   return context.store.read([&](db::Connection& db) {
     const PageResults found =
-        scope ? page_search::in_projects(db, {scope->ids}, query, operators(), context.config)
-              : page_search::everywhere(db, query, operators(), context.config);
+        scope ? page_search::in_projects(db, {scope->ids}, query, Reader::everything(), context.config)
+              : page_search::everywhere(db, query, Reader::everything(), context.config);
     std::vector<SearchHit> hits;
     for (const PageHit& hit : found.hits) {
       SearchHit& shown = hits.emplace_back(SearchHit::of(hit));
@@ -88,8 +81,8 @@ std::vector<RecentPage> recent(const RecentRequest& request, const Context& cont
   const auto scope = requested_project(request.workspace, request.project, context);
   const std::int64_t limit = results(request.limit);
   const auto previews = context.store.read([&](db::Connection& db) {
-    return scope ? pages::recent(db, scope->ids, {}, limit)
-                 : pages::recent_anywhere(db, operators().viewer, {}, limit);
+    return scope ? pages::recent(db, scope->ids, Reader::everything(), {}, limit)
+                 : pages::recent_anywhere(db, Reader::everything(), {}, limit);
   });
   std::vector<RecentPage> recent;
   for (const pages::Preview& page : previews) {

@@ -8,9 +8,6 @@
 
 namespace orvane::admin {
 
-// Sees the pages and sessions of everybody.
-const Reader& operators();
-
 struct SearchRequest {
   std::string q;
   std::optional<std::string> workspace;

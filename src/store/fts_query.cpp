@@ -305,6 +305,10 @@ std::vector<std::string> words(std::string_view text, const Stopwords& stopwords
   return without(stopwords, std::move(words));
 }
 
+std::string term(const SearchWord& word) {
+  return fmt::format("\"{}\"{}", word.text, word.is_beginning ? "*" : "");
+}
+
 bool is_cjk(char32_t c) {
   static constexpr Range ranges[] = {
       {0x1100, 0x11FF}, {0x2E80, 0x2FFF}, {0x3005, 0x3006}, {0x3031, 0x3035}, {0x303B, 0x303B},

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/sqlite.h"
+#include "core/match_snippet.h"
 #include "store/stopwords.h"
 
 namespace orvane::fts {
@@ -26,6 +27,8 @@ bool has_syntax(std::string_view text);
 // The words of any text, each once, in lower case, without stop words. Names are taken apart:
 // "foo-bar" is two words.
 std::vector<std::string> words(std::string_view text, const Stopwords& stopwords);
+// Finds such a word as core/match_snippet.h compares it.
+std::string term(const SearchWord& word);
 
 // --- Scripts that the tokenizer cannot split -----------------------------------------------------
 

@@ -9,37 +9,30 @@
 namespace orvane::observation_search {
 
 std::vector<TextMatch> find_rows(db::Connection& db, const Scope& project, std::string_view text,
-                                 const Stopwords& stopwords) {
-  constexpr std::int64_t wanted = 120;
-  const auto row = [&](std::string_view sql) {
-    return db.value<std::optional<std::int64_t>>(sql, project.project);
+                                 const Stopwords& stopwords, const Reader& reader,
+                                 std::int64_t wanted) {
+  static const std::string statement = fmt::format(
+      "SELECT 1 FROM observations o JOIN sessions s ON s.id = o.session_id"
+      " WHERE o.rowid = ?1 AND {}",
+      visible_to_owner("s.actor_user", 2));
+  const auto is_visible = [&](std::int64_t row) {
+    return db.query(statement, row, reader.sessions.sees_all, reader.sessions.owner).next();
   };
-  const auto first = row("SELECT MIN(rowid) FROM observations WHERE project_id = ?1");
-  const auto last = row("SELECT MAX(rowid) FROM observations WHERE project_id = ?1");
-  if (!first || !last) return {};
-  return find_text(db, observations_text,
-                   {.text = text, .stopwords = stopwords, .first_row = *first, .last_row = *last},
-                   wanted)
-      .best;
+  return find_text(db, observations_text, {text, stopwords, project.project, is_visible}, wanted);
 }
 
 std::vector<Hit> in_project(db::Connection& db, const Scope& project, const PageQuery& query,
                             const Reader& reader, const Config& config) {
-  static const std::string statement = fmt::format(
-      "SELECT o.id, o.kind, o.title, o.body, o.created_at FROM observations o"
-      " JOIN sessions s ON s.id = o.session_id WHERE o.rowid = ?1 AND o.workspace_id = ?2"
-      " AND o.project_id = ?3 AND {}",
-      visible_to_owner("s.actor_user", 4));
   const Stopwords stopwords = orvane::stopwords(config.search.fts.stopwords);
   std::vector<SearchWord> words;
   for (const std::string& word : fts::words(query.text, stopwords)) words.emplace_back(word);
 
   std::vector<Hit> hits;
-  for (const auto& [observation, score] : find_rows(db, project, query.text, stopwords)) {
-    if (std::ssize(hits) == query.limit) break;
-    db::Rows rows = db.query(statement, observation, project.workspace, project.project,
-                             reader.sessions.sees_all, reader.sessions.owner);
-    if (!rows.next()) continue;
+  for (const auto& [observation, score] :
+       find_rows(db, project, query.text, stopwords, reader, query.limit)) {
+    db::Rows rows = db.query(
+        "SELECT id, kind, title, body, created_at FROM observations WHERE rowid = ?1", observation);
+    rows.next();
     const db::Row& row = rows.row();
     const auto body = row.get<std::string_view>(3);
     std::string snippet = match_snippet(body, words);

@@ -22,8 +22,9 @@ struct Hit {
 std::vector<Hit> in_project(db::Connection& db, const Scope& project, const PageQuery& query,
                             const Reader& reader, const Config& config);
 
-// The rows of the observations that fit best, whoever may see them.
+// The same as rows of the table.
 std::vector<TextMatch> find_rows(db::Connection& db, const Scope& project, std::string_view text,
-                                 const Stopwords& stopwords);
+                                 const Stopwords& stopwords, const Reader& reader,
+                                 std::int64_t wanted);
 
 }  // namespace orvane::observation_search

@@ -18,15 +18,6 @@
 
 namespace orvane {
 
-Reader Reader::of(const Caller& caller, const Viewer& viewer, const SlotSettings& slots) {
-  std::optional<std::string> own(page_path::slots);
-  if (slots.per_user) {
-    const auto directory = caller.actor.slot_namespace();
-    own = directory ? std::optional(fmt::format("{}{}/", page_path::slots, *directory)) : std::nullopt;
-  }
-  return {viewer, {.owner = caller.actor.identity_key()}, std::move(own)};
-}
-
 const record::Table& SearchTimes::table() {
   using S = SearchTimes;
   static const auto table = record::Table::of<S>(
@@ -87,16 +78,16 @@ class Judge {
   }
 
  private:
-  // By what led to the page and what became of it. All of it is off unless it is configured.
+  // By what led to the page and what became of it. None of it counts unless it is configured.
   double earned(PageHit& hit) const {
     ScoreDetails& details = hit.details;
     double change = 0;
-    if (settings_.belief_authority_weight > 0) {
+    if (settings_.belief_authority_weight > 0 || search_.query.explains) {
       const Micros now = now_micros();
       const auto support = page_evidence::support(search_.db, hit.id, now);
       details.evidence_count = support.evidence;
       details.confidence = confidence(support, now);
-      if (hit.is_latest) {
+      if (settings_.belief_authority_weight > 0 && hit.is_latest) {
         details.belief_factor = settings_.belief_authority_weight * *details.confidence;
         change += *details.belief_factor;
       }

@@ -5,7 +5,6 @@
 #include <fmt/ranges.h>
 #include <limits>
 
-#include "base/digest.h"
 #include "store/fts_query.h"
 #include "store/observation_search.h"
 #include "store/text_search.h"
@@ -25,10 +24,6 @@ std::vector<SearchWord> search_words(std::string_view text, const Stopwords& sto
   return words;
 }
 
-std::string fts_term(const SearchWord& word) {
-  return fmt::format("\"{}\"{}", word.text, word.is_beginning ? "*" : "");
-}
-
 Micros reference_time(const PageQuery& query) {
   // Before all times, nothing has expired yet.
   if (query.includes_expired) return std::numeric_limits<Micros>::min();
@@ -40,35 +35,13 @@ Micros reference_time(const PageQuery& query) {
 void find_by_words(Search& search) {
   const std::string statement =
       fmt::format("SELECT 1 FROM pages pg WHERE pg.rowid = ?11 AND {}", search.eligible());
-  const std::string project_word =
-      search.project
-          ? fmt::format("project_word:\"{}\"", digest::hex(search.project->project.bytes))
-          : "";
-  const auto row = [&](std::string_view order) {
-    const std::string edge = fmt::format(
-        "SELECT rowid FROM {} ORDER BY rowid {} LIMIT 1",
-        search.project ? "pages_fts WHERE pages_fts MATCH ?1" : "pages WHERE ?1 = ''", order);
-    return search.db.one<std::int64_t>(edge, project_word).value_or(0);
-  };
-  const TextQuery query{.text = search.query.text,
-                        .stopwords = search.stopwords,
-                        .first_row = row("ASC"),
-                        .last_row = row("DESC"),
-                        .required = project_word};
-
-  // Old versions, expired pages and what a filter leaves out are among the matches. Where they are
-  // most of them, it takes a long look.
-  std::vector<TextMatch> matches;
-  for (const std::int64_t wanted : {3 * search.candidates, std::int64_t{20'000}}) {
-    matches.clear();
-    const TextMatches found = find_text(search.db, pages_text, query, wanted);
-    for (const TextMatch& match : found.best) {
-      if (search.pages(statement, match.row).next()) matches.push_back(match);
-      if (std::ssize(matches) == search.candidates) break;
-    }
-    if (std::ssize(matches) == search.candidates || found.are_all) break;
-  }
-
+  const TextQuery query{
+      .text = search.query.text,
+      .stopwords = search.stopwords,
+      .project = search.project ? std::optional(search.project->project) : std::nullopt,
+      .accepts = [&](std::int64_t row) { return search.pages(statement, row).next(); }};
+  const std::vector<TextMatch> matches =
+      find_text(search.db, pages_text, query, search.candidates);
   std::uint32_t place = 0;
   for (const auto& [page, score] : matches) {
     ScoreDetails& details = search.found[page];
@@ -94,7 +67,7 @@ void find_by_names(Search& search) {
       " LIMIT ?12",
       search.eligible());
   std::vector<std::string> terms;
-  for (const SearchWord& word : search.words) terms.push_back(fts_term(word));
+  for (const SearchWord& word : search.words) terms.push_back(fts::term(word));
   if (terms.empty()) return;
 
   std::vector<NameMatch> matches;
@@ -177,25 +150,27 @@ struct SessionMatch {
 // The page of a session says little; what happened there may say more.
 void find_by_observations(Search& search) {
   constexpr std::size_t most_observations = 3;
+  // Without a language model sessions have no pages.
+  const bool has_session_pages = search.db.value<bool>(
+      "SELECT EXISTS (SELECT 1 FROM pages WHERE workspace_id = ?1 AND project_id = ?2"
+      " AND is_latest = 1 AND path > 'sessions/' AND path < 'sessions0')",
+      search.project->workspace, search.project->project);
+  if (!has_session_pages) return;
   const std::string statement = fmt::format(
-      "SELECT pg.rowid, o.id FROM observations o CROSS JOIN sessions s ON s.id = o.session_id"
-      " CROSS JOIN pages pg ON pg.path = 'sessions/' || uuid_text(s.id) || '.md'"
-      " WHERE o.rowid = ?11 AND o.workspace_id = ?1 AND o.project_id = ?2 AND {} AND {}",
-      visible_to_owner("s.actor_user", 12), search.eligible());
-  const Reader& reader = search.reader;
+      "SELECT pg.rowid, o.id FROM observations o"
+      " CROSS JOIN pages pg ON pg.path = 'sessions/' || uuid_text(o.session_id) || '.md'"
+      " WHERE o.rowid = ?11 AND {}",
+      search.eligible());
 
   std::vector<SessionMatch> matches;
-  for (const auto& [observation, score] : observation_search::find_rows(
-           search.db, *search.project, search.query.text, search.stopwords)) {
-    db::Rows rows =
-        search.pages(statement, observation, reader.sessions.sees_all, reader.sessions.owner);
+  for (const auto& [observation, score] :
+       observation_search::find_rows(search.db, *search.project, search.query.text,
+                                     search.stopwords, search.reader, search.candidates)) {
+    db::Rows rows = search.pages(statement, observation);
     if (!rows.next()) continue;
     const auto page = rows.row().get<std::int64_t>(0);
     auto match = std::ranges::find(matches, page, &SessionMatch::page);
-    if (match == matches.end()) {
-      if (std::ssize(matches) == search.candidates) break;
-      match = matches.insert(match, {page, score, {}});
-    }
+    if (match == matches.end()) match = matches.insert(match, {page, score, {}});
     if (match->observations.size() < most_observations)
       match->observations.push_back(rows.row().get<Uuid>(1).text());
   }
@@ -219,7 +194,10 @@ bool in_the_present(const Search& search) {
   return search.project && !search.query.as_of;
 }
 bool among_sessions(const Search& search) {
-  return in_the_present(search) && search.config.retrieval.observation_stream;
+  constexpr std::string_view folder = "sessions/";
+  const std::string prefix = search.query.filter.path_prefix.value_or("");
+  return in_the_present(search) && search.config.retrieval.observation_stream &&
+         (prefix.starts_with(folder) || folder.starts_with(prefix));
 }
 
 }  // namespace

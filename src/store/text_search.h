@@ -7,6 +7,8 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -28,9 +30,9 @@ extern const TextTable observations_text;
 struct TextQuery {
   std::string_view text;
   const Stopwords& stopwords;
-  std::int64_t first_row;  // among these
-  std::int64_t last_row;
-  std::string_view required{};  // a term that all of them must have
+  std::optional<Uuid> project;  // else all of them
+  // Leaves out rows that nobody should get, such as old versions.
+  std::function<bool(std::int64_t row)> accepts;
 };
 
 struct TextMatch {
@@ -38,13 +40,8 @@ struct TextMatch {
   double score;  // lower is better, and never above zero
 };
 
-struct TextMatches {
-  std::vector<TextMatch> best;  // first
-  bool are_all = true;          // not only the best of many
-};
-
-// Looks for about so many matches. The more are wanted, the more rows are looked at.
-TextMatches find_text(db::Connection& db, const TextTable& table, const TextQuery& query,
-                      std::int64_t wanted);
+// The best first.
+std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, const TextQuery& query,
+                                 std::int64_t wanted);
 
 }  // namespace orvane
