@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "base/sqlite.h"
-#include "store/page_search.h"
+#include "store/reader.h"
 
 namespace orvane::hooks {
 

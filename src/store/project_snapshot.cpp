@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "core/page_path.h"
+#include "store/page_conditions.h"
 #include "store/pages.h"
 
 namespace orvane {

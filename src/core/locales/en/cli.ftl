@@ -77,6 +77,13 @@ cli-handoffs-expired =
        *[other] Expired { $count } open handoffs in { $workspace }/{ $project }. The rows are kept and remain visible in the audit log; they are no longer offered to an agent.
     }
 
+cli-search-no-results-for-query = no results for { $value0 }
+cli-search-result-s-for-query = { $value0 } result(s) for { $value1 }:
+cli-search-hit = { "  " }{ $value0 }  rank={ $value1 }
+cli-search-scoped-hit = { "  " }{ $value0 }/{ $value1 }  { $value2 }  rank={ $value3 }
+cli-recent-no-recent-pages = no recent pages
+cli-recent-page-s = { $value0 } page(s):
+
 cli-read-page-path = path: { $path }
 cli-read-page-expired = expired: true
 cli-read-page-nothing-given = provide a query (positional) or --path <wiki-path>
