@@ -97,6 +97,15 @@ class HookCommandTest(harness.TestCase):
         self.assertNotIn("hidden words", json.dumps(only_metadata))
         self.assertEqual((whole["tool_response"], whole["_orvane_file"]), ("hidden words", {"version": 1, "path": "notes.md"}))
 
+        # What such a call has started, the agent is told of later.
+        self.write("plain/notes.md", "")
+        above = {"cwd": f"{self.directory}/plain"}
+        news = {**SESSION[1], "session_id": "s", "prompt": "<task-notification><tool-use-id>t</tool-use-id><event>hidden words</event>"}
+        self.hook({**news, **above})
+        self.hook({**self.tool("Read", file_path="/tmp/claude-0/x/tasks/a.output"), **above})
+        self.assertEqual(len(self.waiting()), 3)
+        self.assertNotIn("hidden words", self.waiting()[2])
+
     def test_events_go_where_the_checkout_says_or_nowhere(self):
         prompt = SESSION[1]
         self.write("api/.orvane.toml", 'server = "work"\n')

@@ -22,6 +22,7 @@
 #include "cli/hook/delivery.h"
 #include "cli/hook/drain.h"
 #include "cli/hook/event_project.h"
+#include "cli/hook/hidden_calls.h"
 #include "cli/hook/patience.h"
 #include "cli/hook/reply.h"
 #include "cli/hook/session_context.h"
@@ -116,6 +117,7 @@ class Hook {
   // Another program captures the session. It leaves to us what the agent is told.
   bool has_other_owner() const { return env_.text("ORVANE_CAPTURE_OWNER").has_value(); }
   void apply_rules_of_checkouts();
+  void hide_what_follows(const capture::ToolReach& reach);
   bool needs_marker() const;
   bool may_be_sent() const;
   void choose_server();
@@ -191,6 +193,7 @@ void Hook::apply_rules_of_checkouts() {
   const capture::ToolReach reach = capture::reach_of_tool_call(
       agent_, payload, directory.native(), env_.home().value_or("").native());
   record_ = rules.judge(reach);
+  hide_what_follows(reach);
 
   if (record_.disposition == Disposition::keep)
     if (const auto checkout = checkout_of_files(reach.files, directory, env_))
@@ -219,6 +222,18 @@ void Hook::apply_rules_of_checkouts() {
   }
   if (!event_.directory.empty() && event_.directory != payload_directory(agent_, payload))
     members["cwd"] = event_.directory.native();
+}
+
+void Hook::hide_what_follows(const capture::ToolReach& reach) {
+  HiddenCalls hidden(config_.data_dir, event_.session);
+  if (record_.disposition != Disposition::keep) {
+    if (!args_.check_capture) hidden.add(reach.call_id);
+  } else if (hidden.are_told_in(json::text_of(event_.payload, "prompt"))) {
+    record_.disposition = Disposition::drop;
+  } else if (hidden.may_show_in(reach)) {
+    record_.disposition = Disposition::metadata_only;
+    record_.policy_state = capture::PolicyState::active;
+  }
 }
 
 bool Hook::needs_marker() const {
