@@ -60,6 +60,9 @@ cli-hook-unexpected-server = orvane hook: this repository did not resolve to the
 cli-hook-not-kept = orvane hook warning: failed to spool lifecycle event; capture for this event was skipped
 cli-hook-no-drain = orvane hook warning: failed to start background spool drainer; event remains queued: { $error }
 cli-hook-no-directory = orvane hook warning: the event named no project directory, so no handoff was fetched; recover a pending one with memory_handoff_accept
+cli-hook-prompt-not-kept = orvane hook warning: failed to spool an Antigravity prompt; it is retried on the next turn
+cli-hook-no-context = orvane hook warning: handoff fetch failed ({ $error }); a pending handoff (if any) was NOT injected
+cli-hook-no-access = orvane hook warning: not authorized for this project's memory ({ $detail }); nothing was injected
 
 cli-handoffs-none = No open handoffs for { $workspace }/{ $project }.
 cli-handoffs-heading = Open handoffs for { $workspace }/{ $project } (oldest first):
