@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "base/text.h"
+#include "core/page_path.h"
 #include "core/page_snippet.h"
 
 namespace orvane::pages {
@@ -153,17 +154,19 @@ std::vector<Preview> recent_anywhere(db::Connection& db, const Reader& reader, c
                      reader.viewer.user);
 }
 
-bool has_title(db::Connection& db, const Scope& scope, std::string_view title,
-               std::string_view path) {
+std::string session_title(db::Connection& db, const Scope& scope, const Uuid& session,
+                          std::string_view title) {
   static const std::string statement = fmt::format(
       "SELECT pg.title FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}"
       " AND pg.path <> ?4 ORDER BY pg.updated_at DESC LIMIT 100",
       live("pg", 3));
   const auto key = [](std::string_view of) { return text::lower(text::collapse_white_space(of)); };
   const std::string wanted = key(title);
-  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, now_micros(), path))
-    if (key(row.get<std::string_view>(0)) == wanted) return true;
-  return false;
+  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, now_micros(),
+                                  page_path::of_session(session)))
+    if (key(row.get<std::string_view>(0)) == wanted)
+      return fmt::format("{} (session {})", text::trim(title), session.text().substr(0, 8));
+  return std::string(title);
 }
 
 // --- For upkeep ----------------------------------------------------------------------------------

@@ -108,6 +108,8 @@ cli-recover-drained = { "  " }spool: { $sent } hook event(s) delivered, { $remai
 cli-recover-busy = { "  " }spool: another drainer held the lock
 cli-recover-incomplete = { "  " }recovery is incomplete because hook events remain queued or were dropped
 
+cli-server-warning = orvane: warning: { $warning }
+
 cli-write-page-blank-path = --path was passed empty; specify the wiki page path to write
 cli-write-page-body-not-utf8 = reading body from stdin: the text is not valid UTF-8
 cli-write-page-context = writing page via server

@@ -108,6 +108,8 @@ cli-recover-drained = { "  " }fila: { $sent } evento(s) de hook entregue(s), { $
 cli-recover-busy = { "  " }fila: outro processo detinha a trava
 cli-recover-incomplete = { "  " }a recuperação está incompleta porque eventos de hook permanecem na fila ou foram descartados
 
+cli-server-warning = orvane: aviso: { $warning }
+
 cli-write-page-blank-path = --path foi passado vazio; informe o caminho da página da wiki a gravar
 cli-write-page-body-not-utf8 = lendo o corpo da entrada padrão: o texto não é UTF-8 válido
 cli-write-page-context = gravando a página pelo servidor
