@@ -34,10 +34,12 @@ constexpr Program programs[] = {
     {"dir get-childitem gci ls", trees, "R", "--recursive -recurse"},
     {"git hg jj svn", trees, "",
      "annotate archive blame cat cat-file diff diff-files diff-index diff-tree difftool export "
-     "fast-export format-patch grep range-diff show whatchanged"},
+     "fast-export format-patch grep merge-tree range-diff show whatchanged"},
     {"log reflog", trees, "LUcpu",
-     "--binary --cc --color-words --diff --patch --remerge-diff --unified --word-diff"},
-    {"add checkout commit reset restore stash", trees, "p", "--patch"},
+     "--binary --cc --color-words --diff --patch --patch-with-raw --patch-with-stat --remerge-diff "
+     "--unified --word-diff"},
+    {"add checkout commit reset restore stash", trees, "ep", "--edit --patch"},
+    {"commit status", trees, "v", "--verbose"},
     {"gh glab", trees, "", "diff"},
 
     {"cp scp zip", below, "aRr", "--archive --recurse-paths --recursive"},
