@@ -4,6 +4,7 @@
 #include <iterator>
 #include <utility>
 
+#include "base/text.h"
 #include "core/capture/braces.h"
 #include "core/capture/place.h"
 #include "core/capture/shell_programs.h"
@@ -70,6 +71,12 @@ bool enters_next(std::string_view word) {
          std::ranges::count(words, word) > 0;
 }
 
+// "if (...)" of PowerShell
+bool takes_condition(std::string_view word) {
+  constexpr std::string_view words[] = {"elseif", "for", "foreach", "if", "in", "switch", "while"};
+  return std::ranges::count(words, word) > 0;
+}
+
 class Reader {
  public:
   Reader(ShellSyntax syntax, ShellCommand& result) : syntax_(syntax), result_(result) {}
@@ -96,6 +103,8 @@ class Reader {
         if (has_any(word, blanks_and_operators) || has_any(word, "*?[{$`'\"\\")) read(word);
       }
       if (has_any(word, blanks_and_operators)) result_.texts.push_back(as_text(word));
+      if (syntax_ == ShellSyntax::windows && word.find('^') != word.npos)  // an escape in cmd.exe
+        result_.words.push_back(text::replace_all(word, "^", ""));
       const bool is_folder =
           traits.reads_below || (traits.takes_folders && word.find('.', 1) == word.npos);
       if (is_folder && i > 0 && !word.starts_with('-')) result_.words.push_back(word + "/**");
@@ -197,6 +206,8 @@ class Reader {
         read_commands(')');
         expect(')');
         if (!rest_.empty() && !has_any(rest_.substr(0, 1), blanks_and_operators)) is_in_word = true;
+        if (syntax_ == ShellSyntax::windows && !command.empty() && !takes_condition(command.back()))
+          is_in_word = true;  // "cat (...)" is given what comes out of the group
         if (is_in_word) word += unknown_text;
       } else if (c == '<' || c == '>') {
         end_word();
@@ -237,6 +248,8 @@ class Reader {
       take_escapes(word);
     } else if (c == '$') {
       if (!rest_.starts_with('"')) take_expansion(word, false);  // $"text" is translated
+    } else if (c == '%' && syntax_ == ShellSyntax::windows) {
+      take_percent(word);
     } else if (c == '[') {
       take_choice(word);
     } else {
@@ -254,7 +267,7 @@ class Reader {
         word += quoted(next());
       } else if (c == '$') {
         take_expansion(word, true);
-      } else if (c == '`') {
+      } else if (c == '`' || (c == '%' && syntax_ == ShellSyntax::windows)) {
         take_character(c, word);
       } else {
         word += quoted(c);
@@ -343,6 +356,18 @@ class Reader {
       word += '.';
     else
       word += unknown_text;
+  }
+
+  // "%NAME%". What is shorter is a format, as in "%Y%m%d".
+  void take_percent(std::string& word) {
+    const std::string_view rest = rest_;
+    const std::string_view name = take_name();
+    if (name.size() > 1 && skip("%")) {
+      take_value(name == "CD" ? "PWD" : name == "USERPROFILE" ? "HOME" : name, word);
+    } else {
+      rest_ = rest;
+      word += '%';
+    }
   }
 
   // "${NAME}", "${NAME%.*}", "${NAME:-secret/key}"
