@@ -49,8 +49,9 @@ std::size_t end_of_choice(std::string_view text) {
       i = std::min(text.find(c, i + 1), text.size());
     } else if (c == '[' && has_any(text.substr(i + 1, 1), ":.=")) {
       const char end[] = {text[i + 1], ']'};
-      const std::size_t found = text.find({end, sizeof end}, i + 2);
-      if (found != text.npos) i = found + 1;
+      constexpr std::size_t longest_name = 16;
+      const std::size_t found = text.substr(i + 2, longest_name).find({end, sizeof end});
+      if (found != text.npos) i += found + 3;
     } else if (has_any({&c, 1}, "/ \t\n;&|<>($`")) {
       break;
     }
@@ -83,7 +84,9 @@ class Reader {
 
   void read(std::string_view script) {
     const std::string_view outer = std::exchange(rest_, script);
+    const std::string_view outer_script = std::exchange(script_, script);
     read_commands('\0');
+    script_ = outer_script;
     rest_ = outer;
   }
 
@@ -100,7 +103,9 @@ class Reader {
       std::string& word = command[i];
       if (traits.runs_texts) {
         word = as_text(std::move(word));
-        if (has_any(word, blanks_and_operators) || has_any(word, "*?[{$`'\"\\")) read(word);
+        const bool may_differ =
+            has_any(word, blanks_and_operators) || has_any(word, "*?[{$`'\"\\");
+        if (may_differ && word != script_) read(word);
       }
       if (has_any(word, blanks_and_operators)) result_.texts.push_back(as_text(word));
       if (syntax_ == ShellSyntax::windows && word.find('^') != word.npos)  // an escape in cmd.exe
@@ -171,9 +176,11 @@ class Reader {
     bool is_in_word = false;
     bool has_braces = false;
     bool is_opened = false;  // by the shell itself, whatever the program does
+    bool is_comparison = is_sum_;
     const auto end_word = [&] {
       if (!std::exchange(is_in_word, false)) return;
       if (std::exchange(is_opened, false)) result_.words.push_back(word);
+      is_comparison |= word == "[[";
       if (std::exchange(has_braces, false))
         std::ranges::move(expand_braces(word), std::back_inserter(command));
       else
@@ -182,6 +189,7 @@ class Reader {
     };
     const auto end_command = [&] {
       end_word();
+      is_comparison = is_sum_;
       if (command.empty()) return;
       // The brackets behind its patterns look like the end of the group.
       if (end == ')' && command.front() == "case") result_.hides_work = true;
@@ -215,7 +223,6 @@ class Reader {
           take_input_text();
         } else {
           if (!skip("&")) skip("|");
-          const bool is_comparison = is_sum_ || std::ranges::count(command, "[[") > 0;
           is_opened = !is_comparison && !rest_.starts_with('(');
         }
       } else if (c == '#' && !is_in_word) {
@@ -462,7 +469,8 @@ class Reader {
 
   const ShellSyntax syntax_;
   ShellCommand& result_;
-  std::string_view rest_;
+  std::string_view script_;
+  std::string_view rest_;  // of it
   int nesting_ = 0;
   bool is_sum_ = false;
   bool has_input_ = false;   // some program is given text to read
