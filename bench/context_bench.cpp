@@ -7,7 +7,6 @@
 #include "generated_wiki.h"
 #include "hooks/context.h"
 #include "mcp/test_server.h"
-#include "store/handoffs.h"
 #include "store/observations.h"
 #include "store/sessions.h"
 

@@ -242,6 +242,11 @@ Outcome Tracker::finish(const Arrival& arrival) const {
 
   const sessions::Admitted& admitted = arrival.admitted;
   const bool is_end = event.kind == HookEvent::session_end;
+  if (admitted.how == sessions::Admission::repeated_end) {
+    services_.store.write("end_idle_visit", [&](db::Connection& db) {
+      sessions::end_without_work(db, arrival.report.session.id, arrival.occurred_at);
+    });
+  }
   if (is_end)
     services_.active_projects.has_ended(arrival.caller);
   else if (arrival.now - arrival.occurred_at < current_for)
