@@ -60,9 +60,13 @@ class FakeModel:
         with self._lock:
             self.seen.append(json.dumps(request, ensure_ascii=False))
             # Agents also ask for titles and the like, without offering tools.
-            step = self.steps.pop(0) if self.steps and request.get("tools") else {"text": "done"}
+            step = self.steps.pop(0) if self.steps and offers_tools(request) else {"text": "done"}
             number = len(self.seen)
         return (claude_events if path.endswith("/messages") else codex_events)(request.get("model"), step, number)
+
+
+def offers_tools(request):
+    return bool(request.get("tools")) or any(item.get("type") == "additional_tools" for item in request.get("input", []))
 
 
 def claude_events(model, step, number):
@@ -83,8 +87,10 @@ def claude_events(model, step, number):
 
 def codex_events(model, step, number):
     if "tool" in step:
-        item = {"type": "function_call", "id": f"fc_{number}", "call_id": f"call_{number}", "name": step["tool"],
-                "arguments": json.dumps(step["input"]), "status": "completed"}
+        # Codex has one tool for its model, which runs code that calls all others.
+        code = f"const result = await tools.{step['tool']}({json.dumps(step['input'])}); text(result.output);"
+        item = {"type": "custom_tool_call", "id": f"ctc_{number}", "call_id": f"call_{number}", "namespace": "functions", "name": "exec",
+                "input": code, "status": "completed"}
     else:
         item = {"type": "message", "id": f"msg_{number}", "role": "assistant", "status": "completed",
                 "content": [{"type": "output_text", "text": step["text"], "annotations": []}]}
