@@ -160,6 +160,14 @@ class HookCommandTest(harness.TestCase):
                          [("user-prompt", "Where is the cache?"), ("stop", "stop")])
         self.assertEqual(self.stored("SELECT input_tokens, output_tokens, model FROM session_usage"), [(30, 7, "m")])
 
+    def test_who_writes_to_hermes_works_where_its_terminal_or_their_profile_is(self):
+        profile = f"{self.directory}/.hermes/profiles/ann"
+        self.write(f"{profile}/.orvane.toml", "")
+        event = {"hook_event_name": "user-prompt", "session_id": "s", "cwd": "/", "prompt": "Hello", "profile": "ann"}
+        for variables, extra in [({}, {}), ({}, {"platform": "mail"}), ({"_HERMES_GATEWAY": "1"}, {"platform": "mail"})]:
+            self.hook({**event, "extra": extra}, agent="hermes", TERMINAL_CWD=self.checkout, **variables)
+        self.assertEqual([json.loads(json.loads(text)["body"])["cwd"] for text in self.waiting()], ["/", self.checkout, profile])
+
     def test_a_server_that_hangs_keeps_an_agent_waiting_once(self):
         with socket.create_server(("127.0.0.1", 0)) as silent:
             url = f"http://127.0.0.1:{silent.getsockname()[1]}"

@@ -126,6 +126,7 @@ class Hook {
   std::string url(std::string_view event, std::string_view key, bool has_answer = false) const;
   std::optional<std::size_t> keep(std::string url, const json::Value& payload) const;
   void send(std::size_t waiting);
+  void drain_now(std::chrono::milliseconds limit);
   std::string context();
   void end(const CutOffSession& session) const;
 
@@ -358,17 +359,23 @@ void Hook::send(std::size_t waiting) {
   try {
     if (kind_ == session_start) {
       // What the agent is told next should follow from all that happened before.
-      const auto begin = std::chrono::steady_clock::now();
-      const auto report = drain(
-          invocation_, {.all = patience_->of(minutes_or(env_, "ORVANE_HOOK_START_BUDGET_MINUTES", 3s)),
-                        .one_event = patience_->of(minutes_or(env_, "ORVANE_HOOK_DRAIN_TIMEOUT_MINUTES", 3s))});
-      if (report) patience_->learn(begin, report->delivered > 0);
+      drain_now(minutes_or(env_, "ORVANE_HOOK_START_BUDGET_MINUTES", 3s));
+    } else if (is_due && agent_ == AgentKind::zero) {
+      drain_now(kind_ == session_end ? 20s : 250ms);  // this agent ends whatever its hooks leave behind
     } else if (is_due) {
       start_drain(config_.data_dir, choice_ ? "" : token_);  // that of a chosen server is for no other
     }
   } catch (const std::exception& error) {
     warn("cli-hook-no-drain", {{"error", describe(error)}});
   }
+}
+
+void Hook::drain_now(std::chrono::milliseconds limit) {
+  const std::chrono::milliseconds for_one_event = minutes_or(env_, "ORVANE_HOOK_DRAIN_TIMEOUT_MINUTES", 3s);
+  const auto begin = std::chrono::steady_clock::now();
+  const auto report = drain(invocation_, {.all = patience_->of(limit),
+                                          .one_event = patience_->of(std::min(limit, for_one_event))});
+  if (report) patience_->learn(begin, report->delivered > 0);
 }
 
 // --- The answer ----------------------------------------------------------------------------------
