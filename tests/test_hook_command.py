@@ -137,6 +137,18 @@ class HookCommandTest(harness.TestCase):
             "server_resolution": "install-default"})
         self.assertEqual(self.waiting(), [])
 
+    def test_an_agent_is_told_once_of_each_new_message(self):
+        url = ("--server-url", self.start_server().url)
+        self.write("api/.orvane.toml", "[messaging]\ninbox_notice_on_prompt = true\n")
+        self.hook(SESSION[0], *url)
+        for message, notices in [(1, 1), (None, 0), (2, 1)]:
+            if message:
+                with sqlite3.connect(os.path.join(self.data_dir, "db", "memory.sqlite")) as db:
+                    db.execute("INSERT INTO agent_messages (id, from_workspace_id, from_project_id, from_agent, to_workspace_id, "
+                               "to_project_id, body, created_at) SELECT ?, workspace_id, id, 'codex', workspace_id, id, '', 0 "
+                               "FROM projects WHERE name = 'api'", [bytes([message] * 16)])
+            self.assertEqual(self.hook(SESSION[1], *url)[0].count("waiting in the default/api inbox"), notices)
+
     def test_what_antigravity_tells_nobody_is_found_beside_it(self):
         def hook(event, *options, **payload):
             done = self.run_program("--data-dir", self.data_dir, "hook", "--event", event, "--agent", "antigravity-cli",
