@@ -375,7 +375,7 @@ void Hook::drain_now(std::chrono::milliseconds limit) {
   const auto begin = std::chrono::steady_clock::now();
   const auto report = drain(invocation_, {.all = patience_->of(limit),
                                           .one_event = patience_->of(std::min(limit, for_one_event))});
-  if (report) patience_->learn(begin, report->delivered > 0);
+  if (report) patience_->learn(begin, report->delivered > 0 || report->waiting == 0);
 }
 
 // --- The answer ----------------------------------------------------------------------------------
