@@ -46,8 +46,8 @@ std::string session_of(AgentKind agent, HookEvent kind, const json::Value& paylo
   return tells_no_session(agent) ? own_session_id(agent, kind, data_dir) : "";
 }
 
-// Hermes also talks with people who write to it from elsewhere. Its own directory says nothing then: they work
-// where its terminal is, or, if it serves several people, in the project that the profile of this one stands for.
+// Hermes also talks with people who write to it from elsewhere. Its own directory says nothing then: they
+// work where its terminal is or, if it serves several people, in the project that their profile stands for.
 std::optional<fs::path> hermes_directory(const json::Value& payload, const ProcessEnv& env) {
   const json::Value* extra = json::find(payload, "extra");
   if (!extra || text::is_blank(json::text_of(*extra, "platform"))) return std::nullopt;
@@ -56,7 +56,8 @@ std::optional<fs::path> hermes_directory(const json::Value& payload, const Proce
   std::error_code missing;
   if (!serves_several || profile == "default") {
     const fs::path terminal = env.path("TERMINAL_CWD").value_or("");
-    return terminal.is_absolute() && fs::is_directory(terminal, missing) ? std::optional(terminal) : std::nullopt;
+    const bool is_usable = terminal.is_absolute() && fs::is_directory(terminal, missing);
+    return is_usable ? std::optional(terminal) : std::nullopt;
   }
   constexpr std::string_view letters = "abcdefghijklmnopqrstuvwxyz0123456789";
   if (profile.empty() || profile.size() > 64 || letters.find(profile[0]) == letters.npos ||

@@ -68,8 +68,8 @@ class Conversation {
     if (event_.kind == beginning(event_.agent) && (begins_once || noted("briefed").is_null()))
       return left_by_others();
     // Codex also reports the prompts that it gives to subagents. A recap is not for them.
-    const bool is_asked = event_.kind == HookEvent::user_prompt && !is_subagent_payload(event_.agent, event_.payload);
-    return is_asked ? at_prompt() : "";
+    const bool is_of_subagent = is_subagent_payload(event_.agent, event_.payload);
+    return event_.kind == HookEvent::user_prompt && !is_of_subagent ? at_prompt() : "";
   }
 
  private:
