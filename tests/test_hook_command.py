@@ -137,6 +137,11 @@ class HookCommandTest(harness.TestCase):
             "server_resolution": "install-default"})
         self.assertEqual(self.waiting(), [])
 
+    def test_the_beginning_of_a_huge_output_is_kept(self):
+        self.hook({**self.tool("Read", file_path="notes.md"), "tool_response": {"file": {"content": "é" * 6_000_000}}})
+        content = json.loads(json.loads(self.waiting()[0])["body"])["tool_response"]["file"]["content"]
+        self.assertEqual(content, "é" * 32_768)
+
     def test_an_agent_is_told_once_of_each_new_message(self):
         url = ("--server-url", self.start_server().url)
         self.write("api/.orvane.toml", "[messaging]\ninbox_notice_on_prompt = true\n")

@@ -91,7 +91,19 @@ std::size_t most_waiting(const ProcessEnv& env) {
   return failed == std::errc() && end == digits.data() + digits.size() && most > 0 ? most : usual;
 }
 
-// Antigravity calls a hook before each call of its model. Only before the first one has it anything to learn.
+// The memory keeps the beginning of what a tool is given and puts out. Some agents report whole files and
+// images with it, which would fill the disk and take the agent's time.
+void shorten_texts(json::Value& value) {
+  constexpr std::size_t longest = 65'536;
+  if (json::Object* members = value.if_object())
+    for (auto& member : *members) shorten_texts(member.value());
+  else if (json::Array* items = value.if_array())
+    for (json::Value& item : *items) shorten_texts(item);
+  else if (const json::String* text = value.if_string(); text && text->size() > longest)
+    value = std::string(text::first_bytes(*text, longest));
+}
+
+// Antigravity calls a hook before each call of its model. Only before the first has it anything to learn.
 bool is_first_call(const json::Value& payload, bool unless_told) {
   const json::Value* number = json::find(payload, "invocationNum");
   return number ? *number == json::Value(0) : unless_told;
@@ -268,6 +280,7 @@ void Hook::capture() {
                                         .data_dir = config_.data_dir,
                                         .env = env_});
     if (agent_ == AgentKind::antigravity_cli) antigravity_cursors = capture_antigravity();
+    if (kind_ == HookEvent::pre_tool_use || kind_ == HookEvent::post_tool_use) shorten_texts(payload);
     if (args_.capture_assistant)
       has_answer = hooks::excerpt_answer(payload, agent_, kind_, Sanitizer());
     else
