@@ -35,6 +35,21 @@ cli-help-root-handoffs-expire-all-long-help =
 cli-help-root-handoffs-older-than-days-help = With `--expire-all`, only expire handoffs at least this many days old
 cli-help-root-handoffs-confirm-help = REQUIRED by `--expire-all`
 
+cli-help-root-search-about = Full-text search the wiki via FTS5
+cli-help-root-search-query-help = FTS5 query string (e.g. `"brindlow wiki"` or `quick OR slow`)
+cli-help-root-search-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-search-project-help = Project name. When omitted, auto-derived from the current project
+cli-help-root-search-global-help = Search the wiki pages of every project instead of the current one. Each hit is labelled with its `workspace/project`
+cli-help-root-search-limit-help = Maximum number of hits to return
+cli-help-root-search-json-help = Emit results as JSON
+
+cli-help-root-recent-about = List the most recently updated wiki pages
+cli-help-root-recent-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-recent-project-help = Project name. When omitted, auto-derived from the current project
+cli-help-root-recent-global-help = List the most recently updated pages of every project instead of the current one. Each hit is labelled with its `workspace/project`
+cli-help-root-recent-limit-help = Maximum number of pages to return
+cli-help-root-recent-json-help = Emit results as JSON
+
 cli-help-root-read-page-about = Fetch and display the full body of a wiki page. Accepts either `--path` (exact path) or a positional query that searches FTS5 and fetches the top matching page
 cli-help-root-read-page-query-help = FTS5 query to find the page (searches and fetches the top hit). Ignored when `--path` is provided
 cli-help-root-read-page-path-help = Exact wiki path (e.g. `notes/foo.md`). Takes precedence over `query`

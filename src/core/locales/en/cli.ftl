@@ -80,6 +80,13 @@ cli-handoffs-expired =
        *[other] Expired { $count } open handoffs in { $workspace }/{ $project }. The rows are kept and remain visible in the audit log; they are no longer offered to an agent.
     }
 
+cli-search-no-results-for-query = no results for { $value0 }
+cli-search-result-s-for-query = { $value0 } result(s) for { $value1 }:
+cli-search-hit = { "  " }{ $value0 }  rank={ $value1 }
+cli-search-scoped-hit = { "  " }{ $value0 }/{ $value1 }  { $value2 }  rank={ $value3 }
+cli-recent-no-recent-pages = no recent pages
+cli-recent-page-s = { $value0 } page(s):
+
 cli-read-page-path = path: { $path }
 cli-read-page-expired = expired: true
 cli-read-page-nothing-given = provide a query (positional) or --path <wiki-path>
@@ -100,6 +107,8 @@ cli-recover-server = orvane: recovering against { $server }…
 cli-recover-drained = { "  " }spool: { $sent } hook event(s) delivered, { $remaining } remain queued, { $dropped } dropped
 cli-recover-busy = { "  " }spool: another drainer held the lock
 cli-recover-incomplete = { "  " }recovery is incomplete because hook events remain queued or were dropped
+
+cli-server-warning = orvane: warning: { $warning }
 
 cli-write-page-blank-path = --path was passed empty; specify the wiki page path to write
 cli-write-page-body-not-utf8 = reading body from stdin: the text is not valid UTF-8

@@ -35,6 +35,21 @@ cli-help-root-handoffs-expire-all-long-help =
 cli-help-root-handoffs-older-than-days-help = Com `--expire-all`, expira apenas handoffs com pelo menos esta idade em dias
 cli-help-root-handoffs-confirm-help = OBRIGATÓRIO com `--expire-all`
 
+cli-help-root-search-about = Busca texto completo na wiki via FTS5
+cli-help-root-search-query-help = Consulta FTS5 (por exemplo, `"wiki brindlow"` ou `rápido OR lento`)
+cli-help-root-search-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-search-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
+cli-help-root-search-global-help = Busca nas páginas da wiki de todos os projetos, e não só do atual. Cada resultado mostra o seu `workspace/projeto`
+cli-help-root-search-limit-help = Número máximo de resultados
+cli-help-root-search-json-help = Emite os resultados como JSON
+
+cli-help-root-recent-about = Lista as páginas da wiki atualizadas mais recentemente
+cli-help-root-recent-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-recent-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
+cli-help-root-recent-global-help = Lista as páginas atualizadas mais recentemente de todos os projetos, e não só do atual. Cada página mostra o seu `workspace/projeto`
+cli-help-root-recent-limit-help = Número máximo de páginas
+cli-help-root-recent-json-help = Emite os resultados como JSON
+
 cli-help-root-read-page-about = Busca e exibe o corpo completo de uma página da wiki. Aceita `--path` (caminho exato) ou uma consulta posicional, que busca com FTS5 e exibe a página mais relevante
 cli-help-root-read-page-query-help = Consulta FTS5 para encontrar a página (busca e exibe o melhor resultado). Ignorada quando `--path` é informado
 cli-help-root-read-page-path-help = Caminho exato na wiki (por exemplo, `notes/foo.md`). Tem precedência sobre `query`

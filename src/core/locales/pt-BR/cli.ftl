@@ -80,6 +80,13 @@ cli-handoffs-expired =
        *[other] { $count } handoffs abertos expirados em { $workspace }/{ $project }. Os registros são mantidos e continuam visíveis no log de auditoria; não são mais oferecidos a agentes.
     }
 
+cli-search-no-results-for-query = nenhum resultado para { $value0 }
+cli-search-result-s-for-query = { $value0 } resultado(s) para { $value1 }:
+cli-search-hit = { "  " }{ $value0 }  relevância={ $value1 }
+cli-search-scoped-hit = { "  " }{ $value0 }/{ $value1 }  { $value2 }  relevância={ $value3 }
+cli-recent-no-recent-pages = nenhuma página recente
+cli-recent-page-s = { $value0 } página(s):
+
 cli-read-page-path = caminho: { $path }
 cli-read-page-expired = expirada: true
 cli-read-page-nothing-given = informe uma consulta (posicional) ou --path <wiki-path>
@@ -100,6 +107,8 @@ cli-recover-server = orvane: recuperando com { $server }…
 cli-recover-drained = { "  " }fila: { $sent } evento(s) de hook entregue(s), { $remaining } permanecem na fila, { $dropped } descartado(s)
 cli-recover-busy = { "  " }fila: outro processo detinha a trava
 cli-recover-incomplete = { "  " }a recuperação está incompleta porque eventos de hook permanecem na fila ou foram descartados
+
+cli-server-warning = orvane: aviso: { $warning }
 
 cli-write-page-blank-path = --path foi passado vazio; informe o caminho da página da wiki a gravar
 cli-write-page-body-not-utf8 = lendo o corpo da entrada padrão: o texto não é UTF-8 válido
