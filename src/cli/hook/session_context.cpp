@@ -7,6 +7,7 @@
 #include "base/url.h"
 #include "cli/hook/cursor_file.h"
 #include "cli/hook/delivery.h"
+#include "core/agents/payload.h"
 #include "core/prompts.h"
 
 namespace orvane::cli {
@@ -66,7 +67,9 @@ class Conversation {
         event_.kind == HookEvent::session_start && event_.agent != AgentKind::antigravity_cli;
     if (event_.kind == beginning(event_.agent) && (begins_once || noted("briefed").is_null()))
       return left_by_others();
-    return event_.kind == HookEvent::user_prompt ? at_prompt() : "";
+    // Codex also reports the prompts that it gives to subagents. A recap is not for them.
+    const bool is_of_subagent = is_subagent_payload(event_.agent, event_.payload);
+    return event_.kind == HookEvent::user_prompt && !is_of_subagent ? at_prompt() : "";
   }
 
  private:
