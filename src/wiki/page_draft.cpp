@@ -9,8 +9,8 @@
 namespace orvane {
 
 std::vector<record::Field> with_metadata(std::vector<record::Field> fields) {
-  const std::vector<record::Field>& metadata = PageWriteMetadata::table().fields();
-  fields.insert(fields.end(), metadata.begin(), metadata.end());
+  for (record::Field field : PageWriteMetadata::table().fields())
+    fields.push_back(std::move(field).left_out());
   return fields;
 }
 
