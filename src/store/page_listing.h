@@ -14,6 +14,7 @@
 #include "core/scope.h"
 #include "store/access.h"
 #include "store/page_conditions.h"
+#include "store/reader.h"
 
 namespace orvane::pages {
 
@@ -70,12 +71,12 @@ struct Preview : Heading {
 };
 
 // The pages that changed last come first.
-std::vector<Preview> recent(db::Connection& db, const Scope& scope, const Filter& filter,
-                            std::int64_t limit);
-std::vector<Preview> recent_pinned(db::Connection& db, const Scope& scope, const Filter& filter,
-                                   std::int64_t limit);
-// In all projects that the viewer may read.
-std::vector<Preview> recent_anywhere(db::Connection& db, const Viewer& viewer, const Filter& filter,
+std::vector<Preview> recent(db::Connection& db, const Scope& scope, const Reader& reader,
+                            const Filter& filter, std::int64_t limit);
+std::vector<Preview> recent_pinned(db::Connection& db, const Scope& scope, const Reader& reader,
+                                   const Filter& filter, std::int64_t limit);
+// In all projects that the reader may see.
+std::vector<Preview> recent_anywhere(db::Connection& db, const Reader& reader, const Filter& filter,
                                      std::int64_t limit);
 
 // What to call the page that sums up a session. Where another page that changed lately has the title,
