@@ -63,9 +63,10 @@ struct ReadPageArgs {
         record::optional<&ReadPageArgs::max_chars>("max_chars")
             .count()
             .says("Cap the returned body at this many characters (default 12000, min\n"
-                  "500, max 64000). A longer body ends with a visible truncation marker,\n"
-                  "and the response then has `truncated: true` and `total_chars`. Raise it\n"
-                  "only when you need the whole page; otherwise keep the default."),
+                  "500, max 64000). Longer bodies end with a visible truncation marker\n"
+                  "and the response adds `truncated: true` and `total_chars`. Raise\n"
+                  "this only when you actually need the whole page; most callers should\n"
+                  "keep the default."),
     });
     return table;
   }
