@@ -130,8 +130,9 @@ class Editor {
 };
 
 json::Value begin(const HandoffBeginArgs& args, ToolContext& context) {
-  const ResolvedScope scope =
-      project_to_write({args.workspace, args.project}, context, {.creates = true}).scope;
+  const PageProject project =
+      project_to_write({args.workspace, args.project}, context, {.creates = true});
+  const ResolvedScope& scope = project.scope;
   Editor editor(context.sanitizer);
   handoffs::NewHandoff handoff{
       .scope = scope.ids,
@@ -159,6 +160,7 @@ json::Value begin(const HandoffBeginArgs& args, ToolContext& context) {
     answer["truncated"] = true;
     answer["truncated_fields"] = editor.cut();
   }
+  if (project.warning) answer["manifest_warning"] = *project.warning;
   return answer;
 }
 
