@@ -130,6 +130,11 @@ class Editor {
 };
 
 json::Value begin(const HandoffBeginArgs& args, ToolContext& context) {
+  // It would take the place of what the session leaves by itself.
+  if (text::is_blank(args.summary)) {
+    throw Error(Error::invalid_params,
+                "the summary is blank: say in 2-3 short sentences where the session left off");
+  }
   const PageProject project =
       project_to_write({args.workspace, args.project}, context, {.creates = true});
   const ResolvedScope& scope = project.scope;
