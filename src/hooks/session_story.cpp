@@ -107,7 +107,8 @@ SessionStory session_story(db::Connection& db, const observations::Part& part) {
         if (event.kind == HookEvent::post_tool_use) add_call(story, event);
         if (event.kind == HookEvent::stop && !text::is_blank(event.body))
           story.last_answer = event.body;
-        if (event.kind == HookEvent::session_end) story.end_reason = end_reason_in(event.body);
+        if (event.kind == HookEvent::session_end) 
+          story.end_reason = text::collapse_white_space(end_reason_in(event.body));
         return true;
       });
   if (story.title.empty()) story.title = other_title;

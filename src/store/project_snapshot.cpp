@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "core/page_path.h"
+#include "store/page_conditions.h"
 #include "store/pages.h"
 
 namespace orvane {
@@ -119,11 +120,13 @@ class Snapshot {
   std::vector<SnapshotPage> list(std::string_view which, std::int64_t limit = -1) const {
     const std::string statement = fmt::format(
         "SELECT pg.path, pg.title, {}, pg.updated_at FROM pages pg WHERE pg.workspace_id = ?1"
-        " AND pg.project_id = ?2 AND {} AND {} AND {} LIMIT ?5",
-        pages::kind_of("pg"), pages::live("pg", 3), pages::visible_slot("pg", 4), which);
+        " AND pg.project_id = ?2 AND {} AND {} AND {} AND {} LIMIT ?5",
+        pages::kind_of("pg"), pages::live("pg", 3), pages::visible_slot("pg", 4),
+        pages::visible_session("pg", 6), which);
     std::vector<SnapshotPage> pages;
     for (const db::Row& row : db_.query(statement, project_.workspace, project_.project, now,
-                                        reader_.own_slots, limit)) {
+                                        reader_.own_slots, limit, reader_.sessions.sees_all,
+                                        reader_.sessions.owner)) {
       pages.push_back({row.get<std::string>(0), row.get<std::string>(1), row.get<std::string>(2),
                        rfc3339(row.get<Micros>(3))});
     }
