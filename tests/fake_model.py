@@ -8,7 +8,8 @@ TOKENS = {"input_tokens": 10, "output_tokens": 5}
 
 
 class FakeModel:
-    """Answers the steps in turn, then "done": {"text": ...}, or {"tool": NAME, "input": {...}}.
+    """Answers the steps in turn, then "done": {"text": ...}, or {"tool": NAME, "input": {...}}. Codex wants to know
+    the "server" of an MCP tool.
 
     Speaks the protocols of Claude Code (/v1/messages) and of Codex (/v1/responses), streamed. `seen` has all that
     the agents have sent."""
@@ -85,6 +86,8 @@ def codex_events(model, step, number):
     if "tool" in step:
         item = {"type": "function_call", "id": f"fc_{number}", "call_id": f"call_{number}", "name": step["tool"],
                 "arguments": json.dumps(step["input"]), "status": "completed"}
+        if "server" in step:
+            item["namespace"] = "mcp__" + step["server"]
     else:
         item = {"type": "message", "id": f"msg_{number}", "role": "assistant", "status": "completed",
                 "content": [{"type": "output_text", "text": step["text"], "annotations": []}]}
