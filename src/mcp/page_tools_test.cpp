@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 
 #include "base/text.h"
+#include "core/page_path.h"
 #include "mcp/test_server.h"
+#include "store/sessions.h"
 
 namespace orvane::mcp {
 namespace {
@@ -170,6 +172,20 @@ TEST_F(PageToolsTest, TheProfileHasADirectoryOfItsOwn) {
   const json::Value page =
       call("memory_read_page", {{"path", "profile/style.md"}, {"scope", "global"}});
   EXPECT_EQ(page.at("body"), "Two spaces.");
+}
+
+TEST_F(PageToolsTest, NobodyReadsTheSessionsOfOthers) {
+  for (const char* owner : {"", "user:anna"}) {
+    const Uuid id = Uuid::generate();
+    store.write("begin", [&](db::Connection& db) {
+      sessions::begin(db, {.id = id,
+                           .scope = project,
+                           .agent = AgentKind::codex,
+                           .owner = *owner ? std::optional<std::string>(owner) : std::nullopt});
+    });
+    write(page_path::of_session(id), "secret");
+    EXPECT_EQ(body(page_path::of_session(id)), *owner ? "" : "secret");
+  }
 }
 
 TEST_F(PageToolsTest, LongPagesAreCutBetweenCharacters) {
