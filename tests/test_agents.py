@@ -53,13 +53,13 @@ class AgentTest(harness.TestCase):
                               env=environment)
         self.assertEqual(done.returncode, 0, done.stdout + done.stderr)
 
-    def claude(self, prompt, *steps):
+    def claude(self, prompt, *steps, options=()):
         """Returns what the model was told."""
         self.write(os.path.join(self.home, ".claude/settings.json"), settings("Claude Code"))
         model = FakeModel(*steps)
         self.addCleanup(model.close)
-        self.run_agent("claude", "-p", prompt, "--dangerously-skip-permissions", ANTHROPIC_BASE_URL=model.url, ANTHROPIC_API_KEY="-",
-                       CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC="1", DISABLE_AUTOUPDATER="1", IS_SANDBOX="1")
+        self.run_agent("claude", "-p", prompt, "--dangerously-skip-permissions", *options, ANTHROPIC_BASE_URL=model.url,
+                       ANTHROPIC_API_KEY="-", CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC="1", DISABLE_AUTOUPDATER="1", IS_SANDBOX="1")
         return "\n".join(model.seen)
 
     def codex(self, prompt, *steps):
@@ -115,6 +115,15 @@ class AgentTest(harness.TestCase):
         self.assertEqual([kind for _, kind, _ in self.observations()],
                          ["session-start", "user-prompt", "pre-tool-use", "post-tool-use", "stop", "session-end",
                           "session-start", "user-prompt", "stop", "session-end"])
+
+    def test_a_compacted_session_keeps_its_thread(self):
+        goes_on = {"options": ["--continue"]}
+        self.claude("Keep the cache below 2 GB.")
+        self.claude("/compact", {"text": "We talked about a cache."}, **goes_on)
+        told = self.claude("Go on.", **goes_on)
+        self.assertEqual(told.count("orvane: post-compaction anchor for this session"), 1)
+        self.assertRegex(told, r"UTC\] Keep the cache below 2 GB\.")
+        self.assertIn("orvane: compaction recap", self.claude("reload context", **goes_on))
 
 
 if __name__ == "__main__":
