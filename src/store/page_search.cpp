@@ -133,16 +133,13 @@ void ask_sources(Search& search, PageResults& results) {
   }
 }
 
-// Nothing for the page of somebody else's session.
-std::optional<PageHit> rank(const Judge& judge, const Search& search, std::int64_t row_id,
-                            ScoreDetails details) {
+PageHit rank(const Judge& judge, db::Connection& db, std::int64_t row_id, ScoreDetails details) {
   static const std::string statement = fmt::format(
       "SELECT id, workspace_id, project_id, path, {}, tier, pinned, trust_class, is_latest,"
-      " frontmatter_json FROM pages WHERE rowid = ?1 AND {}",
-      pages::kind_of("pages"), pages::visible_session("pages", 2));
-  const OwnerVisibility& sessions = search.reader.sessions;
-  db::Rows rows = search.db.query(statement, row_id, sessions.sees_all, sessions.owner);
-  if (!rows.next()) return std::nullopt;
+      " frontmatter_json FROM pages WHERE rowid = ?1",
+      pages::kind_of("pages"));
+  db::Rows rows = db.query(statement, row_id);
+  rows.next();
   const db::Row& row = rows.row();
   PageHit hit{.id = row.get<Uuid>(0),
               .scope = {row.get<Uuid>(1), row.get<Uuid>(2)},
@@ -194,11 +191,8 @@ void search_one(db::Connection& db, const std::optional<Scope>& project, const P
   std::vector<PageHit> hits;
   hits.reserve(search.found.size());
   for (auto& [row, details] : search.found) {
-    const bool is_match = !details.graph_rank;
-    auto hit = rank(judge, search, row, std::move(details));
-    if (!hit) continue;
-    results.has_match |= is_match;
-    hits.push_back(*std::move(hit));
+    results.has_match |= !details.graph_rank;
+    hits.push_back(rank(judge, db, row, std::move(details)));
   }
   for (PageHit& hit : best_of(hits, query.limit)) {
     show(search, hit);
