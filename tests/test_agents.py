@@ -137,6 +137,15 @@ class AgentTest(harness.TestCase):
                          ["session-start", "user-prompt", "pre-tool-use", "post-tool-use", "stop", "session-end",
                           "session-start", "user-prompt", "stop", "session-end"])
 
+    def test_a_compacted_session_keeps_its_thread(self):
+        goes_on = {"options": ["--continue"]}
+        self.claude("Keep the cache below 2 GB.")
+        self.claude("/compact", {"text": "We talked about a cache."}, **goes_on)
+        told = self.claude("Go on.", **goes_on)
+        self.assertEqual(told.count("orvane: post-compaction anchor for this session"), 1)
+        self.assertRegex(told, r"UTC\] Keep the cache below 2 GB\.")
+        self.assertIn("orvane: compaction recap", self.claude("reload context", **goes_on))
+
 
 if __name__ == "__main__":
     unittest.main()

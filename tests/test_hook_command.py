@@ -124,6 +124,17 @@ class HookCommandTest(harness.TestCase):
         self.hook(prompt, ORVANE_CAPTURE_OWNER="plugin")
         self.assertEqual(len(self.waiting()), 1)
 
+    def test_a_session_is_briefed_once_however_often_it_is_resumed(self):
+        server = self.start_server()
+        self.write("api/.orvane.toml", 'project = "api"\n[briefing]\ninject_on_session_start = true\n')
+        server.request("POST", "/mcp", {"jsonrpc": "2.0", "id": 1, "method": "tools/call", "params": {
+            "name": "memory_write_page", "arguments": {"workspace": "default", "project": "api", "path": "_rules/names.md",
+                                                       "body": "Names are whole words."}}})
+        start = {**SESSION[0], "session_id": "s"}
+        told = [self.hook(start, "--server-url", server.url)[0] for _ in range(2)]
+        self.assertIn("Names are whole words.", told[0])
+        self.assertEqual(told[1], "{}\n")
+
     def test_the_report_tells_what_would_become_of_an_event(self):
         self.write("api/.orvane.toml", 'workspace = "acme"\nproject = "x"\n[capture]\nignore_paths = ["secret"]\n')
         report = json.loads(self.hook(self.tool("Read", file_path="secret/key"), "--check-capture")[0])
