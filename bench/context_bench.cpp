@@ -7,6 +7,7 @@
 #include "generated_wiki.h"
 #include "hooks/context.h"
 #include "mcp/test_server.h"
+#include "store/observations.h"
 #include "store/sessions.h"
 
 namespace orvane::hooks {

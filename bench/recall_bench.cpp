@@ -1,9 +1,11 @@
 // The whole of memory_query, from the message to the answer, over wikis of several sizes: alone,
 // and while other agents write.
 #include <algorithm>
-#include <atomic>
 #include <benchmark/benchmark.h>
+#include <chrono>
+#include <ctime>
 #include <map>
+#include <thread>
 
 #include "generated_wiki.h"
 #include "mcp/test_server.h"
@@ -47,29 +49,41 @@ struct Recall : TestServer {
   }
 };
 
+double thread_cpu_ms() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
+}
+
 void query(benchmark::State& state) {
   Recall& recall = Recall::of_size(static_cast<int>(state.range(0)));
   std::vector<std::string> questions;
   for (int i = 0; i < 200; ++i) questions.push_back(recall.wiki.question());
 
-  std::atomic<bool> writes = state.range(1) != 0;
-  std::jthread writer([&] {
-    while (writes) recall.write(1);
+  const std::jthread writer([&](const std::stop_token& stop) {
+    while (state.range(1) != 0 && !stop.stop_requested()) {
+      recall.write(1);
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
   });
   std::vector<double> millis;
+  std::vector<double> cpu_millis;  // other programs don't count here
   for (auto _ : state) {
     const auto begin = std::chrono::steady_clock::now();
+    const double cpu_begin = thread_cpu_ms();
     const json::Value answer =
         recall.call("memory_query", {{"query", questions[millis.size() % questions.size()]}});
+    cpu_millis.push_back(thread_cpu_ms() - cpu_begin);
     const std::chrono::duration<double, std::milli> taken =
         std::chrono::steady_clock::now() - begin;
     millis.push_back(taken.count());
     if (!answer.is_object()) state.SkipWithError("the call failed");
   }
-  writes = false;
-  std::ranges::sort(millis);
-  state.counters["median_ms"] = millis[millis.size() / 2];
-  state.counters["p99_ms"] = millis[millis.size() * 99 / 100];
+  for (const auto& [name, times] : {std::pair("", &millis), std::pair("cpu_", &cpu_millis)}) {
+    std::ranges::sort(*times);
+    state.counters[std::string(name) + "median_ms"] = (*times)[times->size() / 2];
+    state.counters[std::string(name) + "p99_ms"] = (*times)[times->size() * 99 / 100];
+  }
 
   // Where the time goes.
   std::map<std::string, double> sums;

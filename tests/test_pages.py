@@ -48,11 +48,32 @@ class PagesTest(harness.TestCase):
                          ("acme", "api", "# The plan\n\nfirst", ["a", "b"]))
         self.assertEqual(self.run_command("commit", "-m", "mine"), "nothing to commit\n")
 
+    def test_pages_are_found_and_listed(self):
+        self.assertEqual(self.run_command("recent", "--global"), "no recent pages\n")
+        self.run_command("write-page", "--path", "notes/cache.md", "--body", "# Cache\n\nIt isn't <shared>")
+        self.run_command("write-page", "--path", "notes/there.md", "--project", "web", "--body", "shared there")
+        self.assertRegex(self.run_command("search", "is it shared (or not)?"),
+                         r'^1 result\(s\) for "is it shared \(or not\)\?":\n'
+                         r"  notes/cache\.md  rank=-0\.\d{4}\n    Cache\n    Cache It isn't <shared>\n$")
+        self.assertEqual(self.run_command("search", 'say "hi"'), 'no results for "say \\"hi\\""\n')
+        self.assertIn("\n  acme/web  notes/there.md  rank=-", self.run_command("search", "shared", "--global"))
+        self.assertRegex(self.run_command("recent"),
+                         r"^1 page\(s\):\n  notes/cache\.md  \S+Z  \(just now\)\n    Cache\n    It isn't <shared>\n$")
+
+        found = json.loads(self.run_command("search", "shared", "--json"))
+        self.assertEqual([list(page) for page in found], [["path", "title", "snippet", "rank"]])
+        self.assertEqual(found[0]["snippet"], "Cache It isn&#39;t &lt;<mark>shared</mark>&gt;")
+        latest = json.loads(self.run_command("recent", "--global", "--limit", "1", "--json"))
+        self.assertEqual([(page["workspace"], page["project"], page["path"]) for page in latest],
+                         [("acme", "web", "notes/there.md")])
+
     def test_mistakes_are_explained_before_anything_is_sent(self):
         for words, status, text in [
             (["read-page", "--path", " "], 1, "--path was passed empty"),
             (["read-page", "--path", "a.md", "--project", ""], 1, "--project was passed empty; provide a non-empty"),
             (["delete-page", "--path", "../a.md"], 1, "dot segment in ../a.md"),
+            (["search"], 2, "<QUERY>"),
+            (["recent", "--global", "--project", "web"], 2, "--global; --project <PROJECT>"),
             (["restore-page", "--path", "a.md"], 2, "--from <FROM>"),
             (["restore-page", "--path", "a.md", "--from", "x", "--page-id", "y"], 2, "--page-id <PAGE_ID>"),
             (["write-page", "--path", "a.md", "--body", "x", "--tier", "hot"], 1, "unknown tier 'hot'"),

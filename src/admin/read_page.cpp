@@ -8,10 +8,8 @@ namespace orvane::admin {
 namespace {
 
 std::string found_path(const Scope& project, const std::string& query, const Context& context) {
-  const Reader everything{
-      {.is_unrestricted = true}, {.sees_all = true}, std::string(page_path::slots)};
   const PageResults found = context.store.read([&](db::Connection& db) {
-    return page_search::in_projects(db, {project}, {.text = query, .limit = 1}, everything,
+    return page_search::in_projects(db, {project}, {.text = query, .limit = 1}, Reader::everything(),
                                     context.config);
   });
   if (found.hits.empty()) throw Refusal(404, "no pages found for query " + query);

@@ -12,6 +12,7 @@
 #include "admin/projects.h"
 #include "admin/read_page.h"
 #include "admin/restore_page.h"
+#include "admin/search.h"
 #include "admin/status.h"
 #include "admin/write_page.h"
 #include "base/error.h"
@@ -154,6 +155,8 @@ http::Router routes(const Services& services) {
   router.get("/admin/status", operation(services, status));
   router.get("/admin/projects", operation(services, list_projects));
   router.get("/admin/open-sessions", operation(services, open_sessions));
+  router.get("/admin/search", operation(services, search));
+  router.get("/admin/recent", operation(services, recent));
   router.get("/admin/read-page", operation(services, read_page));
   router.get("/admin/checkpoints", operation(services, checkpoints));
   router.get("/admin/handoffs", operation(services, open_handoffs));

@@ -16,6 +16,7 @@
 #include "cli/commands/read_page.h"
 #include "cli/commands/recover.h"
 #include "cli/commands/restore_page.h"
+#include "cli/commands/search.h"
 #include "cli/commands/serve.h"
 #include "cli/commands/server.h"
 #include "cli/commands/write_page.h"
@@ -27,6 +28,8 @@ std::span<const CommandEntry> all_commands() {
       {"init", init_command},
       {"healthcheck", healthcheck_command},
       {"handoffs", handoffs_command},
+      {"search", search_command},
+      {"recent", recent_command},
       {"read-page", read_page_command},
       {"call", call_command},
       {"write-page", write_page_command},

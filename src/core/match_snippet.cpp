@@ -145,4 +145,13 @@ std::string snippet_html(std::string_view snippet) {
   return html;
 }
 
+std::string snippet_text(std::string html, std::string_view before_match,
+                         std::string_view after_match) {
+  const std::pair<std::string_view, std::string_view> replacements[] = {
+      {"<mark>", before_match}, {"</mark>", after_match}, {"&lt;", "<"}, {"&gt;", ">"},
+      {"&quot;", "\""},         {"&#39;", "'"},           {"&amp;", "&"}};
+  for (const auto& [from, to] : replacements) html = text::replace_all(std::move(html), from, to);
+  return html;
+}
+
 }  // namespace orvane

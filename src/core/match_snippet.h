@@ -27,4 +27,8 @@ std::string match_snippet(std::string_view text, const std::vector<SearchWord>& 
 // For pages and agents: <mark> around the matches, everything else escaped.
 std::string snippet_html(std::string_view snippet);
 
+// Back from there to what people read on a terminal.
+std::string snippet_text(std::string html, std::string_view before_match,
+                         std::string_view after_match);
+
 }  // namespace orvane

@@ -47,6 +47,7 @@ TEST(MatchSnippetTest, BecomesHtml) {
                          "d"),
             "a&lt;b <mark>&quot;c&quot;</mark> &amp; \x1E"
             "d");
+  EXPECT_EQ(snippet_text("&amp;lt; a&lt;b <mark>&quot;c&quot;</mark>", "[", "]"), "&lt; a<b [\"c\"]");
 }
 
 }  // namespace

@@ -239,10 +239,17 @@ std::optional<std::string> brief(db::Connection& db, const Scope& project, const
   std::vector<Entry> pages;
   for (const pages::StandingPage& page : pages::standing(db, project, reader, most_pages))
     pages.emplace_back(page);
+  // Nothing is told twice.
+  auto recent = recent_pages(db, project, reader, most_recent_pages + pages.size());
+  std::erase_if(recent, [&](const SnapshotPage& page) {
+    return std::ranges::find(pages, page.path, &Entry::path) != pages.end();
+  });
+  if (recent.size() > most_recent_pages) recent.resize(most_recent_pages);
+
   const std::size_t room =
       left_of(budget, header.size() + fence_history("").size() + footer.size());
   const std::string stored = escape_history(
-      Brief(std::move(pages), recent_pages(db, project, reader, most_recent_pages), room).text());
+      Brief(std::move(pages), std::move(recent), room).text());
   if (stored.empty()) return std::nullopt;
   return header + fence_history(text::first_bytes(stored, room)) + footer;
 }

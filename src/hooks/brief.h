@@ -8,7 +8,7 @@
 
 #include "base/sqlite.h"
 #include "core/scope.h"
-#include "store/page_search.h"
+#include "store/reader.h"
 
 namespace orvane::hooks {
 

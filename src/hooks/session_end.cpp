@@ -68,8 +68,8 @@ SessionEnds::Written SessionEnds::write_page(const sessions::Session& session) {
       written.observations = sessions::count_observations(db, session.id);
       written.story = session_story(db, {session.id, session.scope});
       present = pages::latest(db, session.scope, path);
-      if (pages::has_title(db, session.scope, written.story.title, path))
-        written.story.title += fmt::format(" (session {})", session.id.text().substr(0, 8));
+      written.story.title =
+          pages::session_title(db, session.scope, session.id, written.story.title);
     });
     if (present && is_written_by_hand(*present)) {
       written.page = present->id;

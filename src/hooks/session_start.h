@@ -12,8 +12,8 @@
 #include "core/settings.h"
 #include "hooks/query.h"
 #include "store/handoffs.h"
-#include "store/page_search.h"
 #include "store/projects.h"
+#include "store/reader.h"
 #include "store/store.h"
 #include "wiki/admission.h"
 

@@ -167,6 +167,12 @@ Outcome Tracker::store(const Event& event, const Caller& caller) {
     return result;
   });
 
+  if (admitted.how == sessions::Admission::repeated_end) {
+    services_.store.write("end_idle_visit", [&](db::Connection& db) {
+      sessions::end_without_work(db, report.session.id, occurred_at);
+    });
+  }
+
   const CallerKey key{caller.actor.identity_key().value_or(""), event.session};
   if (is_end) {
     services_.active_projects.has_ended(key);

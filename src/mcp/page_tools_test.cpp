@@ -55,6 +55,22 @@ TEST_F(PageToolsTest, APageIsWrittenPatchedDeletedAndBroughtBack) {
   EXPECT_EQ(body("notes/plan.md"), "# The plan\n\n## Now\ntest\n");
 }
 
+TEST_F(PageToolsTest, ThePageOfAPurgedSessionDoesNotComeBack) {
+  const Uuid session = Uuid::generate();
+  const std::string path = fmt::format("sessions/{}.md", session.text());
+  write(path, "What was done.");
+  call("memory_delete_page", {{"path", path}});
+  store.write("purge", [&](db::Connection& db) {
+    db.run("INSERT INTO purged_sessions VALUES (?1, ?2, ?3, 0)", session, project.workspace,
+           project.project);
+  });
+  const json::Value history = call("memory_restore_page", {{"path", path}});
+  EXPECT_EQ(call("memory_restore_page",
+                 {{"path", path}, {"rev", history.at("checkpoints").at(1).at("rev")}}),
+            json::Value(fmt::format("cannot restore {}: session {} was purged and cannot be recreated",
+                                    path, session.text())));
+}
+
 TEST_F(PageToolsTest, ANewPageNamesThoseThatLookLikeIt) {
   write("decisions/rollback.md", "# Database rollback\nWe restore a snapshot.");
   write("sessions/rollback.md", "# Database rollback\nTalk about it.");

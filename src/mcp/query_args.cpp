@@ -85,7 +85,8 @@ QueryPlan plan_query(const QueryArgs& args, const ToolContext& context) {
                            .limit = result_limit(args.limit, context.config),
                            .filter = filter_of(args),
                            .includes_expired = args.include_expired.value_or(false),
-                           .includes_superseded = args.include_superseded.value_or(false)},
+                           .includes_superseded = args.include_superseded.value_or(false),
+                           .explains = args.explain.value_or(false)},
                  .has_filter = false};
   const pages::Filter& filter = plan.query.filter;
   plan.has_filter = filter.kind || filter.tier || filter.path_prefix || filter.tag;

@@ -7,6 +7,7 @@
 
 #include "mcp/reasoning.h"
 #include "mcp/tool_context.h"
+#include "store/page_search.h"
 #include "store/project_settings.h"
 
 namespace orvane::mcp {

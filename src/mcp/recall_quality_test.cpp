@@ -83,8 +83,8 @@ TEST_F(RecallQualityTest, ThePageWithTheAnswerComesFirst) {
   }
   const auto count = static_cast<int>(questions.size());
   report += fmt::format("first {} of {}, among five {}\n", first, count, among_five);
-  EXPECT_GE(first, 57) << report;
-  EXPECT_GE(among_five, 62) << report;
+  EXPECT_GE(first, 60) << report;
+  EXPECT_GE(among_five, 64) << report;
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "core/excerpt.h"
+#include "store/page_search.h"
 
 namespace orvane::mcp {
 namespace {

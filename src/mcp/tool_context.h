@@ -16,7 +16,7 @@
 #include "core/sanitize.h"
 #include "core/settings.h"
 #include "mcp/recall_notes.h"
-#include "store/page_search.h"
+#include "store/reader.h"
 #include "store/scope.h"
 #include "store/store.h"
 #include "wiki/admission.h"

@@ -275,10 +275,15 @@ std::string expression(db::Connection& db, std::string_view text, const Stopword
 
 bool has_syntax(std::string_view text) {
   const std::string searched = beginning(text);
-  return has_operators(searched) ||
-         std::ranges::any_of(tokens(searched), [](std::string_view token) {
-           return token.ends_with('*') || token.starts_with("title:") || token.starts_with("body:");
-         });
+  if (std::ranges::count(searched, '"') > 1) return true;
+  return std::ranges::any_of(tokens(searched), [](std::string_view token) {
+    const bool is_prefix = token.ends_with('*') && token.size() > 1 &&
+                           !is_punctuation(token.front()) &&
+                           !is_punctuation(token[token.size() - 2]);
+    const bool names_column = (token.starts_with("title:") || token.starts_with("body:")) &&
+                              !token.ends_with(':');
+    return is_prefix || names_column || is_keyword(token);
+  });
 }
 
 std::vector<std::string> words(std::string_view text, const Stopwords& stopwords) {
@@ -298,6 +303,10 @@ std::vector<std::string> words(std::string_view text, const Stopwords& stopwords
   }
   end_word();
   return without(stopwords, std::move(words));
+}
+
+std::string term(const SearchWord& word) {
+  return fmt::format("\"{}\"{}", word.text, word.is_beginning ? "*" : "");
 }
 
 bool is_cjk(char32_t c) {

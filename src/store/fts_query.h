@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/sqlite.h"
+#include "core/match_snippet.h"
 #include "store/stopwords.h"
 
 namespace orvane::fts {
@@ -20,11 +21,14 @@ constexpr std::size_t most_bytes = 4096;
 // when there is nothing to search for.
 std::string expression(db::Connection& db, std::string_view text, const Stopwords& stopwords);
 
-// Whether a text asks for more than its words.
+// Whether a text asks for more than its words. One quote or parentheses alone are only how people
+// write.
 bool has_syntax(std::string_view text);
 // The words of any text, each once, in lower case, without stop words. Names are taken apart:
 // "foo-bar" is two words.
 std::vector<std::string> words(std::string_view text, const Stopwords& stopwords);
+// Finds such a word as core/match_snippet.h compares it.
+std::string term(const SearchWord& word);
 
 // --- Scripts that the tokenizer cannot split -----------------------------------------------------
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "store/page_search.h"
-#include "store/stopwords.h"
+#include "store/text_search.h"
 
 namespace orvane::observation_search {
 
@@ -22,18 +22,9 @@ struct Hit {
 std::vector<Hit> in_project(db::Connection& db, const Scope& project, const PageQuery& query,
                             const Reader& reader, const Config& config);
 
-// For statements that look for observations themselves: the rows among which those of the project
-// are, and the tables of their words with what to look for in each.
-struct Index {
-  std::string_view table;
-  std::string expression;
-};
-struct Plan {
-  std::int64_t first_row = 0;
-  std::int64_t last_row = 0;
-  std::vector<Index> indexes{};  // none when there is nothing to find
-};
-Plan plan(db::Connection& db, const Scope& project, std::string_view text,
-          const Stopwords& stopwords);
+// The same as rows of the table.
+std::vector<TextMatch> find_rows(db::Connection& db, const Scope& project, std::string_view text,
+                                 const Stopwords& stopwords, const Reader& reader,
+                                 std::int64_t wanted);
 
 }  // namespace orvane::observation_search

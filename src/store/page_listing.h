@@ -14,6 +14,7 @@
 #include "core/scope.h"
 #include "store/access.h"
 #include "store/page_conditions.h"
+#include "store/reader.h"
 
 namespace orvane::pages {
 
@@ -70,18 +71,18 @@ struct Preview : Heading {
 };
 
 // The pages that changed last come first.
-std::vector<Preview> recent(db::Connection& db, const Scope& scope, const Filter& filter,
-                            std::int64_t limit);
-std::vector<Preview> recent_pinned(db::Connection& db, const Scope& scope, const Filter& filter,
-                                   std::int64_t limit);
-// In all projects that the viewer may read.
-std::vector<Preview> recent_anywhere(db::Connection& db, const Viewer& viewer, const Filter& filter,
+std::vector<Preview> recent(db::Connection& db, const Scope& scope, const Reader& reader,
+                            const Filter& filter, std::int64_t limit);
+std::vector<Preview> recent_pinned(db::Connection& db, const Scope& scope, const Reader& reader,
+                                   const Filter& filter, std::int64_t limit);
+// In all projects that the reader may see.
+std::vector<Preview> recent_anywhere(db::Connection& db, const Reader& reader, const Filter& filter,
                                      std::int64_t limit);
 
-// Whether a page that changed lately has this title, whatever the letter case and the blanks. The
-// page at `path` itself doesn't count.
-bool has_title(db::Connection& db, const Scope& scope, std::string_view title,
-               std::string_view path);
+// What to call the page that sums up a session. Where another page that changed lately has the title,
+// whatever the letter case and the blanks, the session's id tells them apart.
+std::string session_title(db::Connection& db, const Scope& scope, const Uuid& session,
+                          std::string_view title);
 
 // --- For upkeep ----------------------------------------------------------------------------------
 

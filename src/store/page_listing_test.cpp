@@ -54,18 +54,20 @@ TEST_F(PageListingTest, FiltersNarrowWhatIsRecent) {
       {{.kind = "note", .tag = "other"}, {}},
   };
   for (const auto& [filter, expected] : cases)
-    EXPECT_EQ(paths(pages::recent(db, scope, filter, 10)), expected);
-  EXPECT_THAT(paths(pages::recent(db, scope, {}, 1)), ElementsAre("_rules/new.md"));
+    EXPECT_EQ(paths(pages::recent(db, scope, Reader::everything(), filter, 10)), expected);
+  EXPECT_THAT(paths(pages::recent(db, scope, Reader::everything(), {}, 1)), ElementsAre("_rules/new.md"));
 
-  const std::vector<pages::Preview> pinned = pages::recent_pinned(db, scope, {}, 10);
+  const std::vector<pages::Preview> pinned = pages::recent_pinned(db, scope, Reader::everything(), {}, 10);
   EXPECT_THAT(paths(pinned), ElementsAre("notes/axb.md"));
   EXPECT_EQ(pinned[0].snippet, "In short");
   EXPECT_EQ(pinned[0].project, "api");
 }
 
-TEST_F(PageListingTest, NobodySeesPagesOfProjectsThatAreClosedToThem) {
-  EXPECT_EQ(pages::recent_anywhere(db, {.is_unrestricted = true}, {}, 10).size(), 4u);
+TEST_F(PageListingTest, NobodySeesPagesThatAreClosedToThem) {
+  write(page("_slots/u-anna/plan.md", "Text"));
+  EXPECT_EQ(pages::recent_anywhere(db, Reader::everything(), {}, 10).size(), 5u);
   EXPECT_EQ(pages::recent_anywhere(db, {}, {}, 10).size(), 3u);
+  EXPECT_EQ(pages::recent(db, scope, {.own_slots = "_slots/u-ben/"}, {}, 10).size(), 3u);
   const Uuid hidden = *pages::latest_id(db, secret, "notes/hidden.md");
   EXPECT_TRUE(pages::detail(db, hidden, {.is_unrestricted = true}));
   EXPECT_FALSE(pages::detail(db, hidden, {}));

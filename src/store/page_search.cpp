@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cmath>
 #include <fmt/format.h>
+#include <ranges>
 
 #include "core/match_snippet.h"
 #include "core/page_path.h"
@@ -16,15 +17,6 @@
 #include "store/search_sources.h"
 
 namespace orvane {
-
-Reader Reader::of(const Caller& caller, const Viewer& viewer, const SlotSettings& slots) {
-  std::optional<std::string> own(page_path::slots);
-  if (slots.per_user) {
-    const auto directory = caller.actor.slot_namespace();
-    own = directory ? std::optional(fmt::format("{}{}/", page_path::slots, *directory)) : std::nullopt;
-  }
-  return {viewer, {.owner = caller.actor.identity_key()}, std::move(own)};
-}
 
 const record::Table& SearchTimes::table() {
   using S = SearchTimes;
@@ -86,16 +78,16 @@ class Judge {
   }
 
  private:
-  // By what led to the page and what became of it. All of it is off unless it is configured.
+  // By what led to the page and what became of it. None of it counts unless it is configured.
   double earned(PageHit& hit) const {
     ScoreDetails& details = hit.details;
     double change = 0;
-    if (settings_.belief_authority_weight > 0) {
+    if (settings_.belief_authority_weight > 0 || search_.query.explains) {
       const Micros now = now_micros();
       const auto support = page_evidence::support(search_.db, hit.id, now);
       details.evidence_count = support.evidence;
       details.confidence = confidence(support, now);
-      if (hit.is_latest) {
+      if (settings_.belief_authority_weight > 0 && hit.is_latest) {
         details.belief_factor = settings_.belief_authority_weight * *details.confidence;
         change += *details.belief_factor;
       }
@@ -161,11 +153,16 @@ PageHit rank(const Judge& judge, db::Connection& db, std::int64_t row_id, ScoreD
   return hit;
 }
 
-void keep_best(std::vector<PageHit>& hits, std::int64_t limit) {
-  std::ranges::sort(hits, [](const PageHit& a, const PageHit& b) {
-    return std::tie(a.rank, a.path, a.id) < std::tie(b.rank, b.path, b.id);
+// Hits are large: sorting them themselves took a tenth of the search.
+std::vector<PageHit> best_of(std::vector<PageHit>& hits, std::int64_t limit) {
+  std::vector<PageHit*> sorted;
+  for (PageHit& hit : hits) sorted.push_back(&hit);
+  std::ranges::sort(sorted, {}, [](const PageHit* hit) {
+    return std::tie(hit->rank, hit->path, hit->id);
   });
-  if (std::ssize(hits) > limit) hits.resize(limit);
+  std::vector<PageHit> best;
+  for (PageHit* hit : sorted | std::views::take(limit)) best.push_back(std::move(*hit));
+  return best;
 }
 
 // What the page says of the matter, else what was said in its session, else what the page is about.
@@ -192,13 +189,15 @@ void search_one(db::Connection& db, const std::optional<Scope>& project, const P
 
   const Judge judge(search);
   std::vector<PageHit> hits;
+  hits.reserve(search.found.size());
   for (auto& [row, details] : search.found) {
     results.has_match |= !details.graph_rank;
     hits.push_back(rank(judge, db, row, std::move(details)));
   }
-  keep_best(hits, query.limit);
-  for (PageHit& hit : hits) show(search, hit);
-  std::ranges::move(hits, std::back_inserter(results.hits));
+  for (PageHit& hit : best_of(hits, query.limit)) {
+    show(search, hit);
+    results.hits.push_back(std::move(hit));
+  }
 }
 
 }  // namespace
@@ -207,7 +206,7 @@ PageResults in_projects(db::Connection& db, const std::vector<Scope>& projects,
                         const PageQuery& query, const Reader& reader, const Config& config) {
   PageResults results;
   for (const Scope& project : projects) search_one(db, project, query, reader, config, results);
-  keep_best(results.hits, query.limit);
+  results.hits = best_of(results.hits, query.limit);
   return results;
 }
 

@@ -12,21 +12,11 @@
 #include "core/page.h"
 #include "core/scope.h"
 #include "core/settings.h"
-#include "store/access.h"
-#include "store/ownership.h"
 #include "store/page_conditions.h"
+#include "store/reader.h"
 #include "store/score_details.h"
 
 namespace orvane {
-
-// For whom a search is. What they may not see is neither shown nor searched.
-struct Reader {
-  Viewer viewer;  // of projects
-  OwnerVisibility sessions;
-  std::optional<std::string> own_slots;  // see pages::visible_slot
-
-  static Reader of(const Caller& caller, const Viewer& viewer, const SlotSettings& slots);
-};
 
 struct PageQuery {
   std::string text;
@@ -35,6 +25,7 @@ struct PageQuery {
   bool includes_expired = false;
   bool includes_superseded = false;
   std::optional<Micros> as_of{};  // among the pages as they were then
+  bool explains = false;          // tells also what did not count
 };
 
 struct PageHit {

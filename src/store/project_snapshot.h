@@ -9,7 +9,7 @@
 
 #include "base/record.h"
 #include "core/agent_kind.h"
-#include "store/page_search.h"
+#include "store/reader.h"
 #include "store/statistics.h"
 
 namespace orvane {

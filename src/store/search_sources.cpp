@@ -5,10 +5,9 @@
 #include <fmt/ranges.h>
 #include <limits>
 
-#include "base/digest.h"
 #include "store/fts_query.h"
 #include "store/observation_search.h"
-#include "store/rare_words.h"
+#include "store/text_search.h"
 
 namespace orvane {
 namespace {
@@ -25,10 +24,6 @@ std::vector<SearchWord> search_words(std::string_view text, const Stopwords& sto
   return words;
 }
 
-std::string fts_term(const SearchWord& word) {
-  return fmt::format("\"{}\"{}", word.text, word.is_beginning ? "*" : "");
-}
-
 Micros reference_time(const PageQuery& query) {
   // Before all times, nothing has expired yet.
   if (query.includes_expired) return std::numeric_limits<Micros>::min();
@@ -37,71 +32,16 @@ Micros reference_time(const PageQuery& query) {
 
 // --- Words ---------------------------------------------------------------------------------------
 
-// Hyphenated names stand in `title` and `body` as a whole, in these columns by their parts.
-constexpr std::string_view words_of_pages = "{path_search title_parts body_parts}";
-
-std::string alternatives(const std::vector<std::string>& terms) {
-  return fmt::format("{}:({})", words_of_pages, fmt::join(terms, " OR "));
-}
-
-std::string page_expression(const Search& search) {
-  const std::string project =
-      search.project
-          ? fmt::format("project_word:\"{}\" AND ", digest::hex(search.project->project.bytes))
-          : "";
-  if (fts::has_syntax(search.query.text)) {
-    const std::string wanted = fts::expression(search.db, search.query.text, search.stopwords);
-    return wanted.empty() ? wanted : fmt::format("{}({})", project, wanted);
-  }
-
-  std::vector<std::string> terms;
-  for (const SearchWord& word : search.words) terms.push_back(fts_term(word));
-  auto [rare, common] = by_rarity(terms, [&](const std::string& term, std::int64_t most) {
-    return search.db.value<std::int64_t>(
-        "SELECT COUNT(*) FROM (SELECT 1 FROM pages_fts WHERE pages_fts MATCH ?1 LIMIT ?2)",
-        project + alternatives({term}), most);
-  });
-  if (rare.empty()) return {};
-  const std::string looked_at = project + alternatives(rare);
-  if (common.empty()) return looked_at;
-  common.insert(common.end(), rare.begin(), rare.end());
-  return fmt::format("{} AND {}", looked_at, alternatives(common));
-}
-
-struct WordMatch {
-  std::int64_t page;
-  double score;  // lower is better
-};
-
-std::vector<WordMatch> match_words(const Search& search, std::string_view table,
-                                   std::string_view weights, const std::string& expression) {
-  if (expression.empty()) return {};
-  const std::string statement = fmt::format(
-      "SELECT pg.rowid, {0}.rank FROM {0} CROSS JOIN pages pg ON pg.rowid = {0}.rowid"
-      " WHERE {0} MATCH ?11 AND {0}.rank MATCH '{1}' AND {2} ORDER BY {0}.rank LIMIT ?12",
-      table, weights, search.eligible());
-  std::vector<WordMatch> matches;
-  for (const db::Row& row : search.pages(statement, expression, search.candidates))
-    matches.push_back({row.get<std::int64_t>(0), row.get<double>(1)});
-  return matches;
-}
-
 void find_by_words(Search& search) {
-  const auto ordinary = match_words(search, "pages_fts", "bm25(0.0, 0.0, 2.0, 5.0, 1.0, 0.0)",
-                                    page_expression(search));
-  const auto cjk = match_words(search, "pages_cjk_fts", "bm25(5.0, 1.0, 2.0)",
-                               fts::cjk_expression(search.query.text).value_or(""));
-  std::vector<WordMatch> matches;
-  for (const auto* list : {&ordinary, &cjk}) {
-    for (const auto& [page, score] : *list) {
-      const auto known = std::ranges::find(matches, page, &WordMatch::page);
-      if (known == matches.end())
-        matches.push_back({page, score});
-      else
-        known->score += score;
-    }
-  }
-  std::ranges::stable_sort(matches, {}, &WordMatch::score);
+  const std::string statement =
+      fmt::format("SELECT 1 FROM pages pg WHERE pg.rowid = ?11 AND {}", search.eligible());
+  const TextQuery query{
+      .text = search.query.text,
+      .stopwords = search.stopwords,
+      .project = search.project ? std::optional(search.project->project) : std::nullopt,
+      .accepts = [&](std::int64_t row) { return search.pages(statement, row).next(); }};
+  const std::vector<TextMatch> matches =
+      find_text(search.db, pages_text, query, search.candidates);
   std::uint32_t place = 0;
   for (const auto& [page, score] : matches) {
     ScoreDetails& details = search.found[page];
@@ -122,12 +62,12 @@ struct NameMatch {
 // The fewer pages a name is on, the more it tells.
 void find_by_names(Search& search) {
   const std::string linked = fmt::format(
-      "SELECT pg.rowid FROM entity_page_links l JOIN pages pg ON pg.id = l.page_id"
+      "SELECT pg.rowid FROM entity_page_links l CROSS JOIN pages pg ON pg.id = l.page_id"
       " WHERE l.entity_id = ?11 AND (l.superseded_at IS NULL OR ?3 IS NOT NULL OR ?4) AND {}"
       " LIMIT ?12",
       search.eligible());
   std::vector<std::string> terms;
-  for (const SearchWord& word : search.words) terms.push_back(fts_term(word));
+  for (const SearchWord& word : search.words) terms.push_back(fts::term(word));
   if (terms.empty()) return;
 
   std::vector<NameMatch> matches;
@@ -169,7 +109,7 @@ void find_by_links(Search& search) {
   const auto linked = [&](std::string_view seed_end, std::string_view other_end) {
     return fmt::format(
         "SELECT pg.rowid, seed.path, NULLIF(l.link_type, 'references') FROM pages seed"
-        " JOIN links l ON l.{} = seed.id JOIN pages pg ON pg.id = l.{}"
+        " CROSS JOIN links l ON l.{} = seed.id CROSS JOIN pages pg ON pg.id = l.{}"
         " WHERE seed.rowid = ?11 AND {} LIMIT ?12",
         seed_end, other_end, search.eligible());
   };
@@ -203,37 +143,36 @@ void find_by_links(Search& search) {
 
 struct SessionMatch {
   std::int64_t page;
-  double strength;
+  double score;
   std::vector<std::string> observations;
 };
 
 // The page of a session says little; what happened there may say more.
 void find_by_observations(Search& search) {
   constexpr std::size_t most_observations = 3;
-  const auto plan =
-      observation_search::plan(search.db, *search.project, search.query.text, search.stopwords);
+  // Without a language model sessions have no pages.
+  const bool has_session_pages = search.db.value<bool>(
+      "SELECT EXISTS (SELECT 1 FROM pages WHERE workspace_id = ?1 AND project_id = ?2"
+      " AND is_latest = 1 AND path > 'sessions/' AND path < 'sessions0')",
+      search.project->workspace, search.project->project);
+  if (!has_session_pages) return;
+  const std::string statement = fmt::format(
+      "SELECT pg.rowid, o.id FROM observations o"
+      " CROSS JOIN pages pg ON pg.path = 'sessions/' || uuid_text(o.session_id) || '.md'"
+      " WHERE o.rowid = ?11 AND {}",
+      search.eligible());
+
   std::vector<SessionMatch> matches;
-  for (const auto& [table, expression] : plan.indexes) {
-    const std::string statement = fmt::format(
-        "SELECT pg.rowid, o.id, {0}.rank FROM {0} CROSS JOIN observations o ON o.rowid = {0}.rowid"
-        " JOIN sessions s ON s.id = o.session_id"
-        " JOIN pages pg ON pg.path = 'sessions/' || uuid_text(s.id) || '.md'"
-        " WHERE {0} MATCH ?11 AND {0}.rowid BETWEEN ?12 AND ?13 AND o.workspace_id = ?1"
-        " AND o.project_id = ?2 AND {1} AND {2}"
-        " ORDER BY {0}.rank LIMIT ?16",
-        table, visible_to_owner("s.actor_user", 14), search.eligible());
-    std::optional<double> best;
-    for (const db::Row& row : search.pages(statement, expression, plan.first_row, plan.last_row,
-                                           search.reader.sessions.sees_all,
-                                           search.reader.sessions.owner, 4 * search.candidates)) {
-      const auto page = row.get<std::int64_t>(0);
-      const auto rank = row.get<double>(2);
-      if (!best) best = rank;
-      auto match = std::ranges::find(matches, page, &SessionMatch::page);
-      if (match == matches.end()) match = matches.insert(match, {page, rank / *best, {}});
-      if (match->observations.size() < most_observations)
-        match->observations.push_back(row.get<Uuid>(1).text());
-    }
+  for (const auto& [observation, score] :
+       observation_search::find_rows(search.db, *search.project, search.query.text,
+                                     search.stopwords, search.reader, search.candidates)) {
+    db::Rows rows = search.pages(statement, observation);
+    if (!rows.next()) continue;
+    const auto page = rows.row().get<std::int64_t>(0);
+    auto match = std::ranges::find(matches, page, &SessionMatch::page);
+    if (match == matches.end()) match = matches.insert(match, {page, score, {}});
+    if (match->observations.size() < most_observations)
+      match->observations.push_back(rows.row().get<Uuid>(1).text());
   }
 
   std::uint32_t place = 0;
@@ -241,7 +180,7 @@ void find_by_observations(Search& search) {
     ScoreDetails& details = search.found[match.page];
     details.observation_rank = ++place;
     details.observation_ids = std::move(match.observations);
-    details.rrf.observation = first_place * session_weight * match.strength;
+    details.rrf.observation = first_place * session_weight * match.score / matches.front().score;
   }
 }
 
@@ -255,7 +194,10 @@ bool in_the_present(const Search& search) {
   return search.project && !search.query.as_of;
 }
 bool among_sessions(const Search& search) {
-  return in_the_present(search) && search.config.retrieval.observation_stream;
+  constexpr std::string_view folder = "sessions/";
+  const std::string prefix = search.query.filter.path_prefix.value_or("");
+  return in_the_present(search) && search.config.retrieval.observation_stream &&
+         (prefix.starts_with(folder) || folder.starts_with(prefix));
 }
 
 }  // namespace

@@ -8,11 +8,15 @@
 namespace orvane::sessions {
 namespace {
 
-// A handoff of session `s` that was written at or after a time.
-std::string handoff_since(std::string_view time) {
+// A handoff of session `s` tells of its work until a time. One that its agent began tells of the whole
+// turn, though hooks report most of that turn later: only what is asked after its end is new.
+std::string is_handed_off(std::string_view time) {
   return fmt::format(
       "EXISTS (SELECT 1 FROM handoffs h WHERE h.from_session_id = s.id AND h.workspace_id = ?1"
-      " AND h.project_id = ?2 AND h.created_at >= {})",
+      " AND h.project_id = ?2 AND (h.created_at >= {} OR h.manual = 1 AND NOT EXISTS"
+      "   (SELECT 1 FROM observations WHERE session_id = s.id AND kind = 'user-prompt'"
+      "    AND created_at > COALESCE((SELECT MIN(created_at) FROM observations WHERE"
+      "      session_id = s.id AND kind = 'stop' AND created_at > h.created_at), h.created_at))))",
       time);
 }
 
@@ -76,7 +80,7 @@ std::vector<Activity> recently_active(db::Connection& db, const Scope& project,
   static const std::string details = fmt::format(
       "SELECT s.agent_kind, s.cwd, COALESCE(s.ended_at >= ?4, 0), {} FROM sessions s"
       " WHERE s.id = ?3 AND {}",
-      handoff_since("?4"), visible_to_owner("s.actor_user", 5));
+      is_handed_off("?4"), visible_to_owner("s.actor_user", 5));
   std::vector<Activity> active;
   std::unordered_set<Uuid> seen;
   db::Rows observations = db.query(newest_first, project.workspace, project.project, since);
@@ -113,7 +117,7 @@ std::optional<Activity> latest_unfinished(db::Connection& db, const Scope& proje
       "     WHERE session_id = sessions.id AND created_at > ended_at))) s"
       " WHERE s.worked_at > COALESCE(s.ended_at, 0) AND {} AND NOT {}"
       " ORDER BY s.active_at DESC, s.started_at DESC, s.id DESC LIMIT 1",
-      visible_to_owner("s.actor_user", 3), handoff_since("s.worked_at"));
+      visible_to_owner("s.actor_user", 3), is_handed_off("s.worked_at"));
   db::Rows rows = db.query(statement, project.workspace, project.project, viewer.sees_all,
                            viewer.owner, asking);
   if (!rows.next()) return std::nullopt;

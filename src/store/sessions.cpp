@@ -86,18 +86,17 @@ bool has_rested(db::Connection& db, const Uuid& session) {
   return seen && !has_work(db, session, *seen);
 }
 
-void reopen(db::Connection& db, const Uuid& session) {
-  db.run("UPDATE sessions SET ended_at = NULL WHERE id = ?1", session);
-}
-
 void end_without_work(db::Connection& db, const Uuid& session, Micros ended_at) {
-  end(db, session, {}, ended_at);
+  const auto earlier_end =
+      db.value<std::optional<Micros>>("SELECT ended_at FROM sessions WHERE id = ?1", session);
+  if (!earlier_end) end(db, session, {}, ended_at);
   db::Rows rows = db.query(
       "UPDATE handoffs SET state = 'open', accepted_by = NULL, accepted_at = NULL,"
       " accepted_by_session = NULL, accepted_by_user = NULL WHERE id ="
       " (SELECT id FROM handoffs WHERE state = 'accepted' AND accepted_by_session = ?1"
-      "   ORDER BY accepted_at DESC, created_at DESC LIMIT 1) RETURNING workspace_id, project_id",
-      session);
+      "   AND accepted_at > ?2 ORDER BY accepted_at DESC, created_at DESC LIMIT 1)"
+      " RETURNING workspace_id, project_id",
+      session, earlier_end.value_or(0));
   if (!rows.next()) return;
   audit::record(db,
                 {.op = "release_lifecycle_only_handoff",

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include "store/page_conditions.h"
+
 namespace orvane::pages {
 
 std::vector<StandingPage> standing(db::Connection& db, const Scope& project, const Reader& reader,

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "store/page_search.h"
 #include "store/pages.h"
+#include "store/reader.h"
 
 namespace orvane::pages {
 

@@ -81,6 +81,44 @@ std::unique_ptr<db::Connection> open_for_writing(const std::filesystem::path& pa
   return db;
 }
 
+// Takes the write-ahead log into the data file, as far as no reader needs it any more.
+void empty_log(db::Connection& db) {
+  try {
+    db.script("PRAGMA wal_checkpoint(TRUNCATE)");
+  } catch (const db::Error& error) {
+    log_writer.warn("write-ahead log was not emptied", {{"error", error.what()}});
+  }
+}
+
+// SQLite begins its log anew once no reader needs it. With readers that follow closely on each other
+// that moment never came: the log grew to 34 GB in ten minutes, and a search took seconds. While the
+// log is emptied, new readers do without it.
+class LogLimit {
+ public:
+  explicit LogLimit(const std::filesystem::path& database) : log_(database.string() + "-wal") {}
+
+  void keep(db::Connection& db) {
+    if (size() < most_) return;
+    db.script("PRAGMA busy_timeout = 100");
+    empty_log(db);
+    db.script("PRAGMA busy_timeout = 5000");
+    // A reader that takes its time, such as a backup, must not hold up each write.
+    most_ = std::max(usual, 2 * size());
+  }
+
+ private:
+  static constexpr std::uintmax_t usual = 16 << 20;
+
+  std::uintmax_t size() const {
+    std::error_code error;
+    const std::uintmax_t size = std::filesystem::file_size(log_, error);
+    return error ? 0 : size;
+  }
+
+  const std::filesystem::path log_;
+  std::uintmax_t most_ = usual;
+};
+
 }  // namespace
 
 struct Store::Write {
@@ -211,6 +249,7 @@ void Store::run_write(std::string_view name, const Work& work, bool in_transacti
 
 void Store::write_until_closed(std::unique_ptr<db::Connection> connection) {
   db::Connection& db = *connection;
+  LogLimit log_limit(path_);
   std::unique_lock lock(writes_lock_);
   for (;;) {
     work_arrived_.wait(lock, [&] { return closing_ || !writes_.empty(); });
@@ -232,14 +271,13 @@ void Store::write_until_closed(std::unique_ptr<db::Connection> connection) {
     room_.notify_one();
     write.done = true;
     write.answered.notify_one();  // under the lock: the caller's stack holds it
+    lock.unlock();
+    log_limit.keep(db);
+    lock.lock();
   }
   lock.unlock();
 
-  try {
-    db.script("PRAGMA wal_checkpoint(TRUNCATE)");
-  } catch (const db::Error& error) {
-    log_writer.warn("write-ahead log was not emptied at shutdown", {{"error", error.what()}});
-  }
+  empty_log(db);
   connection.reset();
   log_writer.debug("writer thread exiting cleanly");
   lock.lock();

@@ -125,6 +125,11 @@ bool EventProject::drops_subagents() const {
          text::is_truthy(marker::quoted(*marker->text, "drop_subagent_captures").value_or(""));
 }
 
+bool EventProject::tells_of_messages() const {
+  return marker && text::is_truthy(value_by_table(*marker->text, "messaging", true, "inbox_notice_on_prompt")
+                                       .value_or(""));
+}
+
 EventProject find_event_project(const fs::path& directory,
                                 const std::optional<std::string>& strategy, const ProcessEnv& env) {
   EventProject found;

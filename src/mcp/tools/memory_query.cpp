@@ -206,8 +206,9 @@ class Query {
 
   void put_pinned_first(db::Connection& db) {
     std::vector<SearchHit> hits;
-    for (const pages::Preview& page : pages::recent_pinned(
-             db, project_->ids, plan_.query.filter, std::min(plan_.query.limit, most_pinned))) {
+    const std::int64_t most = std::min(plan_.query.limit, most_pinned);
+    for (const pages::Preview& page :
+         pages::recent_pinned(db, project_->ids, reader_, plan_.query.filter, most)) {
       hits.push_back(SearchHit::of(page));
       hits.back().pinned = true;
     }

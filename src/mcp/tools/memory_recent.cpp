@@ -65,13 +65,13 @@ json::Value recent(const RecentArgs& args, ToolContext& context) {
   std::vector<Uuid> shown;
   context.store.read([&](db::Connection& db) {
     if (!names_project && context.active.searches_everywhere) {
-      for (const auto& page : pages::recent_anywhere(db, reader.viewer, filter, limit))
+      for (const auto& page : pages::recent_anywhere(db, reader, filter, limit))
         answer.global_hits.push_back(GlobalHit::of(page));
       return;
     }
     const auto scope =
         scope::for_reading(db, {args.workspace, args.project}, context.viewer, context.active);
-    for (const auto& page : pages::recent(db, scope.ids, filter, limit)) {
+    for (const auto& page : pages::recent(db, scope.ids, reader, filter, limit)) {
       answer.hits.push_back(SearchHit::of(page));
       shown.push_back(page.id);
     }

@@ -114,7 +114,9 @@ CREATE TABLE observations (
   title_parts  TEXT GENERATED ALWAYS AS (replace(replace(title, '-', ' '), '_', ' ')) VIRTUAL,
   body_parts   TEXT GENERATED ALWAYS AS (replace(replace(body, '-', ' '), '_', ' ')) VIRTUAL,
   trust_class  TEXT NOT NULL DEFAULT 'model_generated'
-                 CHECK (trust_class IN ('operator_authored', 'model_generated', 'tool_result'))
+                 CHECK (trust_class IN ('operator_authored', 'model_generated', 'tool_result')),
+  -- A word that all rows of a project have, so that a search reads those alone.
+  project_word TEXT GENERATED ALWAYS AS (lower(hex(project_id))) VIRTUAL
 );
 
 CREATE INDEX idx_observations_session ON observations(session_id, created_at);
@@ -165,7 +167,7 @@ CREATE TABLE pages (
   body_parts         TEXT GENERATED ALWAYS AS (replace(replace(body, '-', ' '), '_', ' ')) VIRTUAL,
   trust_class        TEXT NOT NULL DEFAULT 'model_generated'
                        CHECK (trust_class IN ('operator_authored', 'model_generated', 'tool_result')),
-  -- A word that all pages of a project have, so that a search reads those alone.
+  -- As that of observations.
   project_word       TEXT GENERATED ALWAYS AS (lower(hex(project_id))) VIRTUAL
 );
 
@@ -190,7 +192,7 @@ CREATE INDEX idx_pages_validity ON pages(workspace_id, project_id, valid_from, v
 
 -- The text stays in `pages`; the index holds only its words. `-` and `_` belong to words, so that a name
 -- is found as a whole. Searches for the beginnings of words want those of 4 and 5 letters (see
--- word_search.h). New columns go to the end: statements address them by number.
+-- core/match_snippet.h). New columns go to the end: statements address them by number.
 CREATE VIRTUAL TABLE pages_fts USING fts5(
   title, body, path_search, title_parts, body_parts, project_word,
   content='pages', content_rowid='rowid', prefix='4 5',

@@ -35,6 +35,21 @@ cli-help-root-handoffs-expire-all-long-help =
 cli-help-root-handoffs-older-than-days-help = With `--expire-all`, only expire handoffs at least this many days old
 cli-help-root-handoffs-confirm-help = REQUIRED by `--expire-all`
 
+cli-help-root-search-about = Full-text search the wiki via FTS5
+cli-help-root-search-query-help = FTS5 query string (e.g. `"brindlow wiki"` or `quick OR slow`)
+cli-help-root-search-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-search-project-help = Project name. When omitted, auto-derived from the current project
+cli-help-root-search-global-help = Search the wiki pages of every project instead of the current one. Each hit is labelled with its `workspace/project`
+cli-help-root-search-limit-help = Maximum number of hits to return
+cli-help-root-search-json-help = Emit results as JSON
+
+cli-help-root-recent-about = List the most recently updated wiki pages
+cli-help-root-recent-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-recent-project-help = Project name. When omitted, auto-derived from the current project
+cli-help-root-recent-global-help = List the most recently updated pages of every project instead of the current one. Each hit is labelled with its `workspace/project`
+cli-help-root-recent-limit-help = Maximum number of pages to return
+cli-help-root-recent-json-help = Emit results as JSON
+
 cli-help-root-read-page-about = Fetch and display the full body of a wiki page. Accepts either `--path` (exact path) or a positional query that searches FTS5 and fetches the top matching page
 cli-help-root-read-page-query-help = FTS5 query to find the page (searches and fetches the top hit). Ignored when `--path` is provided
 cli-help-root-read-page-path-help = Exact wiki path (e.g. `notes/foo.md`). Takes precedence over `query`
@@ -146,6 +161,7 @@ cli-help-root-hook-check-capture-help = Inspect capture policy without spooling,
 cli-help-root-hook-capture-mode-help = Capture failure mode baked in by `install-hooks --capture-mode`. Under `allowlist`, a repository with no `.orvane.toml` marker emits no lifecycle event at all — the event is dropped before it can reach the local spool or the wire
 cli-help-root-hook-capture-assistant-help = Opt in to assistant/Stop capture: on a supported agent's `stop` event, attach a sanitized, capped excerpt of the assistant's final turn as the Stop body. Baked onto the native `stop` command by `install-hooks --capture-assistant`; the server must also enable `capture_assistant`. No effect on other events
 cli-help-root-hook-expected-profile-help = Fail closed unless this repository resolves to exactly this server profile. A generated plugin that forwards a server-profile repository to the native hook (rather than dropping it) passes the profile name it read from the marker here; the native hook re-resolves the route from the cwd and, if it is not exactly this profile, emits nothing rather than delivering to the install default or a different profile. A value is a validated profile name, never a token
+cli-help-root-hook-chain-command-b64-help = Base64-encoded user `statusLine` command to chain after observing an Antigravity CLI `statusline` payload. Receives the exact stdin bytes and its stdout, stderr and exit code are forwarded untouched
 
 cli-help-root-server-about = Manage local server profiles, which a repository's `.orvane.toml` selects with `server = "<name>"` to route its hook capture, and the project-scoped commands run there, to a different orvane server
 cli-help-root-server-add-about = Register a server profile, or replace one with the same name

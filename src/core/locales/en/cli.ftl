@@ -60,6 +60,9 @@ cli-hook-unexpected-server = orvane hook: this repository did not resolve to the
 cli-hook-not-kept = orvane hook warning: failed to spool lifecycle event; capture for this event was skipped
 cli-hook-no-drain = orvane hook warning: failed to start background spool drainer; event remains queued: { $error }
 cli-hook-no-directory = orvane hook warning: the event named no project directory, so no handoff was fetched; recover a pending one with memory_handoff_accept
+cli-hook-prompt-not-kept = orvane hook warning: failed to spool an Antigravity prompt; it is retried on the next turn
+cli-hook-no-context = orvane hook warning: handoff fetch failed ({ $error }); a pending handoff (if any) was NOT injected
+cli-hook-no-access = orvane hook warning: not authorized for this project's memory ({ $detail }); nothing was injected
 
 cli-handoffs-none = No open handoffs for { $workspace }/{ $project }.
 cli-handoffs-heading = Open handoffs for { $workspace }/{ $project } (oldest first):
@@ -76,6 +79,13 @@ cli-handoffs-expired =
         [one] Expired { $count } open handoff in { $workspace }/{ $project }. The rows are kept and remain visible in the audit log; they are no longer offered to an agent.
        *[other] Expired { $count } open handoffs in { $workspace }/{ $project }. The rows are kept and remain visible in the audit log; they are no longer offered to an agent.
     }
+
+cli-search-no-results-for-query = no results for { $value0 }
+cli-search-result-s-for-query = { $value0 } result(s) for { $value1 }:
+cli-search-hit = { "  " }{ $value0 }  rank={ $value1 }
+cli-search-scoped-hit = { "  " }{ $value0 }/{ $value1 }  { $value2 }  rank={ $value3 }
+cli-recent-no-recent-pages = no recent pages
+cli-recent-page-s = { $value0 } page(s):
 
 cli-read-page-path = path: { $path }
 cli-read-page-expired = expired: true
@@ -97,6 +107,8 @@ cli-recover-server = orvane: recovering against { $server }…
 cli-recover-drained = { "  " }spool: { $sent } hook event(s) delivered, { $remaining } remain queued, { $dropped } dropped
 cli-recover-busy = { "  " }spool: another drainer held the lock
 cli-recover-incomplete = { "  " }recovery is incomplete because hook events remain queued or were dropped
+
+cli-server-warning = orvane: warning: { $warning }
 
 cli-write-page-blank-path = --path was passed empty; specify the wiki page path to write
 cli-write-page-body-not-utf8 = reading body from stdin: the text is not valid UTF-8

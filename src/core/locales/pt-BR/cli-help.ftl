@@ -35,6 +35,21 @@ cli-help-root-handoffs-expire-all-long-help =
 cli-help-root-handoffs-older-than-days-help = Com `--expire-all`, expira apenas handoffs com pelo menos esta idade em dias
 cli-help-root-handoffs-confirm-help = OBRIGATÓRIO com `--expire-all`
 
+cli-help-root-search-about = Busca texto completo na wiki via FTS5
+cli-help-root-search-query-help = Consulta FTS5 (por exemplo, `"wiki brindlow"` ou `rápido OR lento`)
+cli-help-root-search-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-search-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
+cli-help-root-search-global-help = Busca nas páginas da wiki de todos os projetos, e não só do atual. Cada resultado mostra o seu `workspace/projeto`
+cli-help-root-search-limit-help = Número máximo de resultados
+cli-help-root-search-json-help = Emite os resultados como JSON
+
+cli-help-root-recent-about = Lista as páginas da wiki atualizadas mais recentemente
+cli-help-root-recent-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-recent-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
+cli-help-root-recent-global-help = Lista as páginas atualizadas mais recentemente de todos os projetos, e não só do atual. Cada página mostra o seu `workspace/projeto`
+cli-help-root-recent-limit-help = Número máximo de páginas
+cli-help-root-recent-json-help = Emite os resultados como JSON
+
 cli-help-root-read-page-about = Busca e exibe o corpo completo de uma página da wiki. Aceita `--path` (caminho exato) ou uma consulta posicional, que busca com FTS5 e exibe a página mais relevante
 cli-help-root-read-page-query-help = Consulta FTS5 para encontrar a página (busca e exibe o melhor resultado). Ignorada quando `--path` é informado
 cli-help-root-read-page-path-help = Caminho exato na wiki (por exemplo, `notes/foo.md`). Tem precedência sobre `query`
@@ -146,6 +161,7 @@ cli-help-root-hook-check-capture-help = Examina a política de captura sem guard
 cli-help-root-hook-capture-mode-help = Modo de captura gravado por `install-hooks --capture-mode`. Com `allowlist`, um repositório sem marcador `.orvane.toml` não emite nenhum evento: ele é descartado antes de chegar à fila local ou à rede
 cli-help-root-hook-capture-assistant-help = Permite capturar a resposta do assistente: no evento `stop` de um agente compatível, anexa um trecho limitado e sem segredos da última resposta. Gravado no comando `stop` por `install-hooks --capture-assistant`; o servidor também precisa ativar `capture_assistant`. Não tem efeito em outros eventos
 cli-help-root-hook-expected-profile-help = Não captura nada, a menos que este repositório leve exatamente a este perfil de servidor. Um plugin gerado que repassa um repositório com perfil de servidor informa aqui o nome que leu do marcador; se o diretório não levar a esse perfil, nada é emitido, em vez de ir para o servidor padrão ou para outro perfil. O valor é um nome de perfil válido, nunca um token
+cli-help-root-hook-chain-command-b64-help = Comando `statusLine` do usuário, em Base64, a executar depois de observar os dados `statusline` do Antigravity CLI. Recebe exatamente os mesmos bytes de entrada; a saída, os erros e o código de saída dele são repassados sem alteração
 
 cli-help-root-server-about = Gerencia os perfis locais de servidores, que o `.orvane.toml` de um repositório escolhe com `server = "<name>"` para enviar a captura dos seus hooks, e os comandos de projeto executados nele, a outro servidor orvane
 cli-help-root-server-add-about = Registra um perfil de servidor ou substitui o que tem o mesmo nome

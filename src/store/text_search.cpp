@@ -1,0 +1,213 @@
+#include "store/text_search.h"
+
+#include <algorithm>
+#include <cmath>
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+#include <string>
+#include <unordered_map>
+
+#include "base/digest.h"
+#include "base/fts_relevance.h"
+#include "store/fts_query.h"
+
+namespace orvane {
+
+// Hyphenated names stand in `title` and `body` as a whole, in the other columns by their parts. Only
+// what somebody puts into quotes may need the first two.
+const TextTable pages_text = {.name = "pages_fts",
+                              .weights = "0.5, 0.1, 2.0, 5.0, 1.0, 0.0",
+                              .matches_beginnings = true,
+                              .cjk_name = "pages_cjk_fts",
+                              .cjk_weights = "5.0, 1.0, 2.0"};
+const TextTable observations_text = {.name = "observations_fts",
+                                     .weights = "0.1, 0.1, 1.0, 1.0, 0.0",
+                                     .matches_beginnings = false,
+                                     .cjk_name = "observations_cjk_fts",
+                                     .cjk_weights = "1.0, 1.0"};
+
+namespace {
+
+// Rows that have a word are counted so far, and beyond it judged by how close together these are.
+constexpr std::int64_t counted_rows = 200;
+// The rarest words of a log that somebody pasted say what it is about.
+constexpr std::size_t most_words = 32;
+
+struct CountedWord {
+  std::string term;
+  std::int64_t rows;
+  double weight;
+};
+
+class Finder {
+ public:
+  Finder(db::Connection& db, const TextTable& table, const TextQuery& query)
+      : db_(db),
+        table_(table),
+        project_word_(query.project
+                          ? fmt::format("project_word:\"{}\"", digest::hex(query.project->bytes))
+                          : ""),
+        first_row_(edge("ASC")),
+        last_row_(edge("DESC")),
+        cjk_expression_(fts::cjk_expression(query.text)) {
+    if (fts::has_syntax(query.text))
+      expression_ = fts::expression(db, query.text, query.stopwords);
+    else
+      count_words(fts::words(query.text, query.stopwords));
+  }
+
+  struct Found {
+    std::vector<TextMatch> best;
+    bool are_all;  // not only the best of many
+  };
+  Found find(std::int64_t wanted) {
+    scores_.clear();
+    are_all_ = true;
+    if (!expression_.empty()) {
+      rank(table_.name, fmt::format("bm25({}, {})", table_.name, table_.weights),
+           in_project(fmt::format("({})", expression_)), wanted);
+    }
+    if (!words_.empty()) rank_by_words(wanted);
+    if (cjk_expression_) {
+      rank(table_.cjk_name, fmt::format("bm25({}, {})", table_.cjk_name, table_.cjk_weights),
+           *cjk_expression_, wanted);
+    }
+    Found found{.are_all = are_all_};
+    for (const auto& [row, score] : scores_) found.best.push_back({row, score});
+    std::ranges::sort(found.best, {}, [](const TextMatch& match) {
+      return std::pair(match.score, match.row);
+    });
+    return found;
+  }
+
+ private:
+  std::string in_project(const std::string& expression) const {
+    return project_word_.empty() ? expression
+                                 : fmt::format("{} AND {}", project_word_, expression);
+  }
+
+  // The first or the last row that there is.
+  std::int64_t edge(std::string_view order) const {
+    const auto statement = [&](std::string_view condition) {
+      return fmt::format("SELECT rowid FROM {0} {1} ORDER BY rowid {2} LIMIT 1", table_.name,
+                         condition, order);
+    };
+    const auto row = project_word_.empty()
+                         ? db_.one<std::int64_t>(statement(""))
+                         : db_.one<std::int64_t>(statement(fmt::format("WHERE {} MATCH ?1", table_.name)),
+                                                 project_word_);
+    return row.value_or(0);
+  }
+
+  std::int64_t rows_up_to(std::int64_t row) const { return row - first_row_ + 1; }
+
+  std::int64_t count(const std::string& expression) const {
+    const std::string statement = fmt::format(
+        "SELECT COUNT(*), MAX(rowid) FROM (SELECT rowid FROM {0} WHERE {0} MATCH ?1 LIMIT ?2)",
+        table_.name);
+    db::Rows rows = db_.query(statement, expression, counted_rows);
+    rows.next();
+    const auto count = rows.row().get<std::int64_t>(0);
+    if (count < counted_rows) return count;
+    return count * rows_up_to(last_row_) / rows_up_to(rows.row().get<std::int64_t>(1));
+  }
+
+  void count_words(const std::vector<std::string>& words) {
+    all_rows_ = project_word_.empty() ? rows_up_to(last_row_) : count(project_word_);
+    for (const std::string& word : words) {
+      std::string term =
+          table_.matches_beginnings ? fts::term(SearchWord(word)) : fmt::format("\"{}\"", word);
+      if (std::ranges::count(words_, term, &CountedWord::term) > 0) continue;
+      const std::int64_t rows = count(in_project(term));
+      if (rows == 0) continue;
+      // As BM25 has it, but even a word that most rows have tells something.
+      const double others = static_cast<double>(std::max<std::int64_t>(0, all_rows_ - rows));
+      const double weight = std::log(1 + (others + 0.5) / (static_cast<double>(rows) + 0.5));
+      words_.push_back({std::move(term), rows, weight});
+    }
+    std::ranges::stable_sort(words_, {}, &CountedWord::rows);
+    words_.resize(std::min(words_.size(), most_words));
+  }
+
+  void rank_by_words(std::int64_t wanted) {
+    // Looking at 300 to 1000 rows of 50,000, or at a few thousand, the right one came first equally
+    // often, and 2 in 100 times less often than among all.
+    const std::int64_t fewest_rows = 2 * wanted;
+    const std::int64_t most_rows = 6 * wanted;
+    std::vector<std::string> rarest;
+    std::int64_t rows = 0;
+    for (const CountedWord& word : words_) {
+      if (rows >= fewest_rows && rows + word.rows > most_rows) break;
+      rarest.push_back(word.term);
+      rows += word.rows;
+    }
+    are_all_ = rarest.size() == words_.size();
+
+    // The terms that decide which rows are looked at stand first, and weigh nothing there.
+    std::vector<double> weights(rarest.size() + (project_word_.empty() ? 0 : 1), 0.0);
+    std::vector<std::string> ranked;
+    for (const CountedWord& word : words_) {
+      // What one row in five has tells next to nothing beside other words: "de" and "que", too.
+      if (ranked.size() >= 2 && word.rows > std::max(most_rows, all_rows_ / 5)) break;
+      ranked.push_back(word.term);
+      weights.push_back(word.weight);
+    }
+    rank(table_.name, fmt::format("relevance({}, ?5, ?4, {})", table_.name, table_.weights),
+         in_project(fmt::format("({}) AND ({})", fmt::join(rarest, " OR "),
+                                fmt::join(ranked, " OR "))),
+         wanted, db::phrase_weights(weights));
+  }
+
+  // A text in two scripts has words in both tables.
+  template <class... More>
+  void rank(std::string_view table, std::string_view score, const std::string& expression,
+            std::int64_t wanted, const More&... more) {
+    const std::string statement = fmt::format(
+        "SELECT rowid, {1} AS score FROM {0} WHERE {0} MATCH ?1 AND rowid BETWEEN ?2 AND ?3"
+        " ORDER BY score LIMIT ?4",
+        table, score);
+    std::int64_t count = 0;
+    for (const db::Row& row :
+         db_.query(statement, expression, first_row_, last_row_, wanted, more...)) {
+      scores_[row.get<std::int64_t>(0)] += row.get<double>(1);
+      ++count;
+    }
+    are_all_ &= count < wanted;
+  }
+
+  db::Connection& db_;
+  const TextTable& table_;
+  const std::string project_word_;
+  const std::int64_t first_row_;
+  const std::int64_t last_row_;
+  std::int64_t all_rows_ = 0;  // of the project
+
+  // What to look for: an expression that somebody wrote, or words, the rarest first.
+  std::string expression_;
+  std::vector<CountedWord> words_;
+  const std::optional<std::string> cjk_expression_;
+
+  std::unordered_map<std::int64_t, double> scores_;
+  bool are_all_ = true;
+};
+
+}  // namespace
+
+std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, const TextQuery& query,
+                                 std::int64_t wanted) {
+  Finder finder(db, table, query);
+  std::vector<TextMatch> accepted;
+  // Where most of the matches are not accepted, it takes a long look.
+  for (const std::int64_t looked_at : {3 * wanted, std::int64_t{20'000}}) {
+    accepted.clear();
+    const Finder::Found found = finder.find(looked_at);
+    for (const TextMatch& match : found.best) {
+      if (std::ssize(accepted) == wanted) return accepted;
+      if (query.accepts(match.row)) accepted.push_back(match);
+    }
+    if (found.are_all) break;
+  }
+  return accepted;
+}
+
+}  // namespace orvane

@@ -1,0 +1,47 @@
+// Finds the rows of a full-text table that fit a text best, in a time that depends little on the
+// size of the table.
+//
+// Most questions hold a word that a third of all rows have. Ranking those takes a hundred times as
+// long as finding them, for the same rows at the top. So only rows with one of the rarest words are
+// looked at; the other words help to rank them.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "base/sqlite.h"
+#include "store/stopwords.h"
+
+namespace orvane {
+
+struct TextTable {
+  std::string_view name;
+  std::string_view weights;   // of the columns
+  bool matches_beginnings;    // of words, see core/match_snippet.h; wants an index for them
+  std::string_view cjk_name;  // the table for the scripts that this one cannot split
+  std::string_view cjk_weights;
+};
+extern const TextTable pages_text;
+extern const TextTable observations_text;
+
+struct TextQuery {
+  std::string_view text;
+  const Stopwords& stopwords;
+  std::optional<Uuid> project;  // else all of them
+  // Leaves out rows that nobody should get, such as old versions.
+  std::function<bool(std::int64_t row)> accepts;
+};
+
+struct TextMatch {
+  std::int64_t row;
+  double score;  // lower is better, and never above zero
+};
+
+// The best first.
+std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, const TextQuery& query,
+                                 std::int64_t wanted);
+
+}  // namespace orvane
