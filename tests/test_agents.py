@@ -53,13 +53,13 @@ class AgentTest(harness.TestCase):
                               env=environment)
         self.assertEqual(done.returncode, 0, done.stdout + done.stderr)
 
-    def claude(self, prompt, *steps):
+    def claude(self, prompt, *steps, options=()):
         """Returns what the model was told."""
         self.write(os.path.join(self.home, ".claude/settings.json"), settings("Claude Code"))
         model = FakeModel(*steps)
         self.addCleanup(model.close)
-        self.run_agent("claude", "-p", prompt, "--dangerously-skip-permissions", ANTHROPIC_BASE_URL=model.url, ANTHROPIC_API_KEY="-",
-                       CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC="1", DISABLE_AUTOUPDATER="1", IS_SANDBOX="1")
+        self.run_agent("claude", "-p", prompt, "--dangerously-skip-permissions", *options, ANTHROPIC_BASE_URL=model.url,
+                       ANTHROPIC_API_KEY="-", CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC="1", DISABLE_AUTOUPDATER="1", IS_SANDBOX="1")
         return "\n".join(model.seen)
 
     def codex(self, prompt, *steps):
@@ -67,8 +67,10 @@ class AgentTest(harness.TestCase):
         self.addCleanup(model.close)
         self.write(os.path.join(self.home, ".codex/hooks.json"), settings("Codex"))
         self.write(os.path.join(self.home, ".codex/config.toml"),
-                   'model_provider = "fake"\n[features]\nhooks = true\n[model_providers.fake]\nname = "fake"\n'
-                   f'base_url = "{model.url}/v1"\nwire_api = "responses"\nenv_key = "PATH"\n')
+                   'model = "gpt-5"\nmodel_provider = "fake"\n[features]\nhooks = true\n[model_providers.fake]\nname = "fake"\n'
+                   f'base_url = "{model.url}/v1"\nwire_api = "responses"\nenv_key = "PATH"\n'
+                   '[mcp_servers.orvane]\ncommand = "orvane"\n'
+                   f'args = ["mcp-bridge", "--no-session-id", "--server-url", "{self.server.url}"]\n')
         self.run_agent("codex", "exec", "--dangerously-bypass-approvals-and-sandbox", "--dangerously-bypass-hook-trust", prompt)
         return "\n".join(model.seen)
 
@@ -118,6 +120,14 @@ class AgentTest(harness.TestCase):
         self.assert_nothing_hidden_is_kept()
         self.assertEqual(self.tokens(), [("claude-code", 5, 25, 4), ("codex", 3, 15, 0)])
 
+    def test_work_comes_back_to_the_session_that_began_it(self):
+        self.claude("Write a parser.")
+        self.codex("Hand over.", {"tool": "memory_handoff_begin", "server": "orvane", "input": {"summary": "The parser stands."}})
+        told = self.claude("Go on.", options=["--continue"])
+        self.assertIn("from `codex`", told)
+        self.assertIn("The parser stands.", told)
+        self.assertNotIn("no handoff covers it", told)
+
     def test_an_agent_works_while_the_server_is_down(self):
         self.server.stop(signal.SIGKILL)
         self.claude("Where is the cache?", {"tool": "Read", "input": {"file_path": f"{self.checkout}/notes.md"}})
@@ -126,6 +136,15 @@ class AgentTest(harness.TestCase):
         self.assertEqual([kind for _, kind, _ in self.observations()],
                          ["session-start", "user-prompt", "pre-tool-use", "post-tool-use", "stop", "session-end",
                           "session-start", "user-prompt", "stop", "session-end"])
+
+    def test_a_compacted_session_keeps_its_thread(self):
+        goes_on = {"options": ["--continue"]}
+        self.claude("Keep the cache below 2 GB.")
+        self.claude("/compact", {"text": "We talked about a cache."}, **goes_on)
+        told = self.claude("Go on.", **goes_on)
+        self.assertEqual(told.count("orvane: post-compaction anchor for this session"), 1)
+        self.assertRegex(told, r"UTC\] Keep the cache below 2 GB\.")
+        self.assertIn("orvane: compaction recap", self.claude("reload context", **goes_on))
 
 
 if __name__ == "__main__":
