@@ -90,6 +90,7 @@ TEST(CaptureDecisionTest, NoWayToAnExcludedFileGetsThrough) {
                       "find . -type f -exec cat {} +",
                       "git --no-pager diff",
                       "git log --oneline -p",
+                      "git status -v",
                       "git show HEAD:README.md",
                   });
 }
@@ -159,6 +160,7 @@ TEST(CaptureDecisionTest, OrdinaryCommandsAreKept) {
                       "awk '{ print $1 }' data.txt",
                       "git add -A && git commit -m \"$(cat <<'END'\nDon't search twice\nEND\n)\"",
                       "git log --oneline -5",
+                      "git commit -am\"Update the parser\"",
                       "echo \"took $(($(date +%s) - START)), exit $?\"",
                       "export PATH=$PATH:/opt/bin; mkdir -p \"$OUT\"",
                       "kill $(lsof -ti:8080)",

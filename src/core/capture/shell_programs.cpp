@@ -38,8 +38,10 @@ constexpr Program programs[] = {
     {"log reflog", trees, "LUcpu",
      "--binary --cc --color-words --diff --patch --patch-with-raw --patch-with-stat --remerge-diff "
      "--unified --word-diff"},
-    {"add checkout commit reset restore stash", trees, "ep", "--edit --patch"},
-    {"commit status", trees, "v", "--verbose"},
+    // No letters here: `commit -m"Update"` has many.
+    {"add", trees, "", "-e --edit"},
+    {"add checkout commit reset restore stash", trees, "", "-p --patch"},
+    {"commit status", trees, "", "-av -v -vv --verbose"},
     {"gh glab", trees, "", "diff"},
 
     {"cp scp zip", below, "aRr", "--archive --recurse-paths --recursive"},
@@ -47,9 +49,9 @@ constexpr Program programs[] = {
     {"bsdtar tar", below, "cru", "--append --create --update c caf cf cJf cjf cvf cvJf cvjf cvzf czf czvf"},
     {"cmp colordiff diff mv", folders},
 
-    {"chroot ln parallel xargs", others},  // `ln` gives files another name
+    {"checkout-index chroot ln parallel xargs", others},  // `ln` gives files another name
     {"bsdtar tar", others, "T", "--files-from"},
-    {"file", others, "f", "--files-from"},
+    {"date file", others, "f", "--file --files-from"},
     {"du find rsync sort wc", others, "", "--files-from --files0-from -files0-from"},
     {"awk gawk mawk nawk", others, "", "", "getline system("},
     {"nocaseglob", others},  // `shopt -s` lets "SE*" mean "secret"
@@ -68,7 +70,7 @@ constexpr Program programs[] = {
     {"iex invoke-expression", texts},
     {"eval flock hyperfine script ssh su tmux trap watch", texts},
 
-    {": [ [[ basename case cd chmod chown declare dirname echo exit export expr false for "
+    {": [ [[ basename case cd chmod chown date declare dirname echo exit export expr false for "
      "gh git kill killall let local mkdir mktemp pkill printf pushd readonly return rm rmdir "
      "seq set shift sleep test touch true typeset unset wait which",
      nothing},
