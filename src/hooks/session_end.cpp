@@ -5,6 +5,7 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "core/directory_path.h"
 #include "core/page_path.h"
 #include "core/prompts.h"
 #include "hooks/session_page.h"
@@ -14,6 +15,7 @@
 #include "store/ingest_keys.h"
 #include "store/page_listing.h"
 #include "store/project_lookup.h"
+#include "store/session_listing.h"
 
 namespace orvane::hooks {
 namespace {
@@ -49,6 +51,22 @@ handoffs::NewHandoff handoff_of(const sessions::Session& session, const SessionS
     if (!more.empty()) handoff.summary.append("\n\n").append(more);
   if (!story.last_prompt.empty()) handoff.next_steps = {next_step(story)};
   return handoff;
+}
+
+// Whether others have gone on in the directory since the session fell silent. People leave agents open for
+// days, and close them all at once: whoever comes next wants to know what was done last.
+bool is_outdated(db::Connection& db, const sessions::Session& session, Micros now) {
+  constexpr Micros silence = 900 * micros_per_second;
+  constexpr Micros longest = 30 * 24 * hour;
+  constexpr std::int64_t most_others = 100;
+  const auto key = [](const std::optional<std::string>& path) { return directory_key(path.value_or("")); };
+  bool has_successor = false;
+  for (const sessions::Activity& latest : sessions::recently_active(
+           db, session.scope, {.owner = session.owner}, now - longest, most_others)) {
+    if (latest.session == session.id) return has_successor && latest.last_at < now - silence;
+    has_successor |= key(latest.directory) == key(session.directory);
+  }
+  return has_successor;
 }
 
 ActorContext owner_of(const sessions::Session& session) {
@@ -127,7 +145,10 @@ std::optional<AdmissionContext> SessionEnds::admit_handoff(const sessions::Sessi
 }
 
 void SessionEnds::end(const sessions::Session& session, const End& end) {
-  const auto admitted = end.leaves_handoff ? admit_handoff(session) : std::nullopt;
+  const bool leaves_handoff = end.leaves_handoff && !store_.read([&](db::Connection& db) {
+    return is_outdated(db, session, now_micros());
+  });
+  const auto admitted = leaves_handoff ? admit_handoff(session) : std::nullopt;
   enum class Result { went_on, ended, handed_on };
   Result result = Result::went_on;
   // What the session's last tools did may be told beside its end, while the page is written.
@@ -140,11 +161,11 @@ void SessionEnds::end(const sessions::Session& session, const End& end) {
       const Micros now = now_micros();
       if (end.key) ingest_keys::complete(db, session.scope.project, *end.key, now);
       if (sessions::has_rested(db, session.id)) return Result::ended;  // its end was sent twice
-      const bool leaves_handoff =
+      const bool is_handed_on =
           admitted && handoffs::leave(db, handoff_of(session, written.story), now);
       sessions::end(db, session.id, written.page, end.at, written.observations);
       if (config_.consolidate_on_session_end) consolidation_queue::add(db, session.id, now);
-      return leaves_handoff ? Result::handed_on : Result::ended;
+      return is_handed_on ? Result::handed_on : Result::ended;
     });
   }
   if (result == Result::handed_on) admission_.notify(*admitted);
