@@ -126,10 +126,16 @@ void SessionEnds::commit_soon() {
 
 // --- Ends ----------------------------------------------------------------------------------------
 
-std::optional<AdmissionContext> SessionEnds::admit_handoff(const sessions::Session& session) {
-  if (!config_.handoff.create_on_session_end) return std::nullopt;
-  projects::Project project =
-      store_.read([&](db::Connection& db) { return projects::require(db, session.scope); });
+std::variant<AdmissionContext, SessionEnds::NoHandoff> SessionEnds::admit_handoff(
+    const sessions::Session& session, bool is_wanted) {
+  if (!config_.handoff.create_on_session_end) return NoHandoff("create_on_session_end disabled");
+  if (!is_wanted) return NoHandoff("auto_handoff=0 for this execution");
+  bool has_successor = false;
+  projects::Project project = store_.read([&](db::Connection& db) {
+    has_successor = is_outdated(db, session, now_micros());
+    return projects::require(db, session.scope);
+  });
+  if (has_successor) return NoHandoff("others have gone on since");
   AdmissionContext context{.workspace = std::move(project.workspace_name),
                            .project = std::move(project.name),
                            .actor = owner_of(session),
@@ -138,17 +144,14 @@ std::optional<AdmissionContext> SessionEnds::admit_handoff(const sessions::Sessi
     admission_.admit(context);
     return context;
   } catch (const AdmissionError& refusal) {
-    log_hooks.info("session ended; summary page written without a handoff (admission refused)",
-                   {{"session", session.id.text()}, {"error", refusal.what()}});
-    return std::nullopt;
+    log_hooks.debug("handoff refused", {{"session", session.id.text()}, {"error", refusal.what()}});
+    return NoHandoff("admission refused");
   }
 }
 
 void SessionEnds::end(const sessions::Session& session, const End& end) {
-  const bool leaves_handoff = end.leaves_handoff && !store_.read([&](db::Connection& db) {
-    return is_outdated(db, session, now_micros());
-  });
-  const auto admitted = leaves_handoff ? admit_handoff(session) : std::nullopt;
+  const auto admitted = admit_handoff(session, end.leaves_handoff);
+  const auto* handoff = std::get_if<AdmissionContext>(&admitted);
   enum class Result { went_on, ended, handed_on };
   Result result = Result::went_on;
   // What the session's last tools did may be told beside its end, while the page is written.
@@ -162,25 +165,31 @@ void SessionEnds::end(const sessions::Session& session, const End& end) {
       if (end.key) ingest_keys::complete(db, session.scope.project, *end.key, now);
       if (sessions::has_rested(db, session.id)) return Result::ended;  // its end was sent twice
       const bool is_handed_on =
-          admitted && handoffs::leave(db, handoff_of(session, written.story), now);
+          handoff && handoffs::leave(db, handoff_of(session, written.story), now);
       sessions::end(db, session.id, written.page, end.at, written.observations);
       if (config_.consolidate_on_session_end) consolidation_queue::add(db, session.id, now);
       return is_handed_on ? Result::handed_on : Result::ended;
     });
   }
-  if (result == Result::handed_on) admission_.notify(*admitted);
+  if (result == Result::handed_on) admission_.notify(*handoff);
+  if (const auto* reason = std::get_if<NoHandoff>(&admitted)) {
+    log_hooks.info(
+        fmt::format("session ended; summary page written without a handoff ({})", *reason),
+        {{"session", session.id.text()}, {"page", page_path::of_session(session.id)}});
+  }
 }
 
 void SessionEnds::save(const sessions::Session& session, bool leaves_handoff) {
   try {
     const Written written = write_page(session);
     if (written.is_new) commit_soon();
-    const auto admitted = leaves_handoff ? admit_handoff(session) : std::nullopt;
-    if (!admitted) return;
+    const auto admitted = admit_handoff(session, leaves_handoff);
+    const auto* context = std::get_if<AdmissionContext>(&admitted);
+    if (!context) return;
     const auto handoff = store_.write("checkpoint_session_handoff", [&](db::Connection& db) {
       return handoffs::leave(db, handoff_of(session, written.story), now_micros());
     });
-    if (handoff) admission_.notify(*admitted);
+    if (handoff) admission_.notify(*context);
   } catch (const std::exception& error) {
     log_hooks.warn("session checkpoint failed; continuing",
                    {{"session", session.id.text()}, {"error", describe(error)}});
