@@ -31,7 +31,9 @@ struct AddArgs {
   bool auth_token_stdin = false;
 };
 
-struct ListArgs {
+// No other command may have arguments of this name: for members of the same name GCC would give both one
+// function to find them, although each file has its own unnamed namespace.
+struct ListServersArgs {
   bool json = false;
 };
 
@@ -114,7 +116,7 @@ int add(const AddArgs& args, Invocation& invocation) {
   return 0;
 }
 
-int list(const ListArgs& args, Invocation& invocation) {
+int list(const ListServersArgs& args, Invocation& invocation) {
   const fs::path& data_dir = invocation.config.data_dir;
   const Localizer& localizer = invocation.localizer;
   const ServerProfiles profiles = load_server_profiles(data_dir);
@@ -173,7 +175,7 @@ Command server_command() {
                   flag<&AddArgs::auth_token_stdin>("auth_token_stdin"),
               })
               .needs(prepared),
-          Command::of<ListArgs>("list", list, {flag<&ListArgs::json>("json")}).needs(prepared),
+          Command::of<ListServersArgs>("list", list, {flag<&ListServersArgs::json>("json")}).needs(prepared),
           Command::of<RemoveArgs>("remove", remove,
                                   {positional<&RemoveArgs::name>("name").required()})
               .needs(prepared),
