@@ -88,14 +88,10 @@ def claude_events(model, step, number):
 
 def codex_events(model, step, number):
     if "tool" in step:
-        item = {"id": f"fc_{number}", "call_id": f"call_{number}", "status": "completed"}
+        item = {"type": "function_call", "id": f"fc_{number}", "call_id": f"call_{number}", "status": "completed",
+                "name": step["tool"], "arguments": json.dumps(step["input"])}
         if "server" in step:
-            item |= {"type": "function_call", "namespace": "mcp__" + step["server"], "name": step["tool"],
-                     "arguments": json.dumps(step["input"])}
-        else:
-            # The agent's own tools are called by code, through one tool that runs it.
-            code = f"const result = await tools.{step['tool']}({json.dumps(step['input'])}); text(result.output);"
-            item |= {"type": "custom_tool_call", "namespace": "functions", "name": "exec", "input": code}
+            item["namespace"] = "mcp__" + step["server"]
     else:
         item = {"type": "message", "id": f"msg_{number}", "role": "assistant", "status": "completed",
                 "content": [{"type": "output_text", "text": step["text"], "annotations": []}]}

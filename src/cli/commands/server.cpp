@@ -31,7 +31,7 @@ struct AddArgs {
   bool auth_token_stdin = false;
 };
 
-struct ProfileListArgs {
+struct ListArgs {
   bool json = false;
 };
 
@@ -114,7 +114,7 @@ int add(const AddArgs& args, Invocation& invocation) {
   return 0;
 }
 
-int list(const ProfileListArgs& args, Invocation& invocation) {
+int list(const ListArgs& args, Invocation& invocation) {
   const fs::path& data_dir = invocation.config.data_dir;
   const Localizer& localizer = invocation.localizer;
   const ServerProfiles profiles = load_server_profiles(data_dir);
@@ -173,8 +173,7 @@ Command server_command() {
                   flag<&AddArgs::auth_token_stdin>("auth_token_stdin"),
               })
               .needs(prepared),
-          Command::of<ProfileListArgs>("list", list, {flag<&ProfileListArgs::json>("json")})
-              .needs(prepared),
+          Command::of<ListArgs>("list", list, {flag<&ListArgs::json>("json")}).needs(prepared),
           Command::of<RemoveArgs>("remove", remove,
                                   {positional<&RemoveArgs::name>("name").required()})
               .needs(prepared),
