@@ -50,8 +50,13 @@ TEST_F(PageToolsTest, APageIsWrittenPatchedDeletedAndBroughtBack) {
               StartsWith("page notes/plan.md not found in resolved scope default/scratch"));
   const json::Value history = call("memory_restore_page", {{"path", "notes/plan.md"}});
   EXPECT_EQ(history.at("checkpoints").as_array().size(), 3u);
-  call("memory_restore_page",
-       {{"path", "notes/plan.md"}, {"rev", history.at("checkpoints").at(1).at("rev")}});
+  const auto restore = [&](std::size_t checkpoint) {
+    return call("memory_restore_page",
+                {{"path", "notes/plan.md"},
+                 {"rev", history.at("checkpoints").at(checkpoint).at("rev")}});
+  };
+  EXPECT_THAT(std::string(restore(0).as_string()), EndsWith("choose one from before it was deleted"));
+  restore(1);
   EXPECT_EQ(body("notes/plan.md"), "# The plan\n\n## Now\ntest\n");
 }
 

@@ -37,8 +37,6 @@ void check_path(const WikiFile& page, const wiki::Files& files) {
 
 // Makes the page what its file says, whoever wrote that. Fails where it makes no sense.
 void read_back(pages::NewPage& page, std::string_view text) {
-  if (!text::is_valid_utf8(text))
-    throw WikiError(WikiError::Kind::io, "stream did not contain valid UTF-8");
   ParsedPage parsed = parse_page(text);
   PageMetadata::read(page.path, parsed.frontmatter);
   page.title = page_title(parsed.frontmatter, parsed.body, page.path);
