@@ -113,6 +113,19 @@ TEST_F(PageToolsTest, NobodyLosesAnUpdate) {
   EXPECT_EQ(body("a.md"), "two");
 }
 
+TEST_F(PageToolsTest, APatchFollowsWhatPeopleDoToTheFile) {
+  const json::Value more = {{"op", "append"}, {"target", "end_of_page"}, {"content", "more"}};
+  const auto patch = [&, version = write("a.md", "text").text()] {
+    return call("memory_patch_page", {{"path", "a.md"},
+                                      {"expected_page_id", version},
+                                      {"edits", json::Array{more}}});
+  };
+  edit("a.md", "---\ntier: hot\n---\ntext");
+  EXPECT_EQ(patch(), "existing page has unknown tier 'hot'");
+  std::filesystem::remove(file("a.md"));
+  EXPECT_EQ(patch(), "page a.md does not exist on disk");
+}
+
 TEST_F(PageToolsTest, ABatchIsWrittenAsAWhole) {
   write("old.md", "old");
   const auto batch = [&](const char* second) {
