@@ -395,6 +395,15 @@ std::string Sanitizer::clean(std::string_view text) const {
   return searched.has_hidden_bytes() ? without_controls(std::move(result)) : result;
 }
 
+std::string Sanitizer::clean_beginning(std::string_view text, std::size_t bytes) const {
+  constexpr std::size_t more = 64 * 1024;
+  // Only of the built-in kinds do we know that they are shorter than that.
+  if (!extra_patterns_.empty() || text.size() <= bytes + more) return clean(text);
+  std::string cleaned = clean(text::first_bytes(text, bytes + more));
+  // Half a secret may stand at the end. Where placeholders took the place of long ones, it comes nearer.
+  return cleaned.size() > bytes + more / 2 ? cleaned : clean(text);
+}
+
 void Sanitizer::clean_texts(json::Value& value) const {
   if (json::Object* object = value.if_object()) {
     for (auto& member : *object) clean_texts(member.value());

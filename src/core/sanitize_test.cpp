@@ -58,6 +58,16 @@ TEST(SanitizerTest, SecretsAreReplacedByTheirKind) {
   });
 }
 
+TEST(SanitizerTest, NoHalfOfASecretIsLeftWhereLookingEnds) {
+  const auto beginning = [](const std::string& text) { return Sanitizer().clean_beginning(text, 100); };
+  const std::string far(100'000, '.');
+  EXPECT_LT(beginning(far + api_key).size(), far.size());
+  EXPECT_EQ(beginning("a " + api_key + far).substr(0, 20), "a [REDACTED:api_key]");
+  std::string keys;
+  for (int i = 0; i < 2000; ++i) keys += api_key + x(100) + "\n";
+  EXPECT_THAT(beginning(keys), Not(HasSubstr("xxx")));
+}
+
 TEST(SanitizerTest, OrdinaryTextStays) {
   const std::string text =
       "task-" + x(20) + ", token count = 5, http://localhost:80/a\tC:\\new\r\n";

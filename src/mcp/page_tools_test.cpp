@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 
 #include "base/text.h"
+#include "core/page_path.h"
 #include "mcp/test_server.h"
+#include "store/sessions.h"
 
 namespace orvane::mcp {
 namespace {
@@ -201,6 +203,20 @@ TEST_F(PageToolsTest, TheProfileHasADirectoryOfItsOwn) {
       "memory_write_page", {{"path", "a.md"}, {"body", std::string(241, 'x')}, {"scope", "profile"}});
   EXPECT_THAT(json::text_of(long_one, "digest_warning"),
               testing::HasSubstr("the first 240 bytes of this entry's 241-byte statement"));
+}
+
+TEST_F(PageToolsTest, NobodyReadsTheSessionsOfOthers) {
+  for (const char* owner : {"", "user:anna"}) {
+    const Uuid id = Uuid::generate();
+    store.write("begin", [&](db::Connection& db) {
+      sessions::begin(db, {.id = id,
+                           .scope = project,
+                           .agent = AgentKind::codex,
+                           .owner = *owner ? std::optional<std::string>(owner) : std::nullopt});
+    });
+    write(page_path::of_session(id), "secret");
+    EXPECT_EQ(body(page_path::of_session(id)), *owner ? "" : "secret");
+  }
 }
 
 TEST_F(PageToolsTest, LongPagesAreCutBetweenCharacters) {
