@@ -204,6 +204,7 @@ Wiki::Outcome Wiki::put(std::vector<pages::GuardedPage>& pages, bool keeps_time,
 bool Wiki::remove(const WikiFile& page, const Caller& writer, const std::optional<Uuid>& only_if) {
   const std::string file = file_of(page);
   files_.kind(file);  // refuses what leads out of the wiki
+  if (page.path == page_path::manifest) return false;  // no page
   const auto latest =
       store_.read([&](db::Connection& db) { return pages::latest_id(db, page.scope, page.path); });
   if (only_if && latest != only_if) return false;
