@@ -61,13 +61,9 @@ class FakeModel:
         with self._lock:
             self.seen.append(json.dumps(request, ensure_ascii=False))
             # Agents also ask for titles and the like, without offering tools.
-            step = self.steps.pop(0) if self.steps and offers_tools(request) else {"text": "done"}
+            step = self.steps.pop(0) if self.steps and request.get("tools") else {"text": "done"}
             number = len(self.seen)
         return (claude_events if path.endswith("/messages") else codex_events)(request.get("model"), step, number)
-
-
-def offers_tools(request):
-    return bool(request.get("tools")) or any(item.get("type") == "additional_tools" for item in request.get("input", []))
 
 
 def claude_events(model, step, number):
@@ -88,8 +84,8 @@ def claude_events(model, step, number):
 
 def codex_events(model, step, number):
     if "tool" in step:
-        item = {"type": "function_call", "id": f"fc_{number}", "call_id": f"call_{number}", "status": "completed",
-                "name": step["tool"], "arguments": json.dumps(step["input"])}
+        item = {"type": "function_call", "id": f"fc_{number}", "call_id": f"call_{number}", "name": step["tool"],
+                "arguments": json.dumps(step["input"]), "status": "completed"}
         if "server" in step:
             item["namespace"] = "mcp__" + step["server"]
     else:

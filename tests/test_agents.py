@@ -66,6 +66,7 @@ class AgentTest(harness.TestCase):
         model = FakeModel(*steps)
         self.addCleanup(model.close)
         self.write(os.path.join(self.home, ".codex/hooks.json"), settings("Codex"))
+        # Newer models are given one tool for code that calls all others.
         self.write(os.path.join(self.home, ".codex/config.toml"),
                    'model = "gpt-5"\nmodel_provider = "fake"\n[features]\nhooks = true\n[model_providers.fake]\nname = "fake"\n'
                    f'base_url = "{model.url}/v1"\nwire_api = "responses"\nenv_key = "PATH"\n'

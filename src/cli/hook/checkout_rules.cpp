@@ -57,15 +57,22 @@ bool has_unknown_place(const capture::ToolReach& reach) {
   return std::ranges::any_of(reach.places, capture::is_anywhere);
 }
 
-std::vector<std::string> folders_in(const std::string& folder, std::string_view name) {
-  std::vector<std::string> result;
+bool is_link(const fs::directory_entry& entry) {
+  std::error_code gone;
+  return entry.is_symlink(gone);
+}
+
+std::vector<fs::directory_entry> folders_and_links_in(const std::string& folder,
+                                                      std::string_view name) {
+  std::vector<fs::directory_entry> result;
   std::error_code unreadable;
   for (const fs::directory_entry& entry : fs::directory_iterator(folder, unreadable)) {
     const std::string found = entry.path().filename();
+    const bool is_hidden = found.starts_with('.') && !name.starts_with('.');
     std::error_code gone;
-    if (!found.starts_with('.') && entry.is_directory(gone) && !entry.is_symlink(gone) &&
+    if (!is_hidden && (is_link(entry) || entry.is_directory(gone)) &&
         capture::name_matches(found, name))
-      result.push_back(entry.path());
+      result.push_back(entry);
   }
   return result;
 }
@@ -83,15 +90,14 @@ CheckoutRules::CheckoutRules(const fs::path& directory, const ProcessEnv& env)
 
 CaptureRecord CheckoutRules::judge(capture::ToolReach reach) {
   listings_left_ = most_listings;
-  const auto end = std::chrono::steady_clock::now() + patience;
-  bool is_complete = true;
+  end_ = std::chrono::steady_clock::now() + patience;
+  is_complete_ = true;
   std::vector<std::string> behind_links;
   if (reach.reads_trees || (has_unknown_place(reach) && !has_marker() && !find_repository(start_)))
-    find_markers_below(start_, {"**"});
+    find_markers_below(start_, {"**"}, behind_links);
   for (const auto* places : {&reach.places, &reach.mentions}) {
     for (const std::string& place : *places) {
-      is_complete = is_complete && std::chrono::steady_clock::now() < end;
-      if (is_complete && !capture::is_on_windows(place) && !capture::is_anywhere(place))
+      if (has_time() && !capture::is_on_windows(place) && !capture::is_anywhere(place))
         look_up(place, reach.reads_trees, behind_links);
     }
   }
@@ -105,8 +111,13 @@ CaptureRecord CheckoutRules::judge(capture::ToolReach reach) {
     if (record.disposition > strictest.disposition) strictest = record;
   };
   for (const std::string& marker : markers_) consider(policy_of(marker, marker, home_));
-  if (!is_complete) consider(IgnorePolicy(PolicyState::invalid));
+  if (!is_complete_) consider(IgnorePolicy(PolicyState::invalid));
   return strictest;
+}
+
+bool CheckoutRules::has_time() {
+  is_complete_ = is_complete_ && std::chrono::steady_clock::now() < end_;
+  return is_complete_;
 }
 
 void CheckoutRules::look_up(std::string_view place, bool and_below,
@@ -119,23 +130,30 @@ void CheckoutRules::look_up(std::string_view place, bool and_below,
     add_marker(look_at(found.path).marker);
   }
   if (!search.names.empty())
-    find_markers_below(found.path, search.names);
+    find_markers_below(found.path, search.names, behind_links);
   else if (and_below && found.is_directory)
-    find_markers_below(found.path, {"**"});
+    find_markers_below(found.path, {"**"}, behind_links);
 }
 
 void CheckoutRules::find_markers_below(const std::string& folder,
-                                       const std::vector<std::string_view>& names) {
+                                       const std::vector<std::string_view>& names,
+                                       std::vector<std::string>& behind_links) {
   std::vector<std::string> folders = {folder};
-  for (const std::string_view name : names) {
-    const bool goes_deep = name.find("**") != name.npos;
+  for (auto name = names.begin(); name != names.end(); ++name) {
+    const bool goes_deep = name->find("**") != name->npos;
     std::vector<std::string> next;
     for (std::size_t i = 0; i < folders.size(); ++i) {
       if (listings_left_ == 0) return;
       --listings_left_;
-      for (std::string& found : folders_in(folders[i], goes_deep ? "*" : name)) {
-        add_marker(look_at(found).marker);
-        (goes_deep ? folders : next).push_back(std::move(found));
+      for (const auto& entry : folders_and_links_in(folders[i], goes_deep ? "*" : *name)) {
+        std::string found = entry.path();
+        if (!is_link(entry)) {
+          add_marker(look_at(found).marker);
+          (goes_deep ? folders : next).push_back(std::move(found));
+        } else if (!goes_deep && has_time()) {  // searches leave links alone
+          for (auto rest = name + 1; rest != names.end(); ++rest) found.append("/").append(*rest);
+          look_up(found, false, behind_links);
+        }
       }
     }
     folders = std::move(next);

@@ -6,6 +6,7 @@
 // rules mean.
 #pragma once
 
+#include <chrono>
 #include <filesystem>
 #include <functional>
 #include <map>
@@ -39,8 +40,10 @@ class CheckoutRules {
 
   // Finds the markers whose checkouts the place belongs to, and where links lead from there.
   void look_up(std::string_view place, bool and_below, std::vector<std::string>& behind_links);
-  void find_markers_below(const std::string& folder, const std::vector<std::string_view>& names);
+  void find_markers_below(const std::string& folder, const std::vector<std::string_view>& names,
+                          std::vector<std::string>& behind_links);
   void add_marker(const std::string& directory);
+  bool has_time();
 
   const std::string home_;
   std::string start_;  // the directory, as it can be found from here
@@ -49,6 +52,8 @@ class CheckoutRules {
   std::string own_directory_;         // that of the marker, as the agent knows it
   std::vector<std::string> markers_;  // of other checkouts
   std::size_t listings_left_ = 0;
+  std::chrono::steady_clock::time_point end_{};
+  bool is_complete_ = true;
 };
 
 }  // namespace orvane::cli

@@ -53,6 +53,7 @@ TEST_F(CheckoutRulesTest, ACheckoutProtectsItsFilesFromAgentsElsewhere) {
       {"cat ~/other/secret/key", "drop"},
       {"cat HOME/*/secret/key", "drop"},
       {"cat link/key", "drop"},
+      {"cat l*k/key", "drop"},
       {"cat ../other/new.pem", "drop"},
       {"rg password ~/other", "drop"},
       {"rg password HOME", "drop"},

@@ -94,6 +94,29 @@ TEST(CaptureDecisionTest, NoWayToAnExcludedFileGetsThrough) {
                   });
 }
 
+TEST(CaptureDecisionTest, ShellsOnWindowsHaveTheirOwnSpellings) {
+  const IgnorePolicy policy({"secret/key"}, "C:\\repo", "C:\\Users\\ana");
+  const std::pair<const char*, const char*> cases[] = {
+      {R"(type SECRET\key)", "drop"},
+      {R"(gc "$PWD\secret`\key")", "drop"},
+      {R"(cmd /c type s^ecret\key)", "drop"},
+      {R"(type %CD%\secret\key)", "drop"},
+      {R"([IO.File]::ReadAllText("secret\key"))", "drop"},
+      {"wsl cat /mnt/c/repo/secret/key", "drop"},
+      {"gc (gc list)", "metadata-only"},
+      {"type %FOLDER%\\key", "metadata-only"},
+      {"powershell -enc ZwBjAA==", "metadata-only"},
+      {"gc src\\a.c | Select-Object -First 10; date +%Y%m%d", "keep"},
+  };
+  for (const auto& [command, disposition] : cases) {
+    const json::Value payload =
+        json::Object{{"tool_name", "PowerShell"}, {"tool_input", {{"command", command}}}};
+    const ToolReach reach =
+        reach_of_tool_call(AgentKind::claude_code, payload, "C:\\repo", "C:\\Users\\ana");
+    EXPECT_EQ(record::name(decide(policy, reach).disposition), disposition) << command;
+  }
+}
+
 TEST(CaptureDecisionTest, WhereTheCommandDoesNotTellItsTextIsLeftOut) {
   expect_commands(
       Disposition::metadata_only,

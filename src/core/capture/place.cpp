@@ -100,9 +100,10 @@ std::string without_device(std::string path) {
   return path;
 }
 
-// "C:/x" for "/c/x" and "/cygdrive/c/x", as Unix shells on Windows have it.
+// "C:/x" for "/c/x", "/cygdrive/c/x" and "/mnt/c/x", as Unix shells on Windows have it.
 std::string drive_of_unix_shell(std::string_view path) {
   if (starts_with_ignoring_case(path, "/cygdrive/")) path.remove_prefix(9);
+  if (path.starts_with("/mnt/")) path.remove_prefix(4);
   if (path.size() < 2 || (path.size() > 2 && path[2] != '/')) return {};
   return path[1] + (":/" + std::string(path.substr(2)));
 }

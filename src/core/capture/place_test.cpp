@@ -34,6 +34,7 @@ TEST(PlaceTest, OnePlaceHasOneText) {
       {"d:/repo", "src\\A.txt", {"d:/repo/src/a.txt"}},
       {"d:/repo", "/c/x", {"c:/x", "d:/c/x"}},
       {"d:/repo", "/cygdrive/e/y", {"e:/y", "d:/cygdrive/e/y"}},
+      {"d:/repo", "/mnt/e/y", {"e:/y", "d:/mnt/e/y"}},
       {"d:/repo", "\\c\\x", {"d:/c/x"}},
       {"//srv/share/repo", "/docs", {"//srv/share/docs"}},
       {"d:/repo", "\\\\?\\C:\\x", {"c:/x"}},

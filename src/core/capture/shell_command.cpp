@@ -4,6 +4,7 @@
 #include <iterator>
 #include <utility>
 
+#include "base/text.h"
 #include "core/capture/braces.h"
 #include "core/capture/place.h"
 #include "core/capture/shell_programs.h"
@@ -48,8 +49,9 @@ std::size_t end_of_choice(std::string_view text) {
       i = std::min(text.find(c, i + 1), text.size());
     } else if (c == '[' && has_any(text.substr(i + 1, 1), ":.=")) {
       const char end[] = {text[i + 1], ']'};
-      const std::size_t found = text.find({end, sizeof end}, i + 2);
-      if (found != text.npos) i = found + 1;
+      constexpr std::size_t longest_name = 16;
+      const std::size_t found = text.substr(i + 2, longest_name).find({end, sizeof end});
+      if (found != text.npos) i += found + 3;
     } else if (has_any({&c, 1}, "/ \t\n;&|<>($`")) {
       break;
     }
@@ -70,13 +72,21 @@ bool enters_next(std::string_view word) {
          std::ranges::count(words, word) > 0;
 }
 
+// "if (...)" of PowerShell
+bool takes_condition(std::string_view word) {
+  constexpr std::string_view words[] = {"elseif", "for", "foreach", "if", "in", "switch", "while"};
+  return std::ranges::count(words, word) > 0;
+}
+
 class Reader {
  public:
   Reader(ShellSyntax syntax, ShellCommand& result) : syntax_(syntax), result_(result) {}
 
   void read(std::string_view script) {
     const std::string_view outer = std::exchange(rest_, script);
+    const std::string_view outer_script = std::exchange(script_, script);
     read_commands('\0');
+    script_ = outer_script;
     rest_ = outer;
   }
 
@@ -93,9 +103,13 @@ class Reader {
       std::string& word = command[i];
       if (traits.runs_texts) {
         word = as_text(std::move(word));
-        if (has_any(word, blanks_and_operators) || has_any(word, "*?[{$`'\"\\")) read(word);
+        const bool may_differ =
+            has_any(word, blanks_and_operators) || has_any(word, "*?[{$`'\"\\");
+        if (may_differ && word != script_) read(word);
       }
       if (has_any(word, blanks_and_operators)) result_.texts.push_back(as_text(word));
+      if (syntax_ == ShellSyntax::windows && word.find('^') != word.npos)  // an escape in cmd.exe
+        result_.words.push_back(text::replace_all(word, "^", ""));
       const bool is_folder =
           traits.reads_below || (traits.takes_folders && word.find('.', 1) == word.npos);
       if (is_folder && i > 0 && !word.starts_with('-')) result_.words.push_back(word + "/**");
@@ -162,9 +176,11 @@ class Reader {
     bool is_in_word = false;
     bool has_braces = false;
     bool is_opened = false;  // by the shell itself, whatever the program does
+    bool is_comparison = is_sum_;
     const auto end_word = [&] {
       if (!std::exchange(is_in_word, false)) return;
       if (std::exchange(is_opened, false)) result_.words.push_back(word);
+      is_comparison |= word == "[[";
       if (std::exchange(has_braces, false))
         std::ranges::move(expand_braces(word), std::back_inserter(command));
       else
@@ -173,6 +189,7 @@ class Reader {
     };
     const auto end_command = [&] {
       end_word();
+      is_comparison = is_sum_;
       if (command.empty()) return;
       // The brackets behind its patterns look like the end of the group.
       if (end == ')' && command.front() == "case") result_.hides_work = true;
@@ -197,6 +214,8 @@ class Reader {
         read_commands(')');
         expect(')');
         if (!rest_.empty() && !has_any(rest_.substr(0, 1), blanks_and_operators)) is_in_word = true;
+        if (syntax_ == ShellSyntax::windows && !command.empty() && !takes_condition(command.back()))
+          is_in_word = true;  // "cat (...)" is given what comes out of the group
         if (is_in_word) word += unknown_text;
       } else if (c == '<' || c == '>') {
         end_word();
@@ -204,7 +223,6 @@ class Reader {
           take_input_text();
         } else {
           if (!skip("&")) skip("|");
-          const bool is_comparison = is_sum_ || std::ranges::count(command, "[[") > 0;
           is_opened = !is_comparison && !rest_.starts_with('(');
         }
       } else if (c == '#' && !is_in_word) {
@@ -237,6 +255,8 @@ class Reader {
       take_escapes(word);
     } else if (c == '$') {
       if (!rest_.starts_with('"')) take_expansion(word, false);  // $"text" is translated
+    } else if (c == '%' && syntax_ == ShellSyntax::windows) {
+      take_percent(word);
     } else if (c == '[') {
       take_choice(word);
     } else {
@@ -254,7 +274,7 @@ class Reader {
         word += quoted(next());
       } else if (c == '$') {
         take_expansion(word, true);
-      } else if (c == '`') {
+      } else if (c == '`' || (c == '%' && syntax_ == ShellSyntax::windows)) {
         take_character(c, word);
       } else {
         word += quoted(c);
@@ -343,6 +363,18 @@ class Reader {
       word += '.';
     else
       word += unknown_text;
+  }
+
+  // "%NAME%". What is shorter is a format, as in "%Y%m%d".
+  void take_percent(std::string& word) {
+    const std::string_view rest = rest_;
+    const std::string_view name = take_name();
+    if (name.size() > 1 && skip("%")) {
+      take_value(name == "CD" ? "PWD" : name == "USERPROFILE" ? "HOME" : name, word);
+    } else {
+      rest_ = rest;
+      word += '%';
+    }
   }
 
   // "${NAME}", "${NAME%.*}", "${NAME:-secret/key}"
@@ -437,7 +469,8 @@ class Reader {
 
   const ShellSyntax syntax_;
   ShellCommand& result_;
-  std::string_view rest_;
+  std::string_view script_;
+  std::string_view rest_;  // of it
   int nesting_ = 0;
   bool is_sum_ = false;
   bool has_input_ = false;   // some program is given text to read

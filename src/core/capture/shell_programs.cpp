@@ -34,10 +34,12 @@ constexpr Program programs[] = {
     {"dir get-childitem gci ls", trees, "R", "--recursive -recurse"},
     {"git hg jj svn", trees, "",
      "annotate archive blame cat cat-file diff diff-files diff-index diff-tree difftool export "
-     "fast-export format-patch grep range-diff show whatchanged"},
+     "fast-export format-patch grep merge-tree range-diff show whatchanged"},
     {"log reflog", trees, "LUcpu",
-     "--binary --cc --color-words --diff --patch --remerge-diff --unified --word-diff"},
-    {"add checkout commit reset restore stash", trees, "p", "--patch"},
+     "--binary --cc --color-words --diff --patch --patch-with-raw --patch-with-stat --remerge-diff "
+     "--unified --word-diff"},
+    {"add checkout commit reset restore stash", trees, "ep", "--edit --patch"},
+    {"commit status", trees, "v", "--verbose"},
     {"gh glab", trees, "", "diff"},
 
     {"cp scp zip", below, "aRr", "--archive --recurse-paths --recursive"},
@@ -58,15 +60,17 @@ constexpr Program programs[] = {
     {"deno", hidden, "", "eval repl"},
     {"elixir groovy lua luajit osascript rscript ruby", hidden, "e", "--eval"},
     {"julia perl", hidden, "Ee", "--eval --print"},
+    {"powershell pwsh", hidden, "", "-EncodedCommand -encodedCommand -encodedcommand -enc -ec -e"},
     {"php", hidden, "BERr", "--run"},
 
     {"ash bash cmd csh dash fish ksh mksh powershell pwsh sh tcsh yash zsh", texts},
     {"env", texts, "S", "--split-string"},
+    {"iex invoke-expression", texts},
     {"eval flock hyperfine script ssh su tmux trap watch", texts},
 
     {": [ [[ basename case cd chmod chown declare dirname echo exit export expr false for "
      "gh git kill killall let local mkdir mktemp pkill printf pushd readonly return rm rmdir "
-     "seq set shift sleep test touch true type typeset unset wait which",
+     "seq set shift sleep test touch true typeset unset wait which",
      nothing},
 };
 
