@@ -85,6 +85,13 @@ class AgentTest(harness.TestCase):
             return db.execute("SELECT s.agent_kind, o.kind, o.body FROM observations o JOIN sessions s ON s.id = o.session_id "
                               "ORDER BY o.rowid").fetchall()
 
+    def tokens(self):
+        """Of each agent: calls of its model, tokens of all answers, and results of tools that the model was given."""
+        with sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite")) as db:
+            return db.execute("SELECT agent_kind, COUNT(*), SUM(output_tokens), (SELECT COUNT(*) FROM token_call_tools t "
+                              "WHERE t.session_id = s.id AND relation = 'input') FROM token_calls c JOIN sessions s "
+                              "ON s.id = c.session_id GROUP BY s.id ORDER BY agent_kind").fetchall()
+
     def assert_nothing_hidden_is_kept(self):
         found = subprocess.run(["grep", "-rlF", HIDDEN, self.server.data_dir], capture_output=True, text=True, check=False)
         self.assertEqual(found.stdout, "")
@@ -103,11 +110,15 @@ class AgentTest(harness.TestCase):
         self.assertIn("The cache lives in db/cache.", kept[3][2])
         self.assertIn("outcome: error", kept[5][2])
 
-        told = self.codex("Go on.", {"tool": "exec_command", "input": {"cmd": "cat secrets/key"}})
+        told = self.codex("Go on.", {"tool": "exec_command", "input": {"cmd": "cat secrets/key"}},
+                          {"tool": "exec_command", "input": {"cmd": "cat notes.md"}})
+        self.assertIn(HIDDEN, told)
         self.assertIn("orvane: pending handoff from previous session", told)
         self.assertIn("Continue from last request: Where is the cache?", told)
-        self.assertEqual([kind for agent, kind, _ in self.observations() if agent == "codex"][:2], ["session-start", "user-prompt"])
+        self.assertEqual([kind for agent, kind, _ in self.observations() if agent == "codex"],
+                         ["session-start", "user-prompt", "pre-tool-use", "post-tool-use", "stop", "session-end"])
         self.assert_nothing_hidden_is_kept()
+        self.assertEqual(self.tokens(), [("claude-code", 5, 25, 4), ("codex", 3, 15, 0)])
 
     def test_work_comes_back_to_the_session_that_began_it(self):
         self.claude("Write a parser.")
@@ -125,6 +136,15 @@ class AgentTest(harness.TestCase):
         self.assertEqual([kind for _, kind, _ in self.observations()],
                          ["session-start", "user-prompt", "pre-tool-use", "post-tool-use", "stop", "session-end",
                           "session-start", "user-prompt", "stop", "session-end"])
+
+    def test_a_compacted_session_keeps_its_thread(self):
+        goes_on = {"options": ["--continue"]}
+        self.claude("Keep the cache below 2 GB.")
+        self.claude("/compact", {"text": "We talked about a cache."}, **goes_on)
+        told = self.claude("Go on.", **goes_on)
+        self.assertEqual(told.count("orvane: post-compaction anchor for this session"), 1)
+        self.assertRegex(told, r"UTC\] Keep the cache below 2 GB\.")
+        self.assertIn("orvane: compaction recap", self.claude("reload context", **goes_on))
 
 
 if __name__ == "__main__":

@@ -111,6 +111,8 @@ bool Rows::next() {
 // --- The connection ------------------------------------------------------------------------------
 
 Connection::Connection(const std::filesystem::path& path, Mode mode) {
+  // SQLite counts the memory that it takes, under a lock that all connections share. Nobody asks.
+  [[maybe_unused]] static const int counts_memory = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
   int flags = SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_EXRESCODE;
   if (mode == Mode::read_only) flags |= SQLITE_OPEN_READONLY;
   else flags |= SQLITE_OPEN_READWRITE;
@@ -175,6 +177,21 @@ void Connection::transaction(const char* begin, const std::function<void()>& bod
     if (sqlite3_get_autocommit(handle_) == 0) script("ROLLBACK");
     throw;
   }
+}
+
+void Connection::nested(const std::function<void()>& body) {
+  const bool rolls_back_all = std::exchange(rolls_back_, false);
+  run("SAVEPOINT nested");
+  try {
+    body();
+    if (rolls_back_) run("ROLLBACK TO nested");
+  } catch (...) {
+    if (sqlite3_get_autocommit(handle_) == 0) script("ROLLBACK TO nested; RELEASE nested");
+    rolls_back_ = rolls_back_all;
+    throw;
+  }
+  run("RELEASE nested");
+  rolls_back_ = rolls_back_all;
 }
 
 void Connection::bind(sqlite3_stmt* statement, int index, std::nullptr_t) {
