@@ -8,8 +8,7 @@ TOKENS = {"input_tokens": 10, "output_tokens": 5}
 
 
 class FakeModel:
-    """Answers the steps in turn, then "done": {"text": ...}, or {"tool": NAME, "input": {...}}. Codex wants to know
-    the "server" of an MCP tool.
+    """Answers the steps in turn, then "done": {"text": ...}, or {"tool": NAME, "input": {...}}.
 
     Speaks the protocols of Claude Code (/v1/messages) and of Codex (/v1/responses), streamed. `seen` has all that
     the agents have sent."""
@@ -88,14 +87,10 @@ def claude_events(model, step, number):
 
 def codex_events(model, step, number):
     if "tool" in step:
-        item = {"id": f"fc_{number}", "call_id": f"call_{number}", "status": "completed"}
-        if "server" in step:
-            item |= {"type": "function_call", "namespace": "mcp__" + step["server"], "name": step["tool"],
-                     "arguments": json.dumps(step["input"])}
-        else:
-            # The agent's own tools are called by code, through one tool that runs it.
-            code = f"const result = await tools.{step['tool']}({json.dumps(step['input'])}); text(result.output);"
-            item |= {"type": "custom_tool_call", "namespace": "functions", "name": "exec", "input": code}
+        # Codex has one tool for its model, which runs code that calls all others.
+        code = f"const result = await tools.{step['tool']}({json.dumps(step['input'])}); text(result.output ?? result);"
+        item = {"type": "custom_tool_call", "id": f"ctc_{number}", "call_id": f"call_{number}", "namespace": "functions", "name": "exec",
+                "input": code, "status": "completed"}
     else:
         item = {"type": "message", "id": f"msg_{number}", "role": "assistant", "status": "completed",
                 "content": [{"type": "output_text", "text": step["text"], "annotations": []}]}
