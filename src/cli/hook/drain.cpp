@@ -186,8 +186,9 @@ std::string Drain::token_of(const spool::Entry& entry) {
 
 // The server has nothing to end before it has the rest of the session.
 bool Drain::comes_too_early(const Event& event) const {
-  return !interrupted_.empty() && record::find<HookEvent>(event.parameter("event")) == HookEvent::session_end &&
-         interrupted_.contains(session_of(event));
+  if (interrupted_.empty()) return false;
+  const bool is_end = record::find<HookEvent>(event.parameter("event")) == HookEvent::session_end;
+  return is_end && interrupted_.contains(session_of(event));
 }
 
 void Drain::send_batch(std::span<Event> events) {
@@ -195,7 +196,8 @@ void Drain::send_batch(std::span<Event> events) {
   Route& route = routes_.try_emplace(destination, Route{.leads_to = destination}).first->second;
   route.failures = 0;
   for (bool one_by_one = false; route.is_open && !is_over();) {
-    const auto early = std::ranges::remove_if(events, [&](const Event& event) { return comes_too_early(event); });
+    const auto early =
+        std::ranges::remove_if(events, [&](const Event& event) { return comes_too_early(event); });
     events = events.first(events.size() - early.size());
     if (events.empty()) return;
     if (route.failures == most_failures) {
