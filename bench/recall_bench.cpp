@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <benchmark/benchmark.h>
 #include <chrono>
-#include <ctime>
+#include <limits>
 #include <map>
 #include <thread>
 
@@ -49,12 +49,6 @@ struct Recall : TestServer {
   }
 };
 
-double thread_cpu_ms() {
-  timespec time{};
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
-}
-
 void query(benchmark::State& state) {
   Recall& recall = Recall::of_size(static_cast<int>(state.range(0)));
   std::vector<std::string> questions;
@@ -67,19 +61,19 @@ void query(benchmark::State& state) {
     }
   });
   std::vector<double> millis;
-  std::vector<double> cpu_millis;  // other programs don't count here
+  // Of each question the fastest answer: how long it takes when no other program wants the machine.
+  std::vector<double> fastest(questions.size(), std::numeric_limits<double>::max());
   for (auto _ : state) {
+    const std::size_t question = millis.size() % questions.size();
     const auto begin = std::chrono::steady_clock::now();
-    const double cpu_begin = thread_cpu_ms();
-    const json::Value answer =
-        recall.call("memory_query", {{"query", questions[millis.size() % questions.size()]}});
-    cpu_millis.push_back(thread_cpu_ms() - cpu_begin);
+    const json::Value answer = recall.call("memory_query", {{"query", questions[question]}});
     const std::chrono::duration<double, std::milli> taken =
         std::chrono::steady_clock::now() - begin;
     millis.push_back(taken.count());
+    fastest[question] = std::min(fastest[question], taken.count());
     if (!answer.is_object()) state.SkipWithError("the call failed");
   }
-  for (const auto& [name, times] : {std::pair("", &millis), std::pair("cpu_", &cpu_millis)}) {
+  for (const auto& [name, times] : {std::pair("", &millis), std::pair("quiet_", &fastest)}) {
     std::ranges::sort(*times);
     state.counters[std::string(name) + "median_ms"] = (*times)[times->size() / 2];
     state.counters[std::string(name) + "p99_ms"] = (*times)[times->size() * 99 / 100];
@@ -100,7 +94,7 @@ BENCHMARK(query)
     ->Name("memory_query")
     ->ArgNames({"pages", "writes"})
     ->ArgsProduct({{100, 10'000, 100'000}, {0, 1}})
-    ->Iterations(1000)
+    ->Iterations(2000)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
 

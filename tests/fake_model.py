@@ -8,7 +8,8 @@ TOKENS = {"input_tokens": 10, "output_tokens": 5}
 
 
 class FakeModel:
-    """Answers the steps in turn, then "done": {"text": ...}, or {"tool": NAME, "input": {...}}.
+    """Answers the steps in turn, then "done": {"text": ...}, or {"tool": NAME, "input": {...}}. Codex wants to know
+    the "server" of an MCP tool.
 
     Speaks the protocols of Claude Code (/v1/messages) and of Codex (/v1/responses), streamed. `seen` has all that
     the agents have sent."""
@@ -60,9 +61,13 @@ class FakeModel:
         with self._lock:
             self.seen.append(json.dumps(request, ensure_ascii=False))
             # Agents also ask for titles and the like, without offering tools.
-            step = self.steps.pop(0) if self.steps and request.get("tools") else {"text": "done"}
+            step = self.steps.pop(0) if self.steps and offers_tools(request) else {"text": "done"}
             number = len(self.seen)
         return (claude_events if path.endswith("/messages") else codex_events)(request.get("model"), step, number)
+
+
+def offers_tools(request):
+    return bool(request.get("tools")) or any(item.get("type") == "additional_tools" for item in request.get("input", []))
 
 
 def claude_events(model, step, number):
@@ -83,8 +88,14 @@ def claude_events(model, step, number):
 
 def codex_events(model, step, number):
     if "tool" in step:
-        item = {"type": "function_call", "id": f"fc_{number}", "call_id": f"call_{number}", "name": step["tool"],
-                "arguments": json.dumps(step["input"]), "status": "completed"}
+        item = {"id": f"fc_{number}", "call_id": f"call_{number}", "status": "completed"}
+        if "server" in step:
+            item |= {"type": "function_call", "namespace": "mcp__" + step["server"], "name": step["tool"],
+                     "arguments": json.dumps(step["input"])}
+        else:
+            # The agent's own tools are called by code, through one tool that runs it.
+            code = f"const result = await tools.{step['tool']}({json.dumps(step['input'])}); text(result.output);"
+            item |= {"type": "custom_tool_call", "namespace": "functions", "name": "exec", "input": code}
     else:
         item = {"type": "message", "id": f"msg_{number}", "role": "assistant", "status": "completed",
                 "content": [{"type": "output_text", "text": step["text"], "annotations": []}]}

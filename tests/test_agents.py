@@ -53,13 +53,13 @@ class AgentTest(harness.TestCase):
                               env=environment)
         self.assertEqual(done.returncode, 0, done.stdout + done.stderr)
 
-    def claude(self, prompt, *steps):
+    def claude(self, prompt, *steps, options=()):
         """Returns what the model was told."""
         self.write(os.path.join(self.home, ".claude/settings.json"), settings("Claude Code"))
         model = FakeModel(*steps)
         self.addCleanup(model.close)
-        self.run_agent("claude", "-p", prompt, "--dangerously-skip-permissions", ANTHROPIC_BASE_URL=model.url, ANTHROPIC_API_KEY="-",
-                       CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC="1", DISABLE_AUTOUPDATER="1", IS_SANDBOX="1")
+        self.run_agent("claude", "-p", prompt, "--dangerously-skip-permissions", *options, ANTHROPIC_BASE_URL=model.url,
+                       ANTHROPIC_API_KEY="-", CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC="1", DISABLE_AUTOUPDATER="1", IS_SANDBOX="1")
         return "\n".join(model.seen)
 
     def codex(self, prompt, *steps):
@@ -67,8 +67,10 @@ class AgentTest(harness.TestCase):
         self.addCleanup(model.close)
         self.write(os.path.join(self.home, ".codex/hooks.json"), settings("Codex"))
         self.write(os.path.join(self.home, ".codex/config.toml"),
-                   'model_provider = "fake"\n[features]\nhooks = true\n[model_providers.fake]\nname = "fake"\n'
-                   f'base_url = "{model.url}/v1"\nwire_api = "responses"\nenv_key = "PATH"\n')
+                   'model = "gpt-5"\nmodel_provider = "fake"\n[features]\nhooks = true\n[model_providers.fake]\nname = "fake"\n'
+                   f'base_url = "{model.url}/v1"\nwire_api = "responses"\nenv_key = "PATH"\n'
+                   '[mcp_servers.orvane]\ncommand = "orvane"\n'
+                   f'args = ["mcp-bridge", "--no-session-id", "--server-url", "{self.server.url}"]\n')
         self.run_agent("codex", "exec", "--dangerously-bypass-approvals-and-sandbox", "--dangerously-bypass-hook-trust", prompt)
         return "\n".join(model.seen)
 
@@ -82,6 +84,13 @@ class AgentTest(harness.TestCase):
         with sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite")) as db:
             return db.execute("SELECT s.agent_kind, o.kind, o.body FROM observations o JOIN sessions s ON s.id = o.session_id "
                               "ORDER BY o.rowid").fetchall()
+
+    def tokens(self):
+        """Of each agent: calls of its model, tokens of all answers, and results of tools that the model was given."""
+        with sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite")) as db:
+            return db.execute("SELECT agent_kind, COUNT(*), SUM(output_tokens), (SELECT COUNT(*) FROM token_call_tools t "
+                              "WHERE t.session_id = s.id AND relation = 'input') FROM token_calls c JOIN sessions s "
+                              "ON s.id = c.session_id GROUP BY s.id ORDER BY agent_kind").fetchall()
 
     def assert_nothing_hidden_is_kept(self):
         found = subprocess.run(["grep", "-rlF", HIDDEN, self.server.data_dir], capture_output=True, text=True, check=False)
@@ -101,11 +110,23 @@ class AgentTest(harness.TestCase):
         self.assertIn("The cache lives in db/cache.", kept[3][2])
         self.assertIn("outcome: error", kept[5][2])
 
-        told = self.codex("Go on.", {"tool": "exec_command", "input": {"cmd": "cat secrets/key"}})
+        told = self.codex("Go on.", {"tool": "exec_command", "input": {"cmd": "cat secrets/key"}},
+                          {"tool": "exec_command", "input": {"cmd": "cat notes.md"}})
+        self.assertIn(HIDDEN, told)
         self.assertIn("orvane: pending handoff from previous session", told)
         self.assertIn("Continue from last request: Where is the cache?", told)
-        self.assertEqual([kind for agent, kind, _ in self.observations() if agent == "codex"][:2], ["session-start", "user-prompt"])
+        self.assertEqual([kind for agent, kind, _ in self.observations() if agent == "codex"],
+                         ["session-start", "user-prompt", "pre-tool-use", "post-tool-use", "stop", "session-end"])
         self.assert_nothing_hidden_is_kept()
+        self.assertEqual(self.tokens(), [("claude-code", 5, 25, 4), ("codex", 3, 15, 0)])
+
+    def test_work_comes_back_to_the_session_that_began_it(self):
+        self.claude("Write a parser.")
+        self.codex("Hand over.", {"tool": "memory_handoff_begin", "server": "orvane", "input": {"summary": "The parser stands."}})
+        told = self.claude("Go on.", options=["--continue"])
+        self.assertIn("from `codex`", told)
+        self.assertIn("The parser stands.", told)
+        self.assertNotIn("no handoff covers it", told)
 
     def test_an_agent_works_while_the_server_is_down(self):
         self.server.stop(signal.SIGKILL)
@@ -115,6 +136,15 @@ class AgentTest(harness.TestCase):
         self.assertEqual([kind for _, kind, _ in self.observations()],
                          ["session-start", "user-prompt", "pre-tool-use", "post-tool-use", "stop", "session-end",
                           "session-start", "user-prompt", "stop", "session-end"])
+
+    def test_a_compacted_session_keeps_its_thread(self):
+        goes_on = {"options": ["--continue"]}
+        self.claude("Keep the cache below 2 GB.")
+        self.claude("/compact", {"text": "We talked about a cache."}, **goes_on)
+        told = self.claude("Go on.", **goes_on)
+        self.assertEqual(told.count("orvane: post-compaction anchor for this session"), 1)
+        self.assertRegex(told, r"UTC\] Keep the cache below 2 GB\.")
+        self.assertIn("orvane: compaction recap", self.claude("reload context", **goes_on))
 
 
 if __name__ == "__main__":

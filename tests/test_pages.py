@@ -54,7 +54,7 @@ class PagesTest(harness.TestCase):
         self.run_command("write-page", "--path", "notes/there.md", "--project", "web", "--body", "shared there")
         self.assertRegex(self.run_command("search", "is it shared (or not)?"),
                          r'^1 result\(s\) for "is it shared \(or not\)\?":\n'
-                         r"  notes/cache\.md  rank=-0\.\d{4}\n    Cache\n    Cache It isn't <shared>\n$")
+                         r"  notes/cache\.md  rank=-0\.\d{4}\n    Cache\n    It isn't <shared>\n$")
         self.assertEqual(self.run_command("search", 'say "hi"'), 'no results for "say \\"hi\\""\n')
         self.assertIn("\n  acme/web  notes/there.md  rank=-", self.run_command("search", "shared", "--global"))
         self.assertRegex(self.run_command("recent"),
@@ -62,7 +62,7 @@ class PagesTest(harness.TestCase):
 
         found = json.loads(self.run_command("search", "shared", "--json"))
         self.assertEqual([list(page) for page in found], [["path", "title", "snippet", "rank"]])
-        self.assertEqual(found[0]["snippet"], "Cache It isn&#39;t &lt;<mark>shared</mark>&gt;")
+        self.assertEqual(found[0]["snippet"], "It isn&#39;t &lt;<mark>shared</mark>&gt;")
         latest = json.loads(self.run_command("recent", "--global", "--limit", "1", "--json"))
         self.assertEqual([(page["workspace"], page["project"], page["path"]) for page in latest],
                          [("acme", "web", "notes/there.md")])

@@ -56,4 +56,11 @@ std::string page_snippet(std::string_view markdown, std::string_view title) {
   return text::shortened_to_characters(snippet.empty() ? text::trim(markdown) : snippet, longest);
 }
 
+std::string_view without_title(std::string_view markdown, std::string_view title) {
+  markdown = text::trim(markdown);
+  if (!markdown.starts_with("# ")) return markdown;
+  const std::string_view heading = markdown.substr(2, markdown.find('\n') - 2);
+  return repeats(text::trim(heading), title) ? markdown.substr(2 + heading.size()) : markdown;
+}
+
 }  // namespace orvane

@@ -10,4 +10,7 @@ namespace orvane {
 // above the snippet already, so a line that only repeats it is left out.
 std::string page_snippet(std::string_view markdown, std::string_view title);
 
+// The text from behind its heading on, if that is the title.
+std::string_view without_title(std::string_view markdown, std::string_view title);
+
 }  // namespace orvane

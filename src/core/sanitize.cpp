@@ -436,8 +436,8 @@ std::string redact_config_echo(std::string_view configuration) {
     const std::string key = name + quote + blanks + "(?:=" + blanks + "|:" + blanks + quote + ")";
     // An option may stand in a list of arguments: "--auth-token", "..."
     const std::string option = R"(--[\w-]*)" + name + "(?:" + quote + R"(,\s*|[\t\p{Z}]+))" + quote;
-    // A header says "Bearer"; the "bearer token" of a message is no secret.
-    return "(?im)(" + key + "|" + option + R"(|\b(?-i:Bearer)[\t\p{Z}]+)\S.*$)";
+    // A header says "Bearer"; the "bearer token" of a message is no secret, nor is "<token>" in advice.
+    return "(?im)(" + key + "|" + option + R"(|\b(?-i:Bearer)[\t\p{Z}]+)[^\s<].*$)";
   }();
   static const RE2 user_in_url(R"(([A-Za-z][A-Za-z0-9+.-]*://)[^/\s"]+@)");
   std::string result = text::to_valid_utf8(configuration);  // a match ends at any other byte

@@ -150,6 +150,7 @@ TEST(SanitizeTest, AConfigurationIsShownWithoutItsSecrets) {
       {"headers: Bearer abc", "headers: Bearer [REDACTED]"},
       {"the bearer token file", "the bearer token file"},
       {"ORVANE_AUTH_TOKEN=abc", "ORVANE_AUTH_TOKEN=[REDACTED]"},
+      {"set ORVANE_AUTH_TOKEN=<token> first", "set ORVANE_AUTH_TOKEN=<token> first"},
       {R"("auth_token": "abc",)", R"("auth_token": "[REDACTED])"},
       {R"({\"apiKey\": \"abc\"})", R"({\"apiKey\": \"[REDACTED])"},
       {"token: abc", "token: [REDACTED]"},

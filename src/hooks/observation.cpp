@@ -157,6 +157,8 @@ std::string_view tool_text_in(std::string_view body) {
   return line == body.npos ? "" : body.substr(line + before_tool_text.size());
 }
 
+bool is_normal_stop(std::string_view title) { return title == record::name(HookEvent::stop); }
+
 std::string_view end_reason_in(std::string_view body) {
   return body.starts_with(end_reason) ? text::trim(body.substr(end_reason.size())) : "";
 }

@@ -33,8 +33,7 @@ std::string next_step(const SessionStory& story) {
                        text::shortened(text::collapse_white_space(prompt), longest));
   };
   if (is_acknowledgement_prompt(story.last_prompt)) return with("Continue from", story.first_prompt);
-  const bool was_answered = story.summary.stopped_at >= story.summary.prompted_at;
-  return with(was_answered ? "Continue from last request" : "Continue from (mid-task exit)",
+  return with(story.is_last_done ? "Continue from last request" : "Continue from (mid-task exit)",
               story.last_prompt);
 }
 

@@ -16,6 +16,9 @@ bool is_punctuation(char c) {
          (c > 'z' && c < 0x7F);
 }
 
+// An expression that somebody wrote is short. Longer texts with quotes and capitals were pasted.
+constexpr std::size_t longest_expression = 32;  // pieces between white space
+
 bool is_keyword(std::string_view token) {
   return token == "AND" || token == "OR" || token == "NOT" || token == "NEAR";
 }
@@ -275,8 +278,10 @@ std::string expression(db::Connection& db, std::string_view text, const Stopword
 
 bool has_syntax(std::string_view text) {
   const std::string searched = beginning(text);
+  const std::vector<std::string> pieces = tokens(searched);
+  if (pieces.size() > longest_expression) return false;
   if (std::ranges::count(searched, '"') > 1) return true;
-  return std::ranges::any_of(tokens(searched), [](std::string_view token) {
+  return std::ranges::any_of(pieces, [](std::string_view token) {
     const bool is_prefix = token.ends_with('*') && token.size() > 1 &&
                            !is_punctuation(token.front()) &&
                            !is_punctuation(token[token.size() - 2]);
@@ -284,6 +289,17 @@ bool has_syntax(std::string_view text) {
                               !token.ends_with(':');
     return is_prefix || names_column || is_keyword(token);
   });
+}
+
+bool has_words_beside_phrases(std::string_view text) {
+  std::string others;
+  bool is_quoted = false;
+  for (const std::string_view part : text::split(text, '"')) {
+    if (!is_quoted) others.append(part).append(" ");
+    is_quoted = !is_quoted;
+  }
+  const bool names_column = others.find("title: ") != others.npos || others.find("body: ") != others.npos;
+  return has_letter_or_digit(others) && !names_column && !has_syntax(others);
 }
 
 std::vector<std::string> words(std::string_view text, const Stopwords& stopwords) {
@@ -333,13 +349,15 @@ std::string cjk_index_text(std::string_view text) {
 }
 
 std::optional<std::string> cjk_expression(std::string_view text) {
-  const std::string searched = beginning(text);
+  std::string searched = beginning(text);
   std::vector<std::string> terms;
   std::vector<std::string> numbers;
   bool has_arabic = false;
   if (is_ascii(searched)) return std::nullopt;
+  // These characters stand for themselves only side by side, as in a phrase.
+  std::ranges::replace(searched, '"', ' ');
   for (const std::string& token : tokens(searched)) {
-    if (token.find('"') != token.npos || (is_keyword(token) && token != "OR")) return std::nullopt;
+    if (is_keyword(token) && token != "OR") return std::nullopt;
     std::string_view value = token;
     value.remove_prefix(std::min(value.find_first_not_of('('), value.size()));
     std::string column;

@@ -85,7 +85,7 @@ TEST_F(FtsQueryTest, TheyAreSearchedForInTheSameForm) {
       {"plain 12", std::nullopt},
       {"記憶庫 x 記", R"("記憶 憶庫" OR "記")"},
       {"(title:記憶 OR x)", R"(title:"記憶")"},
-      {"\"記憶\"", std::nullopt},
+      {"\"記憶\"", "\"記憶\""},
       {"記 NOT 憶", std::nullopt},
       {"3 إدارة", R"("اداره" OR "3")"},
   };

@@ -173,7 +173,7 @@ void show(const Search& search, PageHit& hit) {
   rows.next();
   const db::Row& row = rows.row();
   hit.title = row.get<std::string>(0);
-  hit.snippet = match_snippet(row.get<std::string_view>(1), search.words);
+  hit.snippet = match_snippet(without_title(row.get<std::string_view>(1), hit.title), search.words);
   if (hit.snippet.empty() && !hit.details.observation_ids.empty()) {
     const auto said = search.db.one<std::string>(
         "SELECT body FROM observations WHERE id = uuid(?1)", hit.details.observation_ids.front());

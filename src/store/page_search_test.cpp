@@ -54,9 +54,11 @@ TEST_F(PageSearchTest, FindsPagesInManyWays) {
       {"what was deployed?", {"notes/deploy.md", "notes/links.md"}},
       {"\"are deploying\"", {"notes/deploy.md", "notes/links.md"}},
       {"\"deploying are\"", {}},
+      {"who says \"deploying are\"?", {"notes/deploy.md", "notes/links.md"}},
       {"trains", {"notes/deploy.md", "notes/links.md"}},
       {"expired certificate", {session}},
       {"迁移", {"notes/zh.md"}},
+      {"\"迁移\"", {"notes/zh.md"}},
       {" ?! ", {}},
   };
   for (const auto& [text, paths] : cases) EXPECT_EQ(found(text), paths) << text;
@@ -65,6 +67,17 @@ TEST_F(PageSearchTest, FindsPagesInManyWays) {
   EXPECT_EQ(hit.details.graph_via->seed_path, "notes/deploy.md");
   EXPECT_EQ(hit.details.graph_via->direction, "incoming");
   EXPECT_DOUBLE_EQ(hit.rank, -hit.details.fused * *hit.details.authority);
+}
+
+TEST_F(PageSearchTest, OtherProjectsDoNotCrowdOutSessions) {
+  const Scope other = add_project("default", {.name = "other"});
+  const Uuid session_there = add_session(other);
+  for (int i = 0; i < 500; ++i) {
+    db.run("UPDATE observations SET body = 'zebra zebra', project_id = ?2 WHERE id = ?1",
+           add_observation(session_there), other.project);
+  }
+  const std::string session = write_session("a long story in which a zebra crosses the road once");
+  EXPECT_THAT(found("zebra"), ElementsAre(session));
 }
 
 TEST_F(PageSearchTest, ShowsNobodyWhatTheyMayNotSee) {
@@ -78,6 +91,7 @@ TEST_F(PageSearchTest, ShowsNobodyWhatTheyMayNotSee) {
 
   reader = {.viewer = {.user = add_user("ben")}, .sessions = {.owner = "user:ben"}};
   EXPECT_THAT(found("secret"), ElementsAre(shared));
+  EXPECT_THAT(found("day at work"), ElementsAre(shared));
   const PageQuery query{.text = "secret"};
   EXPECT_EQ(observation_search::in_project(db, scope, query, reader, config).size(), 1u);
   EXPECT_THAT(paths(page_search::everywhere(db, query, reader, config)), IsEmpty());

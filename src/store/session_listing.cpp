@@ -112,8 +112,9 @@ std::optional<Activity> latest_unfinished(db::Connection& db, const Scope& proje
       "   (SELECT MAX(created_at) FROM observations WHERE session_id = sessions.id"
       "    AND +workspace_id = ?1 AND +project_id = ?2"
       "    AND kind IN ('user-prompt', 'pre-tool-use', 'post-tool-use')) AS worked_at"
-      "   FROM sessions WHERE workspace_id = ?1 AND project_id = ?2 AND id IS NOT ?5"
-      "   AND (ended_at IS NULL OR EXISTS (SELECT 1 FROM observations"
+      "   FROM (SELECT * FROM sessions WHERE workspace_id = ?1 AND project_id = ?2"
+      "     ORDER BY started_at DESC LIMIT 500) sessions"
+      "   WHERE id IS NOT ?5 AND (ended_at IS NULL OR EXISTS (SELECT 1 FROM observations"
       "     WHERE session_id = sessions.id AND created_at > ended_at))) s"
       " WHERE s.worked_at > COALESCE(s.ended_at, 0) AND {} AND NOT {}"
       " ORDER BY s.active_at DESC, s.started_at DESC, s.id DESC LIMIT 1",

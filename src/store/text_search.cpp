@@ -30,8 +30,8 @@ namespace {
 
 // Rows that have a word are counted so far, and beyond it judged by how close together these are.
 constexpr std::int64_t counted_rows = 200;
-// The rarest words of a log that somebody pasted say what it is about.
-constexpr std::size_t most_words = 32;
+// The beginning of a log that somebody pasted says what it is about.
+constexpr std::size_t most_words = 64;
 
 struct CountedWord {
   std::string term;
@@ -50,10 +50,13 @@ class Finder {
         first_row_(edge("ASC")),
         last_row_(edge("DESC")),
         cjk_expression_(fts::cjk_expression(query.text)) {
-    if (fts::has_syntax(query.text))
+    if (fts::has_syntax(query.text)) {
       expression_ = fts::expression(db, query.text, query.stopwords);
-    else
-      count_words(fts::words(query.text, query.stopwords));
+      const bool finds_something = !expression_.empty() && count(in_project(expression_)) > 0;
+      if (finds_something || !fts::has_words_beside_phrases(query.text)) return;
+      expression_.clear();
+    }
+    count_words(fts::words(query.text, query.stopwords));
   }
 
   struct Found {
@@ -65,7 +68,7 @@ class Finder {
     are_all_ = true;
     if (!expression_.empty()) {
       rank(table_.name, fmt::format("bm25({}, {})", table_.name, table_.weights),
-           in_project(fmt::format("({})", expression_)), wanted);
+           in_project(expression_), wanted);
     }
     if (!words_.empty()) rank_by_words(wanted);
     if (cjk_expression_) {
@@ -83,7 +86,7 @@ class Finder {
  private:
   std::string in_project(const std::string& expression) const {
     return project_word_.empty() ? expression
-                                 : fmt::format("{} AND {}", project_word_, expression);
+                                 : fmt::format("{} AND ({})", project_word_, expression);
   }
 
   // The first or the last row that there is.
@@ -112,7 +115,8 @@ class Finder {
     return count * rows_up_to(last_row_) / rows_up_to(rows.row().get<std::int64_t>(1));
   }
 
-  void count_words(const std::vector<std::string>& words) {
+  void count_words(std::vector<std::string> words) {
+    words.resize(std::min(words.size(), most_words));
     all_rows_ = project_word_.empty() ? rows_up_to(last_row_) : count(project_word_);
     for (const std::string& word : words) {
       std::string term =
@@ -126,14 +130,13 @@ class Finder {
       words_.push_back({std::move(term), rows, weight});
     }
     std::ranges::stable_sort(words_, {}, &CountedWord::rows);
-    words_.resize(std::min(words_.size(), most_words));
   }
 
   void rank_by_words(std::int64_t wanted) {
     // Looking at 300 to 1000 rows of 50,000, or at a few thousand, the right one came first equally
     // often, and 2 in 100 times less often than among all.
-    const std::int64_t fewest_rows = 2 * wanted;
-    const std::int64_t most_rows = 6 * wanted;
+    const std::int64_t fewest_rows = std::max<std::int64_t>(300, 2 * wanted);
+    const std::int64_t most_rows = 3 * fewest_rows;
     std::vector<std::string> rarest;
     std::int64_t rows = 0;
     for (const CountedWord& word : words_) {
@@ -197,13 +200,13 @@ std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, con
                                  std::int64_t wanted) {
   Finder finder(db, table, query);
   std::vector<TextMatch> accepted;
-  // Where most of the matches are not accepted, it takes a long look.
-  for (const std::int64_t looked_at : {3 * wanted, std::int64_t{20'000}}) {
+  // Usually the first look is enough. Where hardly any match is accepted, it takes a long one.
+  for (const std::int64_t looked_at : {wanted, 10 * wanted, std::int64_t{20'000}}) {
     accepted.clear();
     const Finder::Found found = finder.find(looked_at);
     for (const TextMatch& match : found.best) {
-      if (std::ssize(accepted) == wanted) return accepted;
       if (query.accepts(match.row)) accepted.push_back(match);
+      if (std::ssize(accepted) == wanted) return accepted;
     }
     if (found.are_all) break;
   }

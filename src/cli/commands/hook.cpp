@@ -23,15 +23,13 @@
 #include "cli/hook/drain.h"
 #include "cli/hook/event_project.h"
 #include "cli/hook/hidden_calls.h"
+#include "cli/hook/outbox.h"
 #include "cli/hook/patience.h"
 #include "cli/hook/reply.h"
 #include "cli/hook/session_context.h"
-#include "cli/hook/spool.h"
 #include "cli/hook/status_line.h"
 #include "cli/hook/token_usage.h"
-#include "cli/hook_credentials.h"
 #include "cli/invocation.h"
-#include "cli/server_client.h"
 #include "cli/server_profiles.h"
 #include "cli/stored_login.h"
 #include "core/agents/payload.h"
@@ -93,7 +91,19 @@ std::size_t most_waiting(const ProcessEnv& env) {
   return failed == std::errc() && end == digits.data() + digits.size() && most > 0 ? most : usual;
 }
 
-// Antigravity calls a hook before each call of its model. Only before the first one has it anything to learn.
+// The memory keeps the beginning of what a tool is given and puts out. Some agents report whole files and
+// images with it, which would fill the disk and take the agent's time.
+void shorten_texts(json::Value& value) {
+  constexpr std::size_t longest = 65'536;
+  if (json::Object* members = value.if_object())
+    for (auto& member : *members) shorten_texts(member.value());
+  else if (json::Array* items = value.if_array())
+    for (json::Value& item : *items) shorten_texts(item);
+  else if (const json::String* text = value.if_string(); text && text->size() > longest)
+    value = std::string(text::first_bytes(*text, longest));
+}
+
+// Antigravity calls a hook before each call of its model. Only before the first has it anything to learn.
 bool is_first_call(const json::Value& payload, bool unless_told) {
   const json::Value* number = json::find(payload, "invocationNum");
   return number ? *number == json::Value(0) : unless_told;
@@ -120,12 +130,11 @@ class Hook {
   void hide_what_follows(const capture::ToolReach& reach);
   bool needs_marker() const;
   bool may_be_sent() const;
-  void choose_server();
   void capture();
   PendingCursors capture_antigravity();
-  std::string url(std::string_view event, std::string_view key, bool has_answer = false) const;
-  std::optional<std::size_t> keep(std::string url, const json::Value& payload) const;
+  std::string query(std::string_view event, std::string_view key, bool has_answer = false) const;
   void send(std::size_t waiting);
+  void drain_now(std::chrono::milliseconds limit);
   std::string context();
   void end(const CutOffSession& session) const;
 
@@ -147,9 +156,8 @@ class Hook {
   bool has_marker_ = false;
   EventProject project_;
   std::optional<ServerChoice> choice_;  // the checkout's
-  std::string server_;                  // URL, with the base path
-  std::string token_;                   // for it; empty: none, or that of the signed-in person
-  std::optional<Patience> patience_;    // with it
+  std::optional<Outbox> outbox_;
+  std::optional<Patience> patience_;  // with its server
 };
 
 std::string Hook::answer(std::string_view input) {
@@ -178,7 +186,9 @@ std::string Hook::answer(std::string_view input) {
                            .server = choice_,
                            .has_other_owner = has_other_owner()});
   if (!may_be_sent()) return "";
-  choose_server();
+  outbox_.emplace(choice_ ? &std::get<ChosenServer>(*choice_) : nullptr, args_.server_url, args_.auth_token,
+                  config_, env_);
+  patience_.emplace(config_.data_dir, outbox_->server());
   if (!has_other_owner()) capture();
   return context();
 }
@@ -255,23 +265,6 @@ bool Hook::may_be_sent() const {
   return false;
 }
 
-void Hook::choose_server() {
-  ServerTarget target;
-  if (choice_) {
-    const auto& server = std::get<ChosenServer>(*choice_);
-    target = build_server_target(server.url, server.token, true);
-  } else {
-    const std::string_view url = text::trim(args_.server_url);
-    target = build_server_target(url.empty() ? config_.server_url : url,
-                                 args_.auth_token.value_or(""), true, config_.base_path);
-    if (target.token.empty()) target.token = env_.text("ORVANE_AUTH_TOKEN").value_or("");
-    if (target.token.empty()) target.token = read_hook_token(config_.data_dir).value_or("");
-  }
-  server_ = target.origin + target.base_path;
-  token_ = target.token;
-  patience_.emplace(config_.data_dir, server_);
-}
-
 // --- The event -----------------------------------------------------------------------------------
 
 void Hook::capture() {
@@ -283,10 +276,11 @@ void Hook::capture() {
     cursors = add_token_usage(payload, {.agent = agent_,
                                         .event = kind_,
                                         .session = event_.session,
-                                        .server = server_,
+                                        .server = outbox_->server(),
                                         .data_dir = config_.data_dir,
                                         .env = env_});
     if (agent_ == AgentKind::antigravity_cli) antigravity_cursors = capture_antigravity();
+    if (kind_ == HookEvent::pre_tool_use || kind_ == HookEvent::post_tool_use) shorten_texts(payload);
     if (args_.capture_assistant)
       has_answer = hooks::excerpt_answer(payload, agent_, kind_, Sanitizer());
     else
@@ -298,7 +292,7 @@ void Hook::capture() {
   }
   if (is_before_call_) return antigravity_cursors.commit();
 
-  if (const auto waiting = keep(url(args_.event, key_, has_answer), payload)) {
+  if (const auto waiting = outbox_->add(query(args_.event, key_, has_answer), payload)) {
     cursors.commit();
     antigravity_cursors.commit();
     send(*waiting);
@@ -311,42 +305,24 @@ PendingCursors Hook::capture_antigravity() {
   const AntigravityFiles files(env_.home().value_or(""), config_.capture.antigravity_transcript_roots);
   AntigravityNews news = read_antigravity(event_.payload, kind_, files, config_.data_dir, Sanitizer());
   for (const AntigravityPrompt& prompt : news.prompts) {
-    if (keep(url("user-prompt", prompt.ingest_key), prompt.payload)) continue;
+    if (outbox_->add(query("user-prompt", prompt.ingest_key), prompt.payload)) continue;
     warn("cli-hook-prompt-not-kept");
     return {};
   }
   return std::move(news.cursors);
 }
 
-// Returns how many events wait now.
-std::optional<std::size_t> Hook::keep(std::string url, const json::Value& payload) const {
-  spool::Entry entry{.url = std::move(url), .body = json::write(payload)};
-  if (!token_.empty()) {
-    entry.auth_mode = spool::AuthMode::token;
-    entry.token = token_;
-  } else if (fs::exists(config_.data_dir / "auth.json")) {
-    entry.auth_mode = spool::AuthMode::login;
-  }
-  if (choice_) entry.profile = std::get<ChosenServer>(*choice_).name;
-  try {
-    return spool::add(config_.data_dir, std::move(entry));
-  } catch (const std::exception&) {
-    return std::nullopt;
-  }
-}
-
-std::string Hook::url(std::string_view event, std::string_view key, bool has_answer) const {
-  std::string url = fmt::format("{}/hook?event={}&agent={}{}", server_, percent_encode(event),
-                                percent_encode(args_.agent),
-                                project_query(event_.directory, project_));
-  if (project_.drops_subagents()) url += "&drop_subagent=1";
+std::string Hook::query(std::string_view event, std::string_view key, bool has_answer) const {
+  std::string query = fmt::format("event={}&agent={}{}", percent_encode(event), percent_encode(args_.agent),
+                                  project_query(event_.directory, project_));
+  if (project_.drops_subagents()) query += "&drop_subagent=1";
   if (payload_session_id(event_.payload).empty() && !event_.session.empty())
-    url += "&session_id=" + percent_encode(event_.session);
-  if (env_.text("ORVANE_SESSION_ORIGIN") == "automation") url += "&session_origin=automation";
+    query += "&session_id=" + percent_encode(event_.session);
+  if (env_.text("ORVANE_SESSION_ORIGIN") == "automation") query += "&session_origin=automation";
   if (!text::read_switch(env_.text("ORVANE_AUTO_HANDOFF").value_or("")).value_or(true))
-    url += "&auto_handoff=0";
-  if (has_answer) url += "&capture_assistant=1";
-  return url.append("&ingest_key=").append(key);
+    query += "&auto_handoff=0";
+  if (has_answer) query += "&capture_assistant=1";
+  return query.append("&ingest_key=").append(key);
 }
 
 // Whoever works on the project next should find what was done: it is sent when a turn or a session
@@ -358,17 +334,24 @@ void Hook::send(std::size_t waiting) {
   try {
     if (kind_ == session_start) {
       // What the agent is told next should follow from all that happened before.
-      const auto begin = std::chrono::steady_clock::now();
-      const auto report = drain(
-          invocation_, {.all = patience_->of(minutes_or(env_, "ORVANE_HOOK_START_BUDGET_MINUTES", 3s)),
-                        .one_event = patience_->of(minutes_or(env_, "ORVANE_HOOK_DRAIN_TIMEOUT_MINUTES", 3s))});
-      if (report) patience_->learn(begin, report->delivered > 0);
+      drain_now(minutes_or(env_, "ORVANE_HOOK_START_BUDGET_MINUTES", 3s));
+    } else if (is_due && agent_ == AgentKind::zero) {
+      drain_now(kind_ == session_end ? 20s : 250ms);  // this agent ends whatever its hooks leave behind
     } else if (is_due) {
-      start_drain(config_.data_dir, choice_ ? "" : token_);  // that of a chosen server is for no other
+      // The token of a chosen server is for no other.
+      start_drain(config_.data_dir, outbox_->is_of_checkout() ? "" : outbox_->token());
     }
   } catch (const std::exception& error) {
     warn("cli-hook-no-drain", {{"error", describe(error)}});
   }
+}
+
+void Hook::drain_now(std::chrono::milliseconds limit) {
+  const std::chrono::milliseconds for_one_event = minutes_or(env_, "ORVANE_HOOK_DRAIN_TIMEOUT_MINUTES", 3s);
+  const auto begin = std::chrono::steady_clock::now();
+  const auto report = drain(invocation_, {.all = patience_->of(limit),
+                                          .one_event = patience_->of(std::min(limit, for_one_event))});
+  if (report) patience_->learn(begin, report->delivered > 0 || report->waiting == 0);
 }
 
 // --- The answer ----------------------------------------------------------------------------------
@@ -381,10 +364,11 @@ std::string Hook::context() {
   std::string query = "agent=" + percent_encode(args_.agent);
   if (!event_.session.empty()) query += "&session_id=" + percent_encode(event_.session);
   if (has_other_owner()) query += "&claim=0";
+  const std::string& token = outbox_->token();
   const std::string text = session_context(
       event_, project_,
-      {.server = server_,
-       .token = token_.empty() ? last_login_token(config_.data_dir).value_or("") : token_,
+      {.server = outbox_->server(),
+       .token = token.empty() ? last_login_token(config_.data_dir).value_or("") : token,
        .query = std::move(query),
        .timeout = minutes_or(env_, "ORVANE_HOOK_HANDOFF_TIMEOUT_MINUTES", 3s),
        .patience = *patience_,
@@ -395,10 +379,10 @@ std::string Hook::context() {
 }
 
 void Hook::end(const CutOffSession& session) const {
-  std::string url = fmt::format("{}/hook?event=session-end&agent={}&session_id={}", server_,
-                                record::name(session.agent), percent_encode(session.id));
-  if (!session.directory.empty()) url += "&cwd=" + percent_encode(session.directory.native());
-  if (!keep(std::move(url), end_of(session, config_.data_dir, env_))) warn("cli-hook-not-kept");
+  std::string query = fmt::format("event=session-end&agent={}&session_id={}", record::name(session.agent),
+                                  percent_encode(session.id));
+  if (!session.directory.empty()) query += "&cwd=" + percent_encode(session.directory.native());
+  if (!outbox_->add(query, end_of(session, config_.data_dir, env_))) warn("cli-hook-not-kept");
 }
 
 // -------------------------------------------------------------------------------------------------

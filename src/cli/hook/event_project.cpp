@@ -207,6 +207,7 @@ std::string context_settings_query(const EventProject& project, std::string_view
     add(query, "handoff", switch_value(handoffs));
   if (const auto recovery = value_by_table(text, "recovery", true, delivery))
     add(query, "recovery", switch_value(recovery));
+  if (briefing_key.empty()) return query;
   add_if_known(query, "briefing", unless_empty(value(briefing_key)));
   add_if_known(query, "briefing_budget", unless_empty(value("max_chars")));
   return query;

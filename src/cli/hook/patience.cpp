@@ -8,7 +8,7 @@
 namespace orvane::cli {
 namespace {
 
-constexpr std::int64_t memory = 600 * micros_per_second;
+constexpr std::int64_t memory = 300 * micros_per_second;
 constexpr std::chrono::milliseconds bearable(200);
 
 bool is_recent(const json::Value& time) {
@@ -22,7 +22,7 @@ Patience::Patience(const std::filesystem::path& data_dir, std::string_view serve
       is_short_(is_recent(read_cursor_file(note_))) {}
 
 std::chrono::milliseconds Patience::of(std::chrono::milliseconds usual) const {
-  return is_short_ ? usual / 10 : usual;
+  return is_short_ ? usual / 5 : usual;
 }
 
 void Patience::learn(std::chrono::steady_clock::time_point begin, bool is_answered) {

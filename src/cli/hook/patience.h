@@ -12,7 +12,7 @@ class Patience {
  public:
   Patience(const std::filesystem::path& data_dir, std::string_view server);
 
-  // A tenth of it when the server has lately let somebody wait in vain.
+  // A fifth of it when the server has lately let somebody wait in vain.
   std::chrono::milliseconds of(std::chrono::milliseconds usual) const;
 
   // What came of a wait that began at `begin`.

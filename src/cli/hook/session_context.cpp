@@ -7,6 +7,7 @@
 #include "base/url.h"
 #include "cli/hook/cursor_file.h"
 #include "cli/hook/delivery.h"
+#include "core/agents/payload.h"
 #include "core/prompts.h"
 
 namespace orvane::cli {
@@ -66,7 +67,9 @@ class Conversation {
         event_.kind == HookEvent::session_start && event_.agent != AgentKind::antigravity_cli;
     if (event_.kind == beginning(event_.agent) && (begins_once || noted("briefed").is_null()))
       return left_by_others();
-    return event_.kind == HookEvent::user_prompt ? at_prompt() : "";
+    // Codex also reports the prompts that it gives to subagents. A recap is not for them.
+    const bool is_of_subagent = is_subagent_payload(event_.agent, event_.payload);
+    return event_.kind == HookEvent::user_prompt && !is_of_subagent ? at_prompt() : "";
   }
 
  private:
@@ -102,7 +105,7 @@ class Conversation {
     return "";
   }
 
-  // `briefing_key` is the marker's switch for a briefing.
+  // `briefing_key` is the marker's switch for a briefing; without one there is none.
   std::string ask_for_project(std::string_view route, std::string_view briefing_key,
                               std::string_view more = {}) {
     return ask(route, project_query(event_.directory, project_) +
@@ -110,10 +113,14 @@ class Conversation {
   }
 
   std::string left_by_others() {
-    note("briefed", true);
+    // A session that its user resumes still has what it was told of the project.
+    const bool goes_on = !event_.session.empty() && noted("briefed") == json::Value(true);
+    note("briefed", goes_on);
     note("project-brief", json::Value(project_name()));
-    std::string text = ask_for_project("/handoff", "inject_on_session_start");
+    std::string text = goes_on ? ask_for_project("/handoff", "", "&profile_digest=0")
+                               : ask_for_project("/handoff", "inject_on_session_start");
     if (const auto session = take_cut_off_session(text)) source_.end(*session);
+    if (!text.empty()) note("briefed", true);
     return text;
   }
 
