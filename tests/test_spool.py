@@ -4,7 +4,6 @@ import http.server
 import json
 import os
 import shutil
-import socket
 import sqlite3
 import subprocess
 import threading
@@ -234,9 +233,7 @@ class SpoolTest(harness.TestCase):
         self.assertEqual([item["body"] for item in server.requests[0]], [event])
 
     def test_what_was_kept_survives_kills(self):
-        with socket.create_server(("127.0.0.1", 0)) as free:
-            port = free.getsockname()[1]
-        storm = Storm(self.data, port)
+        storm = Storm(self.data)
         storm.run(kills=20)
         self.assertEqual(storm.findings(), [])
 
