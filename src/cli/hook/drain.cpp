@@ -69,6 +69,10 @@ std::string session_of(const Event& event) {
   return session.empty() ? event.parameter("session_id") : session;
 }
 
+bool is_end(const Event& event) {
+  return record::find<HookEvent>(event.parameter("event")) == HookEvent::session_end;
+}
+
 // What this drain has learned about a destination.
 struct Route {
   Destination leads_to;
@@ -123,7 +127,7 @@ class Drain {
   HookClient client_;
   std::optional<std::string> login_token_;
   std::map<Destination, Route> routes_;
-  std::set<std::string> interrupted_;  // sessions of which an event has failed
+  std::set<std::string> interrupted_;  // sessions of which not all that came before has arrived
   DrainReport report_;
 };
 
@@ -186,9 +190,7 @@ std::string Drain::token_of(const spool::Entry& entry) {
 
 // The server has nothing to end before it has the rest of the session.
 bool Drain::comes_too_early(const Event& event) const {
-  if (interrupted_.empty()) return false;
-  const bool is_end = record::find<HookEvent>(event.parameter("event")) == HookEvent::session_end;
-  return is_end && interrupted_.contains(session_of(event));
+  return !interrupted_.empty() && is_end(event) && interrupted_.contains(session_of(event));
 }
 
 void Drain::send_batch(std::span<Event> events) {
@@ -202,6 +204,10 @@ void Drain::send_batch(std::span<Event> events) {
     if (events.empty()) return;
     if (route.failures == most_failures) {
       // Then it does not take the newest one either. Otherwise the old ones must not block the way.
+      if (is_end(events.back())) {
+        interrupted_.insert(session_of(events.back()));
+        continue;
+      }
       route.failures = 0;
       send_alone(route, events.back());
       if (route.failures > 0) return;
