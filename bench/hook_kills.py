@@ -1,6 +1,7 @@
-"""Counts what is left of a storm: agents report events while the server, drains and hooks are killed a thousand times.
+"""Counts what is left of a storm: agents report events and people write pages while the server, drains and hooks are
+killed a thousand times.
 
-Every event whose hook ended well must be in the database, and none twice."""
+Everything that was answered for must be there, no event twice, and database and history must be whole."""
 
 import os
 import socket
@@ -17,12 +18,12 @@ def main():
         port = free.getsockname()[1]
     with tempfile.TemporaryDirectory() as directory:
         storm, begin = Storm(directory, port), time.perf_counter()
-        stored = storm.run(kills=int(sys.argv[1]) if len(sys.argv) > 1 else 1000)
-    lost = [prompt for prompt in storm.kept if prompt not in stored]
-    twice = [prompt for prompt, times in stored.items() if times > 1]
+        storm.run(kills=int(sys.argv[1]) if len(sys.argv) > 1 else 1000)
+        findings = storm.findings()
     print(f"{storm.kills.total()} kills in {time.perf_counter() - begin:.0f} s: {dict(storm.kills)}")
-    print(f"{len(storm.kept)} events kept, {len(lost)} lost, {len(twice)} stored twice")
-    sys.exit(bool(lost or twice))
+    print(f"{len(storm.kept)} events kept; the slowest start of a server took {storm.slowest_start:.1f} s")
+    print("\n".join(findings) or "nothing is lost, twice or damaged")
+    sys.exit(bool(findings))
 
 
 if __name__ == "__main__":

@@ -32,6 +32,23 @@ class HandoffsTest(harness.TestCase):
             answers = list(pool.map(lambda _: self.call("memory_handoff_accept"), range(20)))
         self.assertEqual(sorted(answer["status"] for answer in answers), ["claimed"] + ["none_pending"] * 19)
 
+    def test_it_is_there_for_whoever_comes_back_to_a_session(self):
+        def report(event, **payload):
+            status, _, _ = self.server.request("POST", f"/hook?event={event}&agent=claude-code", {
+                "session_id": "s1", "cwd": "/srv/api", **payload})
+            self.assertEqual(status, 202)
+
+        def start(session):
+            return self.server.request("GET", f"/handoff?agent=claude-code&session_id={session}&cwd=/srv/api")[2].decode()
+
+        report("user-prompt", prompt="Write the parser")
+        report("session-end")
+        self.call("memory_handoff_begin", project="api", workspace="default", summary="half done")
+        self.assertIn("half done", start("s1"))
+        self.assertNotIn("half done", start("s2"))
+        report("session-end")  # they only had a look
+        self.assertIn("half done", start("s3"))
+
     def test_a_person_looks_after_them(self):
         first = self.call("memory_handoff_begin", summary="one", cwd="/srv/api/")["handoff_id"]
         self.call("memory_handoff_begin", summary="two")

@@ -1,8 +1,10 @@
 """Runs `orvane hook` as agents do, one process for each event."""
 
+import base64
 import json
 import os
 import signal
+import socket
 import sqlite3
 import time
 import unittest
@@ -95,6 +97,15 @@ class HookCommandTest(harness.TestCase):
         self.assertNotIn("hidden words", json.dumps(only_metadata))
         self.assertEqual((whole["tool_response"], whole["_orvane_file"]), ("hidden words", {"version": 1, "path": "notes.md"}))
 
+        # What such a call has started, the agent is told of later.
+        self.write("plain/notes.md", "")
+        above = {"cwd": f"{self.directory}/plain"}
+        news = {**SESSION[1], "session_id": "s", "prompt": "<task-notification><tool-use-id>t</tool-use-id><event>hidden words</event>"}
+        self.hook({**news, **above})
+        self.hook({**self.tool("Read", file_path="/tmp/claude-0/x/tasks/a.output"), **above})
+        self.assertEqual(len(self.waiting()), 3)
+        self.assertNotIn("hidden words", self.waiting()[2])
+
     def test_events_go_where_the_checkout_says_or_nowhere(self):
         prompt = SESSION[1]
         self.write("api/.orvane.toml", 'server = "work"\n')
@@ -113,6 +124,17 @@ class HookCommandTest(harness.TestCase):
         self.hook(prompt, ORVANE_CAPTURE_OWNER="plugin")
         self.assertEqual(len(self.waiting()), 1)
 
+    def test_a_session_is_briefed_once_however_often_it_is_resumed(self):
+        server = self.start_server()
+        self.write("api/.orvane.toml", 'project = "api"\n[briefing]\ninject_on_session_start = true\n')
+        server.request("POST", "/mcp", {"jsonrpc": "2.0", "id": 1, "method": "tools/call", "params": {
+            "name": "memory_write_page", "arguments": {"workspace": "default", "project": "api", "path": "_rules/names.md",
+                                                       "body": "Names are whole words."}}})
+        start = {**SESSION[0], "session_id": "s"}
+        told = [self.hook(start, "--server-url", server.url)[0] for _ in range(2)]
+        self.assertIn("Names are whole words.", told[0])
+        self.assertEqual(told[1], "{}\n")
+
     def test_the_report_tells_what_would_become_of_an_event(self):
         self.write("api/.orvane.toml", 'workspace = "acme"\nproject = "x"\n[capture]\nignore_paths = ["secret"]\n')
         report = json.loads(self.hook(self.tool("Read", file_path="secret/key"), "--check-capture")[0])
@@ -125,6 +147,65 @@ class HookCommandTest(harness.TestCase):
             "disposition": "drop", "extraction_state": "extracted", "server_profile": None,
             "server_resolution": "install-default"})
         self.assertEqual(self.waiting(), [])
+
+    def test_the_beginning_of_a_huge_output_is_kept(self):
+        self.hook({**self.tool("Read", file_path="notes.md"), "tool_response": {"file": {"content": "é" * 6_000_000}}})
+        content = json.loads(json.loads(self.waiting()[0])["body"])["tool_response"]["file"]["content"]
+        self.assertEqual(content, "é" * 32_768)
+
+    def test_an_agent_is_told_once_of_each_new_message(self):
+        url = ("--server-url", self.start_server().url)
+        self.write("api/.orvane.toml", "[messaging]\ninbox_notice_on_prompt = true\n")
+        self.hook(SESSION[0], *url)
+        for message, notices in [(1, 1), (None, 0), (2, 1)]:
+            if message:
+                with sqlite3.connect(os.path.join(self.data_dir, "db", "memory.sqlite")) as db:
+                    db.execute("INSERT INTO agent_messages (id, from_workspace_id, from_project_id, from_agent, to_workspace_id, "
+                               "to_project_id, body, created_at) SELECT ?, workspace_id, id, 'codex', workspace_id, id, '', 0 "
+                               "FROM projects WHERE name = 'api'", [bytes([message] * 16)])
+            self.assertEqual(self.hook(SESSION[1], *url)[0].count("waiting in the default/api inbox"), notices)
+
+    def test_what_antigravity_tells_nobody_is_found_beside_it(self):
+        def hook(event, *options, **payload):
+            done = self.run_program("--data-dir", self.data_dir, "hook", "--event", event, "--agent", "antigravity-cli",
+                                    "--server-url", server.url, *options, stdin=json.dumps({"conversationId": "c-1", **payload}))
+            return done.returncode, done.stdout, done.stderr
+
+        server = self.start_server()
+        place = {"workspacePaths": [self.checkout]}
+        self.write(".gemini/antigravity-cli/brain/c-1/.system_generated/logs/transcript.jsonl",
+                   '{"type":"USER_INPUT","step_index":1,"content":"Where is the cache?"}\n'
+                   '{"type":"PLANNER_RESPONSE","source":"MODEL","step_index":2,"content":"In db/cache."}\n')
+        self.assertEqual(hook("pre-invocation", invocationNum=0, **place), (0, "{}\n", ""))
+        self.assertEqual(hook("pre-invocation", invocationNum=1, **place), (0, "{}\n", ""))
+        status = {"context_window": {"total_input_tokens": 30, "total_output_tokens": 7}, "model": {"id": "m"}}
+        users = base64.b64encode(b"cat; echo ' drawn' >&2; exit 3").decode()
+        self.assertEqual(hook("statusline", "--chain-command-b64", users, **status),
+                         (3, json.dumps({"conversationId": "c-1", **status}), " drawn\n"))
+        self.assertEqual(hook("stop", fullyIdle=True, **place), (0, '{"decision":""}\n', ""))
+        self.wait_until_all_is_sent()
+        self.assertEqual(self.stored("SELECT kind, title FROM observations ORDER BY rowid"),
+                         [("user-prompt", "Where is the cache?"), ("stop", "stop")])
+        self.assertEqual(self.stored("SELECT input_tokens, output_tokens, model FROM session_usage"), [(30, 7, "m")])
+
+    def test_who_writes_to_hermes_works_where_its_terminal_or_their_profile_is(self):
+        profile = f"{self.directory}/.hermes/profiles/ann"
+        self.write(f"{profile}/.orvane.toml", "")
+        event = {"hook_event_name": "user-prompt", "session_id": "s", "cwd": "/", "prompt": "Hello", "profile": "ann"}
+        for variables, extra in [({}, {}), ({}, {"platform": "mail"}), ({"_HERMES_GATEWAY": "1"}, {"platform": "mail"})]:
+            self.hook({**event, "extra": extra}, agent="hermes", TERMINAL_CWD=self.checkout, **variables)
+        self.assertEqual([json.loads(json.loads(text)["body"])["cwd"] for text in self.waiting()], ["/", self.checkout, profile])
+
+    def test_a_server_that_hangs_keeps_an_agent_waiting_once(self):
+        with socket.create_server(("127.0.0.1", 0)) as silent:
+            url = f"http://127.0.0.1:{silent.getsockname()[1]}"
+            taken = []
+            for _ in range(2):
+                begin = time.monotonic()
+                self.assertIn("a pending handoff (if any) was NOT injected", self.hook(SESSION[0], "--server-url", url)[1])
+                taken.append(time.monotonic() - begin)
+            self.assertGreater(taken[0], 3)
+            self.assertLess(taken[1], 2)
 
     def test_nothing_stops_an_agent(self):
         for text in ("", "[1]", '{"cwd": '):

@@ -187,6 +187,8 @@ class HookTest(harness.TestCase):
         self.assertEqual(half[0], 202)
         self.assertEqual(server.request("POST", "/hook?event=Stop&agent=cursor", event)[::2],
                          (409, {"error": "agent_mismatch", "bound_agent": "codex"}))
+        self.assertEqual(server.request("POST", "/hook?event=Stop&agent=codex", {})[::2],
+                         (202, b"hook payload missing session_id and event is not session-start"))
         self.assertEqual(server.request("POST", "/hook/batch", {})[0], 422)
         self.assertEqual(server.request("POST", "/hook/batch", [{"url": "/hook"}] * 257)[::2],
                          (413, {"accepted": 0, "results": []}))

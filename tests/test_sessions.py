@@ -53,6 +53,14 @@ class SessionsTest(harness.TestCase):
         self.assertEqual(self.call("ann", "memory_read_session_observations", session_id=ben),
                          f"session {ben} not found in default/api")
 
+    def test_operators_see_what_waits_and_expire_only_what_is_nobodys(self):
+        handoff = self.call("ann", "memory_handoff_begin", summary="Ann's")["handoff_id"]
+        self.call("ann", "memory_handoff_begin", summary="for all", shared=True)
+        project = {"workspace": "default", "project": "api"}
+        self.assertEqual(self.ask(None, "POST", "/admin/handoffs/expire", project | {"confirm": True})[1]["expired"], 1)
+        _, listed = self.ask(None, "GET", "/admin/handoffs?" + urllib.parse.urlencode(project))
+        self.assertEqual([waiting["id"] for waiting in listed["handoffs"]], [handoff])
+
     def test_operators_find_open_sessions(self):
         ann = self.work("ann", "claude-code")
         shown = {"sessions": [{"session_id": ann, "cwd": "/srv/api"}]}

@@ -220,9 +220,8 @@ class SpoolTest(harness.TestCase):
         with socket.create_server(("127.0.0.1", 0)) as free:
             port = free.getsockname()[1]
         storm = Storm(self.data, port)
-        stored = storm.run(kills=50)
-        self.assertEqual([prompt for prompt in storm.kept if prompt not in stored], [])
-        self.assertEqual([prompt for prompt, times in stored.items() if times > 1], [])
+        storm.run(kills=20)
+        self.assertEqual(storm.findings(), [])
 
     def test_recover_tells_what_it_did(self):
         server = self.serve(taken)

@@ -5,13 +5,6 @@
 #include "store/handoffs.h"
 
 namespace orvane::admin {
-namespace {
-
-OwnerVisibility own(const Context& context) {
-  return {.owner = context.caller.actor.identity_key()};
-}
-
-}  // namespace
 
 const record::Table& HandoffsQuery::table() {
   static const auto table = record::Table::of<HandoffsQuery>("HandoffsQuery", {
@@ -44,7 +37,7 @@ OpenHandoffs open_handoffs(const HandoffsQuery& query, const Context& context) {
   const Scope project = find_project(context, query.workspace, query.project).ids;
   const auto limit = std::clamp<std::uint64_t>(query.limit, 1, 500);
   const auto open = context.store.read([&](db::Connection& db) {
-    return handoffs::open(db, project, own(context), handoffs::Order::oldest_first, limit);
+    return handoffs::open(db, project, {.sees_all = true}, handoffs::Order::oldest_first, limit);
   });
   OpenHandoffs answer;
   for (const handoffs::Handoff& handoff : open) {
@@ -92,7 +85,8 @@ ExpireHandoffsAnswer expire_handoffs(const ExpireHandoffsRequest& request,
     until = now - std::min(Micros{*request.older_than_days}, now / a_day) * a_day;
   }
   const int expired = context.store.write("expire_open_handoffs", [&](db::Connection& db) {
-    return handoffs::expire(db, project, own(context), until, context.caller.user_id, now);
+    return handoffs::expire(db, project, {.owner = context.caller.actor.identity_key()}, until,
+                            context.caller.user_id, now);
   });
   return {static_cast<std::uint64_t>(expired), request.workspace, request.project};
 }

@@ -30,7 +30,7 @@ struct OpenHandoffs {
   static const record::Table& table();
 };
 
-// What waits for the caller's agents, the oldest first.
+// What waits for anybody's agents, the oldest first.
 OpenHandoffs open_handoffs(const HandoffsQuery& query, const Context& context);
 
 struct ExpireHandoffsRequest {
@@ -48,7 +48,7 @@ struct ExpireHandoffsAnswer {
   static const record::Table& table();
 };
 
-// All of them, or those that are old.
+// The caller's own and those of nobody: all, or those that are old.
 ExpireHandoffsAnswer expire_handoffs(const ExpireHandoffsRequest& request, const Context& context);
 
 }  // namespace orvane::admin

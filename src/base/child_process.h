@@ -3,6 +3,7 @@
 
 #include <filesystem>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace orvane {
@@ -13,11 +14,10 @@ struct Finished {
   std::string errors;
 };
 
-// Runs `command`, whose program is looked up on PATH, without input. It gets our environment with
-// these changes: "NAME=value" sets a variable, "NAME" takes it away. Throws std::system_error when it
-// cannot be started.
+// Runs `command`, whose program is looked up on PATH. It gets our environment with these changes:
+// "NAME=value" sets a variable, "NAME" takes it away. Throws std::system_error when it cannot be started.
 Finished run_program(const std::vector<std::string>& command,
-                     const std::vector<std::string>& changes = {});
+                     const std::vector<std::string>& changes = {}, std::string_view input = {});
 
 // Starts `command` and leaves it alone: it goes on when this process ends, and also when the terminal or
 // the group of this process is ended. It has neither input nor output; its errors go to the end of `log`.

@@ -18,11 +18,13 @@ extern char** environ;
 namespace orvane {
 namespace {
 
-// What a program writes goes into memory: with pipes, two of them could lock each other up.
+// What a program reads and writes is in memory: with pipes, two of them could lock each other up.
 class Capture {
  public:
-  Capture() : descriptor_(::memfd_create("output", MFD_CLOEXEC)) {
+  explicit Capture(std::string_view content = {}) : descriptor_(::memfd_create("output", MFD_CLOEXEC)) {
     if (descriptor_ < 0) throw std::system_error(errno, std::generic_category(), "memfd_create");
+    if (::pwrite(descriptor_, content.data(), content.size(), 0) != static_cast<ssize_t>(content.size()))
+      throw std::system_error(errno, std::generic_category(), "memfd_create");
   }
   ~Capture() { ::close(descriptor_); }
   Capture(const Capture&) = delete;
@@ -41,7 +43,6 @@ class Setup {
   Setup() {
     ::posix_spawn_file_actions_init(&files);
     ::posix_spawnattr_init(&attributes);
-    ::posix_spawn_file_actions_addopen(&files, 0, "/dev/null", O_RDONLY, 0);
   }
   ~Setup() {
     ::posix_spawn_file_actions_destroy(&files);
@@ -78,10 +79,12 @@ pid_t start(const std::vector<std::string>& command, const std::vector<std::stri
 }  // namespace
 
 Finished run_program(const std::vector<std::string>& command,
-                     const std::vector<std::string>& changes) {
+                     const std::vector<std::string>& changes, std::string_view input) {
+  const Capture given(input);
   const Capture output;
   const Capture errors;
   Setup setup;
+  ::posix_spawn_file_actions_adddup2(&setup.files, given.descriptor(), 0);
   ::posix_spawn_file_actions_adddup2(&setup.files, output.descriptor(), 1);
   ::posix_spawn_file_actions_adddup2(&setup.files, errors.descriptor(), 2);
   const pid_t process = start(command, changes, setup);
@@ -96,6 +99,7 @@ Finished run_program(const std::vector<std::string>& command,
 void start_detached(const std::vector<std::string>& command, const std::filesystem::path& log,
                     const std::vector<std::string>& changes) {
   Setup setup;
+  ::posix_spawn_file_actions_addopen(&setup.files, 0, "/dev/null", O_RDONLY, 0);
   ::posix_spawn_file_actions_addopen(&setup.files, 1, "/dev/null", O_WRONLY, 0);
   ::posix_spawn_file_actions_addopen(&setup.files, 2, log.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
   // Whoever waits for the end of a pipe that we were given would wait for the new program too.

@@ -10,9 +10,9 @@ TEST(ChildProcessTest, BothOutputsAndTheStatusComeBack) {
   const std::string much(100'000, 'x');
   const Finished finished =
       run_program({"sh", "-c", "cat; echo \"$1$HOME$NEW\" >&2; echo \"$1\"; exit 3", "sh", much},
-                  {"HOME", "NEW=!"});
+                  {"HOME", "NEW=!"}, "given ");
   EXPECT_EQ(finished.status, 3);
-  EXPECT_EQ(finished.output, much + "\n");
+  EXPECT_EQ(finished.output, "given " + much + "\n");
   EXPECT_EQ(finished.errors, much + "!\n");
   EXPECT_EQ(run_program({"sh", "-c", "kill -9 $$"}).status, 128 + 9);
   EXPECT_THROW(run_program({"no-such-program"}), std::system_error);

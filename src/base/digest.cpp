@@ -4,6 +4,7 @@
 // is more work than all the rest of its run.
 #define OPENSSL_SUPPRESS_DEPRECATED
 #include <openssl/crypto.h>
+#include <openssl/evp.h>
 #include <openssl/sha.h>
 
 namespace orvane::digest {
@@ -58,6 +59,18 @@ std::string base64url(std::span<const std::uint8_t> bytes) {
   }
   if (bits > 0) text += digits[pending << (6 - bits) & 63];
   return text;
+}
+
+std::optional<std::string> from_base64(std::string_view text) {
+  std::string bytes(text.size() / 4 * 3, '\0');
+  const int size = ::EVP_DecodeBlock(reinterpret_cast<unsigned char*>(bytes.data()),
+                                     reinterpret_cast<const unsigned char*>(text.data()),
+                                     static_cast<int>(text.size()));
+  const std::size_t filling = text.size() - (text.find_last_not_of('=') + 1);
+  const bool is_filled_inside = text.find('=') < text.size() - filling;
+  if (text.size() % 4 != 0 || size < 0 || filling > 2 || is_filled_inside) return std::nullopt;
+  bytes.resize(bytes.size() - filling);
+  return bytes;
 }
 
 bool equal_in_constant_time(std::string_view a, std::string_view b) {

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdint>
 #include <initializer_list>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -22,6 +23,8 @@ inline std::string sha256_hex(std::string_view bytes) { return hex(sha256(bytes)
 std::string sha256_hex_of(std::initializer_list<std::string_view> texts);
 // With "-" and "_", and without "=" at the end.
 std::string base64url(std::span<const std::uint8_t> bytes);
+// The usual form, with "+", "/" and "=". Nothing when the text is none.
+std::optional<std::string> from_base64(std::string_view text);
 
 // From the system's generator for secrets.
 void fill_random(std::span<std::uint8_t> bytes);

@@ -175,7 +175,7 @@ Directory::~Directory() {
 Kind Directory::kind(const std::string& name) const {
   struct stat status {};
   if (::fstatat(descriptor_, name.c_str(), &status, AT_SYMLINK_NOFOLLOW) != 0) {
-    if (errno == ENOENT) return Kind::missing;
+    if (errno == ENOENT || errno == ENAMETOOLONG) return Kind::missing;
     fail(path_ / name);
   }
   switch (status.st_mode & S_IFMT) {
@@ -202,7 +202,7 @@ std::optional<std::string> Directory::read(const std::string& name, std::size_t 
   // O_NONBLOCK: somebody's pipe must not make us wait.
   const Descriptor file(descriptor_, name.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK);
   if (file) return read_all(file, path_ / name, most);
-  if (errno == ENOENT) return std::nullopt;
+  if (errno == ENOENT || errno == ENAMETOOLONG) return std::nullopt;
   fail(path_ / name);
 }
 

@@ -29,7 +29,10 @@ constexpr log::Target log_server{"orvane_http::server"};
 
 // A caller that sends or takes nothing for so long in the middle of a message has gone.
 constexpr auto longest_silence = 60s;
+// So long may a caller go on to send what is refused already.
+constexpr auto longest_farewell = 5s;
 constexpr std::uint32_t largest_head = 64 * 1024;
+constexpr std::size_t read_at_once = 64 * 1024;
 constexpr std::size_t written_at_once = 1024 * 1024;
 // So often does an event stream say that it is still there: proxies cut what is silent for a minute.
 constexpr auto heartbeat = 15s;
@@ -155,6 +158,7 @@ struct Server::Edge {
   asio::awaitable<void> serve(std::shared_ptr<Connection> connection);
   // False when the connection is of no more use.
   asio::awaitable<bool> serve_one(Connection& connection, beast::flat_buffer& buffer);
+  asio::awaitable<void> refuse_body(Connection& connection);
   asio::awaitable<Response> answer_on_worker(const Handler& handler, Request& request);
   asio::awaitable<bool> send(Connection& connection, const Response& response, bool with_body,
                              bool keep_alive);
@@ -180,7 +184,7 @@ struct Server::Edge {
 asio::awaitable<void> Server::Edge::accept() {
   for (;;) {
     auto [failure, accepted] = co_await acceptor.async_accept(asio::make_strand(io), awaited);
-    if (failure == asio::error::operation_aborted) co_return;
+    if (failure == asio::error::operation_aborted || !acceptor.is_open()) co_return;
     if (failure) {
       // Out of descriptors, most likely: there is nothing to do but to wait for some to close.
       log_server.warn("accepting a connection failed", {{"error", failure.message()}});
@@ -254,7 +258,7 @@ asio::awaitable<bool> Server::Edge::serve_one(Connection& connection, beast::fla
       request_from(parser, stream.socket().remote_endpoint(ignored).address().to_string());
   const Router::Match match = router.match(request);
   if (const auto length = parser.content_length(); length && *length > match.body_limit) {
-    co_await send(connection, Response::text("length limit exceeded", 413), true, false);
+    co_await refuse_body(connection);
     co_return false;
   }
   if (beast::iequals(parser.get()[beast::http::field::expect], "100-continue")) {
@@ -262,11 +266,12 @@ asio::awaitable<bool> Server::Edge::serve_one(Connection& connection, beast::fla
     co_await asio::async_write(stream, asio::buffer(go_on), awaited);
   }
   parser.body_limit(match.body_limit);
+  // Reads take as much as there is room for, which is little after a short head.
+  buffer.reserve(std::min<std::uint64_t>(parser.content_length().value_or(0), read_at_once));
   while (!parser.is_done()) {
     stream.expires_after(longest_silence);
     auto [failure, size] = co_await beast::http::async_read_some(stream, buffer, parser, awaited);
-    if (failure == beast::http::error::body_limit)
-      co_await send(connection, Response::text("length limit exceeded", 413), true, false);
+    if (failure == beast::http::error::body_limit) co_await refuse_body(connection);
     if (failure) co_return false;
   }
   request.body = std::move(parser.get().body());
@@ -283,6 +288,20 @@ asio::awaitable<bool> Server::Edge::serve_one(Connection& connection, beast::fla
   stream.socket().cancel(ignored);
   const bool keep = parser.keep_alive() && !draining;
   co_return co_await send(connection, response, with_body, keep) && keep;
+}
+
+asio::awaitable<void> Server::Edge::refuse_body(Connection& connection) {
+  if (!co_await send(connection, Response::text("length limit exceeded", 413), true, false)) co_return;
+  // The caller reads this when it has sent everything. To close before that would reset the connection,
+  // and the answer would be lost.
+  error_code failure;
+  connection.stream.socket().shutdown(tcp::socket::shutdown_send, failure);
+  connection.stream.expires_after(longest_farewell);
+  std::vector<char> unread(64 * 1024);
+  while (!failure) {
+    std::size_t size = 0;
+    std::tie(failure, size) = co_await connection.stream.async_read_some(asio::buffer(unread), awaited);
+  }
 }
 
 asio::awaitable<Response> Server::Edge::answer_on_worker(const Handler& handler,

@@ -39,6 +39,7 @@ TEST_F(ServerTest, PassesRequestsToHandlersAndTheirAnswersBack) {
   EXPECT_EQ(echo.body, "a=%20|" + body);
   EXPECT_EQ(echo.headers.find("x-seen"), "127.0.0.1  set-cookie: stolen");
   EXPECT_EQ(ask("POST", "/echo", body + "x").status, 413);
+  EXPECT_EQ(ask("POST", "/echo", std::string(20'000'000, 'x')).status, 413) << "also to slow readers";
 
   const auto broken = ask("GET", "/broken");
   EXPECT_EQ(broken.status, 500);

@@ -179,6 +179,21 @@ void Connection::transaction(const char* begin, const std::function<void()>& bod
   }
 }
 
+void Connection::nested(const std::function<void()>& body) {
+  const bool rolls_back_all = std::exchange(rolls_back_, false);
+  run("SAVEPOINT nested");
+  try {
+    body();
+    if (rolls_back_) run("ROLLBACK TO nested");
+  } catch (...) {
+    if (sqlite3_get_autocommit(handle_) == 0) script("ROLLBACK TO nested; RELEASE nested");
+    rolls_back_ = rolls_back_all;
+    throw;
+  }
+  run("RELEASE nested");
+  rolls_back_ = rolls_back_all;
+}
+
 void Connection::bind(sqlite3_stmt* statement, int index, std::nullptr_t) {
   if (const int code = sqlite3_bind_null(statement, index); code != SQLITE_OK) fail(handle_, code);
 }

@@ -158,6 +158,8 @@ class Connection {
   // Inside a transaction: the answer of the body counts, its changes do not (a preview, a lost
   // condition).
   void roll_back_at_end() { rolls_back_ = true; }
+  // Inside a transaction: runs `body` like one of its own, whose changes are undone alone.
+  void nested(const std::function<void()>& body);
 
   sqlite3* handle() const { return handle_; }
 

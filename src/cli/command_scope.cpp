@@ -1,10 +1,8 @@
 #include "cli/command_scope.h"
 
-#include <cstdio>
 #include <fmt/format.h>
 #include <stdexcept>
 
-#include "base/terminal.h"
 #include "base/text.h"
 #include "core/project_names.h"
 
@@ -48,14 +46,13 @@ ProjectNames command_scope(const Invocation& invocation,
       !workspace && marker && !marker::quoted(*marker->text, "workspace").value_or("").empty();
   const bool names_project = !project && marker;
   if (names_workspace || names_project) {
-    const std::string line = localizer.text(
-        "cli-scope-from-marker", {{"workspace", names.workspace},
-                                  {"project", names.project},
-                                  {"parts", !names_project     ? "workspace"
-                                            : !names_workspace ? "project"
-                                                               : "workspace + project"},
-                                  {"marker", (marker->directory / ".orvane.toml").string()}});
-    fmt::print(stderr, "{}\n", terminal_safe_line(line));
+    invocation.note("cli-scope-from-marker",
+                    {{"workspace", names.workspace},
+                     {"project", names.project},
+                     {"parts", !names_project     ? "workspace"
+                               : !names_workspace ? "project"
+                                                  : "workspace + project"},
+                     {"marker", (marker->directory / ".orvane.toml").string()}});
   }
   return names;
 }

@@ -117,7 +117,8 @@ std::string help_text(const HelpRequest& request, const Localizer& localizer, st
       (is_place ? places : options)
           .push_back({label_of(argument),
                       describe(argument, path, defaults.get(), request.in_full, localizer)});
-      if (is_place) usage += argument.needed ? " " + argument.value_text() : " [" + argument.value_text() + "]";
+      if (argument.needed) usage += " " + argument.usage();
+      else if (is_place) usage += " [" + argument.value_text() + "]";
     }
   } else {
     usage += " <COMMAND>";

@@ -1,6 +1,8 @@
 // What a command is given beside its own arguments.
 #pragma once
 
+#include <cstdio>
+
 #include "base/process_env.h"
 #include "base/terminal.h"
 #include "cli/command_line.h"
@@ -18,6 +20,10 @@ struct Invocation {
   // Prints a line in the user's language.
   void say(std::string_view id, const fluent::Arguments& arguments = {}) const {
     write_stdout(terminal_safe_line(localizer.text(id, arguments)) + "\n");
+  }
+  // The same on standard error, where it is in nobody's way.
+  void note(std::string_view id, const fluent::Arguments& arguments = {}) const {
+    std::fputs((terminal_safe_line(localizer.text(id, arguments)) + "\n").c_str(), stderr);
   }
 };
 

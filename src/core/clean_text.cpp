@@ -59,7 +59,7 @@ std::string without_middle(std::string_view beginning, std::size_t missing, std:
 }
 
 std::string clean_title(const Sanitizer& sanitizer, std::string_view title) {
-  return text::shortened_to_characters(sanitizer.clean(title), longest_title);
+  return text::shortened_to_characters(sanitizer.clean_beginning(title, 4 * longest_title), longest_title);
 }
 
 std::string clean_body(const Sanitizer& sanitizer, std::string_view body) {

@@ -49,6 +49,8 @@ std::optional<std::string> fault_of(std::string_view name) {
   if (name.starts_with(temporary_prefix) || name.starts_with(deleted_prefix))
     return "carries one of the engine's staging prefixes, which the watcher and the checkpoint "
            "ignore";
+  if (text::ascii_lower(name) == manifest)
+    return "is the manifest that the server writes into each directory; choose another name";
   return std::nullopt;
 }
 
@@ -71,7 +73,8 @@ std::optional<std::string> form_fault(std::string_view path) {
   const auto names = text::split(path, '/');
   if (names[0] == "." || std::ranges::count(names, "..") > 0)
     return fmt::format("dot segment in {}", path);
-  if (std::ranges::count(names, "") + std::ranges::count(names, ".") > 0)
+  if (std::ranges::count(names, "") + std::ranges::count(names, ".") > 0 ||
+      path.find('\0') != path.npos)
     return fmt::format("invalid segment in {}", path);
   return std::nullopt;
 }

@@ -23,6 +23,9 @@ std::optional<std::string> name_fault(std::string_view path);
 constexpr std::string_view temporary_prefix = ".orvane-tmp.";
 constexpr std::string_view deleted_prefix = ".orvane-delete.";
 
+// Says whose directory it lies in. The server writes it, and no page may take its place.
+constexpr std::string_view manifest = "_meta.md";
+
 // Two paths of a project with the same key are one file where letter case or the way accents are
 // written does not count: they must not both exist.
 std::string key(std::string_view path);

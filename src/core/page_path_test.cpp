@@ -41,6 +41,8 @@ TEST(PagePathTest, HasNamesThatEverySystemTakes) {
       {".GIT/config", "is reserved by Git for repository metadata and refused in tree entries"},
       {".orvane-tmp.x.md",
        "carries one of the engine's staging prefixes, which the watcher and the checkpoint ignore"},
+      {"notes/_Meta.md",
+       "is the manifest that the server writes into each directory; choose another name"},
   };
   for (const auto& [path, fault] : cases) {
     const std::string said = name_fault(path).value_or("");

@@ -73,7 +73,8 @@ int section(std::string_view path) {
 std::string line_of(const ProfileEntry& entry) {
   const std::string tags =
       entry.applies_to.empty() ? "" : fmt::format("[{}] ", fmt::join(entry.applies_to, ", "));
-  return fmt::format("- {}{} (`{}`)\n", tags, entry.summary, entry.path);
+  return fmt::format("- {}{} (`{}`)\n", tags, text::shortened(entry.summary, ProfileEntry::most_told),
+                     entry.path);
 }
 
 }  // namespace
@@ -88,7 +89,7 @@ std::optional<ProfileEntry> ProfileEntry::of(std::string_view path, std::string_
   if (summary.empty()) summary = text::collapse_white_space(first_statement(body));
   if (summary.empty()) summary = text::collapse_white_space(title);
   if (summary.empty()) return std::nullopt;
-  return ProfileEntry{std::string(path), text::shortened(summary, 240),
+  return ProfileEntry{std::string(path), std::move(summary),
                       tags_of(json::find(frontmatter, "applies_to")),
                       says_something(json::find(frontmatter, "enforced_by"))};
 }

@@ -16,9 +16,11 @@ namespace orvane {
 
 struct ProfileEntry {
   std::string path;
-  std::string summary;                          // one line of at most 240 bytes
+  std::string summary;                          // one line
   std::set<std::string, std::less<>> applies_to{};  // stack tags; none for all projects
   bool is_enforced = false;                     // by some tool: nobody needs to be told
+
+  static constexpr std::size_t most_told = 240;  // bytes of the summary
 
   // Nothing for a page without a word to tell, and for the list of what must not be recorded.
   static std::optional<ProfileEntry> of(std::string_view path, std::string_view title,

@@ -395,6 +395,15 @@ std::string Sanitizer::clean(std::string_view text) const {
   return searched.has_hidden_bytes() ? without_controls(std::move(result)) : result;
 }
 
+std::string Sanitizer::clean_beginning(std::string_view text, std::size_t bytes) const {
+  constexpr std::size_t more = 64 * 1024;
+  // Only of the built-in kinds do we know that they are shorter than that.
+  if (!extra_patterns_.empty() || text.size() <= bytes + more) return clean(text);
+  std::string cleaned = clean(text::first_bytes(text, bytes + more));
+  // Half a secret may stand at the end. Where placeholders took the place of long ones, it comes nearer.
+  return cleaned.size() > bytes + more / 2 ? cleaned : clean(text);
+}
+
 void Sanitizer::clean_texts(json::Value& value) const {
   if (json::Object* object = value.if_object()) {
     for (auto& member : *object) clean_texts(member.value());
@@ -427,8 +436,8 @@ std::string redact_config_echo(std::string_view configuration) {
     const std::string key = name + quote + blanks + "(?:=" + blanks + "|:" + blanks + quote + ")";
     // An option may stand in a list of arguments: "--auth-token", "..."
     const std::string option = R"(--[\w-]*)" + name + "(?:" + quote + R"(,\s*|[\t\p{Z}]+))" + quote;
-    // A header says "Bearer"; the "bearer token" of a message is no secret.
-    return "(?im)(" + key + "|" + option + R"(|\b(?-i:Bearer)[\t\p{Z}]+)\S.*$)";
+    // A header says "Bearer"; the "bearer token" of a message is no secret, nor is "<token>" in advice.
+    return "(?im)(" + key + "|" + option + R"(|\b(?-i:Bearer)[\t\p{Z}]+)[^\s<].*$)";
   }();
   static const RE2 user_in_url(R"(([A-Za-z][A-Za-z0-9+.-]*://)[^/\s"]+@)");
   std::string result = text::to_valid_utf8(configuration);  // a match ends at any other byte

@@ -36,6 +36,9 @@ class Sanitizer {
   Sanitizer(const std::vector<std::string>& extra_patterns, std::vector<std::string> allowlist);
 
   std::string clean(std::string_view text) const;
+  // For a text of which only the first `bytes` bytes are kept: what stands far behind them may be missing.
+  // Agents report whole files, and looking through them takes longer than all else.
+  std::string clean_beginning(std::string_view text, std::size_t bytes) const;
   // Each text within a value by itself; the names of members stay.
   void clean_texts(json::Value& value) const;
 

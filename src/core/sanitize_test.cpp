@@ -58,6 +58,16 @@ TEST(SanitizerTest, SecretsAreReplacedByTheirKind) {
   });
 }
 
+TEST(SanitizerTest, NoHalfOfASecretIsLeftWhereLookingEnds) {
+  const auto beginning = [](const std::string& text) { return Sanitizer().clean_beginning(text, 100); };
+  const std::string far(100'000, '.');
+  EXPECT_LT(beginning(far + api_key).size(), far.size());
+  EXPECT_EQ(beginning("a " + api_key + far).substr(0, 20), "a [REDACTED:api_key]");
+  std::string keys;
+  for (int i = 0; i < 2000; ++i) keys += api_key + x(100) + "\n";
+  EXPECT_THAT(beginning(keys), Not(HasSubstr("xxx")));
+}
+
 TEST(SanitizerTest, OrdinaryTextStays) {
   const std::string text =
       "task-" + x(20) + ", token count = 5, http://localhost:80/a\tC:\\new\r\n";
@@ -140,6 +150,7 @@ TEST(SanitizeTest, AConfigurationIsShownWithoutItsSecrets) {
       {"headers: Bearer abc", "headers: Bearer [REDACTED]"},
       {"the bearer token file", "the bearer token file"},
       {"ORVANE_AUTH_TOKEN=abc", "ORVANE_AUTH_TOKEN=[REDACTED]"},
+      {"set ORVANE_AUTH_TOKEN=<token> first", "set ORVANE_AUTH_TOKEN=<token> first"},
       {R"("auth_token": "abc",)", R"("auth_token": "[REDACTED])"},
       {R"({\"apiKey\": \"abc\"})", R"({\"apiKey\": \"[REDACTED])"},
       {"token: abc", "token: [REDACTED]"},

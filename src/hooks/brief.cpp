@@ -8,6 +8,7 @@
 #include <span>
 #include <vector>
 
+#include "base/log.h"
 #include "base/text.h"
 #include "core/excerpt.h"
 #include "core/untrusted_history.h"
@@ -16,6 +17,8 @@
 
 namespace orvane::hooks {
 namespace {
+
+constexpr log::Target log_hooks{"orvane_hooks::router"};
 
 constexpr std::int64_t most_pages = 24;
 constexpr std::uint64_t most_recent_pages = 10;
@@ -116,7 +119,18 @@ class Brief {
     std::string text = blocks();
     const std::size_t left = left_of(room_, text.size());
     const std::string omitted = list_omitted(all().subspan(shown_), left_of(left, for_recent_));
-    return text + omitted + list_recent(recent_, left_of(left, omitted.size()));
+    text += omitted + list_recent(recent_, left_of(left, omitted.size()));
+
+    const auto told = [&](Depth depth) { return std::ranges::count(pages_, depth, &Entry::depth); };
+    log_hooks.debug("rendered the session brief",
+                    {{"budget", room_},
+                     {"rendered", text.size()},
+                     {"l0", told(Depth::abstract)},
+                     {"l1", told(Depth::summary)},
+                     {"l2", told(Depth::body)},
+                     {"title_only", told(Depth::path)},
+                     {"omitted", told(Depth::omitted)}});
+    return text;
   }
 
  private:
@@ -239,10 +253,17 @@ std::optional<std::string> brief(db::Connection& db, const Scope& project, const
   std::vector<Entry> pages;
   for (const pages::StandingPage& page : pages::standing(db, project, reader, most_pages))
     pages.emplace_back(page);
+  // Nothing is told twice.
+  auto recent = recent_pages(db, project, reader, most_recent_pages + pages.size());
+  std::erase_if(recent, [&](const SnapshotPage& page) {
+    return std::ranges::find(pages, page.path, &Entry::path) != pages.end();
+  });
+  if (recent.size() > most_recent_pages) recent.resize(most_recent_pages);
+
   const std::size_t room =
       left_of(budget, header.size() + fence_history("").size() + footer.size());
   const std::string stored = escape_history(
-      Brief(std::move(pages), recent_pages(db, project, reader, most_recent_pages), room).text());
+      Brief(std::move(pages), std::move(recent), room).text());
   if (stored.empty()) return std::nullopt;
   return header + fence_history(text::first_bytes(stored, room)) + footer;
 }

@@ -130,7 +130,8 @@ http::Response Context::recap(const http::Request& request) const {
     const RecapRequest wanted{
         .session = std::string(session),
         .budget = std::clamp(read_number<std::size_t>(query.budget).value_or(limits.usual),
-                             limits.least, limits.most)};
+                             limits.least, limits.most),
+        .keeps_answers = services_.config.capture_assistant};
     const Reader reader = reader_of(caller_of(request));
     return http::Response::text(services_.store.read([&](db::Connection& db) {
       return is_anchor ? compaction_anchor(db, wanted, reader) : hooks::recap(db, wanted, reader);

@@ -139,6 +139,10 @@ TEST_F(ContextTest, ClaudeCodeGetsWhatItShowsAndTheImportantThingsFirst) {
                           HasSubstr("[handoff detail omitted")));
   EXPECT_EQ(count(text, fence_start), 2);
   EXPECT_EQ(count(text, fence_end), 2);
+
+  const std::string for_codex = start("agent=codex&session_id=b&briefing=1&briefing_budget=20000");
+  EXPECT_LE(for_codex.size(), 10000);
+  EXPECT_GT(for_codex.size(), 9000);
 }
 
 TEST_F(ContextTest, OnlyWhoMayWriteAProjectChangesItsSettings) {
@@ -174,10 +178,13 @@ TEST_F(ContextTest, ABriefTellsMoreWhereThereIsRoom) {
   for (int i = 0; i < 5; ++i)
     add_page(fmt::format("_rules/{}.md", i), fmt::format("Rule {}.\n\n{}", i, std::string(900, 'r')),
              {{"abstract", fmt::format("Abstract {}.", i)}});
+  add_page("notes/a.md", "A note.");
   EXPECT_EQ(brief(""), "") << "nobody asked for one";
   const std::string whole = brief("briefing=yes&briefing_budget=20000");
   EXPECT_THAT(whole, AllOf(HasSubstr("The cache moves to the disk."), HasSubstr("rrr"),
-                           HasSubstr("**Recently updated pages** (titles only)")));
+                           HasSubstr("**Recently updated pages** (titles only)\n"
+                                     "- Title of notes/a.md (`notes/a.md`, note, ")));
+  EXPECT_EQ(count(whole, "Title of _rules/0.md"), 1);
   const std::string small = brief("briefing=yes&briefing_budget=1500");
   EXPECT_LE(small.size(), 1500);
   EXPECT_THAT(small, AllOf(HasSubstr("The cache moves to the disk."), Not(HasSubstr("rrr"))));
@@ -226,6 +233,11 @@ TEST_F(ContextTest, ARecapTellsWhatWasSaidBetweenTwoCompactions) {
                     HasSubstr("(oldest first)\n- [2025-03-07 14:04 UTC] first\n"
                               "- [2025-03-07 14:07 UTC] second\n\n## The agent's last reply before "
                               "the compaction\nlate answer\n")));
+  observe("u", pre_compact, "", now);
+  EXPECT_THAT(recap("session_id=u"), HasSubstr("Install the hooks with `--capture-assistant`"));
+  config.capture_assistant = true;
+  EXPECT_THAT(recap("session_id=u"), HasSubstr("had not answered yet"));
+
   caller = add_user("ben");
   EXPECT_THAT(recap("session_id=s"), HasSubstr("first")) << "it belongs to nobody";
   observe("t", pre_compact, "", now);

@@ -7,7 +7,9 @@
 
 #include "base/text.h"
 #include "core/clip.h"
+#include "core/prompts.h"
 #include "core/untrusted_history.h"
+#include "hooks/observation.h"
 
 namespace orvane::hooks {
 namespace {
@@ -27,6 +29,13 @@ std::string listed(std::string_view heading, const std::vector<std::string>& ite
 std::string beginning(std::string_view text, std::size_t characters) {
   const std::string_view first = first_characters(text, characters);
   return std::string(first) + (first.size() < text.size() ? "…" : "");
+}
+
+// What a tool got or gave, without what is noted of the call; the whole text of other events.
+std::string_view told_by(const Entry& row) {
+  const std::string_view tool_text = text::trim(tool_text_in(row.body));
+  if (!tool_text.empty()) return tool_text;
+  return text::is_blank(row.body) ? text::trim(row.title) : text::trim(row.body);
 }
 
 // A tool call of which nothing was kept.
@@ -54,7 +63,7 @@ std::string last_requests(const std::vector<Entry>& newest_first) {
   std::vector<std::string> requests;
   for (const Entry& row : newest_first) {
     const std::string_view prompt = text::trim(row.body);
-    if (row.kind != record::name(HookEvent::user_prompt) || prompt.empty()) continue;
+    if (row.kind != record::name(HookEvent::user_prompt) || is_noise_prompt(prompt)) continue;
     requests.insert(requests.begin(), beginning(prompt, 1500));
     if (requests.size() == 3) break;
   }
@@ -65,8 +74,7 @@ std::string last_activity(const std::vector<Entry>& newest_first) {
   constexpr std::size_t most = 8;
   std::vector<std::string> telling, empty;
   for (const Entry& row : newest_first) {
-    const std::string_view body = text::trim(row.body);
-    const std::string_view text = body.empty() ? text::trim(row.title) : body;
+    const std::string_view text = told_by(row);
     if (text.empty() || row.kind == record::name(HookEvent::stop) ||
         row.kind == record::name(HookEvent::user_prompt) ||
         row.kind == record::name(HookEvent::session_start))
@@ -109,10 +117,11 @@ std::string deliver_handoff(const handoffs::Handoff& handoff,
   }
   header += fmt::format("{}\n\n", history_notice);
 
-  std::string details = listed("Open questions", handoff.open_questions) +
-                        listed("Next steps", handoff.next_steps) +
-                        listed("Files touched", handoff.files_touched, "`");
-  std::string summary = fmt::format("\n**Summary**\n{}\n", text::trim(handoff.summary));
+  std::string details = escape_history(listed("Open questions", handoff.open_questions) +
+                                       listed("Next steps", handoff.next_steps) +
+                                       listed("Files touched", handoff.files_touched, "`"));
+  std::string summary =
+      escape_history(fmt::format("\n**Summary**\n{}\n", text::trim(handoff.summary)));
   if (budget) {
     constexpr std::size_t for_the_rest = 560;
     const std::size_t fixed = length(header) + for_the_rest;
@@ -135,19 +144,21 @@ std::string deliver_handoff(const handoffs::Handoff& handoff,
 
 std::string recovery_snapshot(const sessions::Activity& session,
                               const observations::Page& newest_first) {
-  constexpr std::size_t most_bytes = 5657;
+  constexpr std::size_t most_bytes = 6000;
   const std::string header = fmt::format(
       "> 🛟 **orvane: unfinished-session recovery snapshot**\n"
       "> from `{}` session `{}` · last activity {}\n{}\n\n",
       record::name(session.agent), session.session.text(), rfc3339(session.last_at), history_notice);
+  constexpr std::string_view footer =
+      "\n---\n_**To the receiving agent:** the source session did not emit `SessionEnd` and may "
+      "still be live. Treat this as a bounded recovery snapshot, inspect the current working "
+      "tree, and verify tool outcomes before continuing. Do not close or overwrite the source "
+      "session merely because it appears here._\n";
   const auto& rows = newest_first.entries;
   const std::string stored =
       escape_history(last_answer(rows) + last_requests(rows) + last_activity(rows) + bounds(newest_first));
-  return header + fence_history(text::first_bytes(stored, most_bytes - header.size())) +
-         "\n---\n_**To the receiving agent:** the source session did not emit `SessionEnd` and may "
-         "still be live. Treat this as a bounded recovery snapshot, inspect the current working "
-         "tree, and verify tool outcomes before continuing. Do not close or overwrite the source "
-         "session merely because it appears here._\n";
+  const std::size_t room = most_bytes - header.size() - fence_history("").size() - footer.size();
+  return header + fence_history(text::first_bytes(stored, room)).append(footer);
 }
 
 }  // namespace orvane::hooks

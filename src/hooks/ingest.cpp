@@ -22,7 +22,7 @@ namespace {
 constexpr log::Target log_hooks{"orvane_hooks::router"};
 
 constexpr std::size_t most_in_batch = 256;
-// Each event in flight holds a thread of the server. Other callers need some too.
+// Each request in flight holds a thread of the server. Other callers need some too.
 constexpr std::size_t most_in_flight = 256;
 
 struct BatchItem {
@@ -126,7 +126,9 @@ bool is_of_codex_memory(const Event& event) {
          prompt.starts_with("## memory writing agent");
 }
 
-class InFlight {
+}  // namespace
+
+class Ingest::InFlight {
  public:
   explicit InFlight(std::atomic<std::size_t>& count)
       : count_(count), has_room_(++count <= most_in_flight) {}
@@ -140,8 +142,6 @@ class InFlight {
   std::atomic<std::size_t>& count_;
   const bool has_room_;
 };
-
-}  // namespace
 
 Ingest::Ingest(const Services& services)
     : settings_(services.config.ingest),
@@ -160,42 +160,44 @@ bool Ingest::is_on_drop_list(const Event& event) const {
                   std::ranges::count(settings_.drop_tool_names, call->name) > 0);
 }
 
-std::optional<Ingest::Taken> Ingest::drop(Event& event) {
+std::optional<Ingest::Refusal> Ingest::drop(Event& event) {
   using enum Outcome;
-  if (!check_capture(event)) return Taken{dropped_policy, "capture policy dropped"};
+  if (!check_capture(event)) return Refusal{dropped_policy, "capture policy dropped"};
   if (event.agent == AgentKind::cursor && event.session == "empty-state-draft")
-    return Taken{dropped_invalid, "cursor draft placeholder dropped"};
+    return Refusal{dropped_invalid, "cursor draft placeholder dropped"};
   if (event.drops_subagents && subagents_.sent(event))
-    return Taken{dropped_subagent, "subagent capture dropped"};
-  if (is_on_drop_list(event)) return Taken{dropped_policy, "ingest drop list"};
+    return Refusal{dropped_subagent, "subagent capture dropped"};
+  if (is_on_drop_list(event)) return Refusal{dropped_policy, "ingest drop list"};
   if (is_of_codex_memory(event))
-    return Taken{dropped_policy, "harness self-maintenance session dropped"};
+    return Refusal{dropped_policy, "harness self-maintenance session dropped"};
   if (event.agent == AgentKind::claude_code && event.kind == HookEvent::user_prompt &&
       json::text_of(event.payload, "source") == "poll_event")
-    return Taken{dropped_policy, "code mode poll event dropped"};
+    return Refusal{dropped_policy, "code mode poll event dropped"};
+  if (event.session.empty() && event.kind != HookEvent::session_start)
+    return Refusal{dropped_invalid, "hook payload missing session_id and event is not session-start"};
   return std::nullopt;
 }
 
-Ingest::Taken Ingest::take(const HookQuery& query, json::Value payload, const Caller& caller) {
+std::variant<Event, Ingest::Refusal> Ingest::admit(const HookQuery& query, json::Value payload,
+                                                   const Caller& caller, const InFlight& request) {
   Event event;
   try {
     event = read_event(query, std::move(payload));
   } catch (const AliasError&) {
-    return {Outcome::dropped_invalid, "invalid marker aliases"};
+    return Refusal{Outcome::dropped_invalid, "invalid marker aliases"};
   }
   if (const auto dropped = drop(event)) return *dropped;
   // Whoever finds the server busy keeps their budget.
-  const InFlight event_in_flight(in_flight_);
-  if (!event_in_flight.has_room()) {
+  if (!request.has_room()) {
     log_hooks.warn("hook ingest saturated; dropping event with 429");
-    return {.text = "hook queue full", .is_full = true};
+    return Refusal{.text = "hook queue full", .is_full = true};
   }
   if (const std::string source = source_of(event, caller); !limiter_.admits(source)) {
     log_hooks.warn("hook ingest rate limit exceeded for source; dropping event with 429",
                    {{"source", source}});
-    return {.text = "hook source rate limited"};
+    return Refusal{.text = "hook source rate limited"};
   }
-  return {tracker_.process(event, caller), "queued"};
+  return event;
 }
 
 http::Response Ingest::take_one(const http::Request& request) {
@@ -208,9 +210,13 @@ http::Response Ingest::take_one(const http::Request& request) {
   }
   json::Value payload;
   if (const auto refusal = read_body(request, payload)) return *refusal;
+  const InFlight in_flight(in_flight_);
+  const Caller& caller = caller_of(request);
+  const auto admitted = admit(query, std::move(payload), caller, in_flight);
+  if (const auto* refusal = std::get_if<Refusal>(&admitted))
+    return http::Response::text(refusal->text, refusal->outcome ? 202 : 429);
   try {
-    const Taken taken = take(query, std::move(payload), caller_of(request));
-    return http::Response::text(taken.text, taken.outcome ? 202 : 429);
+    return http::Response::text(text_of(tracker_.process(std::get<Event>(admitted), caller)), 202);
   } catch (const sessions::OtherAgent& error) {
     return http::Response::json(
         {{"error", "agent_mismatch"}, {"bound_agent", record::name(error.agent())}}, 409);
@@ -234,23 +240,35 @@ http::Response Ingest::take_batch(const http::Request& request) {
     return http::Response::json(record::to_json(BatchAnswer()), 413);
   }
 
+  const InFlight in_flight(in_flight_);
+  const Caller& caller = caller_of(request);
   BatchAnswer done;
-  // Once the caller has gone, nobody learns what became of the rest: it will come again.
-  for (std::size_t i = 0; i < items.size() && !request.gone.stop_requested(); ++i) {
-    try {
-      const Taken taken =
-          take(query_of_url(items[i].url), std::move(items[i].body), caller_of(request));
-      if (taken.is_full) return answer(std::move(done), 429);
-      if (taken.outcome) done.results.push_back({i, *taken.outcome});
-    } catch (const sessions::OtherAgent&) {
-      done.results.push_back({i, Outcome::dropped_collision});
-    } catch (const std::exception& error) {
-      log_hooks.warn("hook batch item failed; stopping (fail-fast)",
-                     {{"error", describe(error)}, {"accepted", done.results.size()}});
-      done.failed_index = i;
-      break;
+  std::vector<Event> events;
+  std::vector<std::size_t> indices;  // theirs
+  for (std::size_t i = 0; i < items.size(); ++i) {
+    auto admitted = admit(query_of_url(items[i].url), std::move(items[i].body), caller, in_flight);
+    if (auto* event = std::get_if<Event>(&admitted)) {
+      events.push_back(std::move(*event));
+      indices.push_back(i);
+      continue;
     }
+    const auto& refusal = std::get<Refusal>(admitted);
+    if (refusal.is_full) return answer(std::move(done), 429);
+    if (refusal.outcome) done.results.push_back({i, *refusal.outcome});
   }
+
+  std::vector<Outcome> outcomes;
+  try {
+    // Once the caller has gone, nobody learns what became of the rest: it will come again.
+    tracker_.process(events, caller, request.gone, outcomes);
+  } catch (const std::exception& error) {
+    log_hooks.warn("hook batch item failed; stopping (fail-fast)",
+                   {{"error", describe(error)}, {"accepted", outcomes.size()}});
+    done.failed_index = indices[outcomes.size()];
+    std::erase_if(done.results, [&](const BatchResult& result) { return result.index > done.failed_index; });
+  }
+  for (std::size_t i = 0; i < outcomes.size(); ++i) done.results.push_back({indices[i], outcomes[i]});
+  std::ranges::sort(done.results, {}, &BatchResult::index);
   return answer(std::move(done), 200);
 }
 

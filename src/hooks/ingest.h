@@ -8,6 +8,7 @@
 #include <cstddef>
 #include <optional>
 #include <string_view>
+#include <variant>
 
 #include "base/http_router.h"
 #include "hooks/rate_limiter.h"
@@ -25,15 +26,18 @@ class Ingest {
   http::Response take_batch(const http::Request& request);
 
  private:
-  struct Taken {
+  // Of an event that is not stored.
+  struct Refusal {
     std::optional<Outcome> outcome{};  // without one, the event is to come again
     std::string_view text;             // what its sender is told
     bool is_full = false;              // so would be every other event now
   };
+  class InFlight;
 
-  Taken take(const HookQuery& query, json::Value payload, const Caller& caller);
+  std::variant<Event, Refusal> admit(const HookQuery& query, json::Value payload, const Caller& caller,
+                                     const InFlight& request);
   // Nothing when the event is wanted.
-  std::optional<Taken> drop(Event& event);
+  std::optional<Refusal> drop(Event& event);
   bool is_on_drop_list(const Event& event) const;
 
   const IngestSettings& settings_;

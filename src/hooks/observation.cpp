@@ -28,15 +28,18 @@ struct Texts {
   std::string body{};
 };
 
-std::string short_body(HookEvent kind, std::string_view text) {
+std::string kept_body(HookEvent kind, std::string_view text, const Sanitizer& sanitizer) {
+  const auto beginning = [&](std::size_t bytes) {
+    return text::shortened(sanitizer.clean_beginning(text, bytes), bytes);
+  };
   switch (kind) {
     // People say at the end what they want.
-    case HookEvent::user_prompt: return without_middle(text, longest_text);
+    case HookEvent::user_prompt: return without_middle(sanitizer.clean(text), longest_text);
     case HookEvent::pre_tool_use:
     case HookEvent::post_tool_use:
     case HookEvent::notification:
-    case HookEvent::other: return text::shortened(text, longest_side_note);
-    default: return text::shortened(text, longest_text);
+    case HookEvent::other: return beginning(longest_side_note);
+    default: return beginning(longest_text);
   }
 }
 
@@ -130,7 +133,7 @@ observations::NewObservation observation_of(const Event& event, const Config& co
   const Texts texts = texts_of(event, config);
   return {.kind = event.kind,
           .title = clean_title(sanitizer, texts.title),
-          .body = short_body(event.kind, sanitizer.clean(texts.body)),
+          .body = kept_body(event.kind, texts.body, sanitizer),
           .provenance = event.provenance,
           .file_path =
               config.ingest.index_file_paths ? file_in_checkout(event, sanitizer) : std::nullopt,
@@ -153,6 +156,8 @@ std::string_view tool_text_in(std::string_view body) {
   const std::size_t line = body.find(before_tool_text);
   return line == body.npos ? "" : body.substr(line + before_tool_text.size());
 }
+
+bool is_normal_stop(std::string_view title) { return title == record::name(HookEvent::stop); }
 
 std::string_view end_reason_in(std::string_view body) {
   return body.starts_with(end_reason) ? text::trim(body.substr(end_reason.size())) : "";

@@ -28,6 +28,9 @@ std::optional<ToolTitle> read_tool_title(std::string_view title);
 // What the tool got or gave.
 std::string_view tool_text_in(std::string_view body);
 
+// Others name what broke off the agent's turn.
+bool is_normal_stop(std::string_view title);
+
 // Why the agent ended the session, if it said so.
 std::string_view end_reason_in(std::string_view body);
 

@@ -15,17 +15,19 @@ std::string folder_name(std::string_view directory) {
   return path.substr(path.rfind('/') + 1);
 }
 
-// An event is not lost because its project can't be called what it says.
-std::string name_for(const Place& place) {
-  const bool is_named = !text::is_blank(place.project);
-  std::string name = is_named ? place.project : folder_name(place.directory);
-  if (name.find('/') != name.npos) name = project_names::slug(name);
-  return text::is_blank(name) ? std::string(project_names::scratch) : name;
+// An event is not lost because its project or workspace can't be called what it says.
+std::string possible_name(std::string_view name, std::string_view otherwise) {
+  if (text::is_blank(name)) return std::string(otherwise);
+  return name.find('/') == name.npos ? std::string(name) : project_names::slug(name);
 }
 
-std::string_view workspace_for(const Place& place) {
-  return text::is_blank(place.workspace) ? project_names::default_workspace
-                                         : std::string_view(place.workspace);
+std::string name_for(const Place& place) {
+  const bool is_named = !text::is_blank(place.project);
+  return possible_name(is_named ? place.project : folder_name(place.directory), project_names::scratch);
+}
+
+std::string workspace_for(const Place& place) {
+  return possible_name(place.workspace, project_names::default_workspace);
 }
 
 bool is_known_by_repository(const Place& place) {

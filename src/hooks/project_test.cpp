@@ -29,6 +29,7 @@ TEST_F(HookProjectTest, ADirectoryBelongsToTheProjectAroundIt) {
   EXPECT_EQ(found({.directory = "/home/anna/notes"}), "default/notes") << "not that of the home";
   EXPECT_EQ(found({}), "default/scratch");
   EXPECT_EQ(found({.directory = "/srv/api", .workspace = "acme"}), "acme/api");
+  EXPECT_EQ(found({.directory = "/srv/api", .workspace = "acme/team"}), "acme-team/api");
 }
 
 TEST_F(HookProjectTest, WhoeverOnlyAsksMakesNothing) {

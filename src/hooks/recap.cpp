@@ -113,6 +113,7 @@ constexpr std::int64_t most_rows = 400;
 struct Window {
   Lines prompts{};  // the oldest first
   std::string last_answer{};
+  bool has_ended_turn = false;
   std::optional<std::string> begins_at{};
   std::string ends_at{};
   bool is_cut = false;  // it began before the rows that were read
@@ -139,8 +140,9 @@ std::optional<Window> last_window(const observations::Page& newest_first) {
   for (++row; row != rows.end() && !is_compaction(*row); ++row) {
     window.begins_at = row->created_at;
     if (is_request(*row)) window.prompts.push_back(prompt_line(*row));
-    if (row->kind == record::name(HookEvent::stop) && window.last_answer.empty())
-      window.last_answer = escape_history(text::trim(row->body));
+    if (row->kind != record::name(HookEvent::stop)) continue;
+    window.has_ended_turn = true;
+    if (window.last_answer.empty()) window.last_answer = escape_history(text::trim(row->body));
   }
   if (row != rows.end()) window.begins_at = row->created_at;
   else window.is_cut = rows.size() < newest_first.total;
@@ -166,7 +168,8 @@ std::string handoff_line(const handoffs::Handoff& handoff, const Uuid& session) 
       handoff.next_steps.empty()
           ? ""
           : fmt::format(" Next: {}.", fmt::join(handoff.next_steps, "; "));
-  return escape_history(fmt::format("- {}{} (created {}{})\n", text::trim(handoff.summary), next,
+  return escape_history(fmt::format("- {}{} (created {}{})\n",
+                                    text::collapse_white_space(handoff.summary), next,
                                     minute_of(rfc3339(handoff.created_at)),
                                     handoff.from_session == session ? ", from this session" : ""));
 }
@@ -288,7 +291,7 @@ std::string recap(db::Connection& db, const RecapRequest& request, const Reader&
         "{}: no session is recorded under this id for you, so there is nothing to reload.\n", title);
   }
   using enum HookEvent;
-  const auto window = last_window(
+  auto window = last_window(
       observations::list(db, *session,
                          {.kinds = {user_prompt, stop, pre_compact, post_compaction},
                           .order = observations::Order::newest_first,
@@ -300,6 +303,9 @@ std::string recap(db::Connection& db, const RecapRequest& request, const Reader&
         "{}: no compaction is recorded for session `{}` yet, so there is nothing to reload.\n",
         title, name);
   }
+
+  if (request.keeps_answers && !window->has_ended_turn)
+    window->last_answer = "_The agent had not answered yet._";
 
   const std::string page = fmt::format("sessions/{}.md", session->session.text());
   const std::string header = fmt::format(

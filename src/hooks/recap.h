@@ -15,6 +15,7 @@ namespace orvane::hooks {
 struct RecapRequest {
   std::string session;
   std::size_t budget;
+  bool keeps_answers = false;  // the server stores what agents say
 };
 
 // All that came between the last compaction and the one before it: the prompts, the agent's last

@@ -33,8 +33,7 @@ std::string next_step(const SessionStory& story) {
                        text::shortened(text::collapse_white_space(prompt), longest));
   };
   if (is_acknowledgement_prompt(story.last_prompt)) return with("Continue from", story.first_prompt);
-  return with(story.summary.stopped_at ? "Continue from last request"
-                                       : "Continue from (mid-task exit)",
+  return with(story.is_last_done ? "Continue from last request" : "Continue from (mid-task exit)",
               story.last_prompt);
 }
 
@@ -69,8 +68,8 @@ SessionEnds::Written SessionEnds::write_page(const sessions::Session& session) {
       written.observations = sessions::count_observations(db, session.id);
       written.story = session_story(db, {session.id, session.scope});
       present = pages::latest(db, session.scope, path);
-      if (pages::has_title(db, session.scope, written.story.title, path))
-        written.story.title += fmt::format(" (session {})", session.id.text().substr(0, 8));
+      written.story.title =
+          pages::session_title(db, session.scope, session.id, written.story.title);
     });
     if (present && is_written_by_hand(*present)) {
       written.page = present->id;
@@ -82,7 +81,7 @@ SessionEnds::Written SessionEnds::write_page(const sessions::Session& session) {
           {{session_page(session, written.story), pages::Seen{seen}}}, {.actor = owner_of(session)});
       if (const auto* versions = std::get_if<std::vector<Uuid>>(&outcome)) {
         written.page = versions->front();
-        commit_soon();
+        written.is_new = true;
         return written;
       }
       // Somebody else has just written it, perhaps by hand.
@@ -128,24 +127,33 @@ std::optional<AdmissionContext> SessionEnds::admit_handoff(const sessions::Sessi
 }
 
 void SessionEnds::end(const sessions::Session& session, const End& end) {
-  const Written written = write_page(session);
   const auto admitted = end.leaves_handoff ? admit_handoff(session) : std::nullopt;
-  const bool has_handoff = store_.write("end_session", [&](db::Connection& db) {
-    const Micros now = now_micros();
-    if (end.key) ingest_keys::complete(db, session.scope.project, *end.key, now);
-    if (sessions::has_rested(db, session.id)) return false;  // its end was sent twice
-    const bool leaves_handoff =
-        admitted && handoffs::leave(db, handoff_of(session, written.story), now);
-    sessions::end(db, session.id, written.page, end.at, written.observations);
-    if (config_.consolidate_on_session_end) consolidation_queue::add(db, session.id, now);
-    return leaves_handoff;
-  });
-  if (has_handoff) admission_.notify(*admitted);
+  enum class Result { went_on, ended, handed_on };
+  Result result = Result::went_on;
+  // What the session's last tools did may be told beside its end, while the page is written.
+  for (int tries_left = 3; result == Result::went_on; --tries_left) {
+    const Written written = write_page(session);
+    if (written.is_new) commit_soon();
+    result = store_.write("end_session", [&](db::Connection& db) {
+      if (tries_left > 1 && sessions::has_work(db, session.id, written.observations))
+        return Result::went_on;
+      const Micros now = now_micros();
+      if (end.key) ingest_keys::complete(db, session.scope.project, *end.key, now);
+      if (sessions::has_rested(db, session.id)) return Result::ended;  // its end was sent twice
+      const bool leaves_handoff =
+          admitted && handoffs::leave(db, handoff_of(session, written.story), now);
+      sessions::end(db, session.id, written.page, end.at, written.observations);
+      if (config_.consolidate_on_session_end) consolidation_queue::add(db, session.id, now);
+      return leaves_handoff ? Result::handed_on : Result::ended;
+    });
+  }
+  if (result == Result::handed_on) admission_.notify(*admitted);
 }
 
 void SessionEnds::save(const sessions::Session& session, bool leaves_handoff) {
   try {
     const Written written = write_page(session);
+    if (written.is_new) commit_soon();
     const auto admitted = leaves_handoff ? admit_handoff(session) : std::nullopt;
     if (!admitted) return;
     const auto handoff = store_.write("checkpoint_session_handoff", [&](db::Connection& db) {
@@ -161,25 +169,41 @@ void SessionEnds::save(const sessions::Session& session, bool leaves_handoff) {
 // --- Sessions that fell silent -------------------------------------------------------------------
 
 void SessionEnds::end_silent(const std::stop_token& stop) {
+  constexpr int most_at_once = 25;  // of which each is a page to write
   const Micros now = now_micros();
   const Micros idle = config_.sessions.idle_end_after_hours * hour;
-  int ended = 0, skipped = 0;
+  Silenced done;
   for (const sessions::Silent& silent : store_.read([&](db::Connection& db) {
          return sessions::silent(db, idle > 0 ? now - idle : 0, now - longest_end);
        })) {
-    if (stop.stop_requested()) break;
-    ++(end_if_silent(silent) ? ended : skipped);
+    if (stop.stop_requested() || done.ended + done.lifecycle_only == most_at_once) break;
+    try {
+      end_if_silent(silent, done);
+    } catch (const std::exception& error) {
+      ++done.skipped;
+      log_idle.warn("idle end: summary page failed; session stays open for the next tick",
+                    {{"session", silent.session.id.text()}, {"error", describe(error)}});
+    }
   }
-  if (ended > 0)
-    log_idle.info("idle session auto-end tick", {{"ended", ended}, {"skipped", skipped}});
+  if (done.pages_written > 0)
+    wiki_.history().checkpoint(
+        fmt::format("idle session end: {} session(s)", done.pages_written));
+  if (done.ended + done.lifecycle_only > 0) {
+    log_idle.info("idle session auto-end tick", {{"ended", done.ended},
+                                                 {"lifecycle_only", done.lifecycle_only},
+                                                 {"skipped", done.skipped},
+                                                 {"pages_written", done.pages_written}});
+  }
 }
 
-bool SessionEnds::end_if_silent(const sessions::Silent& silent) {
+void SessionEnds::end_if_silent(const sessions::Silent& silent, Silenced& done) {
   const sessions::Session& session = silent.session;
   const bool has_work =
       store_.read([&](db::Connection& db) { return sessions::has_work(db, session.id); });
   const Written written = has_work ? write_page(session) : Written();
-  return store_.write("idle_session_end", [&](db::Connection& db) {
+  done.pages_written += written.is_new;
+  const auto end = [&](db::Connection& db) {
+    // It may have gone on meanwhile, or ended by itself.
     if (!sessions::is_still(db, silent)) return false;
     const Micros now = now_micros();
     if (has_work) {
@@ -198,7 +222,10 @@ bool SessionEnds::end_if_silent(const sessions::Silent& silent) {
                                           {"last_activity_us", silent.since}})},
                   now);
     return true;
-  });
+  };
+  const bool can_end = !has_work || written.page;
+  const bool has_ended = can_end && store_.write("idle_session_end", end);
+  ++(!has_ended ? done.skipped : has_work ? done.ended : done.lifecycle_only);
 }
 
 }  // namespace orvane::hooks

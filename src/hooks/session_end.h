@@ -47,13 +47,16 @@ class SessionEnds {
     SessionStory story;
     std::int64_t observations = 0;  // that the story covers
     std::optional<Uuid> page{};
+    bool is_new = false;  // else somebody has given the page a text of their own
+  };
+  struct Silenced {
+    int ended = 0, lifecycle_only = 0, skipped = 0, pages_written = 0;
   };
 
   Written write_page(const sessions::Session& session);
   // Nothing where no handoff is wanted.
   std::optional<AdmissionContext> admit_handoff(const sessions::Session& session);
-  // Returns false when the session went on meanwhile, or ended by itself.
-  bool end_if_silent(const sessions::Silent& silent);
+  void end_if_silent(const sessions::Silent& silent, Silenced& done);
   void commit_soon();
 
   Store& store_;

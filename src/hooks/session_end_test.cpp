@@ -30,17 +30,18 @@ struct SessionEndTest : testing::Test {
                                       .agent = AgentKind::codex,
                                       .started_at = at};
       sessions::begin(db, session);
-      for (Event& event : events) {
-        observations::insert(db,
-                             {.session = session.id,
-                              .scope = memory.project,
-                              .kind = event.kind,
-                              .title = std::move(event.title),
-                              .body = std::move(event.body)},
-                             at++);
-      }
+      for (Event& event : events) observe(db, session, std::move(event), at++);
       return session;
     });
+  }
+  void observe(db::Connection& db, const sessions::Session& session, Event event, Micros at) {
+    observations::insert(db,
+                         {.session = session.id,
+                          .scope = memory.project,
+                          .kind = event.kind,
+                          .title = std::move(event.title),
+                          .body = std::move(event.body)},
+                         at);
   }
   std::string page(const sessions::Session& session) {
     const auto page = memory.stored(page_path::of_session(session.id));
@@ -78,6 +79,20 @@ TEST_F(SessionEndTest, ASessionEndsWithoutItsPageWhereNoneCanBeWritten) {
   EXPECT_THAT(summaries(), ElementsAre(0));
 }
 
+TEST_F(SessionEndTest, WhatHappensWhileThePageIsWrittenIsOnItToo) {
+  const sessions::Session session = add({{HookEvent::user_prompt, "Fix it"}});
+  memory.store.write("add", [](db::Connection& db) {
+    db.run("CREATE TRIGGER late AFTER INSERT ON pages WHEN NEW.supersedes IS NULL BEGIN"
+           " INSERT INTO observations (id, session_id, workspace_id, project_id, kind, title, body,"
+           "   created_at)"
+           " SELECT randomblob(16), session_id, workspace_id, project_id, kind, 'At once', '',"
+           "   created_at + 1 FROM observations; END");
+  });
+  ends.end(session, {.at = now_micros()});
+  EXPECT_THAT(page(session), HasSubstr("\n1. Fix it\n2. At once\n"));
+  EXPECT_TRUE(has_ended(session));
+}
+
 TEST_F(SessionEndTest, TwoSessionsDoNotShareATitle) {
   const sessions::Session first = add({{HookEvent::user_prompt, "Fix it"}});
   const sessions::Session second = add({{HookEvent::user_prompt, "fix  it"}});
@@ -105,6 +120,18 @@ TEST_F(SessionEndTest, SessionsEndThatFellSilent) {
   config.sessions.idle_end_after_hours = 1;
   EXPECT_THAT(ended(), ElementsAre(true, true, true, false, false));
   EXPECT_THAT(summaries(), ElementsAre(1, 0, 1, 0, 0)) << "without work there is nothing to tell";
+}
+
+TEST_F(SessionEndTest, ASessionThatWentOnAfterItsEndFallsSilentToo) {
+  const Micros now = now_micros();
+  config.sessions.idle_end_after_hours = 1;
+  const sessions::Session session = add({{HookEvent::user_prompt, "Fix it"}}, now - 4 * hour);
+  ends.end(session, {.at = now - 3 * hour});
+  memory.store.write("add", [&](db::Connection& db) {
+    observe(db, session, {HookEvent::user_prompt, "Go on"}, now - 2 * hour);
+  });
+  ends.end_silent({});
+  EXPECT_THAT(page(session), HasSubstr("\n1. Fix it\n2. Go on\n"));
 }
 
 }  // namespace

@@ -39,11 +39,11 @@ TEST_F(SessionPageTest, ThePageTellsWhatHappened) {
     add(post_tool_use, std::string("tool file: ") + tool, "tool_family: file\noutcome: success");
   add(post_tool_use, "tool non-file: Bash", "tool_family: non-file\noutcome: error\n---\nls:\n  no");
   add(stop, "stop");
-  add(session_end, "session-end", "reason: clear");
+  add(session_end, "session-end", "reason: clear\n# A\n");
   const PageWrite written = page();
   EXPECT_EQ(written.frontmatter.at("summary"),
             "1 prompt, 6 completed tool calls across Bash, Edit and Grep and 1 more, 1 failed, over "
-            "9m, ended (clear).");
+            "9m, ended (clear # A).");
   EXPECT_EQ(written.trust, TrustClass::tool_result);
   EXPECT_EQ(written.body.substr(0, written.body.find("## Raw observations")),
             "# Where is the cache?\n\n"

@@ -32,6 +32,8 @@ constexpr log::Target log_hooks{"orvane_hooks::router"};
 constexpr std::size_t most_for_claude_code = 9800;
 constexpr std::size_t most_for_its_handoff = 4800;
 constexpr std::size_t most_for_its_profile = 2400;  // bytes
+// Codex leaves out the middle of a longer text, where fences begin and end.
+constexpr std::size_t most_for_codex = 10000;  // bytes
 
 // A session that did nothing for so long is over, whether it said so or not.
 constexpr Micros idle = 900 * micros_per_second;
@@ -206,15 +208,17 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Sessi
       !access::denial(db, session.reader.viewer, project.scope.project, Access::write);
   if (may_change && marked != settings) found.new_settings = marked;
   // Whoever may change nothing can still do without the profile.
+  const bool wants_profile = text::read_switch(query.profile_digest).value_or(true);
   if (marked.profile.consumes && (may_change || settings.profile.consumes) &&
-      config.profile.inject_on_session_start &&
-      text::read_switch(query.profile_digest).value_or(true))
+      config.profile.inject_on_session_start && wants_profile)
     found.profile = digest_of_profile(db, session, project);
 
   if (text::read_switch(query.handoff).value_or(config.handoff.deliver_on_session_start)) {
     found.handoff = handoffs::next_for(db, session.receiver(project.scope), session.now);
-    found.unfinished =
-        unfinished_work(db, project, session.reader, session.id, found.handoff, session.now);
+    // Who leaves out the profile has been told what there is to tell once.
+    if (wants_profile)
+      found.unfinished =
+          unfinished_work(db, project, session.reader, session.id, found.handoff, session.now);
   }
   if (found.handoff && found.handoff->from_session) {
     const std::string page = fmt::format("sessions/{}.md", found.handoff->from_session->text());
@@ -333,9 +337,12 @@ std::string SessionStart::text(const ContextQuery& query, const Caller& caller,
   std::string earlier = joined({handoff.empty() ? found.recovery : "", found.unfinished});
 
   if (!session.has_short_limit()) {
-    constexpr std::size_t unlimited = std::numeric_limits<std::size_t>::max();
-    return joined({found.profile, handoff, notice, earlier,
-                   brief_within(unlimited, session, project), found.notices});
+    const std::string before = joined({found.profile, handoff, notice, earlier});
+    const std::size_t used = before.size() + found.notices.size() + 2;  // with two line feeds
+    const std::size_t room = session.agent != AgentKind::codex
+                                 ? std::numeric_limits<std::size_t>::max()
+                                 : most_for_codex - std::min(most_for_codex, used);
+    return joined({before, brief_within(room, session, project), found.notices});
   }
   // Each text is shown whole or not at all, the most important first. The brief takes what is left.
   std::size_t room = most_for_claude_code + 1;  // every text but the first has a line feed before it

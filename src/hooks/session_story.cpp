@@ -46,6 +46,7 @@ void add_prompt(SessionStory& story, const Observation& observation) {
     return;
   if (story.first_prompt.empty()) story.first_prompt = prompt;
   story.last_prompt = prompt;
+  story.is_last_done = false;
 }
 
 void add_call(SessionStory& story, const Observation& observation) {
@@ -57,6 +58,11 @@ void add_call(SessionStory& story, const Observation& observation) {
     const std::string error = text::collapse_white_space(tool_text_in(observation.body));
     story.last_failure = {name, text::shortened(error, 240)};
   }
+}
+
+void add_stop(SessionStory& story, const Observation& observation) {
+  story.is_last_done = is_normal_stop(observation.title);
+  if (!text::is_blank(observation.body)) story.last_answer = observation.body;
 }
 
 std::string duration(Micros time) {
@@ -105,9 +111,9 @@ SessionStory session_story(db::Connection& db, const observations::Part& part) {
           title = title_in(event);
         if (is_prompt) add_prompt(story, event);
         if (event.kind == HookEvent::post_tool_use) add_call(story, event);
-        if (event.kind == HookEvent::stop && !text::is_blank(event.body))
-          story.last_answer = event.body;
-        if (event.kind == HookEvent::session_end) story.end_reason = end_reason_in(event.body);
+        if (event.kind == HookEvent::stop) add_stop(story, event);
+        if (event.kind == HookEvent::session_end) 
+          story.end_reason = text::collapse_white_space(end_reason_in(event.body));
         return true;
       });
   if (story.title.empty()) story.title = other_title;

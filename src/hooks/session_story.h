@@ -31,6 +31,7 @@ struct SessionStory {
   // As a whole, the user's own words. Empty where there were none.
   std::string first_prompt;
   std::string last_prompt;
+  bool is_last_done = false;  // the agent did what was asked last, and stopped
 
   std::string last_answer;  // of the agent
   std::string last_tool;    // the title of its call

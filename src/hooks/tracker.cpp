@@ -84,6 +84,17 @@ void note_in_ledger(wiki::Files& files, const Scope& project,
   }
 }
 
+// Of an event that will never be stored. Nothing for other failures.
+std::optional<Outcome> refusal(const StoreError& error) {
+  switch (error.kind()) {
+    case StoreError::Kind::forbidden: return Outcome::dropped_unauthorized;
+    case StoreError::Kind::session_agent_mismatch:
+    case StoreError::Kind::session_collision: return Outcome::dropped_collision;
+    case StoreError::Kind::session_purged: return Outcome::dropped_invalid;
+    default: return std::nullopt;
+  }
+}
+
 Outcome outcome_of(sessions::Admission admission) {
   switch (admission) {
     case sessions::Admission::stored: return Outcome::stored;
@@ -110,75 +121,143 @@ const record::Names& names_of(Outcome) {
   return names;
 }
 
+std::string_view text_of(Outcome outcome) {
+  switch (outcome) {
+    case Outcome::dropped_unauthorized: return "capture dropped: author may not write this project";
+    case Outcome::dropped_collision: return "hook session collision dropped";
+    case Outcome::dropped_invalid: return "hook event of a purged session dropped";
+    default: return "queued";
+  }
+}
+
+struct Tracker::Arrival {
+  const Event& event;
+  Viewer viewer;
+  CallerKey caller;
+  Micros now, occurred_at;
+  sessions::Event report;
+  TokenReport tokens;
+  // What became of it.
+  sessions::Admitted admitted{};
+  std::optional<sessions::Session> told{};  // the session, if its page has to be written now
+  std::exception_ptr failure{};
+};
+
 Outcome Tracker::process(const Event& event, const Caller& caller) {
-  const auto drop = [&](Outcome outcome, std::string_view message) {
-    log_hooks.warn(message, {{"session", event.session},
-                             {"agent", record::name(event.agent)},
-                             {"event", record::name(event.kind)}});
-    return outcome;
-  };
-  try {
-    return store(event, caller);
-  } catch (const StoreError& error) {
-    switch (error.kind()) {
-      case StoreError::Kind::forbidden:
-        return drop(Outcome::dropped_unauthorized,
-                    "capture dropped: author may not write this project");
-      case StoreError::Kind::session_collision:
-        return drop(Outcome::dropped_collision, "hook session collision dropped");
-      case StoreError::Kind::session_purged:
-        return drop(Outcome::dropped_invalid, "hook event of a purged session dropped");
-      default:
-        throw;
+  Arrival arrival = arrival_of(event, caller);
+  store({&arrival, 1});
+  return finish(arrival);
+}
+
+void Tracker::process(std::span<const Event> events, const Caller& caller,
+                      const std::stop_token& stop, std::vector<Outcome>& outcomes) {
+  // Others wait for the writer meanwhile.
+  constexpr std::size_t most_in_transaction = 64;
+  while (!events.empty() && !stop.stop_requested()) {
+    std::vector<Arrival> arrivals;
+    // A page has to be written before its session goes on.
+    do {
+      arrivals.push_back(arrival_of(events.front(), caller));
+      events = events.subspan(1);
+    } while (!events.empty() && arrivals.size() < most_in_transaction &&
+             !asks_for_page(arrivals.back().event));
+    store(arrivals);
+    for (const Arrival& arrival : arrivals) {
+      try {
+        outcomes.push_back(finish(arrival));
+      } catch (const sessions::OtherAgent&) {
+        outcomes.push_back(Outcome::dropped_collision);
+      }
     }
   }
 }
 
-Outcome Tracker::store(const Event& event, const Caller& caller) {
-  if (event.session.empty() && event.kind != HookEvent::session_start)
-    return Outcome::dropped_invalid;
+Tracker::Arrival Tracker::arrival_of(const Event& event, const Caller& caller) const {
   const bool has_operators = services_.auth.distinguishes_operators();
-  const Viewer viewer = viewer_of(caller, has_operators);
-  if (event.reaches_all_owners && !viewer.is_unrestricted)
-    throw StoreError(StoreError::Kind::session_collision);
-  const auto owner = has_operators ? caller.actor.identity_key() : std::nullopt;
-
+  const auto identity = caller.actor.identity_key();
   const Micros now = now_micros();
-  sessions::Event report = report_of(event, owner, services_, now);
+  sessions::Event report = report_of(event, has_operators ? identity : std::nullopt, services_, now);
   const Micros occurred_at = report.observation.created_at.value_or(now);
-  const TokenReport tokens = token_report(event.payload, services_.sanitizer);
-  const bool is_end = event.kind == HookEvent::session_end;
-  std::optional<sessions::Session> told;  // the session, if its page has to be written now
-  const auto admitted = services_.store.write("store_hook_event", [&](db::Connection& db) {
-    report.session.scope = report.observation.scope =
-        project_of(db, event, report.session.id, viewer);
-    const sessions::Admitted result = sessions::admit(db, report, now);
-    if (!result.has_effects()) {
-      db.roll_back_at_end();  // perhaps the project was made for it
-      return result;
-    }
-    const Uuid& session = report.session.id;
-    if (!tokens.calls.empty()) usage::add_calls(db, session, tokens.calls, now);
-    if (tokens.total) usage::set_total(db, session, *tokens.total, tokens.model, now);
-    if (asks_for_page(event) && sessions::has_work(db, session)) told = sessions::find(db, session);
-    if (is_end && !told) sessions::end_without_work(db, session, occurred_at);
-    if (event.key && !(is_end && told))
-      ingest_keys::complete(db, result.scope.project, *event.key, now);
-    return result;
-  });
+  return {.event = event,
+          .viewer = viewer_of(caller, has_operators),
+          .caller = {identity.value_or(""), event.session},
+          .now = now,
+          .occurred_at = occurred_at,
+          .report = std::move(report),
+          .tokens = token_report(event.payload, services_.sanitizer)};
+}
 
-  const CallerKey key{caller.actor.identity_key().value_or(""), event.session};
-  if (is_end) {
-    services_.active_projects.has_ended(key);
-  } else if (now - occurred_at < current_for) {
-    services_.active_projects.works_in(key, admitted.scope, event.searches_everywhere);
+void Tracker::store(std::span<Arrival> arrivals) const {
+  services_.store.write("store_hook_events", [&](db::Connection& db) {
+    for (Arrival& arrival : arrivals) {
+      try {
+        db.nested([&] { store(db, arrival); });
+      } catch (const StoreError& error) {
+        arrival.failure = std::current_exception();
+        if (!refusal(error)) return;
+      } catch (const std::exception&) {
+        arrival.failure = std::current_exception();
+        return;
+      }
+    }
+  });
+}
+
+void Tracker::store(db::Connection& db, Arrival& arrival) const {
+  const Event& event = arrival.event;
+  sessions::Event& report = arrival.report;
+  if (event.reaches_all_owners && !arrival.viewer.is_unrestricted)
+    throw StoreError(StoreError::Kind::session_collision);
+  report.session.scope = report.observation.scope =
+      project_of(db, event, report.session.id, arrival.viewer);
+  arrival.admitted = sessions::admit(db, report, arrival.now);
+  if (!arrival.admitted.has_effects()) return db.roll_back_at_end();  // perhaps the project was made for it
+
+  const Uuid& session = report.session.id;
+  const bool is_end = event.kind == HookEvent::session_end;
+  const TokenReport& tokens = arrival.tokens;
+  if (!tokens.calls.empty()) usage::add_calls(db, session, tokens.calls, arrival.now);
+  if (tokens.total) usage::set_total(db, session, *tokens.total, tokens.model, arrival.now);
+  if (asks_for_page(event) && sessions::has_work(db, session))
+    arrival.told = sessions::find(db, session);
+  if (is_end && !arrival.told) sessions::end_without_work(db, session, arrival.occurred_at);
+  if (event.key && !(is_end && arrival.told))
+    ingest_keys::complete(db, arrival.admitted.scope.project, *event.key, arrival.now);
+}
+
+Outcome Tracker::finish(const Arrival& arrival) const {
+  const Event& event = arrival.event;
+  try {
+    if (arrival.failure) std::rethrow_exception(arrival.failure);
+  } catch (const sessions::OtherAgent&) {
+    throw;
+  } catch (const StoreError& error) {
+    const auto outcome = refusal(error);
+    if (!outcome) throw;
+    log_hooks.warn(text_of(*outcome), {{"session", event.session},
+                                       {"agent", record::name(event.agent)},
+                                       {"event", record::name(event.kind)}});
+    return *outcome;
   }
+
+  const sessions::Admitted& admitted = arrival.admitted;
+  const bool is_end = event.kind == HookEvent::session_end;
+  if (admitted.how == sessions::Admission::repeated_end) {
+    services_.store.write("end_idle_visit", [&](db::Connection& db) {
+      sessions::end_without_work(db, arrival.report.session.id, arrival.occurred_at);
+    });
+  }
+  if (is_end)
+    services_.active_projects.has_ended(arrival.caller);
+  else if (arrival.now - arrival.occurred_at < current_for)
+    services_.active_projects.works_in(arrival.caller, admitted.scope, event.searches_everywhere);
   if (admitted.how == sessions::Admission::stored)
-    note_in_ledger(services_.wiki.files(), admitted.scope, report.observation, occurred_at);
-  if (told && is_end)
-    services_.ends.end(*told, {occurred_at, event.leaves_handoff, event.key});
-  else if (told)
-    services_.ends.save(*told, event.kind == HookEvent::stop && event.leaves_handoff);
+    note_in_ledger(services_.wiki.files(), admitted.scope, arrival.report.observation,
+                   arrival.occurred_at);
+  if (arrival.told && is_end)
+    services_.ends.end(*arrival.told, {arrival.occurred_at, event.leaves_handoff, event.key});
+  else if (arrival.told)
+    services_.ends.save(*arrival.told, event.kind == HookEvent::stop && event.leaves_handoff);
   return outcome_of(admitted.how);
 }
 

@@ -2,7 +2,11 @@
 #pragma once
 
 #include <optional>
+#include <span>
+#include <stop_token>
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "auth/auth_state.h"
 #include "core/active_projects.h"
@@ -39,6 +43,8 @@ enum class Outcome {
   dropped_invalid,
 };
 const record::Names& names_of(Outcome);
+// For its sender.
+std::string_view text_of(Outcome);
 
 // Any number of threads may use it. The store takes events in the order in which they come, so
 // those of one session stay in theirs.
@@ -54,8 +60,21 @@ class Tracker {
   // Throws sessions::OtherAgent, and for every other failure the event is to come again.
   Outcome process(const Event& event, const Caller& caller);
 
+  // The same for many events in their order. They share transactions, which take most of the time that
+  // an event costs. Adds what became of each to `outcomes`, and throws when one is to come again: those
+  // before it are done, those behind it were not looked at. Sessions of other agents are collisions.
+  void process(std::span<const Event> events, const Caller& caller, const std::stop_token& stop,
+               std::vector<Outcome>& outcomes);
+
  private:
-  Outcome store(const Event& event, const Caller& caller);
+  struct Arrival;
+
+  Arrival arrival_of(const Event& event, const Caller& caller) const;
+  // In one transaction. Stops after the first that fails.
+  void store(std::span<Arrival> arrivals) const;
+  void store(db::Connection& db, Arrival& arrival) const;
+  // Does what follows from it, or throws why it is not in the database.
+  Outcome finish(const Arrival& arrival) const;
   Scope project_of(db::Connection& db, const Event& event, const Uuid& session,
                    const Viewer& viewer) const;
 

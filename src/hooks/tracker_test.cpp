@@ -56,6 +56,36 @@ TEST_F(TrackerTest, EventsFollowTheAgentUnlessItStaysNearItsStart) {
   EXPECT_THAT(projects_of_observations(), ElementsAre("api", "api", "api", "web", "api", "api"));
 }
 
+TEST_F(TrackerTest, OfManyEventsEachIsOnItsOwn) {
+  report("user-prompt", "/srv/api");
+  const auto event = [](std::string session, std::string directory, HookQuery query) {
+    query.agent = "cursor";
+    return read_event(query, {{"session_id", std::move(session)}, {"cwd", std::move(directory)}});
+  };
+  std::vector<Event> events = {
+      event("s2", "/srv/web", {.event = "user-prompt"}),
+      event("s1", "/srv/new", {.event = "user-prompt"}),  // another agent's
+      event("s3", "/srv/new", {.event = "session-end"}),  // never was there
+      event("s2", "/srv/web", {.event = "session-end"}),
+      event("s2", "/srv/web", {.event = "user-prompt"}),
+  };
+  std::vector<Outcome> outcomes;
+  tracker.process(events, {}, {}, outcomes);
+  EXPECT_THAT(outcomes, ElementsAre(stored, dropped_collision, ignored_end, stored, stored));
+  EXPECT_THAT(texts("SELECT name FROM projects ORDER BY name"), ElementsAre("api", "scratch", "web"));
+
+  store.write("break", [](db::Connection& db) {
+    db.script("CREATE TRIGGER broken BEFORE INSERT ON sessions WHEN new.agent_kind = 'pi'"
+              " BEGIN SELECT RAISE(ABORT, 'no'); END");
+  });
+  events[1].agent = AgentKind::pi;
+  events[1].session = "s4";
+  outcomes.clear();
+  EXPECT_THROW(tracker.process(events, {}, {}, outcomes), std::exception);
+  EXPECT_THAT(outcomes, ElementsAre(stored));
+  EXPECT_THAT(texts("SELECT COUNT(*) || '' FROM observations"), ElementsAre("5"));
+}
+
 TEST_F(TrackerTest, AnEndLeavesNothingBehindWhereNothingWas) {
   EXPECT_EQ(report("session-end", "/srv/new"), ignored_end);
   EXPECT_THAT(texts("SELECT name FROM projects"), ElementsAre("scratch"));

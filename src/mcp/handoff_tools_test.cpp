@@ -115,6 +115,9 @@ TEST_F(HandoffToolsTest, OneIsChosenOrCancelledByItsId) {
     json::Object arguments;
     std::string_view answer;
   } refusals[] = {
+      {"memory_handoff_begin",
+       {{"summary", " "}},
+       "the summary is blank: say in 2-3 short sentences where the session left off"},
       {"memory_handoff_accept",
        {{"handoff_id", " "}},
        "invalid handoff_id: it is blank; omit it to claim the latest eligible handoff"},

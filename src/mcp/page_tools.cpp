@@ -189,11 +189,11 @@ std::optional<pages::Seen> seen_page(const std::optional<std::string>& expected_
 }
 
 Error precondition_failed(std::string_view path, const pages::Seen& seen,
-                          const std::optional<Uuid>& latest) {
+                          const std::optional<Uuid>& latest, std::string_view advice) {
   return Error(Error::invalid_request,
                fmt::format("precondition failed for {}: expected {}, latest is {}; nothing was "
-                           "changed",
-                           path, id_or_no_page(seen.latest), id_or_no_page(latest)),
+                           "changed{}",
+                           path, id_or_no_page(seen.latest), id_or_no_page(latest), advice),
                {{"reason", "precondition_failed"},
                 {"path", path},
                 {"expected_page_id", id_or_null(seen.latest)},

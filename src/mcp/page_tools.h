@@ -63,8 +63,8 @@ std::optional<pages::Seen> seen_page(const std::optional<std::string>& expected_
 
 json::Value id_or_null(const std::optional<Uuid>& page);
 
-// Somebody else changed the page since.
+// Somebody else changed the page since. `advice` ends the message.
 Error precondition_failed(std::string_view path, const pages::Seen& seen,
-                          const std::optional<Uuid>& latest);
+                          const std::optional<Uuid>& latest, std::string_view advice = {});
 
 }  // namespace orvane::mcp

@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 
 #include "base/text.h"
+#include "core/page_path.h"
 #include "mcp/test_server.h"
+#include "store/sessions.h"
 
 namespace orvane::mcp {
 namespace {
@@ -53,6 +55,22 @@ TEST_F(PageToolsTest, APageIsWrittenPatchedDeletedAndBroughtBack) {
   call("memory_restore_page",
        {{"path", "notes/plan.md"}, {"rev", history.at("checkpoints").at(1).at("rev")}});
   EXPECT_EQ(body("notes/plan.md"), "# The plan\n\n## Now\ntest\n");
+}
+
+TEST_F(PageToolsTest, ThePageOfAPurgedSessionDoesNotComeBack) {
+  const Uuid session = Uuid::generate();
+  const std::string path = fmt::format("sessions/{}.md", session.text());
+  write(path, "What was done.");
+  call("memory_delete_page", {{"path", path}});
+  store.write("purge", [&](db::Connection& db) {
+    db.run("INSERT INTO purged_sessions VALUES (?1, ?2, ?3, 0)", session, project.workspace,
+           project.project);
+  });
+  const json::Value history = call("memory_restore_page", {{"path", path}});
+  EXPECT_EQ(call("memory_restore_page",
+                 {{"path", path}, {"rev", history.at("checkpoints").at(1).at("rev")}}),
+            json::Value(fmt::format("cannot restore {}: session {} was purged and cannot be recreated",
+                                    path, session.text())));
 }
 
 TEST_F(PageToolsTest, ANewPageNamesThoseThatLookLikeIt) {
@@ -128,6 +146,14 @@ TEST_F(PageToolsTest, RefusalsSayWhatToDo) {
       {"memory_delete_page",
        {{"path", "a.md"}, {"workspace", "default"}, {"project", "typo"}},
        "project 'typo' not found in workspace 'default'"},
+      {"memory_patch_page",
+       {{"path", "a.md"}, {"expected_page_id", Uuid().text()}, {"edits", json::Array()}},
+       "precondition failed for a.md: expected 00000000-0000-0000-0000-000000000000, latest is no "
+       "page; nothing was changed. a.md has no page in the resolved project; if you read it with "
+       "scope: \"global\", pass scope: \"global\" here too"},
+      {"memory_write_page",
+       {{"path", "notes/a"}, {"body", ""}},
+       "invalid path: notes/a does not end in .md, as all pages do"},
       {"memory_write_page", {{"path", "a.md"}, {"body", ""}, {"tier", "hot"}}, "unknown tier: hot"},
       {"memory_write_page",
        {{"path", "a.md"}, {"body", ""}, {"expires_at", "soon"}},
@@ -154,6 +180,25 @@ TEST_F(PageToolsTest, TheProfileHasADirectoryOfItsOwn) {
   const json::Value page =
       call("memory_read_page", {{"path", "profile/style.md"}, {"scope", "global"}});
   EXPECT_EQ(page.at("body"), "Two spaces.");
+  EXPECT_FALSE(written.as_object().contains("digest_warning"));
+  const json::Value long_one = call(
+      "memory_write_page", {{"path", "a.md"}, {"body", std::string(241, 'x')}, {"scope", "profile"}});
+  EXPECT_THAT(json::text_of(long_one, "digest_warning"),
+              testing::HasSubstr("the first 240 bytes of this entry's 241-byte statement"));
+}
+
+TEST_F(PageToolsTest, NobodyReadsTheSessionsOfOthers) {
+  for (const char* owner : {"", "user:anna"}) {
+    const Uuid id = Uuid::generate();
+    store.write("begin", [&](db::Connection& db) {
+      sessions::begin(db, {.id = id,
+                           .scope = project,
+                           .agent = AgentKind::codex,
+                           .owner = *owner ? std::optional<std::string>(owner) : std::nullopt});
+    });
+    write(page_path::of_session(id), "secret");
+    EXPECT_EQ(body(page_path::of_session(id)), *owner ? "" : "secret");
+  }
 }
 
 TEST_F(PageToolsTest, LongPagesAreCutBetweenCharacters) {

@@ -64,6 +64,15 @@ json::Object answer_with(std::string_view text, bool is_error) {
   return {{"content", json::Array{{{"type", "text"}, {"text", text}}}}, {"isError", is_error}};
 }
 
+// Some agents say in each call which of their sessions it comes from.
+std::string_view session_in(const json::Value& params) {
+  const json::Value* meta = json::find(params, "_meta");
+  if (!meta) return {};
+  const std::string_view session = text::trim(json::text_of(*meta, "ai.opencode/sessionID"));
+  const json::Value* turn = json::find(*meta, "x-codex-turn-metadata");
+  return session.empty() && turn ? text::trim(json::text_of(*turn, "session_id")) : session;
+}
+
 void refuse_unknown(std::string_view version) {
   if (std::ranges::count(versions, version) > 0) return;
   throw Error(Error::unsupported_version, "Unsupported protocol version",
@@ -252,10 +261,8 @@ ToolContext Server::context_of(const Request& request) {
   // The agent's own session, as its bridge or a proxy tells it, else the agent itself. The
   // transport's comes last: some clients share one among all of their agent's sessions.
   std::optional<std::string>& own_session = caller.actor.session_id;
-  if (!own_session) {
-    const auto told = text::trim(json::text_of(request.meta, "ai.opencode/sessionID"));
-    if (!told.empty()) own_session = told;
-  }
+  if (!own_session)
+    if (const auto told = session_in(request.params); !told.empty()) own_session = told;
   const std::string session(
       own_session ? *own_session : request.header("mcp-session-id").value_or(""));
   const CallerKey key{caller.actor.identity_key().value_or(""), session};

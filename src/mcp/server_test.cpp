@@ -132,6 +132,17 @@ TEST_F(McpServerTest, CountsCallsByClient) {
   EXPECT_THAT(rows, testing::ElementsAre("Alpha Beta 1 1", "unknown 1 0"));
 }
 
+TEST_F(McpServerTest, AgentsSayWhichOfTheirSessionsCalls) {
+  active_projects.works_in({.session = "s1"}, add_project("api"), false);
+  const char* told[] = {R"("ai.opencode/sessionID":" s1 ")",
+                        R"("x-codex-turn-metadata":{"session_id":"s1"})"};
+  for (const char* meta : told) {
+    const std::string call =
+        fmt::format(R"({{"id":1,"method":"tools/call","params":{{"name":"memory_status","_meta":{{{}}}}}}})", meta);
+    EXPECT_THAT(ask(call), HasSubstr(R"(\"project\": \"api\")")) << meta;
+  }
+}
+
 TEST_F(McpServerTest, KnowsWhichProjectACallIsAbout) {
   const json::Object arguments = {{"workspace", "default"}, {"project", "api"}};
   EXPECT_EQ(call("memory_status", arguments), "project 'api' not found in workspace 'default'");

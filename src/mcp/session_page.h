@@ -16,6 +16,9 @@ sessions::Session cited_session(const Uuid& id, const PageProject& project, std:
 // The page that sums a session up, sessions/<id>.md, says so in its frontmatter.
 void stamp(json::Value& frontmatter, const sessions::Session& session);
 
+// ...and has a title that no other page has.
+void entitle(PageWrite& page, const sessions::Session& session, const ToolContext& context);
+
 // After that page was written, nobody else needs to write it.
 void settle_consolidation(const sessions::Session& session, const ToolContext& context);
 

@@ -58,6 +58,21 @@ TEST_F(SessionToolsTest, ASessionIsReadAsItWasCaptured) {
   EXPECT_EQ(answer.at("body_max_chars"), 200);
 }
 
+TEST_F(SessionToolsTest, AnAgentWritesThePageOfASession) {
+  const std::string id = work("ses_1", "/srv/api");
+  write("notes/login.md", "# Fix login");
+  const std::string path = "sessions/" + id + ".md";
+  call("memory_write_page", {{"path", path}, {"body", "# Fix  Login\nDone."}, {"session_id", id}});
+  const json::Value page = call("memory_read_page", {{"path", path}});
+  const std::string title = fmt::format("Fix  Login (session {})", id.substr(0, 8));
+  EXPECT_EQ(json::text_of(page, "title"), title);
+  EXPECT_EQ(json::text_of(page, "body"), "# " + title + "\nDone.");
+  const json::Value& frontmatter = page.at("frontmatter");
+  EXPECT_EQ(json::text_of(frontmatter, "agent"), "codex");
+  EXPECT_EQ(json::text_of(frontmatter, "consolidated_by"), "agent");
+  EXPECT_EQ(json::text_of(frontmatter, "tier"), "episodic");
+}
+
 TEST_F(SessionToolsTest, WithoutAnIdTheNewestOtherSessionIsRead) {
   EXPECT_EQ(call(read), "no other session in default/scratch; pass session_id to read one");
   const std::string older = work("older", "/srv/api"), other = work("other", "/srv/web");

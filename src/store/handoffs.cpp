@@ -108,16 +108,14 @@ void write(db::Connection& db, const Uuid& id, const NewHandoff& handoff, bool i
       stored(handoff.next_steps), stored(handoff.files_touched), now, handoff.owner, is_manual);
 }
 
-// A session is given one, and none once it has ended. But some agents go on with an ended session
-// under its old id.
-bool awaits_one(db::Connection& db, const Uuid& session, AgentKind agent) {
-  const bool has_one = db.value<bool>(
-      "SELECT EXISTS"
-      " (SELECT 1 FROM handoffs WHERE accepted_by_session = ?1 AND state = 'accepted')",
-      session);
-  if (has_one) return false;
-  return agent == AgentKind::grok || agent == AgentKind::kimi_code ||
-         !sessions::has_rested(db, session);
+// When the session got its last one. What had waited until then is for others.
+Micros last_given(db::Connection& db, const std::optional<Uuid>& session) {
+  return db
+      .value<std::optional<Micros>>(
+          "SELECT MAX(accepted_at) FROM handoffs WHERE accepted_by_session = ?1"
+          " AND state = 'accepted'",
+          session)
+      .value_or(0);
 }
 
 void expire_outdated(db::Connection& db, const Handoff& accepted, const Receiver& receiver,
@@ -174,7 +172,7 @@ std::optional<Uuid> leave(db::Connection& db, const NewHandoff& handoff, Micros 
   const int replaced = db.run(
       "UPDATE handoffs SET state = 'expired'"
       " WHERE workspace_id = ?1 AND project_id = ?2 AND state = 'open' AND manual = 0"
-      " AND cwd IS ?3 AND owner_user IS ?4 AND id <> ?5"
+      " AND cwd IS ?3 AND +owner_user IS ?4 AND id <> ?5"  // else SQLite looks at old ones too
       " AND (from_session_id = ?6 OR NOT EXISTS"
       "   (SELECT 1 FROM sessions WHERE id = from_session_id AND ended_at IS NULL))",
       handoff.scope.workspace, handoff.scope.project, stored_directory(handoff), handoff.owner, id,
@@ -186,16 +184,15 @@ std::optional<Uuid> leave(db::Connection& db, const NewHandoff& handoff, Micros 
 // --- Delivering them -----------------------------------------------------------------------------
 
 std::optional<Handoff> next_for(db::Connection& db, const Receiver& receiver, Micros now) {
-  if (receiver.session && !awaits_one(db, *receiver.session, receiver.agent)) return std::nullopt;
   static const std::string sql = fmt::format(
       "{} AND h.state = 'open' AND {} AND (h.manual = 1 OR NOT {})"
-      " AND (?6 IS NULL OR h.from_session_id IS NOT ?6)"
+      " AND (?6 IS NULL OR h.from_session_id IS NOT ?6) AND h.created_at > ?7"
       " ORDER BY h.manual DESC, h.created_at DESC, h.id DESC",
       selection, visible_to_owner("h.owner_user", 3), at_work(5));
   for (const db::Row& row :
        db.query(sql, receiver.scope.workspace, receiver.scope.project,
                 receiver.visibility.sees_all, receiver.visibility.owner, now - rest,
-                receiver.session)) {
+                receiver.session, last_given(db, receiver.session))) {
     Handoff handoff = from_row(row);
     if (handoff.is_manual || !handoff.directory || !receiver.directory ||
         is_within(*receiver.directory, *handoff.directory))
@@ -207,19 +204,20 @@ std::optional<Handoff> next_for(db::Connection& db, const Receiver& receiver, Mi
 std::optional<Handoff> accept(db::Connection& db, const Uuid& handoff, const Receiver& receiver,
                               Micros now) {
   auto accepted = find(db, receiver.scope, handoff, receiver.visibility);
-  if (!accepted || accepted->state != HandoffState::open) return std::nullopt;
+  if (!accepted || accepted->state != HandoffState::open ||
+      accepted->created_at <= last_given(db, receiver.session))
+    return std::nullopt;
   db.run(
       "UPDATE handoffs SET state = 'accepted', accepted_by = ?2, accepted_by_session = ?3,"
       " accepted_by_user = ?4, accepted_at = ?5 WHERE id = ?1",
       handoff, record::name(receiver.agent), receiver.session, receiver.visibility.owner, now);
   note(db, "accept_handoff", receiver.scope, now);
-  if (receiver.session && sessions::has_rested(db, *receiver.session))
-    sessions::reopen(db, *receiver.session);
   if (!accepted->is_manual) expire_outdated(db, *accepted, receiver, now);
   return find(db, receiver.scope, handoff, receiver.visibility);
 }
 
 std::optional<Uuid> accepted_by(db::Connection& db, const Scope& scope, const Uuid& session) {
+  if (sessions::has_rested(db, session)) return std::nullopt;
   return db.one<Uuid>(
       "SELECT id FROM handoffs WHERE accepted_by_session = ?1 AND state = 'accepted'"
       " AND workspace_id = ?2 AND project_id = ?3 ORDER BY accepted_at DESC LIMIT 1",

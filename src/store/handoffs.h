@@ -73,18 +73,20 @@ struct Receiver {
 };
 
 // What the receiver should get without asking for it: the newest that an agent began, else the
-// newest that a session left. Sessions that are still at work keep theirs, nobody gets their own,
-// and no session gets a second one.
+// newest that a session left. Sessions that are still at work keep theirs, and nobody gets their own.
 std::optional<Handoff> next_for(db::Connection& db, const Receiver& receiver, Micros now);
 
 // Gives an open handoff to the receiver alone, as it is from then on. Nothing when somebody else
-// got it or it isn't theirs to take. An ended session that takes one goes on.
+// got it or it isn't theirs to take. An ended session may take one: people come back to it.
+//
+// A session gets one of those that wait, and another only if that was written later: when work goes
+// back and forth between two agents that both stay open.
 //
 // What older sessions left for the same directory is of no use any more, and expires.
 std::optional<Handoff> accept(db::Connection& db, const Uuid& handoff, const Receiver& receiver,
                               Micros now);
 
-// The last one that the session got.
+// The last one that the session got, unless it has ended.
 std::optional<Uuid> accepted_by(db::Connection& db, const Scope& scope, const Uuid& session);
 
 // --- Looking after them --------------------------------------------------------------------------

@@ -143,25 +143,35 @@ TEST_F(HandoffsTest, IsAcceptedOnce) {
   EXPECT_EQ(handoffs::accepted_by(db, api, *first.session), id);
 
   EXPECT_FALSE(accept(id, receiver()));
-  const Uuid second = begin(handoff("two"));
-  EXPECT_EQ(next_for(first), "none");
-  EXPECT_TRUE(accept(second, first)) << "it may ask for more";
 }
 
-TEST_F(HandoffsTest, AnEndedSessionGetsNoneUnlessItGoesOn) {
-  const Uuid id = begin(handoff("one"));
-  Receiver late = receiver();
-  late.session = ended_session();
-  EXPECT_EQ(next_for(late), "none");
-  late.agent = AgentKind::grok;
-  EXPECT_EQ(next_for(late), "one");
-  late.agent = AgentKind::codex;
-  work(*late.session);
-  EXPECT_EQ(next_for(late), "one");
+TEST_F(HandoffsTest, ASessionGetsAnotherOnlyIfThatIsNewer) {
+  const Uuid older = begin(handoff("older"));
+  Receiver busy = receiver();
+  busy.session = add_session(api);
+  EXPECT_TRUE(accept(begin(handoff("one")), busy));
+  EXPECT_EQ(next_for(busy), "none");
+  EXPECT_FALSE(accept(older, busy));
+  const Uuid back = begin(handoff("back again"));
+  EXPECT_EQ(next_for(busy), "back again");
+  EXPECT_TRUE(accept(back, busy));
+  EXPECT_EQ(next_for(receiver()), "older");
+}
 
-  late.session = ended_session();
-  EXPECT_TRUE(accept(id, late));
-  EXPECT_FALSE(sessions::find(db, *late.session)->ended_at);
+TEST_F(HandoffsTest, WhoeverComesBackToASessionGetsOne) {
+  Receiver back = receiver();
+  back.session = ended_session();
+  const Uuid id = begin(handoff("one"));
+  EXPECT_EQ(next_for(back), "one");
+  EXPECT_TRUE(accept(id, back));
+
+  sessions::end_without_work(db, *back.session, now);
+  EXPECT_THAT(open(), ElementsAre("one")) << "nothing was done with it";
+  EXPECT_TRUE(accept(id, back));
+  work(*back.session);
+  sessions::end(db, *back.session, {}, ++now);
+  sessions::end_without_work(db, *back.session, now);
+  EXPECT_THAT(open(), ElementsAre());
 }
 
 TEST_F(HandoffsTest, WhatIsOlderThanTheAcceptedOneExpires) {

@@ -7,9 +7,10 @@
 namespace orvane::observations {
 namespace {
 
-// The rows of a session lie close together, and the search looks at no others.
+// The rows of a session lie close together, and the search looks at no others. Without the plus SQLite
+// walks through all that happened in the project.
 constexpr std::string_view matches =
-    "FROM observations WHERE session_id = ?1 AND workspace_id = ?2 AND project_id = ?3"
+    "FROM observations WHERE session_id = ?1 AND +workspace_id = ?2 AND +project_id = ?3"
     " AND (?4 IS NULL OR kind IN (SELECT value FROM json_each(?4)))"
     " AND (?5 IS NULL OR rowid IN ("
     "   SELECT rowid FROM observations_fts WHERE observations_fts MATCH ?5"

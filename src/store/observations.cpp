@@ -7,6 +7,10 @@
 namespace orvane::observations {
 namespace {
 
+// Without the plus SQLite walks through all that happened in the project.
+constexpr std::string_view is_in_part =
+    "session_id = ?1 AND +workspace_id = ?2 AND +project_id = ?3";
+
 TrustClass usual_trust(HookEvent kind) {
   switch (kind) {
     case HookEvent::user_prompt: return TrustClass::operator_authored;
@@ -49,9 +53,9 @@ void for_each(db::Connection& db, const Part& part, std::optional<HookEvent> kin
   const std::string_view direction = order == Order::oldest_first ? "ASC" : "DESC";
   const std::string sql = fmt::format(
       "SELECT id, kind, title, body, extension, source_event, trust_class, created_at"
-      " FROM observations WHERE session_id = ?1 AND workspace_id = ?2 AND project_id = ?3"
-      " AND (?4 IS NULL OR kind = ?4) ORDER BY created_at {0}, rowid {0}",
-      direction);
+      " FROM observations WHERE {0} AND (?4 IS NULL OR kind = ?4)"
+      " ORDER BY created_at {1}, rowid {1}",
+      is_in_part, direction);
   const auto wanted = kind ? std::optional(stored_kind(*kind)) : std::nullopt;
   for (const db::Row& row :
        db.query(sql, part.session, part.scope.workspace, part.scope.project, wanted)) {
@@ -69,7 +73,7 @@ void for_each(db::Connection& db, const Part& part, std::optional<HookEvent> kin
 
 Summary summary(db::Connection& db, const Part& part) {
   // The header of a tool call ends with its outcome, see hooks/observation.h.
-  constexpr std::string_view sql =
+  static const std::string sql = fmt::format(
       "SELECT COUNT(*), COUNT(CASE WHEN kind = 'user-prompt' THEN 1 END), COUNT(failed_at),"
       " COALESCE(MAX(kind IN ('user-prompt', 'pre-tool-use', 'post-tool-use')), 0),"
       " MIN(CASE WHEN kind = 'session-start' THEN created_at END),"
@@ -81,7 +85,8 @@ Summary summary(db::Connection& db, const Part& part) {
       " MIN(CASE trust_class WHEN 'tool_result' THEN 0 WHEN 'model_generated' THEN 1 ELSE 2 END)"
       " FROM (SELECT *, CASE WHEN kind = 'post-tool-use'"
       "   AND substr(body, 1, instr(body || ?4, ?4) - 1) LIKE ?5 THEN created_at END AS failed_at"
-      "   FROM observations WHERE session_id = ?1 AND workspace_id = ?2 AND project_id = ?3)";
+      "   FROM observations WHERE {})",
+      is_in_part);
   db::Rows rows = db.query(sql, part.session, part.scope.workspace, part.scope.project, "\n---\n",
                            "%\noutcome: error");
   rows.next();
@@ -104,10 +109,11 @@ Summary summary(db::Connection& db, const Part& part) {
 }
 
 std::vector<std::string> files_touched(db::Connection& db, const Part& part) {
-  return db.all<std::string>(
-      "SELECT DISTINCT file_path FROM observations WHERE session_id = ?1 AND workspace_id = ?2"
-      " AND project_id = ?3 AND file_path IS NOT NULL ORDER BY file_path",
-      part.session, part.scope.workspace, part.scope.project);
+  static const std::string sql = fmt::format(
+      "SELECT DISTINCT file_path FROM observations WHERE {} AND file_path IS NOT NULL"
+      " ORDER BY file_path",
+      is_in_part);
+  return db.all<std::string>(sql, part.session, part.scope.workspace, part.scope.project);
 }
 
 }  // namespace orvane::observations

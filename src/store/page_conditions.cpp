@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include "store/ownership.h"
+
 namespace orvane::pages {
 
 std::string live(std::string_view page, int now) {
@@ -46,6 +48,13 @@ std::string snippet_source(std::string_view page) {
 std::string visible_slot(std::string_view page, int own_slots) {
   return fmt::format("({0}.path NOT GLOB '_slots/*/*' OR substr({0}.path, 1, length(?{1})) = ?{1})",
                      page, own_slots);
+}
+
+std::string visible_session(std::string_view page, int first_parameter) {
+  return fmt::format(
+      "({0}.path NOT GLOB 'sessions/*' OR NOT EXISTS (SELECT 1 FROM sessions"
+      " WHERE id = uuid(substr({0}.path, 10, 36)) AND {1} IS NOT TRUE))",
+      page, visible_to_owner("actor_user", first_parameter));
 }
 
 std::string matches(std::string_view page, int first_parameter) {

@@ -24,6 +24,10 @@ std::string snippet_source(std::string_view page);
 // may see of them: "_slots/u-anna/", "_slots/" for all, null for none.
 std::string visible_slot(std::string_view page, int own_slots);
 
+// A page that sums up a session tells what its owner said. The parameters are those of
+// visible_to_owner.
+std::string visible_session(std::string_view page, int first_parameter);
+
 // What a list or a search may be narrowed to. Absent means all.
 struct Filter {
   std::optional<std::string> kind{};  // in any letter case, like the tag

@@ -24,7 +24,7 @@ namespace {
 constexpr std::string_view insert_sources =
     "INSERT OR IGNORE INTO page_sources (page_id, created_at, workspace_id, project_id,"
     " observation_id) SELECT ?1, ?2, workspace_id, project_id, id FROM observations"
-    " WHERE session_id = ?3 AND workspace_id = ?4 AND project_id = ?5";
+    " WHERE session_id = ?3 AND +workspace_id = ?4 AND +project_id = ?5";  // see observations.cpp
 
 void add_sources(db::Connection& db, const Scope& scope, const Uuid& page, const Uuid& session,
                  const PageEvidence& evidence, Micros now) {

@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "base/text.h"
+#include "core/page_path.h"
 #include "core/page_snippet.h"
 
 namespace orvane::pages {
@@ -42,13 +43,13 @@ Preview preview(const db::Row& row) {
   return page;
 }
 
-// `condition` tells where to look, from parameter 8 on.
+// `condition` tells where to look, from parameter 10 on.
 std::string recent_where(const std::string& condition) {
   return fmt::format(
       "SELECT {}, {}, pg.trust_class, w.name, p.name FROM {}"
-      " WHERE {} AND {} AND {} AND {} ORDER BY pg.updated_at DESC, pg.path LIMIT ?7",
+      " WHERE {} AND {} AND {} AND {} AND {} ORDER BY pg.updated_at DESC, pg.path LIMIT ?7",
       heading_columns(), snippet_source("pg"), pages_and_projects, live("pg", 1), matches("pg", 2),
-      visible_slot("pg", 6), condition);
+      visible_slot("pg", 6), visible_session("pg", 8), condition);
 }
 
 template <class... Where>
@@ -58,7 +59,7 @@ std::vector<Preview> read_recent(db::Connection& db, const std::string& statemen
   std::vector<Preview> pages;
   for (const db::Row& row : db.query(statement, now_micros(), filter.kind, filter.tier,
                                      filter.path_prefix, filter.tag, reader.own_slots, limit,
-                                     where...))
+                                     reader.sessions.sees_all, reader.sessions.owner, where...))
     pages.push_back(preview(row));
   return pages;
 }
@@ -135,35 +136,37 @@ std::vector<Heading> changed_since(db::Connection& db, const Scope& scope, Micro
 
 std::vector<Preview> recent(db::Connection& db, const Scope& scope, const Reader& reader,
                             const Filter& filter, std::int64_t limit) {
-  static const std::string statement = recent_where("pg.workspace_id = ?8 AND pg.project_id = ?9");
+  static const std::string statement = recent_where("pg.workspace_id = ?10 AND pg.project_id = ?11");
   return read_recent(db, statement, reader, filter, limit, scope.workspace, scope.project);
 }
 
 std::vector<Preview> recent_pinned(db::Connection& db, const Scope& scope, const Reader& reader,
                                    const Filter& filter, std::int64_t limit) {
   static const std::string statement =
-      recent_where("pg.workspace_id = ?8 AND pg.project_id = ?9 AND pg.pinned = 1");
+      recent_where("pg.workspace_id = ?10 AND pg.project_id = ?11 AND pg.pinned = 1");
   return read_recent(db, statement, reader, filter, limit, scope.workspace, scope.project);
 }
 
 std::vector<Preview> recent_anywhere(db::Connection& db, const Reader& reader, const Filter& filter,
                                      std::int64_t limit) {
-  static const std::string statement = recent_where(access::readable("pg.project_id", 8));
+  static const std::string statement = recent_where(access::readable("pg.project_id", 10));
   return read_recent(db, statement, reader, filter, limit, reader.viewer.is_unrestricted,
                      reader.viewer.user);
 }
 
-bool has_title(db::Connection& db, const Scope& scope, std::string_view title,
-               std::string_view path) {
+std::string session_title(db::Connection& db, const Scope& scope, const Uuid& session,
+                          std::string_view title) {
   static const std::string statement = fmt::format(
       "SELECT pg.title FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}"
       " AND pg.path <> ?4 ORDER BY pg.updated_at DESC LIMIT 100",
       live("pg", 3));
   const auto key = [](std::string_view of) { return text::lower(text::collapse_white_space(of)); };
   const std::string wanted = key(title);
-  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, now_micros(), path))
-    if (key(row.get<std::string_view>(0)) == wanted) return true;
-  return false;
+  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, now_micros(),
+                                  page_path::of_session(session)))
+    if (key(row.get<std::string_view>(0)) == wanted)
+      return fmt::format("{} (session {})", text::trim(title), session.text().substr(0, 8));
+  return std::string(title);
 }
 
 // --- For upkeep ----------------------------------------------------------------------------------

@@ -79,10 +79,10 @@ std::vector<Preview> recent_pinned(db::Connection& db, const Scope& scope, const
 std::vector<Preview> recent_anywhere(db::Connection& db, const Reader& reader, const Filter& filter,
                                      std::int64_t limit);
 
-// Whether a page that changed lately has this title, whatever the letter case and the blanks. The
-// page at `path` itself doesn't count.
-bool has_title(db::Connection& db, const Scope& scope, std::string_view title,
-               std::string_view path);
+// What to call the page that sums up a session. Where another page that changed lately has the title,
+// whatever the letter case and the blanks, the session's id tells them apart.
+std::string session_title(db::Connection& db, const Scope& scope, const Uuid& session,
+                          std::string_view title);
 
 // --- For upkeep ----------------------------------------------------------------------------------
 

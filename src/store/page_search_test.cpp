@@ -91,6 +91,7 @@ TEST_F(PageSearchTest, ShowsNobodyWhatTheyMayNotSee) {
 
   reader = {.viewer = {.user = add_user("ben")}, .sessions = {.owner = "user:ben"}};
   EXPECT_THAT(found("secret"), ElementsAre(shared));
+  EXPECT_THAT(found("day at work"), ElementsAre(shared));
   const PageQuery query{.text = "secret"};
   EXPECT_EQ(observation_search::in_project(db, scope, query, reader, config).size(), 1u);
   EXPECT_THAT(paths(page_search::everywhere(db, query, reader, config)), IsEmpty());

@@ -74,7 +74,18 @@ class Snapshot {
     return last ? std::optional(rfc3339(*last)) : std::nullopt;
   }
 
-  std::uint64_t live_pages(Micros since) const {
+  // All without the expired ones: only the page itself tells that, and to read each takes much longer.
+  std::uint64_t live_pages() const {
+    static const std::string statement = fmt::format(
+        "SELECT COUNT(*) - (SELECT COUNT(*) FROM pages pg INDEXED BY idx_pages_expiry WHERE {0}"
+        "   AND pg.expires_at <= ?4)"
+        " FROM pages pg INDEXED BY idx_pages_latest_path WHERE {0}",
+        fmt::format("pg.workspace_id = ?1 AND pg.project_id = ?2 AND pg.is_latest = 1 AND {}",
+                    pages::visible_slot("pg", 3)));
+    return count(statement, reader_.own_slots, now);
+  }
+
+  std::uint64_t pages_updated(Micros since) const {
     static const std::string statement = fmt::format(
         "SELECT COUNT(*) FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}"
         " AND {} AND pg.updated_at > ?5",
@@ -90,7 +101,7 @@ class Snapshot {
         "SELECT COUNT(*) FROM page_evidence JOIN pages pg ON pg.id = page_evidence.page_id"
         " WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}",
         pages::visible_slot("pg", 3));
-    return {.pages_latest = live_pages(ever),
+    return {.pages_latest = live_pages(),
             .pages_all = count(versions, reader_.own_slots),
             .sessions = sessions(ever),
             .observations = observations(),
@@ -102,18 +113,20 @@ class Snapshot {
     return {.days = days,
             .sessions = sessions(since),
             .observations = observations(since),
-            .pages_updated = live_pages(since)};
+            .pages_updated = pages_updated(since)};
   }
 
   // `which` is a condition for pages `pg`, and their order.
   std::vector<SnapshotPage> list(std::string_view which, std::int64_t limit = -1) const {
     const std::string statement = fmt::format(
         "SELECT pg.path, pg.title, {}, pg.updated_at FROM pages pg WHERE pg.workspace_id = ?1"
-        " AND pg.project_id = ?2 AND {} AND {} AND {} LIMIT ?5",
-        pages::kind_of("pg"), pages::live("pg", 3), pages::visible_slot("pg", 4), which);
+        " AND pg.project_id = ?2 AND {} AND {} AND {} AND {} LIMIT ?5",
+        pages::kind_of("pg"), pages::live("pg", 3), pages::visible_slot("pg", 4),
+        pages::visible_session("pg", 6), which);
     std::vector<SnapshotPage> pages;
     for (const db::Row& row : db_.query(statement, project_.workspace, project_.project, now,
-                                        reader_.own_slots, limit)) {
+                                        reader_.own_slots, limit, reader_.sessions.sees_all,
+                                        reader_.sessions.owner)) {
       pages.push_back({row.get<std::string>(0), row.get<std::string>(1), row.get<std::string>(2),
                        rfc3339(row.get<Micros>(3))});
     }
@@ -140,11 +153,13 @@ class Snapshot {
     return pages;
   }
 
-  // How many other projects have pages at the other end of this project's links.
+  // How many other projects have pages at the other end of this project's links. Such links say the
+  // other project's name, and few do.
   std::uint64_t linked_projects(std::string_view own_end, std::string_view other_end) const {
     const std::string statement = fmt::format(
-        "SELECT COUNT(DISTINCT other.project_id) FROM links l JOIN pages own ON own.id = l.{}"
-        " JOIN pages other ON other.id = l.{} WHERE own.workspace_id = ?1 AND own.project_id = ?2"
+        "SELECT COUNT(DISTINCT other.project_id) FROM links l INDEXED BY idx_links_scope"
+        " CROSS JOIN pages own ON own.id = l.{} CROSS JOIN pages other ON other.id = l.{}"
+        " WHERE l.to_project IS NOT NULL AND own.workspace_id = ?1 AND own.project_id = ?2"
         " AND other.project_id <> ?2 AND {} AND {} AND {} AND {} AND {}",
         own_end, other_end, pages::live("own", 3), pages::live("other", 3),
         pages::visible_slot("own", 4), pages::visible_slot("other", 4),

@@ -17,7 +17,7 @@ struct ProjectSnapshotTest : PagesTest {
                     .sessions = {.owner = "user:anna"},
                     .own_slots = "_slots/u-anna/"};
 
-  void add_work(std::optional<std::string> owner, Micros at) {
+  Uuid add_work(std::optional<std::string> owner, Micros at) {
     const Uuid session = Uuid::generate();
     sessions::begin(db, {.id = session,
                          .scope = scope,
@@ -25,6 +25,7 @@ struct ProjectSnapshotTest : PagesTest {
                          .owner = std::move(owner),
                          .started_at = at});
     observations::insert(db, {.session = session, .scope = scope, .kind = HookEvent::stop}, at);
+    return session;
   }
   static std::vector<std::string> paths(const std::vector<SnapshotPage>& pages) {
     std::vector<std::string> paths;
@@ -66,6 +67,17 @@ TEST_F(ProjectSnapshotTest, WhatBelongsToOthersIsNeitherShownNorCounted) {
   everybody.own_slots = "_slots/";
   EXPECT_EQ(project_counts(db, scope, everybody).observations, 3u);
   EXPECT_EQ(project_counts(db, scope, everybody).pages_latest, 4u);
+}
+
+TEST_F(ProjectSnapshotTest, AListShowsNoSessionOfOthers) {
+  std::vector<std::string> pages;
+  for (const char* owner : {"user:ben", "user:anna"}) {
+    pages.push_back(fmt::format("sessions/{}.md", add_work(owner, now).text()));
+    write(page(pages.back()));
+  }
+  write(page("sessions/notes.md"));
+  EXPECT_THAT(paths(recent_pages(db, scope, anna, 10)), ElementsAre("sessions/notes.md", pages[1]));
+  EXPECT_THAT(paths(recent_pages(db, scope, Reader(), 10)), ElementsAre("sessions/notes.md"));
 }
 
 TEST_F(ProjectSnapshotTest, SettledPagesAreRulesAndDecisionsWithTheirEvidence) {

@@ -34,7 +34,7 @@ Micros reference_time(const PageQuery& query) {
 
 void find_by_words(Search& search) {
   const std::string statement =
-      fmt::format("SELECT 1 FROM pages pg WHERE pg.rowid = ?11 AND {}", search.eligible());
+      fmt::format("SELECT 1 FROM pages pg WHERE pg.rowid = ?13 AND {}", search.eligible());
   const TextQuery query{
       .text = search.query.text,
       .stopwords = search.stopwords,
@@ -63,8 +63,8 @@ struct NameMatch {
 void find_by_names(Search& search) {
   const std::string linked = fmt::format(
       "SELECT pg.rowid FROM entity_page_links l CROSS JOIN pages pg ON pg.id = l.page_id"
-      " WHERE l.entity_id = ?11 AND (l.superseded_at IS NULL OR ?3 IS NOT NULL OR ?4) AND {}"
-      " LIMIT ?12",
+      " WHERE l.entity_id = ?13 AND (l.superseded_at IS NULL OR ?3 IS NOT NULL OR ?4) AND {}"
+      " LIMIT ?14",
       search.eligible());
   std::vector<std::string> terms;
   for (const SearchWord& word : search.words) terms.push_back(fts::term(word));
@@ -110,7 +110,7 @@ void find_by_links(Search& search) {
     return fmt::format(
         "SELECT pg.rowid, seed.path, NULLIF(l.link_type, 'references') FROM pages seed"
         " CROSS JOIN links l ON l.{} = seed.id CROSS JOIN pages pg ON pg.id = l.{}"
-        " WHERE seed.rowid = ?11 AND {} LIMIT ?12",
+        " WHERE seed.rowid = ?13 AND {} LIMIT ?14",
         seed_end, other_end, search.eligible());
   };
   const struct {
@@ -159,7 +159,7 @@ void find_by_observations(Search& search) {
   const std::string statement = fmt::format(
       "SELECT pg.rowid, o.id FROM observations o"
       " CROSS JOIN pages pg ON pg.path = 'sessions/' || uuid_text(o.session_id) || '.md'"
-      " WHERE o.rowid = ?11 AND {}",
+      " WHERE o.rowid = ?13 AND {}",
       search.eligible());
 
   std::vector<SessionMatch> matches;
@@ -219,9 +219,10 @@ std::string Search::eligible() const {
                                     : access::readable("pg.project_id", 1);
   return fmt::format(
       "{} AND CASE WHEN ?3 IS NOT NULL THEN pg.valid_from <= ?3 AND COALESCE(pg.valid_to > ?3, 1)"
-      "   AND {} WHEN pg.is_latest THEN {} ELSE ?4 AND {} END AND {} AND {}",
+      "   AND {} WHEN pg.is_latest THEN {} ELSE ?4 AND {} END AND {} AND {} AND {}",
       place, pages::unexpired("pg", 5), pages::unexpired("pg", 5), pages::unexpired_page("pg", 5),
-      pages::matches("pg", 6), pages::visible_slot("pg", 10));
+      pages::matches("pg", 6), pages::visible_slot("pg", 10),
+      pages::visible_session("pg", 11));
 }
 
 const std::vector<SearchSource>& search_sources() {

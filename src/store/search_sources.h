@@ -29,15 +29,16 @@ class Search {
   // How many pages a source should name. There must be some to choose from.
   const std::int64_t candidates;
 
-  // A condition for the pages `pg` that may be found. It takes the parameters 1 to 10, which
-  // `pages` binds; a statement's own begin with 11.
+  // A condition for the pages `pg` that may be found. It takes the parameters 1 to 12, which
+  // `pages` binds; a statement's own begin with 13.
   std::string eligible() const;
   template <class... Values>
   db::Rows pages(std::string_view sql, const Values&... values) const {
     const auto read = [&](const auto& where, const auto& who) {
       return db.query(sql, where, who, query.as_of, query.includes_superseded, now_,
                       query.filter.kind, query.filter.tier, query.filter.path_prefix,
-                      query.filter.tag, reader.own_slots, values...);
+                      query.filter.tag, reader.own_slots, reader.sessions.sees_all,
+                      reader.sessions.owner, values...);
     };
     return project ? read(project->workspace, project->project)
                    : read(reader.viewer.is_unrestricted, reader.viewer.user);

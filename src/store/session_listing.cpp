@@ -8,18 +8,25 @@
 namespace orvane::sessions {
 namespace {
 
-// A handoff of session `s` that was written at or after a time.
-std::string handoff_since(std::string_view time) {
+// A handoff of session `s` tells of its work until a time. One that its agent began tells of the whole
+// turn, though hooks report most of that turn later: only what is asked after its end is new.
+std::string is_handed_off(std::string_view time) {
   return fmt::format(
       "EXISTS (SELECT 1 FROM handoffs h WHERE h.from_session_id = s.id AND h.workspace_id = ?1"
-      " AND h.project_id = ?2 AND h.created_at >= {})",
+      " AND h.project_id = ?2 AND (h.created_at >= {} OR h.manual = 1 AND NOT EXISTS"
+      "   (SELECT 1 FROM observations WHERE session_id = s.id AND kind = 'user-prompt'"
+      "    AND created_at > COALESCE((SELECT MIN(created_at) FROM observations WHERE"
+      "      session_id = s.id AND kind = 'stop' AND created_at > h.created_at), h.created_at))))",
       time);
 }
+
+// Of the statements below each looks at the observations of one session. Without the plus in them SQLite
+// walks through all that happened in the project.
 
 // When session `s` ended, unless it went on in this project.
 constexpr std::string_view ended_at =
     "CASE WHEN NOT EXISTS (SELECT 1 FROM observations WHERE session_id = s.id"
-    " AND workspace_id = ?1 AND project_id = ?2 AND created_at > s.ended_at"
+    " AND +workspace_id = ?1 AND +project_id = ?2 AND created_at > s.ended_at"
     " AND kind NOT IN ('session-start', 'session-end')) THEN s.ended_at END";
 
 // `which` is a condition for sessions `s`, and their order. Its own parameters begin with ?5.
@@ -28,8 +35,8 @@ std::vector<Entry> entries(db::Connection& db, const Scope& project, const Owner
                            std::string_view which, const Values&... values) {
   const std::string statement = fmt::format(
       "SELECT s.id, s.cwd, s.agent_kind, s.started_at, {}, s.actor_user,"
-      " (SELECT COUNT(*) FROM observations WHERE session_id = s.id AND workspace_id = ?1"
-      "   AND project_id = ?2),"
+      " (SELECT COUNT(*) FROM observations WHERE session_id = s.id AND +workspace_id = ?1"
+      "   AND +project_id = ?2),"
       " j.state, j.attempts, u.input_tokens, u.output_tokens, u.cache_write_tokens,"
       " u.cache_read_tokens, u.model FROM sessions s"
       " LEFT JOIN session_usage u ON u.session_id = s.id"
@@ -73,7 +80,7 @@ std::vector<Activity> recently_active(db::Connection& db, const Scope& project,
   static const std::string details = fmt::format(
       "SELECT s.agent_kind, s.cwd, COALESCE(s.ended_at >= ?4, 0), {} FROM sessions s"
       " WHERE s.id = ?3 AND {}",
-      handoff_since("?4"), visible_to_owner("s.actor_user", 5));
+      is_handed_off("?4"), visible_to_owner("s.actor_user", 5));
   std::vector<Activity> active;
   std::unordered_set<Uuid> seen;
   db::Rows observations = db.query(newest_first, project.workspace, project.project, since);
@@ -101,16 +108,17 @@ std::optional<Activity> latest_unfinished(db::Connection& db, const Scope& proje
   static const std::string statement = fmt::format(
       "SELECT s.id, s.agent_kind, s.cwd, s.active_at FROM"
       " (SELECT *, (SELECT MAX(created_at) FROM observations WHERE session_id = sessions.id"
-      "    AND workspace_id = ?1 AND project_id = ?2) AS active_at,"
+      "    AND +workspace_id = ?1 AND +project_id = ?2) AS active_at,"
       "   (SELECT MAX(created_at) FROM observations WHERE session_id = sessions.id"
-      "    AND workspace_id = ?1 AND project_id = ?2"
+      "    AND +workspace_id = ?1 AND +project_id = ?2"
       "    AND kind IN ('user-prompt', 'pre-tool-use', 'post-tool-use')) AS worked_at"
-      "   FROM sessions WHERE workspace_id = ?1 AND project_id = ?2 AND id IS NOT ?5"
-      "   AND (ended_at IS NULL OR EXISTS (SELECT 1 FROM observations"
+      "   FROM (SELECT * FROM sessions WHERE workspace_id = ?1 AND project_id = ?2"
+      "     ORDER BY started_at DESC LIMIT 500) sessions"
+      "   WHERE id IS NOT ?5 AND (ended_at IS NULL OR EXISTS (SELECT 1 FROM observations"
       "     WHERE session_id = sessions.id AND created_at > ended_at))) s"
       " WHERE s.worked_at > COALESCE(s.ended_at, 0) AND {} AND NOT {}"
       " ORDER BY s.active_at DESC, s.started_at DESC, s.id DESC LIMIT 1",
-      visible_to_owner("s.actor_user", 3), handoff_since("s.worked_at"));
+      visible_to_owner("s.actor_user", 3), is_handed_off("s.worked_at"));
   db::Rows rows = db.query(statement, project.workspace, project.project, viewer.sees_all,
                            viewer.owner, asking);
   if (!rows.next()) return std::nullopt;
@@ -172,7 +180,7 @@ std::optional<Entry> entry(db::Connection& db, const Scope& project, const Owner
   auto found = entries(db, project, viewer,
                        "s.id = ?5 AND ((s.workspace_id = ?1 AND s.project_id = ?2)"
                        " OR EXISTS (SELECT 1 FROM observations WHERE session_id = s.id"
-                       "   AND workspace_id = ?1 AND project_id = ?2))",
+                       "   AND +workspace_id = ?1 AND +project_id = ?2))",
                        session);
   return found.empty() ? std::nullopt : std::optional(std::move(found.front()));
 }

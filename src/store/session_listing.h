@@ -47,7 +47,8 @@ std::vector<Activity> recently_active(db::Connection& db, const Scope& project,
                                       std::int64_t limit);
 
 // The latest work that was cut off, or still goes on: of a session that did not end after it, and
-// that no handoff tells of. Never that of the session which asks.
+// that no handoff tells of. Never that of the session which asks, nor of one from long ago: an agent that
+// starts waits for this, so only the last 500 sessions count.
 std::optional<Activity> latest_unfinished(db::Connection& db, const Scope& project,
                                           const OwnerVisibility& viewer,
                                           const std::optional<Uuid>& asking);

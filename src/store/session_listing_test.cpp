@@ -28,11 +28,11 @@ struct SessionListingTest : DatabaseTest {
   void add(const Uuid& session, HookEvent kind, Micros at, std::optional<Scope> where = {}) {
     observations::insert(db, {.session = session, .scope = where.value_or(api), .kind = kind}, at);
   }
-  void hand_off(const Uuid& session, Micros at) {
+  void hand_off(const Uuid& session, Micros at, bool is_manual = false) {
     db.run(
         "INSERT INTO handoffs (id, workspace_id, project_id, from_session_id, from_agent, summary,"
-        " created_at) VALUES (?1, ?2, ?3, ?4, 'codex', '', ?5)",
-        Uuid::generate(), api.workspace, api.project, session, at);
+        " created_at, manual) VALUES (?1, ?2, ?3, ?4, 'codex', '', ?5, ?6)",
+        Uuid::generate(), api.workspace, api.project, session, at, is_manual);
   }
   std::vector<Uuid> active(Micros since = 0, std::int64_t limit = 9) {
     std::vector<Uuid> ids;
@@ -89,6 +89,14 @@ TEST_F(SessionListingTest, UnfinishedWorkIsThatWhichNoEndAndNoHandoffFollowed) {
   hand_off(newer, 22);
   EXPECT_EQ(unfinished(), newer) << "the handoff is older than the work";
   hand_off(newer, 23);
+  EXPECT_EQ(unfinished(), older);
+
+  hand_off(older, 11, true);
+  add(older, HookEvent::user_prompt, 12);
+  add(older, HookEvent::post_tool_use, 13);
+  add(older, HookEvent::stop, 14);
+  EXPECT_EQ(unfinished(), std::nullopt) << "that was the turn of the handoff";
+  add(older, HookEvent::user_prompt, 15);
   EXPECT_EQ(unfinished(), older);
 }
 

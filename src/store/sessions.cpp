@@ -86,18 +86,17 @@ bool has_rested(db::Connection& db, const Uuid& session) {
   return seen && !has_work(db, session, *seen);
 }
 
-void reopen(db::Connection& db, const Uuid& session) {
-  db.run("UPDATE sessions SET ended_at = NULL WHERE id = ?1", session);
-}
-
 void end_without_work(db::Connection& db, const Uuid& session, Micros ended_at) {
-  end(db, session, {}, ended_at);
+  const auto earlier_end =
+      db.value<std::optional<Micros>>("SELECT ended_at FROM sessions WHERE id = ?1", session);
+  if (!earlier_end) end(db, session, {}, ended_at);
   db::Rows rows = db.query(
       "UPDATE handoffs SET state = 'open', accepted_by = NULL, accepted_at = NULL,"
       " accepted_by_session = NULL, accepted_by_user = NULL WHERE id ="
       " (SELECT id FROM handoffs WHERE state = 'accepted' AND accepted_by_session = ?1"
-      "   ORDER BY accepted_at DESC, created_at DESC LIMIT 1) RETURNING workspace_id, project_id",
-      session);
+      "   AND accepted_at > ?2 ORDER BY accepted_at DESC, created_at DESC LIMIT 1)"
+      " RETURNING workspace_id, project_id",
+      session, earlier_end.value_or(0));
   if (!rows.next()) return;
   audit::record(db,
                 {.op = "release_lifecycle_only_handoff",
@@ -109,22 +108,25 @@ void end_without_work(db::Connection& db, const Uuid& session, Micros ended_at) 
 std::vector<Silent> silent(db::Connection& db, Micros before, Micros before_end) {
   static const std::string sql = fmt::format(
       "SELECT {}, {} AS since"
-      " FROM sessions s WHERE s.ended_at IS NULL AND (since < ?1 OR since < ?2 AND 'session-end' ="
+      " FROM sessions s WHERE (s.ended_at IS NULL OR s.ended_at < since)"
+      " AND (since < ?1 OR since < ?2 AND 'session-end' ="
       "   (SELECT kind FROM observations WHERE session_id = s.id"
       "    ORDER BY created_at DESC, rowid DESC LIMIT 1))"
       " ORDER BY since, s.id",
       columns, last_activity);
   std::vector<Silent> sessions;
-  for (const db::Row& row : db.query(sql, before, before_end))
-    sessions.push_back({from_row(row), row.get<Micros>(9)});
+  for (const db::Row& row : db.query(sql, before, before_end)) {
+    Silent silent{from_row(row), row.get<Micros>(9)};
+    if (!has_rested(db, silent.session.id)) sessions.push_back(std::move(silent));
+  }
   return sessions;
 }
 
 bool is_still(db::Connection& db, const Silent& silent) {
   static const std::string sql = fmt::format(
-      "SELECT EXISTS (SELECT 1 FROM sessions s WHERE s.id = ?1 AND s.ended_at IS NULL AND {} = ?2)",
+      "SELECT EXISTS (SELECT 1 FROM sessions s WHERE s.id = ?1 AND s.ended_at IS ?2 AND {} = ?3)",
       last_activity);
-  return db.value<bool>(sql, silent.session.id, silent.since);
+  return db.value<bool>(sql, silent.session.id, silent.session.ended_at, silent.since);
 }
 
 }  // namespace orvane::sessions

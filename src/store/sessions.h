@@ -43,13 +43,14 @@ bool has_work(db::Connection& db, const Uuid& session, std::int64_t after = 0);
 
 // Whether it has ended and done nothing since.
 bool has_rested(db::Connection& db, const Uuid& session);
-void reopen(db::Connection& db, const Uuid& session);
 
-// Ends a session without work. A handoff that it had accepted waits for the next one again.
+// Ends a session without work, or one that has ended before and did nothing since. A handoff that it
+// got meanwhile waits for the next one again.
 void end_without_work(db::Connection& db, const Uuid& session, Micros ended_at);
 
-// Open sessions in which nothing has happened since `before`, the longest silent first. Where the
-// last that happened was the session's end, `before_end` counts: then something kept it from ending.
+// Sessions in which nothing has happened since `before`, the longest silent first: open ones, and those
+// that went on after they had ended. Where the last that happened was the session's end, `before_end`
+// counts: then something kept it from ending.
 struct Silent {
   Session session;
   Micros since;

@@ -150,6 +150,8 @@ std::set<std::string> Committer::find_changes(const std::set<std::string>& repor
     changes.insert(path);
     if (!is_covered(reported, path)) unreported.push_back(path);
   }
+  // What is written at this moment is reported by now.
+  std::erase_if(unreported, [&](const std::string& path) { return files_.is_reported(path); });
   if (last_sweep_ && !unreported.empty()) {
     log_git.warn("the sweep staged writes nobody reported: a writer bypassed the wiki",
                  {{"count", unreported.size()}, {"first", unreported.front()}});

@@ -335,6 +335,11 @@ void Files::report(std::string path) {
   reported_.insert(std::move(path));
 }
 
+bool Files::is_reported(const std::string& path) const {
+  const std::lock_guard lock(reported_lock_);
+  return reported_.contains(path);
+}
+
 std::set<std::string> Files::take_reported() {
   const std::lock_guard lock(reported_lock_);
   return std::exchange(reported_, {});

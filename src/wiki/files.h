@@ -106,6 +106,7 @@ class Files {
   // sees an edit by hand, for example.
   void report(std::string path);
   std::set<std::string> take_reported();
+  bool is_reported(const std::string& path) const;
 
  private:
   struct Place;
@@ -117,7 +118,7 @@ class Files {
 
   const std::filesystem::path root_;
 
-  std::mutex reported_lock_;  // held for a few instructions only
+  mutable std::mutex reported_lock_;  // held for a few instructions only
   std::set<std::string> reported_;
 };
 

@@ -155,8 +155,15 @@ std::string History::read(const std::string& revision, const std::string& path) 
   const auto object =
       git::make<git::Object>(git_revparse_single, repository.get(), revision.c_str());
   const auto commit = git::make<git::Object>(git_object_peel, object.get(), GIT_OBJECT_COMMIT);
-  const auto file =
-      git::make<git::Object>(git_object_lookup_bypath, commit.get(), path.c_str(), GIT_OBJECT_BLOB);
+  git_object* found = nullptr;
+  const int result =
+      git_object_lookup_bypath(&found, commit.get(), path.c_str(), GIT_OBJECT_BLOB);
+  if (result == GIT_ENOTFOUND) {
+    throw WikiError(WikiError::Kind::io,
+                    "the page is not in this checkpoint; choose one from before it was deleted");
+  }
+  git::check(result);
+  const git::Object file(found);
   const auto* blob = reinterpret_cast<const git_blob*>(file.get());
   return {static_cast<const char*>(git_blob_rawcontent(blob)),
           static_cast<std::size_t>(git_blob_rawsize(blob))};

@@ -1,6 +1,7 @@
 #include "wiki/manifests.h"
 
 #include "base/log.h"
+#include "core/page_path.h"
 #include "wiki/frontmatter.h"
 
 namespace orvane::wiki {
@@ -49,7 +50,7 @@ int Manifests::write(const projects::Project& project) {
 
 bool Manifests::write(const std::string& directory, json::Object content) {
   content["type"] = "Scope Manifest";
-  const std::string path = directory + "/" + std::string(manifest_name);
+  const std::string path = directory + "/" + std::string(page_path::manifest);
   const std::string present = files_.read(path).value_or("");
   const std::string text = render_page({std::move(content), ""}, present);
   if (text == present) return false;

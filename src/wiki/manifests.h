@@ -10,8 +10,6 @@
 
 namespace orvane::wiki {
 
-constexpr std::string_view manifest_name = "_meta.md";
-
 class Manifests {
  public:
   explicit Manifests(Files& files) : files_(files) {}

@@ -9,14 +9,17 @@
 namespace orvane {
 
 std::vector<record::Field> with_metadata(std::vector<record::Field> fields) {
-  const std::vector<record::Field>& metadata = PageWriteMetadata::table().fields();
-  fields.insert(fields.end(), metadata.begin(), metadata.end());
+  for (record::Field field : PageWriteMetadata::table().fields())
+    fields.push_back(std::move(field).left_out());
   return fields;
 }
 
 PageWrite page_of(const PageDraft& draft, Tier tier, std::string_view where) {
   auto fault = page_path::form_fault(draft.path);
   if (!fault) fault = page_path::name_fault(draft.path);
+  // Nobody would follow what people change in such a file.
+  if (!fault && !wiki::has_markdown_extension(draft.path))
+    fault = fmt::format("{} does not end in .md, as all pages do", draft.path);
   if (fault) throw InvalidDraft(fmt::format("invalid {}path: {}", where, *fault));
 
   json::Object frontmatter = frontmatter_of(draft);

@@ -28,7 +28,7 @@ std::optional<WikiFile> page_at(std::string_view file) {
   // "_pending" holds texts that wait for a decision; "bootstrap.md" tells how the project began.
   if (!workspace || !project || !has_markdown_extension(path) || is_temporary(path) ||
       !text::is_valid_utf8(path) || page_path::form_fault(path) || names[2] == "_pending" ||
-      path == "bootstrap.md" || names.back() == manifest_name)
+      path == "bootstrap.md" || names.back() == page_path::manifest)
     return std::nullopt;
   return WikiFile{{*workspace, *project}, std::string(path)};
 }

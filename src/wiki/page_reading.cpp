@@ -13,8 +13,10 @@ std::optional<PageText> read_page(Wiki& wiki, const WikiFile& page) {
     text.version = stored->id;
     text.is_expired = stored->is_expired();
   }
-  if (const auto file = wiki.files().read(file_of(page))) {
-    ParsedPage parsed = parse_page(*file);
+  const std::string file = file_of(page);
+  const bool is_directory = wiki.files().kind(file) == files::Kind::directory;
+  if (const auto said = is_directory ? std::nullopt : wiki.files().read(file)) {
+    ParsedPage parsed = parse_page(*said);
     text.title = page_title(parsed.frontmatter, parsed.body, page.path);
     text.frontmatter = std::move(parsed.frontmatter);
     text.body = std::move(parsed.body);

@@ -254,23 +254,29 @@ ParsedPage Wiki::read_commit(const std::string& revision, const WikiFile& page) 
 
 Uuid Wiki::restore(const WikiFile& page, const ParsedPage& state, const Caller& writer) {
   check_path(page, files_);
-  std::vector<pages::GuardedPage> restored(1);
-  restored[0].page = {.scope = page.scope,
-                      .path = page.path,
-                      .body = state.body,
-                      .frontmatter = state.frontmatter,
-                      .author = writer.user_id};
+  const PageMetadata metadata = PageMetadata::read(page.path, state.frontmatter);
+  PageWrite text{.scope = page.scope,
+                 .path = page.path,
+                 .body = state.body,
+                 .frontmatter = state.frontmatter,
+                 .tier = metadata.tier,
+                 .pinned = metadata.pinned};
   // What somebody wants back must not expire at once.
-  const auto expiry = PageMetadata::read(page.path, state.frontmatter).expires_at;
-  if (expiry && *expiry <= now_micros())
+  if (metadata.expires_at && *metadata.expires_at <= now_micros())
     for (const std::string_view name : {"expires_at", "stale_after"})
-      restored[0].page.frontmatter.get_object().erase(name);
+      text.frontmatter.get_object().erase(name);
 
+  const AdmissionContext context = context_of(page.scope, AdmissionOp::write_page, writer);
+  std::vector<pages::GuardedPage> restored(1);
+  restored[0].page = admit(std::move(text), context, writer);
   const Outcome outcome = put(restored, true, [&](db::Connection& db) {
-    pages::NewPage text = restored[0].page;
-    text.trust = page_trust::of_restored(db, page.scope, page.path, state.frontmatter, state.body);
-    return std::vector{pages::write_from_disk(db, std::move(text))};
+    restored[0].page.trust =
+        page_trust::of_restored(db, page.scope, page.path, state.frontmatter, state.body);
+    return std::vector{pages::write_from_disk(db, restored[0].page)};
   });
+  pages::NewPage& written = restored[0].page;
+  admission_.notify(context, {std::move(written.path), std::move(written.frontmatter),
+                              std::move(written.body)});
   return std::get<std::vector<Uuid>>(outcome).front();
 }
 

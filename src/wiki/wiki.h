@@ -70,8 +70,7 @@ class Wiki {
 
   // What a page was in a commit, which may be named in each of git's ways.
   ParsedPage read_commit(const std::string& revision, const WikiFile& page) const;
-  // Makes an earlier state of a page the latest version. It is trusted as it was then, and no
-  // webhook is asked.
+  // Makes an earlier state of a page the latest version. It is trusted as it was then.
   Uuid restore(const WikiFile& page, const ParsedPage& state, const Caller& writer);
 
   // --- Following people

@@ -162,6 +162,9 @@ TEST_F(WikiTest, EarlierStatesComeBackWithTheTrustOfTheirTime) {
   EXPECT_EQ(restored->body, "by a person");
   EXPECT_EQ(restored->trust, TrustClass::operator_authored);
   EXPECT_EQ(restored->expires_at, std::nullopt);
+
+  wiki.restore({project, "a.md"}, {{}, "token ghp_0123456789abcdefghijklmnopqrstuvwxyz"}, {});
+  EXPECT_EQ(stored("a.md")->body, "token [REDACTED:github_token]");
 }
 
 TEST_F(WikiTest, MovedFilesTakeTheirPagesAlong) {

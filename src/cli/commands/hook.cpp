@@ -14,19 +14,22 @@
 #include "base/uuid.h"
 #include "cli/checkout.h"
 #include "cli/hook/agent_event.h"
+#include "cli/hook/antigravity.h"
 #include "cli/hook/capture_report.h"
 #include "cli/hook/checkout_rules.h"
 #include "cli/hook/config.h"
+#include "cli/hook/cut_off_session.h"
 #include "cli/hook/delivery.h"
 #include "cli/hook/drain.h"
 #include "cli/hook/event_project.h"
+#include "cli/hook/hidden_calls.h"
+#include "cli/hook/outbox.h"
+#include "cli/hook/patience.h"
 #include "cli/hook/reply.h"
 #include "cli/hook/session_context.h"
-#include "cli/hook/spool.h"
+#include "cli/hook/status_line.h"
 #include "cli/hook/token_usage.h"
-#include "cli/hook_credentials.h"
 #include "cli/invocation.h"
-#include "cli/server_client.h"
 #include "cli/server_profiles.h"
 #include "cli/stored_login.h"
 #include "core/agents/payload.h"
@@ -67,6 +70,7 @@ struct HookArgs {
   std::optional<CaptureMode> capture_mode;
   bool capture_assistant = false;
   std::optional<std::string> expected_profile;
+  std::string chain_command_b64;
 };
 
 std::string read_input() {
@@ -87,6 +91,24 @@ std::size_t most_waiting(const ProcessEnv& env) {
   return failed == std::errc() && end == digits.data() + digits.size() && most > 0 ? most : usual;
 }
 
+// The memory keeps the beginning of what a tool is given and puts out. Some agents report whole files and
+// images with it, which would fill the disk and take the agent's time.
+void shorten_texts(json::Value& value) {
+  constexpr std::size_t longest = 65'536;
+  if (json::Object* members = value.if_object())
+    for (auto& member : *members) shorten_texts(member.value());
+  else if (json::Array* items = value.if_array())
+    for (json::Value& item : *items) shorten_texts(item);
+  else if (const json::String* text = value.if_string(); text && text->size() > longest)
+    value = std::string(text::first_bytes(*text, longest));
+}
+
+// Antigravity calls a hook before each call of its model. Only before the first has it anything to learn.
+bool is_first_call(const json::Value& payload, bool unless_told) {
+  const json::Value* number = json::find(payload, "invocationNum");
+  return number ? *number == json::Value(0) : unless_told;
+}
+
 // --- One run -------------------------------------------------------------------------------------
 
 class Hook {
@@ -94,7 +116,9 @@ class Hook {
   Hook(const HookArgs& args, const Invocation& invocation)
       : args_(args), invocation_(invocation), env_(invocation.env),
         config_(invocation.config), agent_(parse_agent_kind(args.agent)),
-        kind_(record::find<HookEvent>(args.event).value_or(HookEvent::other)) {}
+        is_before_call_(agent_ == AgentKind::antigravity_cli && args.event == "pre-invocation"),
+        kind_(is_before_call_ ? HookEvent::session_start
+                              : record::find<HookEvent>(args.event).value_or(HookEvent::other)) {}
 
   // What the agent gets to read; empty when there is nothing to say.
   std::string answer(std::string_view input);
@@ -103,13 +127,16 @@ class Hook {
   // Another program captures the session. It leaves to us what the agent is told.
   bool has_other_owner() const { return env_.text("ORVANE_CAPTURE_OWNER").has_value(); }
   void apply_rules_of_checkouts();
+  void hide_what_follows(const capture::ToolReach& reach);
   bool needs_marker() const;
   bool may_be_sent() const;
-  void choose_server();
   void capture();
-  std::string url(bool has_answer) const;
+  PendingCursors capture_antigravity();
+  std::string query(std::string_view event, std::string_view key, bool has_answer = false) const;
   void send(std::size_t waiting);
-  std::string context() const;
+  void drain_now(std::chrono::milliseconds limit);
+  std::string context();
+  void end(const CutOffSession& session) const;
 
   void warn(std::string_view id, const fluent::Arguments& arguments = {}) const {
     std::fputs((terminal_safe_line(invocation_.localizer.text(id, arguments)) + "\n").c_str(), stderr);
@@ -120,7 +147,8 @@ class Hook {
   const ProcessEnv& env_;
   const Config& config_;
   const AgentKind agent_;
-  const HookEvent kind_;
+  const bool is_before_call_;
+  HookEvent kind_;
 
   AgentEvent event_;
   std::string key_;  // by which the server knows the event if it comes again
@@ -128,13 +156,15 @@ class Hook {
   bool has_marker_ = false;
   EventProject project_;
   std::optional<ServerChoice> choice_;  // the checkout's
-  std::string server_;                  // URL, with the base path
-  std::string token_;                   // for it; empty: none, or that of the signed-in person
-  bool is_server_silent_ = false;
+  std::optional<Outbox> outbox_;
+  std::optional<Patience> patience_;  // with its server
 };
 
 std::string Hook::answer(std::string_view input) {
-  if (has_other_owner() && !args_.check_capture && !takes_context(agent_, kind_)) return "";
+  if (has_other_owner() && !args_.check_capture && !takes_context(agent_, kind_)) {
+    if (kind_ == HookEvent::session_end) forget_own_session_id(agent_, config_.data_dir);
+    return "";
+  }
 
   try {
     event_ = read_agent_event(agent_, kind_, input, config_.data_dir, env_);
@@ -143,6 +173,9 @@ std::string Hook::answer(std::string_view input) {
     return "";
   }
   if (is_reported_twice(event_, env_)) return "";
+  if (agent_ == AgentKind::antigravity_cli && kind_ == HookEvent::session_start &&
+      !is_first_call(event_.payload, !is_before_call_))
+    event_.kind = kind_ = HookEvent::other;
   apply_rules_of_checkouts();
   if (args_.check_capture)
     return capture_report({.needs_marker = needs_marker(),
@@ -153,7 +186,9 @@ std::string Hook::answer(std::string_view input) {
                            .server = choice_,
                            .has_other_owner = has_other_owner()});
   if (!may_be_sent()) return "";
-  choose_server();
+  outbox_.emplace(choice_ ? &std::get<ChosenServer>(*choice_) : nullptr, args_.server_url, args_.auth_token,
+                  config_, env_);
+  patience_.emplace(config_.data_dir, outbox_->server());
   if (!has_other_owner()) capture();
   return context();
 }
@@ -168,6 +203,7 @@ void Hook::apply_rules_of_checkouts() {
   const capture::ToolReach reach = capture::reach_of_tool_call(
       agent_, payload, directory.native(), env_.home().value_or("").native());
   record_ = rules.judge(reach);
+  hide_what_follows(reach);
 
   if (record_.disposition == Disposition::keep)
     if (const auto checkout = checkout_of_files(reach.files, directory, env_))
@@ -198,6 +234,18 @@ void Hook::apply_rules_of_checkouts() {
     members["cwd"] = event_.directory.native();
 }
 
+void Hook::hide_what_follows(const capture::ToolReach& reach) {
+  HiddenCalls hidden(config_.data_dir, event_.session);
+  if (record_.disposition != Disposition::keep) {
+    if (!args_.check_capture) hidden.add(reach.call_id);
+  } else if (hidden.are_told_in(json::text_of(event_.payload, "prompt"))) {
+    record_.disposition = Disposition::drop;
+  } else if (hidden.may_show_in(reach)) {
+    record_.disposition = Disposition::metadata_only;
+    record_.policy_state = capture::PolicyState::active;
+  }
+}
+
 bool Hook::needs_marker() const {
   if (args_.capture_mode == CaptureMode::allowlist) return true;
   const auto mode = files::read_trimmed(config_.data_dir / "capture-mode");
@@ -217,35 +265,22 @@ bool Hook::may_be_sent() const {
   return false;
 }
 
-void Hook::choose_server() {
-  ServerTarget target;
-  if (choice_) {
-    const auto& server = std::get<ChosenServer>(*choice_);
-    target = build_server_target(server.url, server.token, true);
-  } else {
-    const std::string_view url = text::trim(args_.server_url);
-    target = build_server_target(url.empty() ? config_.server_url : url,
-                                 args_.auth_token.value_or(""), true, config_.base_path);
-    if (target.token.empty()) target.token = env_.text("ORVANE_AUTH_TOKEN").value_or("");
-    if (target.token.empty()) target.token = read_hook_token(config_.data_dir).value_or("");
-  }
-  server_ = target.origin + target.base_path;
-  token_ = target.token;
-}
-
 // --- The event -----------------------------------------------------------------------------------
 
 void Hook::capture() {
   json::Value& payload = event_.payload;
   PendingCursors cursors;
+  PendingCursors antigravity_cursors;
   bool has_answer = false;
   if (record_.disposition == Disposition::keep) {
     cursors = add_token_usage(payload, {.agent = agent_,
                                         .event = kind_,
                                         .session = event_.session,
-                                        .server = server_,
+                                        .server = outbox_->server(),
                                         .data_dir = config_.data_dir,
                                         .env = env_});
+    if (agent_ == AgentKind::antigravity_cli) antigravity_cursors = capture_antigravity();
+    if (kind_ == HookEvent::pre_tool_use || kind_ == HookEvent::post_tool_use) shorten_texts(payload);
     if (args_.capture_assistant)
       has_answer = hooks::excerpt_answer(payload, agent_, kind_, Sanitizer());
     else
@@ -255,62 +290,73 @@ void Hook::capture() {
       if (const auto name = hooks::find_session_name(codex_directory(env_), event_.session, Sanitizer()))
         payload.get_object()[hooks::session_name_member] = *name;
   }
+  if (is_before_call_) return antigravity_cursors.commit();
 
-  spool::Entry entry{.url = url(has_answer), .body = json::write(payload)};
-  if (!token_.empty()) {
-    entry.auth_mode = spool::AuthMode::token;
-    entry.token = token_;
-  } else if (fs::exists(config_.data_dir / "auth.json")) {
-    entry.auth_mode = spool::AuthMode::login;
+  if (const auto waiting = outbox_->add(query(args_.event, key_, has_answer), payload)) {
+    cursors.commit();
+    antigravity_cursors.commit();
+    send(*waiting);
+  } else {
+    warn("cli-hook-not-kept");
   }
-  if (choice_) entry.profile = std::get<ChosenServer>(*choice_).name;
-  try {
-    if (const auto waiting = spool::add(config_.data_dir, std::move(entry))) {
-      cursors.commit();
-      return send(*waiting);
-    }
-  } catch (const std::system_error&) {
-  }
-  warn("cli-hook-not-kept");
 }
 
-std::string Hook::url(bool has_answer) const {
-  std::string url = fmt::format("{}/hook?event={}&agent={}{}", server_, percent_encode(args_.event),
-                                percent_encode(args_.agent),
-                                project_query(event_.directory, project_));
-  if (project_.drops_subagents()) url += "&drop_subagent=1";
+PendingCursors Hook::capture_antigravity() {
+  const AntigravityFiles files(env_.home().value_or(""), config_.capture.antigravity_transcript_roots);
+  AntigravityNews news = read_antigravity(event_.payload, kind_, files, config_.data_dir, Sanitizer());
+  for (const AntigravityPrompt& prompt : news.prompts) {
+    if (outbox_->add(query("user-prompt", prompt.ingest_key), prompt.payload)) continue;
+    warn("cli-hook-prompt-not-kept");
+    return {};
+  }
+  return std::move(news.cursors);
+}
+
+std::string Hook::query(std::string_view event, std::string_view key, bool has_answer) const {
+  std::string query = fmt::format("event={}&agent={}{}", percent_encode(event), percent_encode(args_.agent),
+                                  project_query(event_.directory, project_));
+  if (project_.drops_subagents()) query += "&drop_subagent=1";
   if (payload_session_id(event_.payload).empty() && !event_.session.empty())
-    url += "&session_id=" + percent_encode(event_.session);
-  if (env_.text("ORVANE_SESSION_ORIGIN") == "automation") url += "&session_origin=automation";
-  if (has_answer) url += "&capture_assistant=1";
-  return url + "&ingest_key=" + key_;
+    query += "&session_id=" + percent_encode(event_.session);
+  if (env_.text("ORVANE_SESSION_ORIGIN") == "automation") query += "&session_origin=automation";
+  if (!text::read_switch(env_.text("ORVANE_AUTO_HANDOFF").value_or("")).value_or(true))
+    query += "&auto_handoff=0";
+  if (has_answer) query += "&capture_assistant=1";
+  return query.append("&ingest_key=").append(key);
 }
 
 // Whoever works on the project next should find what was done: it is sent when a turn or a session
-// ends, before the agent forgets a part of it, and in between when much has come together.
+// ends, before the agent forgets a part of it, and in between each time that much has come together.
 void Hook::send(std::size_t waiting) {
   using enum HookEvent;
   const bool is_due = kind_ == stop || kind_ == session_end || kind_ == pre_compact ||
-                      (kind_ == post_tool_use && waiting >= most_waiting(env_));
+                      (kind_ == post_tool_use && waiting % most_waiting(env_) == 0);
   try {
     if (kind_ == session_start) {
       // What the agent is told next should follow from all that happened before.
-      const auto report =
-          drain(invocation_, {.all = minutes_or(env_, "ORVANE_HOOK_START_BUDGET_MINUTES", 3s),
-                              .one_event = minutes_or(env_, "ORVANE_HOOK_DRAIN_TIMEOUT_MINUTES", 3s)});
-      is_server_silent_ = report && report->delivered == 0 && report->waiting > 0;
+      drain_now(minutes_or(env_, "ORVANE_HOOK_START_BUDGET_MINUTES", 3s));
+    } else if (is_due && agent_ == AgentKind::zero) {
+      drain_now(kind_ == session_end ? 20s : 250ms);  // this agent ends whatever its hooks leave behind
     } else if (is_due) {
-      start_drain(config_.data_dir, choice_ ? "" : token_);  // that of a chosen server is for no other
+      // The token of a chosen server is for no other.
+      start_drain(config_.data_dir, outbox_->is_of_checkout() ? "" : outbox_->token());
     }
   } catch (const std::exception& error) {
     warn("cli-hook-no-drain", {{"error", describe(error)}});
   }
 }
 
+void Hook::drain_now(std::chrono::milliseconds limit) {
+  const std::chrono::milliseconds for_one_event = minutes_or(env_, "ORVANE_HOOK_DRAIN_TIMEOUT_MINUTES", 3s);
+  const auto begin = std::chrono::steady_clock::now();
+  const auto report = drain(invocation_, {.all = patience_->of(limit),
+                                          .one_event = patience_->of(std::min(limit, for_one_event))});
+  if (report) patience_->learn(begin, report->delivered > 0 || report->waiting == 0);
+}
+
 // --- The answer ----------------------------------------------------------------------------------
 
-std::string Hook::context() const {
-  if (is_server_silent_) return "";
+std::string Hook::context() {
   if (kind_ == HookEvent::session_start && event_.directory.empty()) {
     warn("cli-hook-no-directory");
     return "";
@@ -318,14 +364,25 @@ std::string Hook::context() const {
   std::string query = "agent=" + percent_encode(args_.agent);
   if (!event_.session.empty()) query += "&session_id=" + percent_encode(event_.session);
   if (has_other_owner()) query += "&claim=0";
+  const std::string& token = outbox_->token();
   const std::string text = session_context(
       event_, project_,
-      {.server = server_,
-       .token = token_.empty() ? last_login_token(config_.data_dir).value_or("") : token_,
+      {.server = outbox_->server(),
+       .token = token.empty() ? last_login_token(config_.data_dir).value_or("") : token,
        .query = std::move(query),
        .timeout = minutes_or(env_, "ORVANE_HOOK_HANDOFF_TIMEOUT_MINUTES", 3s),
-       .data_dir = config_.data_dir});
+       .patience = *patience_,
+       .data_dir = config_.data_dir,
+       .warn = [this](std::string_view id, const fluent::Arguments& arguments) { warn(id, arguments); },
+       .end = [this](const CutOffSession& session) { end(session); }});
   return text::is_blank(text) ? "" : context_reply(agent_, kind_, text);
+}
+
+void Hook::end(const CutOffSession& session) const {
+  std::string query = fmt::format("event=session-end&agent={}&session_id={}", record::name(session.agent),
+                                  percent_encode(session.id));
+  if (!session.directory.empty()) query += "&cwd=" + percent_encode(session.directory.native());
+  if (!outbox_->add(query, end_of(session, config_.data_dir, env_))) warn("cli-hook-not-kept");
 }
 
 // -------------------------------------------------------------------------------------------------
@@ -335,6 +392,8 @@ int run(const HookArgs& args, Invocation& invocation) {
   // Whatever goes wrong here, the agent goes on.
   try {
     invocation.config = config_for_hooks(invocation);
+    if (parse_agent_kind(args.agent) == AgentKind::antigravity_cli && args.event == "statusline")
+      return draw_status_line(read_input(), args.chain_command_b64, invocation.config.data_dir);
     answer = Hook(args, invocation).answer(read_input());
   } catch (const std::exception& error) {
     std::fputs(("orvane hook warning: " + terminal_safe_line(describe(error)) + "\n").c_str(), stderr);
@@ -360,6 +419,7 @@ Command hook_command() {
                                    option<&HookArgs::capture_mode>("capture_mode"),
                                    flag<&HookArgs::capture_assistant>("capture_assistant"),
                                    option<&HookArgs::expected_profile>("expected_profile"),
+                                   option<&HookArgs::chain_command_b64>("chain_command_b64"),
                                })
       .needs(Preparation::none);
 }

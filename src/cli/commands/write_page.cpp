@@ -57,6 +57,8 @@ int run(const WritePageArgs& args, Invocation& invocation) {
   const auto written = in_context(
       [&] { return localizer.text("cli-write-page-context"); },
       [&] { return server.post_json<admin::WritePageAnswer>("/admin/write-page", request); });
+  if (written.manifest_warning)
+    invocation.note("cli-server-warning", {{"warning", *written.manifest_warning}});
   invocation.say("cli-write-page-wrote", {{"path", written.path},
                                           {"id", short_page_id(written.page_id)},
                                           {"workspace", scope.workspace},

@@ -1,6 +1,7 @@
 #include "cli/hook/agent_event.h"
 
 #include <algorithm>
+#include <optional>
 #include <system_error>
 
 #include "base/files.h"
@@ -45,7 +46,33 @@ std::string session_of(AgentKind agent, HookEvent kind, const json::Value& paylo
   return tells_no_session(agent) ? own_session_id(agent, kind, data_dir) : "";
 }
 
+// Hermes also talks with people who write to it from elsewhere. Its own directory says nothing then: they
+// work where its terminal is or, if it serves several people, in the project that their profile stands for.
+std::optional<fs::path> hermes_directory(const json::Value& payload, const ProcessEnv& env) {
+  const json::Value* extra = json::find(payload, "extra");
+  if (!extra || text::is_blank(json::text_of(*extra, "platform"))) return std::nullopt;
+  const std::string profile(json::text_of(payload, "profile"));
+  const bool serves_several = env.var("_HERMES_GATEWAY") == "1";
+  std::error_code missing;
+  if (!serves_several || profile == "default") {
+    const fs::path terminal = env.path("TERMINAL_CWD").value_or("");
+    const bool is_usable = terminal.is_absolute() && fs::is_directory(terminal, missing);
+    return is_usable ? std::optional(terminal) : std::nullopt;
+  }
+  constexpr std::string_view letters = "abcdefghijklmnopqrstuvwxyz0123456789";
+  if (profile.empty() || profile.size() > 64 || letters.find(profile[0]) == letters.npos ||
+      profile.find_first_not_of(std::string(letters) + "-_") != profile.npos)
+    return std::nullopt;
+  const fs::path home = env.path("HERMES_HOME").value_or(env.home().value_or("") / ".hermes");
+  const bool is_of_profile = home.filename() == profile && home.parent_path().filename() == "profiles";
+  const fs::path directory = is_of_profile ? home : home / "profiles" / profile;
+  return directory.is_absolute() && fs::is_regular_file(directory / ".orvane.toml", missing)
+             ? std::optional(directory) : std::nullopt;
+}
+
 fs::path directory_of(AgentKind agent, const json::Value& payload, const ProcessEnv& env) {
+  if (agent == AgentKind::hermes)
+    if (const auto elsewhere = hermes_directory(payload, env)) return *elsewhere;
   const std::string_view told = payload_directory(agent, payload);
   if (!told.empty()) return told;
   if (const auto variable = env.path(directory_variable(agent))) return *variable;

@@ -9,6 +9,7 @@
 #include "base/toml.h"
 #include "cli/checkout.h"
 #include "core/capture/place.h"
+#include "core/repository_identity.h"
 
 namespace orvane::cli {
 namespace {
@@ -51,6 +52,11 @@ IgnorePolicy policy_of(const std::string& marker, std::string_view directory,
   }
 }
 
+// From a folder with several checkouts in it such a call may well lead into one of them.
+bool has_unknown_place(const capture::ToolReach& reach) {
+  return std::ranges::any_of(reach.places, capture::is_anywhere);
+}
+
 std::vector<std::string> folders_in(const std::string& folder, std::string_view name) {
   std::vector<std::string> result;
   std::error_code unreadable;
@@ -80,7 +86,8 @@ CaptureRecord CheckoutRules::judge(capture::ToolReach reach) {
   const auto end = std::chrono::steady_clock::now() + patience;
   bool is_complete = true;
   std::vector<std::string> behind_links;
-  if (reach.reads_trees) find_markers_below(start_, {"**"});
+  if (reach.reads_trees || (has_unknown_place(reach) && !has_marker() && !find_repository(start_)))
+    find_markers_below(start_, {"**"});
   for (const auto* places : {&reach.places, &reach.mentions}) {
     for (const std::string& place : *places) {
       is_complete = is_complete && std::chrono::steady_clock::now() < end;

@@ -63,6 +63,8 @@ TEST_F(CheckoutRulesTest, ACheckoutProtectsItsFilesFromAgentsElsewhere) {
   EXPECT_EQ(judge("Read", "file_path", "HOME/other/secret/key", api), "drop");
   EXPECT_EQ(judge("Grep", "path", "HOME/other", api), "drop");
   EXPECT_EQ(judge("Read", "file_path", "HOME/plain/a.txt", api), "keep");
+  EXPECT_EQ(judge("Bash", "command", "x=secret; cat other/$x/key", home), "metadata-only");
+  EXPECT_EQ(judge("Bash", "command", "cat other/notes.md", home), "keep");
 }
 
 TEST_F(CheckoutRulesTest, TheNearestMarkerDecides) {

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <compare>
+#include <ctime>
+#include <fstream>
 #include <map>
 #include <set>
 #include <span>
@@ -37,6 +39,7 @@ constexpr std::size_t most_in_batch = 256;
 constexpr std::size_t most_bytes = 8 * 1024 * 1024;
 // So many failures in a row may well be the server's fault.
 constexpr std::size_t most_failures = 10;
+constexpr fs::file_time_type::duration longest_rest = 10s;
 
 struct Destination {
   std::string server;   // its URL
@@ -294,21 +297,51 @@ std::optional<FileLock> lock_before(Clock::time_point end, const fs::path& path)
   }
 }
 
+// While no server takes anything, every drain reads the whole spool for nothing, and an agent at work
+// starts one after the other. The time of this file tells until when the next one rests.
+fs::path rest_path(const fs::path& spool) { return spool / ".rest"; }
+
+void rest(const fs::path& spool) {
+  std::error_code not_needed;
+  const auto end = fs::last_write_time(rest_path(spool), not_needed);
+  if (!not_needed) std::this_thread::sleep_for(std::min(end - fs::file_time_type::clock::now(), longest_rest));
+}
+
+void plan_rest(const fs::path& spool, const DrainReport& report) {
+  std::error_code ignored;
+  if (report.delivered > 0 || report.waiting == 0) {
+    fs::remove(rest_path(spool), ignored);
+    return;
+  }
+  // So that they take a twentieth of one processor.
+  const std::chrono::duration<double> worked(static_cast<double>(std::clock()) / CLOCKS_PER_SEC);
+  const auto length = std::chrono::duration_cast<fs::file_time_type::duration>(20 * worked);
+  std::ofstream(rest_path(spool)).close();
+  fs::last_write_time(rest_path(spool), fs::file_time_type::clock::now() + length, ignored);
+}
+
 }  // namespace
 
 std::optional<DrainReport> drain(const Invocation& invocation, const DrainLimits& limits) {
   const fs::path spool = spool::directory(invocation.config.data_dir);
   if (!fs::is_directory(spool)) return DrainReport();
-  const Clock::time_point begin = Clock::now();
-  const Clock::time_point end = begin + limits.all;
-  const Clock::time_point end_of_patience = std::min(end, begin + 30s);
+  std::optional<FileLock> turn;
   std::optional<FileLock> lock;
+  Clock::time_point end;
   in_context("failed to acquire drain lock", [&] {
-    const auto turn = lock_before(limits.leaves_queue ? begin : end_of_patience, spool / ".turn.lock");
-    if (turn) lock = lock_before(end_of_patience, spool / ".drain.lock");
+    if (limits.leaves_queue) {
+      turn = FileLock::try_lock(spool / ".turn.lock");
+      if (!turn) return;
+      rest(spool);
+    }
+    end = Clock::now() + limits.all;
+    lock = lock_before(std::min(end, Clock::now() + 30s), spool / ".drain.lock");
   });
+  turn.reset();
   if (!lock) return std::nullopt;
-  return Drain(invocation, limits.one_event, end).run();
+  const DrainReport report = Drain(invocation, limits.one_event, end).run();
+  plan_rest(spool, report);
+  return report;
 }
 
 void start_drain(const fs::path& data_dir, const std::string& token) {

@@ -125,6 +125,11 @@ bool EventProject::drops_subagents() const {
          text::is_truthy(marker::quoted(*marker->text, "drop_subagent_captures").value_or(""));
 }
 
+bool EventProject::tells_of_messages() const {
+  return marker && text::is_truthy(value_by_table(*marker->text, "messaging", true, "inbox_notice_on_prompt")
+                                       .value_or(""));
+}
+
 EventProject find_event_project(const fs::path& directory,
                                 const std::optional<std::string>& strategy, const ProcessEnv& env) {
   EventProject found;
@@ -202,6 +207,7 @@ std::string context_settings_query(const EventProject& project, std::string_view
     add(query, "handoff", switch_value(handoffs));
   if (const auto recovery = value_by_table(text, "recovery", true, delivery))
     add(query, "recovery", switch_value(recovery));
+  if (briefing_key.empty()) return query;
   add_if_known(query, "briefing", unless_empty(value(briefing_key)));
   add_if_known(query, "briefing_budget", unless_empty(value("max_chars")));
   return query;

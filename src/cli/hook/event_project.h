@@ -28,6 +28,8 @@ struct EventProject {
   std::optional<marker::File> marker;  // that says so; not a part of the record
   // Nothing of them is kept.
   bool drops_subagents() const;
+  // The agent is told at each prompt what messages wait for the project.
+  bool tells_of_messages() const;
 
   static const record::Table& table();
 };

@@ -7,6 +7,7 @@
 #include "base/url.h"
 #include "cli/hook/cursor_file.h"
 #include "cli/hook/delivery.h"
+#include "core/agents/payload.h"
 #include "core/prompts.h"
 
 namespace orvane::cli {
@@ -61,11 +62,14 @@ class Conversation {
     if (event_.kind == HookEvent::subagent_start) return briefing_for_subagent();
     if (follows_compaction(event_)) return anchor();
     // Where an agent begins with a later event, only the first of them asks: if the server is slow,
-    // it should hold up one.
-    if (event_.kind == beginning(event_.agent) &&
-        (event_.kind == HookEvent::session_start || noted("briefed").is_null()))
+    // it should hold up one. Antigravity begins twice.
+    const bool begins_once =
+        event_.kind == HookEvent::session_start && event_.agent != AgentKind::antigravity_cli;
+    if (event_.kind == beginning(event_.agent) && (begins_once || noted("briefed").is_null()))
       return left_by_others();
-    return event_.kind == HookEvent::user_prompt ? at_prompt() : "";
+    // Codex also reports the prompts that it gives to subagents. A recap is not for them.
+    const bool is_of_subagent = is_subagent_payload(event_.agent, event_.payload);
+    return event_.kind == HookEvent::user_prompt && !is_of_subagent ? at_prompt() : "";
   }
 
  private:
@@ -87,13 +91,21 @@ class Conversation {
   // --- Questions to the server ---
 
   std::string ask(std::string_view route, std::string_view query) {
+    const auto begin = std::chrono::steady_clock::now();
     const auto answer = HookClient().get(source_.server + std::string(route) + "?" + source_.query +
                                              std::string(query),
-                                         source_.token, source_.timeout);
-    return answer.is_success() ? answer.text : "";
+                                         source_.token, source_.patience.of(source_.timeout));
+    source_.patience.learn(begin, answer.status != 0);
+    if (answer.is_success()) return answer.text;
+    if (route != "/handoff") return "";  // all else can be asked for again
+    if (answer.status == 0)
+      source_.warn("cli-hook-no-context", {{"error", answer.text}});
+    else if (answer.status == 403)
+      source_.warn("cli-hook-no-access", {{"detail", std::string(text::trim(answer.text))}});
+    return "";
   }
 
-  // `briefing_key` is the marker's switch for a briefing.
+  // `briefing_key` is the marker's switch for a briefing; without one there is none.
   std::string ask_for_project(std::string_view route, std::string_view briefing_key,
                               std::string_view more = {}) {
     return ask(route, project_query(event_.directory, project_) +
@@ -101,9 +113,15 @@ class Conversation {
   }
 
   std::string left_by_others() {
-    note("briefed", true);
+    // A session that its user resumes still has what it was told of the project.
+    const bool goes_on = !event_.session.empty() && noted("briefed") == json::Value(true);
+    note("briefed", goes_on);
     note("project-brief", json::Value(project_name()));
-    return ask_for_project("/handoff", "inject_on_session_start");
+    std::string text = goes_on ? ask_for_project("/handoff", "", "&profile_digest=0")
+                               : ask_for_project("/handoff", "inject_on_session_start");
+    if (const auto session = take_cut_off_session(text)) source_.end(*session);
+    if (!text.empty()) note("briefed", true);
+    return text;
   }
 
   std::string briefing_for_subagent() {
@@ -124,6 +142,11 @@ class Conversation {
       note("recap-pending", nullptr);
       return ask("/recap", "&budget=6000");
     }
+    const std::string brief = brief_of_new_project();
+    return brief.empty() && project_.tells_of_messages() ? news_of_messages() : brief;
+  }
+
+  std::string brief_of_new_project() {
     const json::Value told = noted("project-brief");
     const json::Value now(project_name());
     if (told == now) return "";
@@ -131,6 +154,16 @@ class Conversation {
     // Only a marker file says surely enough that the work has moved to another project.
     if (told.is_null() || project_.project_src != "marker") return "";
     return ask_for_project("/brief", "inject_on_session_start", "&project_change=1");
+  }
+
+  // Each notice once: it tells how many messages wait.
+  std::string news_of_messages() {
+    std::string notice = ask("/handoff", project_query(event_.directory, project_) +
+                                             "&inbox_only=1&handoff=0&recovery=0&profile_digest=0");
+    const json::Value told = noted("inbox-notice");
+    if (told == json::Value(notice)) return "";
+    if (!notice.empty() || !told.is_null()) note("inbox-notice", json::Value(notice));
+    return notice;
   }
 
   bool is_recap_due() const {

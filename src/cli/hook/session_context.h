@@ -4,10 +4,14 @@
 
 #include <chrono>
 #include <filesystem>
+#include <functional>
 #include <string>
 
 #include "cli/hook/agent_event.h"
+#include "cli/hook/cut_off_session.h"
 #include "cli/hook/event_project.h"
+#include "cli/hook/patience.h"
+#include "core/fluent.h"
 
 namespace orvane::cli {
 
@@ -19,7 +23,10 @@ struct ContextSource {
   std::string token;
   std::string query;  // of every request: who asks, each parameter with "&" before it
   std::chrono::milliseconds timeout;  // of each request
+  Patience& patience;
   std::filesystem::path data_dir;
+  std::function<void(std::string_view id, const fluent::Arguments&)> warn;
+  std::function<void(const CutOffSession&)> end;
 };
 
 // Empty when there is nothing to tell. The agent waits for the server here, so it is asked only where

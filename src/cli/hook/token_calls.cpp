@@ -192,7 +192,13 @@ void TokenCalls::follow_claude(const json::Value& line) {
         add_tool_in(part, "id", ToolRelation::requested, context_.tools);
     return;
   }
-  if (type != "user" || member(line, "isMeta") == true) return;
+  if (type != "user" || member(line, "isMeta") == true) {
+    // Notes, such as those of hooks, stand between the results and the answer.
+    const auto note = id_in(line, "uuid");
+    if (note && context_.input_line && text_of(line, "parentUuid") == *context_.input_line)
+      context_.input_line = note;
+    return;
+  }
 
   bool has_results = false;
   std::vector<TokenTool> inputs;

@@ -9,7 +9,8 @@ constexpr std::string_view directory = "/home/u/repo";
 constexpr std::string_view home = "/home/u";
 
 const IgnorePolicy& excluding_some() {
-  static const IgnorePolicy policy({"secret/key", "**/*.pem", ".env"}, directory, home);
+  static const IgnorePolicy policy({"secret/key", "**/*.pem", ".env", "my notes.txt"},
+                                   directory, home);
   return policy;
 }
 
@@ -40,6 +41,7 @@ TEST(CaptureDecisionTest, NoSpellingOfAnExcludedFileGetsThrough) {
                       "cat secret\\\n/key",
                       "cat sec*/k?y",
                       "cat [rs]ecret/[[:alpha:]]ey",
+                      "cat [[:digit:].s]ecret/[\\]k]ey",
                       "cat {src,secret}/{key,x}",
                       "cat ${FILE:-secret/key}",
                       "cat *",
@@ -77,6 +79,11 @@ TEST(CaptureDecisionTest, NoWayToAnExcludedFileGetsThrough) {
                       "cat <<END\n$(cat sec*/key)\nEND",
                       "apply_patch <<'END'\n*** Update File: secret/key\n+x\nEND",
                       "git apply <<'END'\n--- a/secret/key\n+++ b/secret/key\nEND",
+                      "cp -r secret x && cat x/key",
+                      "mv secret x && cat x/key",
+                      "tar czf - . | base64",
+                      "dd if='my notes.txt'",
+                      "sed 'r my notes.txt' src/a.c",
                       // Searches and histories show whatever is there.
                       "rg token",
                       "if grep -rn token src; then echo yes; fi",
@@ -99,6 +106,10 @@ TEST(CaptureDecisionTest, WhereTheCommandDoesNotTellItsTextIsLeftOut) {
           "cd \"$DIR\" && cat key",
           "cd - && cat key",
           "ls | xargs cat",
+          "wc --files0-from=list",
+          "awk '{ getline line < $1; print line }' list",
+          "D=secret; echo password > $D/key",
+          "D=secret; cp $D/key x; cat x",
           "curl -s localhost/x | sh",
           "python3 -c 'print(1)'",
           "python3 - <<'END'\nprint(1)\nEND",
@@ -119,7 +130,8 @@ TEST(CaptureDecisionTest, OrdinaryCommandsAreKept) {
                       "cd /home/u/repo && cargo test 2>&1 | tail -50",
                       "ls -la src/*.cpp secret",
                       "cat .env.example secret/keys",
-                      "sed -i 's/.*foo.*/bar/' src/a.c",
+                      "sed -i 's/.*foo.*/bar/' src/a.c && mv src/a.c src/b.c",
+                      "cd ... || cd src",
                       "grep -n 'class.*Key' src/a.h | sort -r",
                       "awk '{ print $1 }' data.txt",
                       "git add -A && git commit -m \"$(cat <<'END'\nDon't search twice\nEND\n)\"",

@@ -10,8 +10,8 @@ namespace {
 
 // Calls `take` with each piece between signs that seldom belong to a path.
 template <class Take>
-void for_each_piece(std::string_view text, const Take& take) {
-  constexpr std::string_view separators = " \t\r\n\"'`=:,;@|&<>()[]{}";
+void for_each_piece(std::string_view text, const Take& take,
+                    std::string_view separators = " \t\r\n\"'`=:,;@|&<>()[]{}") {
   while (!text.empty()) {
     const std::size_t end = std::min(text.find_first_of(separators), text.size());
     if (end > 0) take(text.substr(0, end));
@@ -42,6 +42,8 @@ void add_paths_in_file_name(std::string name, std::vector<std::string>& paths) {
 
 void add_paths_in_word(std::string word, std::vector<std::string>& paths) {
   if (word.starts_with("http://") || word.starts_with("https://")) return;
+  if (word.find(' ') != word.npos)
+    for_each_piece(word, [&](std::string_view piece) { paths.emplace_back(piece); }, "=:,@");
   for_each_piece(word, [&](std::string_view piece) {
     if (piece.size() < word.size()) paths.emplace_back(piece);
     constexpr std::size_t most_letters = 5;  // "-xzfa/b"
@@ -53,6 +55,19 @@ void add_paths_in_word(std::string word, std::vector<std::string>& paths) {
 }
 
 void add_paths_in_text(std::string_view text, std::vector<std::string>& paths) {
+  // Names with blanks stand in quotes, alone or behind a command: "r my notes.txt".
+  for_each_piece(
+      text,
+      [&](std::string_view piece) {
+        constexpr std::size_t longest = 256;
+        const std::size_t blank = piece.find(' ');
+        if (blank == piece.npos || piece.size() > longest ||
+            piece.find_first_of("./\\") == piece.npos)
+          return;
+        paths.emplace_back(piece);
+        paths.emplace_back(piece.substr(blank + 1));
+      },
+      "\"'`\r\n");
   for_each_piece(text, [&](std::string_view piece) {
     while (piece.ends_with('.') || piece.ends_with('?') || piece.ends_with('!'))
       piece.remove_suffix(1);

@@ -33,6 +33,30 @@ bool has_any(std::string_view text, std::string_view characters) {
   return text.find_first_of(characters) != text.npos;
 }
 
+// Where the choice of characters ends that `text` begins with, as in "a-z]" or "![:digit:]_]". No
+// such place when there is none.
+std::size_t end_of_choice(std::string_view text) {
+  constexpr std::size_t longest = 256;
+  text = text.substr(0, longest);
+  const std::size_t first = has_any(text.substr(0, 1), "!^") ? 1 : 0;
+  for (std::size_t i = first; i < text.size(); ++i) {
+    const char c = text[i];
+    if (c == ']' && i > first) return i;
+    if (c == '\\') {
+      ++i;
+    } else if (c == '"' || c == '\'') {
+      i = std::min(text.find(c, i + 1), text.size());
+    } else if (c == '[' && has_any(text.substr(i + 1, 1), ":.=")) {
+      const char end[] = {text[i + 1], ']'};
+      const std::size_t found = text.find({end, sizeof end}, i + 2);
+      if (found != text.npos) i = found + 1;
+    } else if (has_any({&c, 1}, "/ \t\n;&|<>($`")) {
+      break;
+    }
+  }
+  return text.npos;
+}
+
 bool is_name_character(char c) {
   return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
 }
@@ -60,13 +84,11 @@ class Reader {
   void take_command(std::vector<std::string> command) {
     const ProgramTraits traits = program_traits(command);
     result_.reads_trees |= traits.reads_trees;
-    result_.hides_work |= traits.hides_work || (traits.runs_input && has_input_);
+    result_.hides_work |=
+        traits.opens_others || traits.hides_work || (traits.runs_input && has_input_);
     runs_texts_ |= traits.runs_texts;
     take_directories(command);
-    if (result_.words.size() > most_words) {
-      result_.hides_work = true;
-      return;
-    }
+    if (result_.words.size() > most_words) return stop_reading();
     for (std::size_t i = 0; i < command.size(); ++i) {
       std::string& word = command[i];
       if (traits.runs_texts) {
@@ -74,6 +96,9 @@ class Reader {
         if (has_any(word, blanks_and_operators) || has_any(word, "*?[{$`'\"\\")) read(word);
       }
       if (has_any(word, blanks_and_operators)) result_.texts.push_back(as_text(word));
+      const bool is_folder =
+          traits.reads_below || (traits.takes_folders && word.find('.', 1) == word.npos);
+      if (is_folder && i > 0 && !word.starts_with('-')) result_.words.push_back(word + "/**");
       const bool opens_file = !traits.shows_nothing && !is_sum_ && i >= traits.first_program;
       if (opens_file || word.find(unknown_text) == word.npos)
         result_.words.push_back(std::move(word));
@@ -101,9 +126,7 @@ class Reader {
   class Level {
    public:
     explicit Level(Reader& reader) : reader_(reader) {
-      if (++reader_.nesting_ <= deepest_nesting) return;
-      reader_.result_.hides_work = true;
-      reader_.rest_ = {};
+      if (++reader_.nesting_ > deepest_nesting) reader_.stop_reading();
     }
     ~Level() { --reader_.nesting_; }
 
@@ -111,6 +134,10 @@ class Reader {
     Reader& reader_;
   };
 
+  void stop_reading() {
+    result_.hides_work = true;
+    rest_ = {};
+  }
   char next() {
     const char c = rest_.front();
     rest_.remove_prefix(1);
@@ -134,8 +161,10 @@ class Reader {
     std::string word;
     bool is_in_word = false;
     bool has_braces = false;
+    bool is_opened = false;  // by the shell itself, whatever the program does
     const auto end_word = [&] {
       if (!std::exchange(is_in_word, false)) return;
+      if (std::exchange(is_opened, false)) result_.words.push_back(word);
       if (std::exchange(has_braces, false))
         std::ranges::move(expand_braces(word), std::back_inserter(command));
       else
@@ -171,10 +200,13 @@ class Reader {
         if (is_in_word) word += unknown_text;
       } else if (c == '<' || c == '>') {
         end_word();
-        if (c == '<' && skip("<"))
+        if (c == '<' && skip("<")) {
           take_input_text();
-        else if (!skip("&"))
-          skip("|");
+        } else {
+          if (!skip("&")) skip("|");
+          const bool is_comparison = is_sum_ || std::ranges::count(command, "[[") > 0;
+          is_opened = !is_comparison && !rest_.starts_with('(');
+        }
       } else if (c == '#' && !is_in_word) {
         const char* const ends = end == '`' ? "\n`" : "\n";
         rest_.remove_prefix(std::min(rest_.find_first_of(ends), rest_.size()));
@@ -248,11 +280,8 @@ class Reader {
 
   // "[a-z]" is one of these letters, or itself when there is no such file.
   void take_choice(std::string& word) {
-    constexpr std::size_t longest = 256;
-    const std::string_view near = rest_.substr(0, longest);
-    std::size_t end = near.find(']', 1);
-    while (end < near.size() && near.substr(end + 1).starts_with(']')) ++end;
-    if (end >= near.size() || has_any(near.substr(0, end), "/ \t\n;&|<>($`")) {
+    const std::size_t end = end_of_choice(rest_);
+    if (end == rest_.npos) {
       word += '[';
       return;
     }

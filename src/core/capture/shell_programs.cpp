@@ -15,9 +15,13 @@ struct Program {
   // It does so only with one of these letters among its options, or one of these words.
   std::string_view letters{};
   std::string_view words{};
+  std::string_view code{};  // or with one of these anywhere in an argument
 };
 
 constexpr auto trees = &ProgramTraits::reads_trees;
+constexpr auto below = &ProgramTraits::reads_below;
+constexpr auto folders = &ProgramTraits::takes_folders;
+constexpr auto others = &ProgramTraits::opens_others;
 constexpr auto hidden = &ProgramTraits::hides_work;
 constexpr auto texts = &ProgramTraits::runs_texts;
 constexpr auto nothing = &ProgramTraits::shows_nothing;
@@ -33,9 +37,21 @@ constexpr Program programs[] = {
      "fast-export format-patch grep range-diff show whatchanged"},
     {"log reflog", trees, "LUcpu",
      "--binary --cc --color-words --diff --patch --remerge-diff --unified --word-diff"},
+    {"add checkout commit reset restore stash", trees, "p", "--patch"},
     {"gh glab", trees, "", "diff"},
 
-    {"chroot ln parallel xargs", hidden},                       // `ln` gives files another name
+    {"cp scp zip", below, "aRr", "--archive --recurse-paths --recursive"},
+    {"ditto rsync", below},
+    {"bsdtar tar", below, "cru", "--append --create --update c caf cf cJf cjf cvf cvJf cvjf cvzf czf czvf"},
+    {"cmp colordiff diff mv", folders},
+
+    {"chroot ln parallel xargs", others},  // `ln` gives files another name
+    {"bsdtar tar", others, "T", "--files-from"},
+    {"file", others, "f", "--files-from"},
+    {"du find rsync sort wc", others, "", "--files-from --files0-from -files0-from"},
+    {"awk gawk mawk nawk", others, "", "", "getline system("},
+    {"nocaseglob", others},  // `shopt -s` lets "SE*" mean "secret"
+
     {"docker kubectl nerdctl podman", hidden, "", "exec run"},  // there they have another path
     {"ipython pypy python", hidden, "c"},
     {"bun node nodejs ts-node tsx", hidden, "ep", "--eval --print"},
@@ -45,10 +61,11 @@ constexpr Program programs[] = {
     {"php", hidden, "BERr", "--run"},
 
     {"ash bash cmd csh dash fish ksh mksh powershell pwsh sh tcsh yash zsh", texts},
+    {"env", texts, "S", "--split-string"},
     {"eval flock hyperfine script ssh su tmux trap watch", texts},
 
-    {": [ [[ basename case cd chmod chown cp date declare dirname echo exit export expr false for "
-     "gh git kill killall let local mkdir mktemp mv pkill printf pushd readonly return rm rmdir "
+    {": [ [[ basename case cd chmod chown declare dirname echo exit export expr false for "
+     "gh git kill killall let local mkdir mktemp pkill printf pushd readonly return rm rmdir "
      "seq set shift sleep test touch true type typeset unset wait which",
      nothing},
 };
@@ -81,10 +98,15 @@ bool is_short_option(std::string_view word) {
 }
 
 bool has_trait(const Program& program, std::span<const std::string> arguments) {
-  if (program.letters.empty() && program.words.empty()) return true;
+  if (program.letters.empty() && program.words.empty() && program.code.empty()) return true;
   const auto words = text::split(program.words, ' ');
+  const auto code = text::split(program.code, ' ');
   return std::ranges::any_of(arguments, [&](std::string_view argument) {
     if (is_short_option(argument) && argument.find_first_of(program.letters) != argument.npos)
+      return true;
+    if (!program.code.empty() && std::ranges::any_of(code, [&](std::string_view part) {
+          return argument.find(part) != argument.npos;
+        }))
       return true;
     argument = argument.substr(0, argument.find('='));
     const bool may_be_cut = argument.starts_with("--") && argument.size() > 3;

@@ -9,7 +9,10 @@ namespace orvane::capture {
 struct ProgramTraits {
   bool reads_trees =
       false;  // shows what lies below a folder, or a repository's changes: `rg`, `git diff`
-  bool hides_work = false;     // what it reads does not show in the command: `python -c`, `xargs`
+  bool reads_below = false;    // reads folders with all that is in them: `cp -r`, `tar -c`
+  bool takes_folders = false;  // as well as files: `mv`, `diff`
+  bool opens_others = false;   // files that no argument names: `tar -T list`, `xargs`
+  bool hides_work = false;     // what it reads does not show in the command: `python -c`
   bool runs_texts = false;     // its arguments may be commands again: `bash -c`, `ssh`
   bool runs_input = false;     // so may its input: `... | sh`, `... | python`
   bool shows_nothing = false;  // of any file: `echo`, `mkdir`

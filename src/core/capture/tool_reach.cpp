@@ -72,10 +72,10 @@ class Surroundings {
   // From here on a path may begin there too.
   void enter(std::string_view path) {
     constexpr std::size_t most_directories = 16;
-    const bool goes_up = path.find_first_not_of("./") == path.npos;
     for (std::size_t i = 0, end = directories_.size(); i < end; ++i) {
       for (std::string& place : places_from_one(directories_[i], path)) {
         if (std::ranges::count(directories_, place) > 0) continue;
+        const bool goes_up = directories_[i].starts_with(place);
         directories_.push_back(std::move(place));
         if (goes_up) ++end;  // in a loop the command may go up further
       }

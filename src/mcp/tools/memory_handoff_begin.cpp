@@ -130,8 +130,14 @@ class Editor {
 };
 
 json::Value begin(const HandoffBeginArgs& args, ToolContext& context) {
-  const ResolvedScope scope =
-      project_to_write({args.workspace, args.project}, context, {.creates = true}).scope;
+  // It would take the place of what the session leaves by itself.
+  if (text::is_blank(args.summary)) {
+    throw Error(Error::invalid_params,
+                "the summary is blank: say in 2-3 short sentences where the session left off");
+  }
+  const PageProject project =
+      project_to_write({args.workspace, args.project}, context, {.creates = true});
+  const ResolvedScope& scope = project.scope;
   Editor editor(context.sanitizer);
   handoffs::NewHandoff handoff{
       .scope = scope.ids,
@@ -159,6 +165,7 @@ json::Value begin(const HandoffBeginArgs& args, ToolContext& context) {
     answer["truncated"] = true;
     answer["truncated_fields"] = editor.cut();
   }
+  if (project.warning) answer["manifest_warning"] = *project.warning;
   return answer;
 }
 

@@ -71,6 +71,12 @@ json::Value patch_page(const PatchPageArgs& args, ToolContext& context) {
   const std::string path = own_slot(project.path_of(args.path), "write", context);
   auto page = wiki::read_page(context.wiki, {project.scope.ids, path});
   const pages::Seen seen{expected};
+  if (!page && text::is_blank(args.scope.value_or(""))) {
+    throw precondition_failed(path, seen, std::nullopt,
+                              fmt::format(". {} has no page in the resolved project; if you read it "
+                                          "with scope: \"global\", pass scope: \"global\" here too",
+                                          path));
+  }
   if (!page || page->version != expected)
     throw precondition_failed(path, seen, page ? page->version : std::nullopt);
 

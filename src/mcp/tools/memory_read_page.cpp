@@ -4,10 +4,12 @@
 #include "base/text.h"
 #include "core/clip.h"
 #include "core/page_patch.h"
+#include "core/page_path.h"
 #include "mcp/page_tools.h"
 #include "mcp/tools.h"
 #include "store/page_search.h"
 #include "store/related_pages.h"
+#include "store/sessions.h"
 #include "wiki/page_reading.h"
 
 namespace orvane::mcp {
@@ -63,9 +65,10 @@ struct ReadPageArgs {
         record::optional<&ReadPageArgs::max_chars>("max_chars")
             .count()
             .says("Cap the returned body at this many characters (default 12000, min\n"
-                  "500, max 64000). A longer body ends with a visible truncation marker,\n"
-                  "and the response then has `truncated: true` and `total_chars`. Raise it\n"
-                  "only when you need the whole page; otherwise keep the default."),
+                  "500, max 64000). Longer bodies end with a visible truncation marker\n"
+                  "and the response adds `truncated: true` and `total_chars`. Raise\n"
+                  "this only when you actually need the whole page; most callers should\n"
+                  "keep the default."),
     });
     return table;
   }
@@ -96,6 +99,14 @@ std::string path_to_read(const ReadPageArgs& args, const PageProject& project,
   return found.hits.front().path;
 }
 
+// A page that sums up a session is as private as the session.
+bool belongs_to_others(std::string_view path, const ToolContext& context) {
+  const auto id = page_path::session_of(path);
+  if (!id) return false;
+  const auto session = context.store.read([&](db::Connection& db) { return sessions::find(db, *id); });
+  return session && !is_visible(session->owner, context.reader().sessions);
+}
+
 json::Value json_of(const RelatedPage& page) {
   return {{"path", page.path},           {"title", page.title},     {"kind", page.kind},
           {"workspace", page.workspace}, {"project", page.project}, {"depth", page.depth},
@@ -106,7 +117,9 @@ json::Value read_page(const ReadPageArgs& args, ToolContext& context) {
   const PageProject project =
       project_to_read({args.workspace, args.project, args.project_id, args.scope}, context);
   const std::string path = path_to_read(args, project, context);
-  auto page = wiki::read_page(context.wiki, {project.scope.ids, path});
+  auto page = belongs_to_others(path, context)
+                  ? std::nullopt
+                  : wiki::read_page(context.wiki, {project.scope.ids, path});
   if (!page) {
     const bool is_guessed = project.scope.source != ScopeSource::named;
     throw Error(

@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "mcp/page_tools.h"
 #include "mcp/tools.h"
+#include "store/errors.h"
 #include "wiki/page_files.h"
 
 namespace orvane::mcp {
@@ -45,6 +46,15 @@ json::Value checkpoints_of(const WikiFile& page, std::size_t limit, ToolContext&
   return {{"path", page.path}, {"checkpoints", std::move(checkpoints)}};
 }
 
+Uuid restored(const WikiFile& page, const ParsedPage& state, ToolContext& context) {
+  try {
+    return context.wiki.restore(page, state, context.caller);
+  } catch (const StoreError& error) {
+    if (error.kind() != StoreError::Kind::session_purged) throw;
+    throw Error(Error::invalid_params, fmt::format("cannot restore {}: {}", page.path, error.what()));
+  }
+}
+
 json::Value restore_page(const RestorePageArgs& args, ToolContext& context) {
   if (const auto refusal = context.auth.refuses_as_operator(context.caller))
     throw Error(Error::invalid_request, std::string(*refusal));
@@ -62,8 +72,7 @@ json::Value restore_page(const RestorePageArgs& args, ToolContext& context) {
     throw Error(Error::invalid_params,
                 fmt::format("cannot read {} at {}: {}", page.path, revision, describe(error)));
   }
-  const Uuid restored = context.wiki.restore(page, state, context.caller);
-  return {{"page_id", restored.text()},
+  return {{"page_id", restored(page, state, context).text()},
           {"path", page.path},
           {"checkpoint", checkpoint("memory_restore_page: " + page.path, context)},
           {"restored_from", revision}};

@@ -1,5 +1,9 @@
+#include <fmt/format.h>
+
 #include "base/text.h"
+#include "core/excerpt.h"
 #include "core/page_path.h"
+#include "core/profile_digest.h"
 #include "mcp/page_tools.h"
 #include "mcp/session_page.h"
 #include "mcp/similar_pages.h"
@@ -102,6 +106,18 @@ bool is_new(const WikiFile& page, const std::optional<pages::Seen>& seen,
       [&](db::Connection& db) { return pages::latest_id(db, page.scope, page.path); });
 }
 
+// Of a page of the profile, sessions are told one line.
+std::optional<std::string> digest_warning(const PageWrite& page) {
+  const auto entry = ProfileEntry::of(
+      page.path, page.title ? *page.title : page_title(page.frontmatter, page.body, page.path),
+      page.body, page.frontmatter);
+  if (!entry || entry->summary.size() <= ProfileEntry::most_told) return std::nullopt;
+  return fmt::format(
+      "The session-start profile digest shows only the first {} bytes of this entry's {}-byte "
+      "statement. Set a shorter summary to keep the whole rule visible.",
+      ProfileEntry::most_told, entry->summary.size());
+}
+
 json::Value write_page(const WritePageArgs& args, ToolContext& context) {
   const auto seen = seen_page(args.expected_page_id, args.create_only);
   const auto cited = session_id(args);
@@ -120,12 +136,16 @@ json::Value write_page(const WritePageArgs& args, ToolContext& context) {
   if (cited) {
     session = cited_session(*cited, project, page.path, context);
     page.evidence = {{PageEvidenceKind::session, cited->text(), {}, true}};
-    if (is_session_page) stamp(page.frontmatter, *session);
+    if (is_session_page) {
+      stamp(page.frontmatter, *session);
+      entitle(page, *session, context);
+    }
   } else {
     page.trust = TrustClass::operator_authored;  // agents write pages when their user asks for it
   }
 
   const WikiFile file{page.scope, page.path};
+  const auto warning = project.is_profile ? digest_warning(page) : std::nullopt;
   const std::string topic =
       !project.is_profile && is_new(file, seen, context) ? topic_of(page) : std::string();
   const Uuid version = write(std::move(page), seen, context);
@@ -134,6 +154,7 @@ json::Value write_page(const WritePageArgs& args, ToolContext& context) {
                       {"path", file.path},
                       {"checkpoint", checkpoint("memory_write_page: " + file.path, context)}};
   if (project.warning) answer["manifest_warning"] = *project.warning;
+  if (warning) answer["digest_warning"] = *warning;
   if (!topic.empty()) {
     if (json::Array similar = similar_pages(file, topic, context); !similar.empty())
       answer["similar_existing_pages"] = std::move(similar);

@@ -60,6 +60,9 @@ cli-hook-unexpected-server = orvane hook: this repository did not resolve to the
 cli-hook-not-kept = orvane hook warning: failed to spool lifecycle event; capture for this event was skipped
 cli-hook-no-drain = orvane hook warning: failed to start background spool drainer; event remains queued: { $error }
 cli-hook-no-directory = orvane hook warning: the event named no project directory, so no handoff was fetched; recover a pending one with memory_handoff_accept
+cli-hook-prompt-not-kept = orvane hook warning: failed to spool an Antigravity prompt; it is retried on the next turn
+cli-hook-no-context = orvane hook warning: handoff fetch failed ({ $error }); a pending handoff (if any) was NOT injected
+cli-hook-no-access = orvane hook warning: not authorized for this project's memory ({ $detail }); nothing was injected
 
 cli-handoffs-none = No open handoffs for { $workspace }/{ $project }.
 cli-handoffs-heading = Open handoffs for { $workspace }/{ $project } (oldest first):
@@ -104,6 +107,8 @@ cli-recover-server = orvane: recovering against { $server }…
 cli-recover-drained = { "  " }spool: { $sent } hook event(s) delivered, { $remaining } remain queued, { $dropped } dropped
 cli-recover-busy = { "  " }spool: another drainer held the lock
 cli-recover-incomplete = { "  " }recovery is incomplete because hook events remain queued or were dropped
+
+cli-server-warning = orvane: warning: { $warning }
 
 cli-write-page-blank-path = --path was passed empty; specify the wiki page path to write
 cli-write-page-body-not-utf8 = reading body from stdin: the text is not valid UTF-8

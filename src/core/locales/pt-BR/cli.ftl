@@ -60,6 +60,9 @@ cli-hook-unexpected-server = orvane hook: este repositório não levou ao perfil
 cli-hook-not-kept = aviso de orvane hook: falha ao guardar o evento na fila; a captura deste evento foi ignorada
 cli-hook-no-drain = aviso de orvane hook: falha ao iniciar o envio da fila em segundo plano; o evento continua na fila: { $error }
 cli-hook-no-directory = aviso de orvane hook: o evento não informou o diretório do projeto, por isso nenhum handoff foi buscado; recupere um pendente com memory_handoff_accept
+cli-hook-prompt-not-kept = aviso de orvane hook: falha ao guardar um prompt do Antigravity na fila; nova tentativa no próximo turno
+cli-hook-no-context = aviso de orvane hook: falha ao buscar o handoff ({ $error }); um handoff pendente (se houver) NÃO foi injetado
+cli-hook-no-access = aviso de orvane hook: sem autorização para a memória deste projeto ({ $detail }); nada foi injetado
 
 cli-handoffs-none = Nenhum handoff aberto em { $workspace }/{ $project }.
 cli-handoffs-heading = Handoffs abertos em { $workspace }/{ $project } (mais antigos primeiro):
@@ -104,6 +107,8 @@ cli-recover-server = orvane: recuperando com { $server }…
 cli-recover-drained = { "  " }fila: { $sent } evento(s) de hook entregue(s), { $remaining } permanecem na fila, { $dropped } descartado(s)
 cli-recover-busy = { "  " }fila: outro processo detinha a trava
 cli-recover-incomplete = { "  " }a recuperação está incompleta porque eventos de hook permanecem na fila ou foram descartados
+
+cli-server-warning = orvane: aviso: { $warning }
 
 cli-write-page-blank-path = --path foi passado vazio; informe o caminho da página da wiki a gravar
 cli-write-page-body-not-utf8 = lendo o corpo da entrada padrão: o texto não é UTF-8 válido

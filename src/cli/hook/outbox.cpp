@@ -1,0 +1,43 @@
+#include "cli/hook/outbox.h"
+
+#include "base/text.h"
+#include "cli/hook/spool.h"
+#include "cli/hook_credentials.h"
+#include "cli/server_client.h"
+
+namespace orvane::cli {
+
+Outbox::Outbox(const ChosenServer* chosen, std::string_view server_url,
+               const std::optional<std::string>& token, const Config& config, const ProcessEnv& env)
+    : data_dir_(config.data_dir), profile_(chosen ? chosen->name : "") {
+  ServerTarget target;
+  if (chosen) {
+    target = build_server_target(chosen->url, chosen->token, true);
+  } else {
+    const std::string_view url = text::trim(server_url);
+    target = build_server_target(url.empty() ? config.server_url : url, token.value_or(""), true,
+                                 config.base_path);
+    if (target.token.empty()) target.token = env.text("ORVANE_AUTH_TOKEN").value_or("");
+    if (target.token.empty()) target.token = read_hook_token(data_dir_).value_or("");
+  }
+  server_ = target.origin + target.base_path;
+  token_ = target.token;
+}
+
+std::optional<std::size_t> Outbox::add(std::string_view query, const json::Value& payload) const {
+  spool::Entry entry{.url = server_ + "/hook?" + std::string(query), .body = json::write(payload)};
+  if (!token_.empty()) {
+    entry.auth_mode = spool::AuthMode::token;
+    entry.token = token_;
+  } else if (std::filesystem::exists(data_dir_ / "auth.json")) {
+    entry.auth_mode = spool::AuthMode::login;
+  }
+  if (is_of_checkout()) entry.profile = profile_;
+  try {
+    return spool::add(data_dir_, std::move(entry));
+  } catch (const std::exception&) {
+    return std::nullopt;
+  }
+}
+
+}  // namespace orvane::cli

@@ -1,0 +1,39 @@
+// Where a hook's events go: through the spool to one server.
+#pragma once
+
+#include <cstddef>
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "base/json.h"
+#include "base/process_env.h"
+#include "cli/server_profiles.h"
+#include "core/settings.h"
+
+namespace orvane::cli {
+
+class Outbox {
+ public:
+  // `chosen` is the checkout's server. Else the one of the command line or the configuration is it.
+  Outbox(const ChosenServer* chosen, std::string_view server_url,
+         const std::optional<std::string>& token, const Config& config, const ProcessEnv& env);
+
+  const std::string& server() const { return server_; }  // its URL, with the base path
+  // Empty: none, or that of the person who is signed in when the event is sent.
+  const std::string& token() const { return token_; }
+  bool is_of_checkout() const { return !profile_.empty(); }
+
+  // `query` is that of the server's route /hook. Returns how many events wait now; nothing when this one
+  // could not be kept.
+  std::optional<std::size_t> add(std::string_view query, const json::Value& payload) const;
+
+ private:
+  std::filesystem::path data_dir_;
+  std::string server_;
+  std::string token_;
+  std::string profile_;
+};
+
+}  // namespace orvane::cli
