@@ -8,7 +8,8 @@ TOKENS = {"input_tokens": 10, "output_tokens": 5}
 
 
 class FakeModel:
-    """Answers the steps in turn, then "done": {"text": ...}, or {"tool": NAME, "input": {...}}.
+    """Answers the steps in turn, then "done": {"text": ...}, or {"tool": NAME, "input": {...}}. Codex wants to know
+    the "server" of an MCP tool.
 
     Speaks the protocols of Claude Code (/v1/messages) and of Codex (/v1/responses), streamed. `seen` has all that
     the agents have sent."""

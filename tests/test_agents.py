@@ -68,7 +68,7 @@ class AgentTest(harness.TestCase):
         self.write(os.path.join(self.home, ".codex/hooks.json"), settings("Codex"))
         # Newer models are given one tool for code that calls all others.
         self.write(os.path.join(self.home, ".codex/config.toml"),
-                   'model_provider = "fake"\n[features]\nhooks = true\n[model_providers.fake]\nname = "fake"\n'
+                   'model = "gpt-5"\nmodel_provider = "fake"\n[features]\nhooks = true\n[model_providers.fake]\nname = "fake"\n'
                    f'base_url = "{model.url}/v1"\nwire_api = "responses"\nenv_key = "PATH"\n'
                    '[mcp_servers.orvane]\ncommand = "orvane"\n'
                    f'args = ["mcp-bridge", "--no-session-id", "--server-url", "{self.server.url}"]\n')
@@ -123,7 +123,7 @@ class AgentTest(harness.TestCase):
 
     def test_work_comes_back_to_the_session_that_began_it(self):
         self.claude("Write a parser.")
-        self.codex("Hand over.", {"tool": "mcp__orvane__memory_handoff_begin", "input": {"summary": "The parser stands."}})
+        self.codex("Hand over.", {"tool": "memory_handoff_begin", "server": "orvane", "input": {"summary": "The parser stands."}})
         told = self.claude("Go on.", options=["--continue"])
         self.assertIn("from `codex`", told)
         self.assertIn("The parser stands.", told)
