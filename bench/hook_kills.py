@@ -4,7 +4,6 @@ killed a thousand times.
 Everything that was answered for must be there, no event twice, and database and history must be whole."""
 
 import os
-import socket
 import sys
 import tempfile
 import time
@@ -14,10 +13,8 @@ from storm import Storm  # noqa: E402
 
 
 def main():
-    with socket.create_server(("127.0.0.1", 0)) as free:
-        port = free.getsockname()[1]
     with tempfile.TemporaryDirectory() as directory:
-        storm, begin = Storm(directory, port), time.perf_counter()
+        storm, begin = Storm(directory), time.perf_counter()
         storm.run(kills=int(sys.argv[1]) if len(sys.argv) > 1 else 1000)
         findings = storm.findings()
     print(f"{storm.kills.total()} kills in {time.perf_counter() - begin:.0f} s: {dict(storm.kills)}")

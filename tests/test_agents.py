@@ -25,8 +25,8 @@ def settings(agent):
 class AgentTest(harness.TestCase):
     def setUp(self):
         super().setUp()
-        # Codex does not trust a home below /tmp.
-        self.home = os.path.join(os.path.expanduser("~"), ".cache", "orvane-test-agents", str(os.getpid()))
+        # Codex does not trust a home below /tmp. Agents leave processes behind, which write there still.
+        self.home = os.path.join(os.path.expanduser("~"), ".cache", os.path.basename(self.directory))
         self.addCleanup(shutil.rmtree, self.home, ignore_errors=True)
         self.checkout = os.path.join(self.directory, "api")
         self.write("bin/orvane", f'#!/bin/sh\nexec {harness.PROGRAM} "$@"\n')

@@ -39,7 +39,7 @@ class CommandLineTest(harness.TestCase):
     def test_completions(self):
         script = self.run_program("completions", "bash").stdout
         cases = [
-            ("orvane s", "serve server"),
+            ("orvane se", "search serve server"),
             ("orvane --data-dir serve server ", "add list remove"),
             ("orvane serve --transport ", "stdio http"),
             ("orvane serve --bind ", ""),

@@ -81,6 +81,22 @@ class HookCommandTest(harness.TestCase):
         self.assertEqual(self.stored("SELECT DISTINCT p.name, p.repo_path FROM observations o JOIN projects p ON p.id = o.project_id"),
                          [("api", self.checkout)])
 
+    def test_a_session_that_was_cut_off_is_ended_by_the_next_one(self):
+        server, session = self.start_server(), "01a2cc99-9b4b-7ba0-b5ce-5bcbe9362bcb"
+        prompt = {"session_id": session, "cwd": self.checkout, "prompt": "Move the cache",
+                  "occurred_at": time.strftime("%Y-%m-%dT%H:%M:%SZ", time.gmtime(time.time() - 1000))}
+        server.request("POST", "/hook?event=user-prompt&agent=codex", prompt)
+        usage = {"type": "event_msg", "payload": {"type": "token_count", "info": {"total_token_usage": {"input_tokens": 5}}}}
+        self.write(f".codex/sessions/2026/03/01/rollout-2026-03-01T10-00-00-{session}.jsonl", json.dumps(usage) + "\n")
+
+        text = json.loads(self.hook(SESSION[0], "--server-url", server.url)[0])["hookSpecificOutput"]["additionalContext"]
+        self.assertTrue(text.startswith("> 🛟 **orvane: unfinished-session recovery snapshot**"), text)
+        self.hook(SESSION[-2], "--server-url", server.url)
+        self.wait_until_all_is_sent()
+        self.assertEqual(self.stored("SELECT s.agent_kind, s.summary_page_id IS NOT NULL, u.input_tokens"
+                                     " FROM sessions s JOIN session_usage u ON u.session_id = s.id"), [("codex", 1, 5)])
+        self.assertEqual(self.stored("SELECT * FROM handoffs"), [])
+
     def test_what_is_excluded_never_reaches_the_disk(self):
         self.write("api/.orvane.toml", '[capture]\nignore_paths = ["secret"]\n')
         self.write("api/secret/key", "hidden words")

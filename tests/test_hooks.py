@@ -173,6 +173,8 @@ class HookTest(harness.TestCase):
         self.assertEqual(post("Stop", {}, aliases="[]"), "invalid marker aliases")
         self.assertEqual(self.read(server, "SELECT body FROM observations ORDER BY rowid"),
                          [("use [REDACTED:github_token] please",), ("",), ("",), ("an excerpt",)])
+        counts = server.request("GET", "/admin/status")[2]["ingest"]
+        self.assertEqual([counts[name] for name in ("accepted", "stored", "dropped_by_policy", "dropped_invalid")], [4, 4, 3, 1])
 
     def test_requests_that_are_no_events_are_told_so(self):
         server = self.start_server()

@@ -1,5 +1,7 @@
+import http.server
 import json
 import os
+import threading
 import unittest
 
 import harness
@@ -79,6 +81,25 @@ class PagesTest(harness.TestCase):
             (["write-page", "--path", "a.md", "--body", "x", "--tier", "hot"], 1, "unknown tier 'hot'"),
         ]:
             self.assertIn(text, self.run_command(*words, status=status), words)
+
+    def test_what_the_server_warns_of_is_shown(self):
+        class Answer(http.server.BaseHTTPRequestHandler):
+            def do_POST(self):
+                self.rfile.read(int(self.headers["content-length"]))
+                self.send_response(200)
+                self.end_headers()
+                self.wfile.write(b'{"page_id": "0123456789", "path": "a.md", "manifest_warning": "look at _meta.md"}')
+
+            def log_message(self, *_):
+                pass
+
+        server = http.server.HTTPServer(("127.0.0.1", 0), Answer)
+        threading.Thread(target=server.handle_request).start()
+        done = self.run_program("write-page", "--path", "a.md", "--body", "x", "--workspace", "w", "--project", "p",
+                                ORVANE_SERVER_URL=f"http://127.0.0.1:{server.server_port}")
+        server.server_close()
+        self.assertEqual((done.stdout, done.stderr), ("✓ wrote a.md (page_id=23456789) under w/p\n",
+                                                      "orvane: warning: look at _meta.md\n"))
 
     def test_the_routes_answer_programs(self):
         status, _, answer = self.server.request("GET", "/admin/status")

@@ -4,7 +4,6 @@ import http.server
 import json
 import os
 import shutil
-import socket
 import sqlite3
 import subprocess
 import threading
@@ -64,12 +63,12 @@ class SpoolTest(harness.TestCase):
         self.addCleanup(server.shutdown)
         return server
 
-    def write(self, server_url, text=None, **members):
+    def write(self, server_url, text=None, event="user-prompt", **members):
         """As plugins of agents do."""
         created, self.written = int(time.time() * 1000), self.written + 1
         prompt = text or f"prompt {self.written}"
         body = {"session_id": "s", "cwd": "/srv/api", "hook_event_name": "UserPromptSubmit", "prompt": prompt}
-        query = urllib.parse.urlencode({"event": "user-prompt", "agent": "claude-code", "ingest_key": f"key-{self.written}"})
+        query = urllib.parse.urlencode({"event": event, "agent": "claude-code", "ingest_key": f"key-{self.written}"})
         entry = {"url": f"{server_url}/hook?{query}", "body": json.dumps(body), "created_ms": created, "auth_mode": "none",
                  "attempts": 0, **members}
         name = os.path.join(self.spool, f"{created:013}-1-{self.written:016x}.json")
@@ -175,6 +174,23 @@ class SpoolTest(harness.TestCase):
                 shutil.rmtree(self.spool)
                 os.mkdir(self.spool)
 
+    def test_no_session_ends_before_all_of_it_has_arrived(self):
+        is_full = True
+
+        def answer(request):
+            texts = [item["body"]["prompt"] for item in request.content]
+            stored = texts.index("first") if is_full and "first" in texts else len(texts)
+            results = [{"index": i, "outcome": "stored"} for i in range(stored)]
+            return 200, {"accepted": stored, "results": results, **({"failed_index": stored} if stored < len(texts) else {})}
+
+        server = self.serve(answer)
+        for text, event in [("first", "user-prompt"), ("second", "user-prompt"), ("end", "session-end")]:
+            self.write(server.url, text, event)
+        self.assertIn("1 event(s) acknowledged by the server, 2 still queued, 0 DROPPED", self.drain())
+        is_full = False
+        self.drain()
+        self.assertEqual([item["body"]["prompt"] for item in server.requests[-1]], ["first", "end"])
+
     def test_events_follow_their_server(self):
         server = self.start_server(ORVANE_AUTH_TOKEN="new-token")
         self.write(server.url, token="old-token", auth_mode="static")
@@ -217,9 +233,7 @@ class SpoolTest(harness.TestCase):
         self.assertEqual([item["body"] for item in server.requests[0]], [event])
 
     def test_what_was_kept_survives_kills(self):
-        with socket.create_server(("127.0.0.1", 0)) as free:
-            port = free.getsockname()[1]
-        storm = Storm(self.data, port)
+        storm = Storm(self.data)
         storm.run(kills=20)
         self.assertEqual(storm.findings(), [])
 

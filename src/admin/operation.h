@@ -12,6 +12,7 @@
 #include <string_view>
 
 #include "auth/auth_state.h"
+#include "core/ingest_counts.h"
 #include "core/settings.h"
 #include "store/scope.h"
 #include "store/store.h"
@@ -25,6 +26,7 @@ struct Services {
   Wiki& wiki;
   const Config& config;
   AuthState& auth;
+  const IngestCounts* ingest = nullptr;  // of a server to which agents report
 };
 
 struct Context : Services {

@@ -10,6 +10,7 @@ const record::Table& StatusAnswer::table() {
       record::required<&StatusAnswer::db_path>("db_path"),
       record::required<&StatusAnswer::counts>("counts"),
       record::required<&StatusAnswer::storage>("storage"),
+      record::optional<&StatusAnswer::ingest>("ingest"),
       record::required<&StatusAnswer::write_queue>("write_queue"),
   });
   return table;
@@ -21,6 +22,7 @@ StatusAnswer status(const Context& context) {
                       .data_dir = config.data_dir.string(),
                       .bind = config.bind,
                       .db_path = context.store.path().string(),
+                      .ingest = context.ingest ? std::optional(context.ingest->report()) : std::nullopt,
                       .write_queue = {context.store.write_queue(), Store::most_queued_writes}};
   context.store.read([&](db::Connection& db) {
     answer.counts = statistics::all_counts(db);

@@ -15,6 +15,7 @@ struct StatusAnswer {
   std::string db_path;
   statistics::Counts counts;
   statistics::Storage storage;
+  std::optional<IngestReport> ingest;
   std::vector<std::uint64_t> write_queue;  // how many writes wait, and how many may
 
   static const record::Table& table();

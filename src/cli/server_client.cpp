@@ -135,7 +135,7 @@ http::Client::Response ServerClient::request(std::string_view method, std::strin
     if (response.is_success()) return response;
     throw ServerResponseError(refusal_text(localizer_, method, url.path, response), response);
   } catch (const http::ClientError& error) {
-    const std::string shown_url = redact_url(url.text());
+    const std::string shown_url = redact_url(url_of(route).text());
     if (!is_connection_failure(error)) {
       std::throw_with_nested(
           Context(localizer_.text("cli-http-request-failed", {{"value0", shown_url}})));
@@ -154,7 +154,7 @@ void ServerClient::exchange(std::string_view method, std::string_view route,
   const http::Client::Response response = request(method, route, pairs, body);
   const auto parsing = [&] {
     return fmt::format("parsing JSON body from {} {}", method,
-                       redact_url(url_of(route, pairs).text()));
+                       redact_url(url_of(route).text()));
   };
   try {
     in_context(parsing,

@@ -95,7 +95,7 @@ TEST(ServerClientTest, AnswersThatAreNoSuccessAreTold) {
   };
   const Case cases[] = {
       {http_answer("200 OK", "{}"),
-       {unexpected, "parsing JSON body from GET URL/page?q=1", "missing field `title`"},
+       {unexpected, "parsing JSON body from GET URL/page", "missing field `title`"},
        ""},
       {http_answer("404 Not Found", R"({"error":"no such page"})"),
        {R"(GET /page: server returned 404 Not Found: {"error":"no such page"})"},
@@ -111,7 +111,7 @@ TEST(ServerClientTest, AnswersThatAreNoSuccessAreTold) {
        "rejected "},
       {http_answer("302 Found", ""), {"GET /page: server returned 302 Found"}, "rejected "},
       {"rubbish\r\n\r\n",
-       {"HTTP request to URL/page?q=1 failed", "reading the answer: bad version"},
+       {"HTTP request to URL/page failed", "reading the answer: bad version"},
        "transport "},
   };
   for (const Case& c : cases) {
@@ -130,7 +130,7 @@ TEST(ServerClientTest, AServerThatDoesNotAnswerIsToldWithAHint) {
   const Failure chosen = failure_of(build_server_target("http://ana:secret@" + address, "", true));
   EXPECT_EQ(chosen.texts.front(),
             "could not reach http://" + address +
-                "/page?q=1.\nORVANE_SERVER_URL is set to http://" + address +
+                "/page.\nORVANE_SERVER_URL is set to http://" + address +
                 "/ but nothing answered (refused or timed out). Check the server is running, "
                 "the port is reachable from this host, and (if remote) any firewall + bearer-token "
                 "config matches.");

@@ -83,6 +83,19 @@ http::Response answer(BatchAnswer answer, int status) {
   return http::Response::json(record::to_json(answer), status);
 }
 
+std::uint64_t IngestReport::*count_of(Outcome outcome) {
+  switch (outcome) {
+    case Outcome::stored: return &IngestReport::stored;
+    case Outcome::replayed: return &IngestReport::replayed;
+    case Outcome::resumed: return &IngestReport::resumed;
+    case Outcome::ignored_end: return &IngestReport::ignored_end;
+    case Outcome::dropped_unauthorized: return &IngestReport::dropped_unauthorized;
+    case Outcome::dropped_collision: return &IngestReport::dropped_collision;
+    case Outcome::dropped_invalid: return &IngestReport::dropped_invalid;
+    default: return &IngestReport::dropped_by_policy;
+  }
+}
+
 HookQuery query_of_url(std::string_view url) {
   const std::size_t mark = url.find('?');
   try {
@@ -184,19 +197,26 @@ std::variant<Event, Ingest::Refusal> Ingest::admit(const HookQuery& query, json:
   try {
     event = read_event(query, std::move(payload));
   } catch (const AliasError&) {
+    counts_.add(&IngestReport::dropped_invalid);
     return Refusal{Outcome::dropped_invalid, "invalid marker aliases"};
   }
-  if (const auto dropped = drop(event)) return *dropped;
+  if (const auto dropped = drop(event)) {
+    counts_.add(count_of(*dropped->outcome));
+    return *dropped;
+  }
   // Whoever finds the server busy keeps their budget.
   if (!request.has_room()) {
+    counts_.add(&IngestReport::shed_saturated);
     log_hooks.warn("hook ingest saturated; dropping event with 429");
     return Refusal{.text = "hook queue full", .is_full = true};
   }
   if (const std::string source = source_of(event, caller); !limiter_.admits(source)) {
+    counts_.add(&IngestReport::shed_rate_limited);
     log_hooks.warn("hook ingest rate limit exceeded for source; dropping event with 429",
                    {{"source", source}});
     return Refusal{.text = "hook source rate limited"};
   }
+  counts_.add(&IngestReport::accepted);
   return event;
 }
 
@@ -216,10 +236,16 @@ http::Response Ingest::take_one(const http::Request& request) {
   if (const auto* refusal = std::get_if<Refusal>(&admitted))
     return http::Response::text(refusal->text, refusal->outcome ? 202 : 429);
   try {
-    return http::Response::text(text_of(tracker_.process(std::get<Event>(admitted), caller)), 202);
+    const Outcome outcome = tracker_.process(std::get<Event>(admitted), caller);
+    counts_.add(count_of(outcome));
+    return http::Response::text(text_of(outcome), 202);
   } catch (const sessions::OtherAgent& error) {
+    counts_.add(&IngestReport::dropped_collision);
     return http::Response::json(
         {{"error", "agent_mismatch"}, {"bound_agent", record::name(error.agent())}}, 409);
+  } catch (...) {
+    counts_.add(&IngestReport::failed);
+    throw;
   }
 }
 
@@ -264,10 +290,14 @@ http::Response Ingest::take_batch(const http::Request& request) {
   } catch (const std::exception& error) {
     log_hooks.warn("hook batch item failed; stopping (fail-fast)",
                    {{"error", describe(error)}, {"accepted", outcomes.size()}});
+    counts_.add(&IngestReport::failed);
     done.failed_index = indices[outcomes.size()];
     std::erase_if(done.results, [&](const BatchResult& result) { return result.index > done.failed_index; });
   }
-  for (std::size_t i = 0; i < outcomes.size(); ++i) done.results.push_back({indices[i], outcomes[i]});
+  for (std::size_t i = 0; i < outcomes.size(); ++i) {
+    counts_.add(count_of(outcomes[i]));
+    done.results.push_back({indices[i], outcomes[i]});
+  }
   std::ranges::sort(done.results, {}, &BatchResult::index);
   return answer(std::move(done), 200);
 }

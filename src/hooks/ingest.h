@@ -11,6 +11,7 @@
 #include <variant>
 
 #include "base/http_router.h"
+#include "core/ingest_counts.h"
 #include "hooks/rate_limiter.h"
 #include "hooks/subagents.h"
 #include "hooks/tracker.h"
@@ -24,6 +25,8 @@ class Ingest {
 
   http::Response take_one(const http::Request& request);
   http::Response take_batch(const http::Request& request);
+
+  const IngestCounts& counts() const { return counts_; }
 
  private:
   // Of an event that is not stored.
@@ -43,6 +46,7 @@ class Ingest {
   const IngestSettings& settings_;
   Tracker tracker_;
   Subagents subagents_;
+  IngestCounts counts_;
   RateLimiter limiter_;
   std::atomic<std::size_t> in_flight_ = 0;
 };

@@ -152,6 +152,10 @@ std::optional<ToolTitle> read_tool_title(std::string_view title) {
   return ToolTitle{*family, std::string(name)};
 }
 
+bool is_failed_call(std::string_view body) {
+  return body.substr(0, body.find(before_tool_text)).ends_with("\noutcome: error");
+}
+
 std::string_view tool_text_in(std::string_view body) {
   const std::size_t line = body.find(before_tool_text);
   return line == body.npos ? "" : body.substr(line + before_tool_text.size());

@@ -25,6 +25,8 @@ struct ToolTitle {
 // Nothing for titles of other observations.
 std::optional<ToolTitle> read_tool_title(std::string_view title);
 
+bool is_failed_call(std::string_view body);
+
 // What the tool got or gave.
 std::string_view tool_text_in(std::string_view body);
 

@@ -5,6 +5,7 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "core/directory_path.h"
 #include "core/page_path.h"
 #include "core/prompts.h"
 #include "hooks/session_page.h"
@@ -14,6 +15,7 @@
 #include "store/ingest_keys.h"
 #include "store/page_listing.h"
 #include "store/project_lookup.h"
+#include "store/session_listing.h"
 
 namespace orvane::hooks {
 namespace {
@@ -49,6 +51,22 @@ handoffs::NewHandoff handoff_of(const sessions::Session& session, const SessionS
     if (!more.empty()) handoff.summary.append("\n\n").append(more);
   if (!story.last_prompt.empty()) handoff.next_steps = {next_step(story)};
   return handoff;
+}
+
+// Whether others have gone on in the directory since the session fell silent. People leave agents open for
+// days, and close them all at once: whoever comes next wants to know what was done last.
+bool is_outdated(db::Connection& db, const sessions::Session& session, Micros now) {
+  constexpr Micros silence = 900 * micros_per_second;
+  constexpr Micros longest = 30 * 24 * hour;
+  constexpr std::int64_t most_others = 100;
+  const auto key = [](const std::optional<std::string>& path) { return directory_key(path.value_or("")); };
+  bool has_successor = false;
+  for (const sessions::Activity& latest : sessions::recently_active(
+           db, session.scope, {.owner = session.owner}, now - longest, most_others)) {
+    if (latest.session == session.id) return has_successor && latest.last_at < now - silence;
+    has_successor |= key(latest.directory) == key(session.directory);
+  }
+  return has_successor;
 }
 
 ActorContext owner_of(const sessions::Session& session) {
@@ -108,10 +126,16 @@ void SessionEnds::commit_soon() {
 
 // --- Ends ----------------------------------------------------------------------------------------
 
-std::optional<AdmissionContext> SessionEnds::admit_handoff(const sessions::Session& session) {
-  if (!config_.handoff.create_on_session_end) return std::nullopt;
-  projects::Project project =
-      store_.read([&](db::Connection& db) { return projects::require(db, session.scope); });
+std::variant<AdmissionContext, SessionEnds::NoHandoff> SessionEnds::admit_handoff(
+    const sessions::Session& session, bool is_wanted) {
+  if (!config_.handoff.create_on_session_end) return NoHandoff("create_on_session_end disabled");
+  if (!is_wanted) return NoHandoff("auto_handoff=0 for this execution");
+  bool has_successor = false;
+  projects::Project project = store_.read([&](db::Connection& db) {
+    has_successor = is_outdated(db, session, now_micros());
+    return projects::require(db, session.scope);
+  });
+  if (has_successor) return NoHandoff("others have gone on since");
   AdmissionContext context{.workspace = std::move(project.workspace_name),
                            .project = std::move(project.name),
                            .actor = owner_of(session),
@@ -120,14 +144,14 @@ std::optional<AdmissionContext> SessionEnds::admit_handoff(const sessions::Sessi
     admission_.admit(context);
     return context;
   } catch (const AdmissionError& refusal) {
-    log_hooks.info("session ended; summary page written without a handoff (admission refused)",
-                   {{"session", session.id.text()}, {"error", refusal.what()}});
-    return std::nullopt;
+    log_hooks.debug("handoff refused", {{"session", session.id.text()}, {"error", refusal.what()}});
+    return NoHandoff("admission refused");
   }
 }
 
 void SessionEnds::end(const sessions::Session& session, const End& end) {
-  const auto admitted = end.leaves_handoff ? admit_handoff(session) : std::nullopt;
+  const auto admitted = admit_handoff(session, end.leaves_handoff);
+  const auto* handoff = std::get_if<AdmissionContext>(&admitted);
   enum class Result { went_on, ended, handed_on };
   Result result = Result::went_on;
   // What the session's last tools did may be told beside its end, while the page is written.
@@ -140,26 +164,32 @@ void SessionEnds::end(const sessions::Session& session, const End& end) {
       const Micros now = now_micros();
       if (end.key) ingest_keys::complete(db, session.scope.project, *end.key, now);
       if (sessions::has_rested(db, session.id)) return Result::ended;  // its end was sent twice
-      const bool leaves_handoff =
-          admitted && handoffs::leave(db, handoff_of(session, written.story), now);
+      const bool is_handed_on =
+          handoff && handoffs::leave(db, handoff_of(session, written.story), now);
       sessions::end(db, session.id, written.page, end.at, written.observations);
       if (config_.consolidate_on_session_end) consolidation_queue::add(db, session.id, now);
-      return leaves_handoff ? Result::handed_on : Result::ended;
+      return is_handed_on ? Result::handed_on : Result::ended;
     });
   }
-  if (result == Result::handed_on) admission_.notify(*admitted);
+  if (result == Result::handed_on) admission_.notify(*handoff);
+  if (const auto* reason = std::get_if<NoHandoff>(&admitted)) {
+    log_hooks.info(
+        fmt::format("session ended; summary page written without a handoff ({})", *reason),
+        {{"session", session.id.text()}, {"page", page_path::of_session(session.id)}});
+  }
 }
 
 void SessionEnds::save(const sessions::Session& session, bool leaves_handoff) {
   try {
     const Written written = write_page(session);
     if (written.is_new) commit_soon();
-    const auto admitted = leaves_handoff ? admit_handoff(session) : std::nullopt;
-    if (!admitted) return;
+    const auto admitted = admit_handoff(session, leaves_handoff);
+    const auto* context = std::get_if<AdmissionContext>(&admitted);
+    if (!context) return;
     const auto handoff = store_.write("checkpoint_session_handoff", [&](db::Connection& db) {
       return handoffs::leave(db, handoff_of(session, written.story), now_micros());
     });
-    if (handoff) admission_.notify(*admitted);
+    if (handoff) admission_.notify(*context);
   } catch (const std::exception& error) {
     log_hooks.warn("session checkpoint failed; continuing",
                    {{"session", session.id.text()}, {"error", describe(error)}});

@@ -5,6 +5,8 @@
 #include <optional>
 #include <stop_token>
 #include <string>
+#include <string_view>
+#include <variant>
 
 #include "base/workers.h"
 #include "core/settings.h"
@@ -54,8 +56,9 @@ class SessionEnds {
   };
 
   Written write_page(const sessions::Session& session);
-  // Nothing where no handoff is wanted.
-  std::optional<AdmissionContext> admit_handoff(const sessions::Session& session);
+  using NoHandoff = std::string_view;  // why there is none
+  std::variant<AdmissionContext, NoHandoff> admit_handoff(const sessions::Session& session,
+                                                          bool is_wanted);
   void end_if_silent(const sessions::Silent& silent, Silenced& done);
   void commit_soon();
 

@@ -101,6 +101,22 @@ TEST_F(SessionEndTest, TwoSessionsDoNotShareATitle) {
   EXPECT_THAT(page(second), HasSubstr("# fix  it (session " + second.id.text().substr(0, 8)));
 }
 
+TEST_F(SessionEndTest, OnlyTheLatestWorkIsHandedOn) {
+  const Micros now = now_micros();
+  const auto forgotten = add({{HookEvent::user_prompt, "Long ago"}}, now - 2 * hour);
+  const auto latest = add({{HookEvent::user_prompt, "Just now"}}, now - hour);
+  const auto beside = add({{HookEvent::user_prompt, "Beside it"}}, now - hour / 10);
+  const auto open = [&] {
+    return memory.store.read([&](db::Connection& db) {
+      return db.all<std::string>("SELECT summary FROM handoffs WHERE state = 'open'");
+    });
+  };
+  ends.end(beside, {.at = now});
+  ends.end(forgotten, {.at = now});
+  ends.end(latest, {.at = now});
+  EXPECT_THAT(open(), ElementsAre(testing::StartsWith("Beside it")));
+}
+
 TEST_F(SessionEndTest, SessionsEndThatFellSilent) {
   const Micros now = now_micros();
   const std::vector<Event> work = {{HookEvent::user_prompt, "Fix it"}};

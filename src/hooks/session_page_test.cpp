@@ -35,27 +35,29 @@ using enum HookEvent;
 TEST_F(SessionPageTest, ThePageTellsWhatHappened) {
   add(session_start, "session-start");
   add(user_prompt, "Where is the cache?");
-  for (const char* tool : {"Edit", "Read", "Edit", "Bash", "Grep"})
+  for (const char* tool : {"Edit", "Read", "Edit", "Bash"})
     add(post_tool_use, std::string("tool file: ") + tool, "tool_family: file\noutcome: success");
   add(post_tool_use, "tool non-file: Bash", "tool_family: non-file\noutcome: error\n---\nls:\n  no");
+  now -= 61 * micros_per_second;
+  add(post_tool_use, "tool file: Grep", "tool_family: file\noutcome: success");  // at the same time
   add(stop, "stop");
   add(session_end, "session-end", "reason: clear\n# A\n");
   const PageWrite written = page();
   EXPECT_EQ(written.frontmatter.at("summary"),
             "1 prompt, 6 completed tool calls across Bash, Edit and Grep and 1 more, 1 failed, over "
-            "9m, ended (clear # A).");
+            "8m, ended (clear # A).");
   EXPECT_EQ(written.trust, TrustClass::tool_result);
   EXPECT_EQ(written.body.substr(0, written.body.find("## Raw observations")),
             "# Where is the cache?\n\n"
             "## Session metadata\n\n"
             "- **session_id:** `" + session.text() + "`\n"
             "- **started_at:** 2025-03-01T12:00:00Z\n"
-            "- **ended_at:** 2025-03-01T12:09:09Z\n"
+            "- **ended_at:** 2025-03-01T12:08:08Z\n"
             "- **observations:** 10\n\n"
             "## Prompts\n\n1. Where is the cache?\n\n"
             "## Tool calls\n\n- `Bash`: 2\n- `Edit`: 2\n- `Grep`: 1\n- `Read`: 1\n\n"
             "## Failed tool calls\n\n- **count:** 1\n- **last:** Bash: ls: no\n\n");
-  EXPECT_THAT(written.body, HasSubstr("\n- `stop` @ 2025-03-01T12:08:08Z — stop\n"));
+  EXPECT_THAT(written.body, HasSubstr("\n- `stop` @ 2025-03-01T12:07:07Z — stop\n"));
 }
 
 TEST_F(SessionPageTest, ThePageIsCalledAfterTheFirstRequest) {

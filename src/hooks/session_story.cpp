@@ -54,7 +54,7 @@ void add_call(SessionStory& story, const Observation& observation) {
   const std::string name = tool ? tool->name : observation.title;
   ++story.calls[name.empty() ? observation.title : name];
   story.last_tool = observation.title;
-  if (observation.created_at == story.summary.failed_at) {
+  if (is_failed_call(observation.body)) {
     const std::string error = text::collapse_white_space(tool_text_in(observation.body));
     story.last_failure = {name, text::shortened(error, 240)};
   }

@@ -47,6 +47,7 @@ void CallCounter::count(const std::string& client, bool is_read) {
 }
 
 void CallCounter::save() {
+  const std::lock_guard one_at_a_time(saving_);
   std::unique_lock guard(lock_);
   const client_activity::Counts counts = std::exchange(counts_, {});
   guard.unlock();

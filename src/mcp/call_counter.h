@@ -28,6 +28,7 @@ class CallCounter {
   void save_each_minute(std::stop_token stop);
 
   Store& store_;
+  std::mutex saving_;  // locked first: whoever saves last returns last
   std::mutex lock_;
   client_activity::Counts counts_;
   std::condition_variable_any ending_;

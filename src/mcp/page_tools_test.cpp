@@ -52,8 +52,13 @@ TEST_F(PageToolsTest, APageIsWrittenPatchedDeletedAndBroughtBack) {
               StartsWith("page notes/plan.md not found in resolved scope default/scratch"));
   const json::Value history = call("memory_restore_page", {{"path", "notes/plan.md"}});
   EXPECT_EQ(history.at("checkpoints").as_array().size(), 3u);
-  call("memory_restore_page",
-       {{"path", "notes/plan.md"}, {"rev", history.at("checkpoints").at(1).at("rev")}});
+  const auto restore = [&](std::size_t checkpoint) {
+    return call("memory_restore_page",
+                {{"path", "notes/plan.md"},
+                 {"rev", history.at("checkpoints").at(checkpoint).at("rev")}});
+  };
+  EXPECT_THAT(std::string(restore(0).as_string()), EndsWith("choose one from before it was deleted"));
+  restore(1);
   EXPECT_EQ(body("notes/plan.md"), "# The plan\n\n## Now\ntest\n");
 }
 
@@ -108,6 +113,19 @@ TEST_F(PageToolsTest, NobodyLosesAnUpdate) {
                                       first, second)));
   }
   EXPECT_EQ(body("a.md"), "two");
+}
+
+TEST_F(PageToolsTest, APatchFollowsWhatPeopleDoToTheFile) {
+  const json::Value more = {{"op", "append"}, {"target", "end_of_page"}, {"content", "more"}};
+  const auto patch = [&, version = write("a.md", "text").text()] {
+    return call("memory_patch_page", {{"path", "a.md"},
+                                      {"expected_page_id", version},
+                                      {"edits", json::Array{more}}});
+  };
+  edit("a.md", "---\ntier: hot\n---\ntext");
+  EXPECT_EQ(patch(), "existing page has unknown tier 'hot'");
+  std::filesystem::remove(file("a.md"));
+  EXPECT_EQ(patch(), "page a.md does not exist on disk");
 }
 
 TEST_F(PageToolsTest, ABatchIsWrittenAsAWhole) {

@@ -154,18 +154,15 @@ Uuid begin(db::Connection& db, const NewHandoff& handoff, Micros now) {
 }
 
 std::optional<Uuid> leave(db::Connection& db, const NewHandoff& handoff, Micros now) {
-  std::optional<Uuid> earlier;
-  {
-    db::Rows rows = db.query(
-        "SELECT id, manual FROM handoffs"
-        " WHERE from_session_id = ?1 AND project_id = ?2 AND state = 'open'"
-        " ORDER BY manual DESC, created_at DESC LIMIT 1",
-        handoff.from_session, handoff.scope.project);
-    if (rows.next()) {
-      if (rows.row().get<bool>(1)) return std::nullopt;
-      earlier = rows.row().get<Uuid>(0);
-    }
-  }
+  static const std::string is_told = fmt::format(
+      "SELECT EXISTS (SELECT 1 FROM handoffs h WHERE h.from_session_id = ?1 AND h.project_id = ?2"
+      " AND h.manual = 1 AND (h.state = 'open' OR h.state = 'accepted' AND {}))",
+      tells_latest_turn("h"));
+  if (db.value<bool>(is_told, handoff.from_session, handoff.scope.project)) return std::nullopt;
+  const auto earlier = db.one<Uuid>(
+      "SELECT id FROM handoffs WHERE from_session_id = ?1 AND project_id = ?2 AND state = 'open'"
+      " ORDER BY created_at DESC LIMIT 1",
+      handoff.from_session, handoff.scope.project);
   const Uuid id = earlier ? *earlier : Uuid::generate();
   write(db, id, handoff, false, now);
   note(db, earlier ? "refresh_handoff" : "insert_handoff", handoff.scope, now);
@@ -179,6 +176,15 @@ std::optional<Uuid> leave(db::Connection& db, const NewHandoff& handoff, Micros 
       handoff.from_session);
   if (replaced > 0) note(db, "expire_superseded_handoffs", handoff.scope, now);
   return id;
+}
+
+std::string tells_latest_turn(std::string_view handoff) {
+  return fmt::format(
+      "NOT EXISTS (SELECT 1 FROM observations WHERE session_id = {0}.from_session_id"
+      " AND kind = 'user-prompt' AND created_at > COALESCE("
+      "   (SELECT MIN(created_at) FROM observations WHERE session_id = {0}.from_session_id"
+      "    AND kind = 'stop' AND created_at > {0}.created_at), {0}.created_at))",
+      handoff);
 }
 
 // --- Delivering them -----------------------------------------------------------------------------

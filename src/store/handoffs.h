@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/record.h"
@@ -58,9 +59,13 @@ struct Handoff : NewHandoff {
 Uuid begin(db::Connection& db, const NewHandoff& handoff, Micros now);
 
 // For a session that ends or finishes a turn. It has one such handoff, which is written anew each
-// time, and none while one that its agent began is open. Takes the place of what ended sessions of
-// the owner left in the directory.
+// time, and none while one that its agent began is open, or when somebody got that and nothing was asked
+// since. Takes the place of what ended sessions of the owner left in the directory.
 std::optional<Uuid> leave(db::Connection& db, const NewHandoff& handoff, Micros now);
+
+// A condition for a handoff that an agent began: its session did nothing new since. Most of the turn in
+// which it began it is reported later, when that is over; so only what is asked after that is new.
+std::string tells_latest_turn(std::string_view handoff);
 
 // --- Delivering them -----------------------------------------------------------------------------
 

@@ -38,11 +38,11 @@ struct HandoffsTest : DatabaseTest {
     sessions::end(db, session, {}, now);
     return session;
   }
-  void work(const Uuid& session) {
+  void work(const Uuid& session, std::string_view kind = "user-prompt") {
     db.run(
         "INSERT INTO observations (id, session_id, workspace_id, project_id, kind, title, body,"
-        " importance, created_at) VALUES (?1, ?2, ?3, ?4, 'user-prompt', '', '', 5, ?5)",
-        Uuid::generate(), session, api.workspace, api.project, now);
+        " importance, created_at) VALUES (?1, ?2, ?3, ?4, ?5, '', '', 5, ?6)",
+        Uuid::generate(), session, api.workspace, api.project, kind, now);
   }
 
   Receiver receiver(std::optional<std::string> directory = {}) {
@@ -89,6 +89,19 @@ TEST_F(HandoffsTest, ASessionLeavesOneThatIsWrittenAnew) {
   EXPECT_THAT(open(), ElementsAre("asked for"));
   EXPECT_EQ(leave(handoff("third turn", session)), std::nullopt);
   EXPECT_THAT(open(), ElementsAre("asked for"));
+}
+
+TEST_F(HandoffsTest, WorkThatSomebodyGotIsNotHandedOverAgain) {
+  const Uuid session = add_session(api);
+  const Uuid asked_for = begin(handoff("asked for", session));
+  ++now;
+  work(session);  // the request for it, reported when the turn is over
+  ++now;
+  work(session, "stop");
+  EXPECT_TRUE(accept(asked_for, receiver()));
+  EXPECT_EQ(leave(handoff("the same", session)), std::nullopt);
+  work(session);
+  EXPECT_TRUE(leave(handoff("new work", session)));
 }
 
 TEST_F(HandoffsTest, ANewOneTakesThePlaceOfWhatEndedSessionsLeftThere) {

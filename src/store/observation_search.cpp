@@ -13,10 +13,11 @@ std::vector<TextMatch> find_rows(db::Connection& db, const Scope& project, std::
                                  std::int64_t wanted) {
   static const std::string statement = fmt::format(
       "SELECT 1 FROM observations o JOIN sessions s ON s.id = o.session_id"
-      " WHERE o.rowid = ?1 AND {}",
-      visible_to_owner("s.actor_user", 2));
+      " WHERE o.rowid = ?1 AND o.project_id = ?2 AND {}",
+      visible_to_owner("s.actor_user", 3));
   const auto is_visible = [&](std::int64_t row) {
-    return db.query(statement, row, reader.sessions.sees_all, reader.sessions.owner).next();
+    return db.query(statement, row, project.project, reader.sessions.sees_all, reader.sessions.owner)
+        .next();
   };
   return find_text(db, observations_text, {text, stopwords, project.project, is_visible}, wanted);
 }

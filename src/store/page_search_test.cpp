@@ -89,16 +89,18 @@ TEST_F(PageSearchTest, ShowsNobodyWhatTheyMayNotSee) {
   other.scope = hidden;
   write(other);
 
-  reader = {.viewer = {.user = add_user("ben")}, .sessions = {.owner = "user:ben"}};
+  reader = Reader();
+  reader.viewer.user = add_user("ben");
+  reader.sessions.owner = "user:ben";
   EXPECT_THAT(found("secret"), ElementsAre(shared));
   EXPECT_THAT(found("day at work"), ElementsAre(shared));
   const PageQuery query{.text = "secret"};
   EXPECT_EQ(observation_search::in_project(db, scope, query, reader, config).size(), 1u);
   EXPECT_THAT(paths(page_search::everywhere(db, query, reader, config)), IsEmpty());
 
-  reader = {.viewer = {.is_unrestricted = true},
-            .sessions = {.owner = "user:anna"},
-            .own_slots = "_slots/u-anna/"};
+  reader.viewer = {.is_unrestricted = true};
+  reader.sessions.owner = "user:anna";
+  reader.own_slots = "_slots/u-anna/";
   EXPECT_THAT(found("secret"),
               testing::UnorderedElementsAre("_slots/u-anna/plan.md", shared, annas));
   EXPECT_THAT(paths(page_search::everywhere(db, query, reader, config)),

@@ -162,20 +162,15 @@ void find_by_observations(Search& search) {
       " WHERE o.rowid = ?13 AND {}",
       search.eligible());
 
-  // Several come from the same session.
-  const std::int64_t wanted = 2 * search.candidates;
   std::vector<SessionMatch> matches;
   for (const auto& [observation, score] :
        observation_search::find_rows(search.db, *search.project, search.query.text,
-                                     search.stopwords, search.reader, wanted)) {
+                                     search.stopwords, search.reader, search.candidates)) {
     db::Rows rows = search.pages(statement, observation);
     if (!rows.next()) continue;
     const auto page = rows.row().get<std::int64_t>(0);
     auto match = std::ranges::find(matches, page, &SessionMatch::page);
-    if (match == matches.end()) {
-      if (std::ssize(matches) == search.candidates) break;
-      match = matches.insert(match, {page, score, {}});
-    }
+    if (match == matches.end()) match = matches.insert(match, {page, score, {}});
     if (match->observations.size() < most_observations)
       match->observations.push_back(rows.row().get<Uuid>(1).text());
   }

@@ -3,21 +3,18 @@
 #include <fmt/format.h>
 #include <unordered_set>
 
+#include "store/handoffs.h"
 #include "store/sessions.h"
 
 namespace orvane::sessions {
 namespace {
 
-// A handoff of session `s` tells of its work until a time. One that its agent began tells of the whole
-// turn, though hooks report most of that turn later: only what is asked after its end is new.
+// A handoff of session `s` tells of its work until a time.
 std::string is_handed_off(std::string_view time) {
   return fmt::format(
       "EXISTS (SELECT 1 FROM handoffs h WHERE h.from_session_id = s.id AND h.workspace_id = ?1"
-      " AND h.project_id = ?2 AND (h.created_at >= {} OR h.manual = 1 AND NOT EXISTS"
-      "   (SELECT 1 FROM observations WHERE session_id = s.id AND kind = 'user-prompt'"
-      "    AND created_at > COALESCE((SELECT MIN(created_at) FROM observations WHERE"
-      "      session_id = s.id AND kind = 'stop' AND created_at > h.created_at), h.created_at))))",
-      time);
+      " AND h.project_id = ?2 AND (h.created_at >= {} OR h.manual = 1 AND {}))",
+      time, handoffs::tells_latest_turn("h"));
 }
 
 // Of the statements below each looks at the observations of one session. Without the plus in them SQLite

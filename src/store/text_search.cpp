@@ -42,14 +42,8 @@ struct CountedWord {
 class Finder {
  public:
   Finder(db::Connection& db, const TextTable& table, const TextQuery& query)
-      : db_(db),
-        table_(table),
-        project_word_(query.project
-                          ? fmt::format("project_word:\"{}\"", digest::hex(query.project->bytes))
-                          : ""),
-        first_row_(edge("ASC")),
-        last_row_(edge("DESC")),
-        cjk_expression_(fts::cjk_expression(query.text)) {
+      : db_(db), table_(table), cjk_expression_(fts::cjk_expression(query.text)) {
+    look_in(query.project);
     if (fts::has_syntax(query.text)) {
       expression_ = fts::expression(db, query.text, query.stopwords);
       const bool finds_something = !expression_.empty() && count(in_project(expression_)) > 0;
@@ -89,6 +83,20 @@ class Finder {
                                  : fmt::format("{} AND ({})", project_word_, expression);
   }
 
+  void look_in(const std::optional<Uuid>& project) {
+    first_row_ = edge("ASC");
+    last_row_ = edge("DESC");
+    all_rows_ = rows_up_to(last_row_);
+    if (!project) return;
+    const std::int64_t rows_of_all = all_rows_;
+    project_word_ = fmt::format("project_word:\"{}\"", digest::hex(project->bytes));
+    first_row_ = edge("ASC");
+    last_row_ = edge("DESC");
+    all_rows_ = count(project_word_);
+    // Going through the many rows that have this word takes longer than leaving out the others.
+    if (all_rows_ > rows_of_all / 2) project_word_.clear();
+  }
+
   // The first or the last row that there is.
   std::int64_t edge(std::string_view order) const {
     const auto statement = [&](std::string_view condition) {
@@ -106,9 +114,10 @@ class Finder {
 
   std::int64_t count(const std::string& expression) const {
     const std::string statement = fmt::format(
-        "SELECT COUNT(*), MAX(rowid) FROM (SELECT rowid FROM {0} WHERE {0} MATCH ?1 LIMIT ?2)",
+        "SELECT COUNT(*), MAX(rowid) FROM (SELECT rowid FROM {0} WHERE {0} MATCH ?1"
+        " AND rowid BETWEEN ?2 AND ?3 LIMIT ?4)",
         table_.name);
-    db::Rows rows = db_.query(statement, expression, counted_rows);
+    db::Rows rows = db_.query(statement, expression, first_row_, last_row_, counted_rows);
     rows.next();
     const auto count = rows.row().get<std::int64_t>(0);
     if (count < counted_rows) return count;
@@ -117,12 +126,12 @@ class Finder {
 
   void count_words(std::vector<std::string> words) {
     words.resize(std::min(words.size(), most_words));
-    all_rows_ = project_word_.empty() ? rows_up_to(last_row_) : count(project_word_);
     for (const std::string& word : words) {
       std::string term =
           table_.matches_beginnings ? fts::term(SearchWord(word)) : fmt::format("\"{}\"", word);
       if (std::ranges::count(words_, term, &CountedWord::term) > 0) continue;
-      const std::int64_t rows = count(in_project(term));
+      std::int64_t rows = count(term);
+      if (rows >= counted_rows && !project_word_.empty()) rows = count(in_project(term));
       if (rows == 0) continue;
       // As BM25 has it, but even a word that most rows have tells something.
       const double others = static_cast<double>(std::max<std::int64_t>(0, all_rows_ - rows));
@@ -180,10 +189,11 @@ class Finder {
 
   db::Connection& db_;
   const TextTable& table_;
-  const std::string project_word_;
-  const std::int64_t first_row_;
-  const std::int64_t last_row_;
-  std::int64_t all_rows_ = 0;  // of the project
+
+  std::string project_word_;  // that all rows must have, if any
+  std::int64_t first_row_ = 0;
+  std::int64_t last_row_ = 0;
+  std::int64_t all_rows_ = 0;  // about so many between them
 
   // What to look for: an expression that somebody wrote, or words, the rarest first.
   std::string expression_;

@@ -30,8 +30,8 @@ extern const TextTable observations_text;
 struct TextQuery {
   std::string_view text;
   const Stopwords& stopwords;
-  std::optional<Uuid> project;  // else all of them
-  // Leaves out rows that nobody should get, such as old versions.
+  std::optional<Uuid> project;  // to look in; else all of them
+  // Leaves out rows that nobody should get, such as old versions and those of other projects.
   std::function<bool(std::int64_t row)> accepts;
 };
 

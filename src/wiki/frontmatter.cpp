@@ -101,6 +101,7 @@ std::string write_frontmatter(const json::Value& frontmatter, std::string_view p
 }  // namespace
 
 ParsedPage parse_page(std::string_view file) {
+  if (!text::is_valid_utf8(file)) throw FrontmatterError("the file is not valid UTF-8; save it as UTF-8");
   const Parts parts = split(file);
   try {
     return {yaml::read(parts.frontmatter), std::string(parts.body)};

@@ -27,6 +27,7 @@ TEST(FrontmatterTest, StandsBetweenTwoLinesOfThreeHyphens) {
     EXPECT_EQ(parse_page(render_page(page, file)), page) << file;
   }
   EXPECT_THROW(parse_page("---\na: 1\n----\n---\n"), FrontmatterError) << "four do not close it";
+  EXPECT_THROW(parse_page("caf\xE9"), FrontmatterError);
   const ParsedPage misleading{nullptr, "---\na: 1\n---\n"};
   EXPECT_EQ(parse_page(render_page(misleading)), misleading);
 }

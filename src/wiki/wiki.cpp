@@ -37,8 +37,6 @@ void check_path(const WikiFile& page, const wiki::Files& files) {
 
 // Makes the page what its file says, whoever wrote that. Fails where it makes no sense.
 void read_back(pages::NewPage& page, std::string_view text) {
-  if (!text::is_valid_utf8(text))
-    throw WikiError(WikiError::Kind::io, "stream did not contain valid UTF-8");
   ParsedPage parsed = parse_page(text);
   PageMetadata::read(page.path, parsed.frontmatter);
   page.title = page_title(parsed.frontmatter, parsed.body, page.path);
@@ -206,6 +204,7 @@ Wiki::Outcome Wiki::put(std::vector<pages::GuardedPage>& pages, bool keeps_time,
 bool Wiki::remove(const WikiFile& page, const Caller& writer, const std::optional<Uuid>& only_if) {
   const std::string file = file_of(page);
   files_.kind(file);  // refuses what leads out of the wiki
+  if (page.path == page_path::manifest) return false;  // no page
   const auto latest =
       store_.read([&](db::Connection& db) { return pages::latest_id(db, page.scope, page.path); });
   if (only_if && latest != only_if) return false;

@@ -183,6 +183,7 @@ TEST_F(WikiTest, DirectoriesSayWhatTheyAre) {
   EXPECT_EQ(text("_meta.md"),
             "---\nproject: scratch\nidentity: host/acme/api\nidentity_source: git_remote\n"
             "canonical_name: acme-api\nlegacy_name: api\ntype: Scope Manifest\n---\n");
+  EXPECT_FALSE(wiki.remove({project, "_meta.md"}, {}));
   EXPECT_EQ(wiki.refresh_scope_manifests(), 0);
 
   store.write("rename", [&](db::Connection& db) { projects::rename(db, project, "api", {}); });

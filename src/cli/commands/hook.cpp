@@ -378,9 +378,11 @@ std::string Hook::context() {
   return text::is_blank(text) ? "" : context_reply(agent_, kind_, text);
 }
 
+// Without a handoff: this agent has just been told where the session stopped, and the next one would hear
+// of that instead of what is done now.
 void Hook::end(const CutOffSession& session) const {
-  std::string query = fmt::format("event=session-end&agent={}&session_id={}", record::name(session.agent),
-                                  percent_encode(session.id));
+  std::string query = fmt::format("event=session-end&auto_handoff=0&agent={}&session_id={}",
+                                  record::name(session.agent), percent_encode(session.id));
   if (!session.directory.empty()) query += "&cwd=" + percent_encode(session.directory.native());
   if (!outbox_->add(query, end_of(session, config_.data_dir, env_))) warn("cli-hook-not-kept");
 }

@@ -13,7 +13,7 @@
 namespace orvane::cli {
 namespace {
 
-struct ListArgs {
+struct PageListArgs {
   std::string query;  // of a search
   std::optional<std::string> workspace;
   std::optional<std::string> project;
@@ -45,7 +45,7 @@ struct FoundPage {
 };
 
 template <class Page>
-std::vector<Page> fetch(std::string_view route, QueryPairs pairs, const ListArgs& args,
+std::vector<Page> fetch(std::string_view route, QueryPairs pairs, const PageListArgs& args,
                         Invocation& invocation) {
   const ServerTarget target = server_for_checkout(invocation);
   pairs.emplace_back("limit", fmt::to_string(args.limit));
@@ -62,7 +62,7 @@ std::string details(const std::string& title, std::string_view snippet) {
   return fmt::format("    {}\n    {}\n", terminal_safe_line(title), snippet);
 }
 
-int search(const ListArgs& args, Invocation& invocation) {
+int search(const PageListArgs& args, Invocation& invocation) {
   const auto pages = fetch<FoundPage>("/admin/search", {{"q", args.query}}, args, invocation);
   if (args.json) {
     write_stdout(json::write_pretty(record::to_json(pages)) + "\n");
@@ -97,7 +97,7 @@ int search(const ListArgs& args, Invocation& invocation) {
   return 0;
 }
 
-int recent(const ListArgs& args, Invocation& invocation) {
+int recent(const PageListArgs& args, Invocation& invocation) {
   const auto pages = fetch<admin::RecentPage>("/admin/recent", {}, args, invocation);
   if (args.json) {
     write_stdout(json::write_pretty(record::to_json(pages)) + "\n");
@@ -129,11 +129,11 @@ int recent(const ListArgs& args, Invocation& invocation) {
 
 std::vector<Argument> list_arguments() {
   return {
-      option<&ListArgs::workspace>("workspace"),
-      option<&ListArgs::project>("project"),
-      flag<&ListArgs::global>("global").excludes({"workspace", "project"}),
-      option<&ListArgs::limit>("limit").shortly('n'),
-      flag<&ListArgs::json>("json"),
+      option<&PageListArgs::workspace>("workspace"),
+      option<&PageListArgs::project>("project"),
+      flag<&PageListArgs::global>("global").excludes({"workspace", "project"}),
+      option<&PageListArgs::limit>("limit").shortly('n'),
+      flag<&PageListArgs::json>("json"),
   };
 }
 
@@ -141,12 +141,12 @@ std::vector<Argument> list_arguments() {
 
 Command search_command() {
   std::vector<Argument> arguments = list_arguments();
-  arguments.insert(arguments.begin(), positional<&ListArgs::query>("query").required());
-  return Command::of<ListArgs>("search", search, std::move(arguments));
+  arguments.insert(arguments.begin(), positional<&PageListArgs::query>("query").required());
+  return Command::of<PageListArgs>("search", search, std::move(arguments));
 }
 
 Command recent_command() {
-  return Command::of<ListArgs>("recent", recent, list_arguments());
+  return Command::of<PageListArgs>("recent", recent, list_arguments());
 }
 
 }  // namespace orvane::cli

@@ -340,7 +340,7 @@ http::Router ServeRun::routes() const {
   for_programs.merge(hooks::routes(*hooks_));
   for_programs.merge(hooks::routes(*context_));
   for_programs.limit_body(10 * 1024 * 1024);
-  for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_}));
+  for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts()}));
 
   http::Router router = protect(std::move(for_programs), *auth_);
   router.get("/healthz", [](const http::Request&) { return http::Response::json({{"status", "ok"}}); });

@@ -24,6 +24,8 @@
 #include "cli/server_client.h"
 #include "cli/server_profiles.h"
 #include "cli/stored_login.h"
+#include "core/agents/payload.h"
+#include "core/hook_event.h"
 
 namespace orvane::cli {
 namespace {
@@ -55,7 +57,21 @@ struct Event {
   Destination destination;
 
   std::string query() const { return entry.url.substr(std::min(entry.url.find('?'), entry.url.size())); }
+  std::string parameter(std::string_view name) const {
+    for (const auto& [key, value] : form_decode(entry.url.substr(entry.url.find('?') + 1)))
+      if (key == name) return value;
+    return {};
+  }
 };
+
+std::string session_of(const Event& event) {
+  std::string session(payload_session_id(json::parse(event.entry.body)));
+  return session.empty() ? event.parameter("session_id") : session;
+}
+
+bool is_end(const Event& event) {
+  return record::find<HookEvent>(event.parameter("event")) == HookEvent::session_end;
+}
 
 // What this drain has learned about a destination.
 struct Route {
@@ -93,7 +109,8 @@ class Drain {
   std::optional<Event> load(const fs::path& file);
   std::string token_of(const spool::Entry& entry);
 
-  void send_batch(std::span<const Event> events);
+  void send_batch(std::span<Event> events);
+  bool comes_too_early(const Event& event) const;
   void send_alone(Route& route, const Event& event);
   HookClient::Answer post(Route& route, const std::string& path, const std::string& body,
                           std::size_t events);
@@ -110,6 +127,7 @@ class Drain {
   HookClient client_;
   std::optional<std::string> login_token_;
   std::map<Destination, Route> routes_;
+  std::set<std::string> interrupted_;  // sessions of which not all that came before has arrived
   DrainReport report_;
 };
 
@@ -170,13 +188,26 @@ std::string Drain::token_of(const spool::Entry& entry) {
 
 // --- Sending -------------------------------------------------------------------------------------
 
-void Drain::send_batch(std::span<const Event> events) {
+// The server has nothing to end before it has the rest of the session.
+bool Drain::comes_too_early(const Event& event) const {
+  return !interrupted_.empty() && is_end(event) && interrupted_.contains(session_of(event));
+}
+
+void Drain::send_batch(std::span<Event> events) {
   const Destination& destination = events.front().destination;
   Route& route = routes_.try_emplace(destination, Route{.leads_to = destination}).first->second;
   route.failures = 0;
-  for (bool one_by_one = false; !events.empty() && route.is_open && !is_over();) {
+  for (bool one_by_one = false; route.is_open && !is_over();) {
+    const auto early =
+        std::ranges::remove_if(events, [&](const Event& event) { return comes_too_early(event); });
+    events = events.first(events.size() - early.size());
+    if (events.empty()) return;
     if (route.failures == most_failures) {
       // Then it does not take the newest one either. Otherwise the old ones must not block the way.
+      if (is_end(events.back())) {
+        interrupted_.insert(session_of(events.back()));
+        continue;
+      }
       route.failures = 0;
       send_alone(route, events.back());
       if (route.failures > 0) return;
@@ -272,6 +303,7 @@ void Drain::settle(Route& route, const Event& event, std::string_view outcome) {
 void Drain::fail(Route& route, const Event& event) {
   route.failed.push_back(event.file);
   ++route.failures;
+  interrupted_.insert(session_of(event));
 }
 
 void Drain::count_attempt(const fs::path& file) {

@@ -10,6 +10,7 @@
 #include "base/files.h"
 #include "base/time.h"
 #include "base/uuid.h"
+#include "core/agents/payload.h"
 
 namespace orvane::cli::spool {
 namespace {
@@ -109,9 +110,9 @@ std::vector<fs::path> list(const fs::path& data_dir) {
 }
 
 std::size_t count(const fs::path& data_dir) {
-  std::error_code missing;
   std::size_t entries = 0;
-  for (const fs::directory_entry& file : fs::directory_iterator(directory(data_dir), missing))
+  if (!fs::exists(directory(data_dir))) return entries;
+  for (const fs::directory_entry& file : fs::directory_iterator(directory(data_dir)))
     if (file.path().native().ends_with(".json")) ++entries;
   return entries;
 }
@@ -122,7 +123,7 @@ std::optional<Entry> read(const fs::path& file) {
   try {
     auto entry = record::from_json<Entry>(json::parse(content));
     if (entry.created_ms + longest_wait_ms < now_ms()) return std::nullopt;
-    json::Value payload = json::parse(entry.body);
+    json::Value payload = parse_payload(entry.body);
     // The agent's whole answer, which plugins leave in. What may be kept of it stands elsewhere.
     if (payload.is_object()) {
       payload.get_object().erase("last_assistant_message");

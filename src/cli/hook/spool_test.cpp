@@ -30,6 +30,14 @@ TEST(SpoolTest, AnEventIsAFileThatOnlyItsOwnerCanRead) {
   }
 }
 
+TEST(SpoolTest, ATextThatWasCutWithinACharacterIsNoDamage) {
+  const TestDirectory data;
+  spool::add(data.path(), {.url = "http://127.0.0.1/hook", .body = R"({"prompt":"cut \ud83d"})"});
+  const auto entry = spool::read(spool::list(data.path()).front());
+  ASSERT_TRUE(entry);
+  EXPECT_EQ(entry->body, R"({"prompt":"cut �"})");
+}
+
 TEST(SpoolTest, AFullDiskIsToldAndLeavesNothingBehind) {
   const TestDirectory data;
   rlimit limit{};

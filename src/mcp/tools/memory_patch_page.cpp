@@ -80,6 +80,16 @@ json::Value patch_page(const PatchPageArgs& args, ToolContext& context) {
   if (!page || page->version != expected)
     throw precondition_failed(path, seen, page ? page->version : std::nullopt);
 
+  if (page->is_from_store) {  // somebody is just removing it
+    throw Error(Error::invalid_params, fmt::format("page {} does not exist on disk", path),
+                {{"reason", "not_found"}, {"path", path}});
+  }
+  std::string body = patched(path, page->body, args.edits);
+  const std::string_view tier = json::text_of(page->frontmatter, "tier");
+  if (!tier.empty() && !record::find<Tier>(tier)) {
+    throw Error(Error::invalid_params, fmt::format("existing page has unknown tier '{}'", tier),
+                {{"reason", "invalid_existing_page"}});
+  }
   const PageMetadata metadata = PageMetadata::read(path, page->frontmatter);
   if (const auto id = page_path::session_of(path)) {
     const auto session =
@@ -88,7 +98,7 @@ json::Value patch_page(const PatchPageArgs& args, ToolContext& context) {
   }
   const Uuid version = write({.scope = project.scope.ids,
                               .path = path,
-                              .body = patched(path, page->body, args.edits),
+                              .body = std::move(body),
                               .frontmatter = page->frontmatter,
                               .tier = metadata.tier,
                               .pinned = metadata.pinned},
