@@ -295,31 +295,41 @@ template <auto Member>
 struct MemberOf;
 template <class R, class T, T R::* Member>
 struct MemberOf<Member> {
+  using Record = R;
   using type = T;
-  static void* at(void* record) { return &(static_cast<R*>(record)->*Member); }
 };
+
+// What is made for a member has its record as a parameter too. GCC takes members by themselves for the same
+// when only their unnamed namespaces differ: one file would then read the records of another.
+template <auto Member>
+using RecordOf = typename MemberOf<Member>::Record;
+
+template <auto Member, class R = RecordOf<Member>>
+void* at(void* record) {
+  return &(static_cast<R*>(record)->*Member);
+}
 
 template <class T>
 constexpr bool is_optional = false;
 template <class T>
 constexpr bool is_optional<std::optional<T>> = true;
 
-template <auto Member>
+template <auto Member, class = RecordOf<Member>>
 Field field(std::string_view name, Presence presence) {
-  return {name, presence, &type_of<typename MemberOf<Member>::type>, &MemberOf<Member>::at};
+  return {name, presence, &type_of<typename MemberOf<Member>::type>, &at<Member>};
 }
 
 }  // namespace detail
 
-template <auto Member>
+template <auto Member, class = detail::RecordOf<Member>>
 Field required(std::string_view name) {
   return detail::field<Member>(name, Presence::required);
 }
-template <auto Member>
+template <auto Member, class = detail::RecordOf<Member>>
 Field defaulted(std::string_view name) {
   return detail::field<Member>(name, Presence::defaulted);
 }
-template <auto Member>
+template <auto Member, class = detail::RecordOf<Member>>
 Field optional(std::string_view name) {
   static_assert(detail::is_optional<typename detail::MemberOf<Member>::type>,
                 "an optional field is a std::optional");

@@ -132,28 +132,28 @@ struct Repeated<std::vector<T>> {
   }
 };
 
-template <auto Member>
+template <auto Member, class = record::detail::RecordOf<Member>>
 Argument argument(std::string_view id, Argument::Kind kind) {
   using Type = typename record::detail::MemberOf<Member>::type;
   return {id, kind, &record::type_of<typename Repeated<Type>::type>,
-          &record::detail::MemberOf<Member>::at, Repeated<Type>::add};
+          &record::detail::at<Member>, Repeated<Type>::add};
 }
 
 }  // namespace detail
 
 // `--name value`; a std::vector takes one value each time it is given.
-template <auto Member>
+template <auto Member, class = record::detail::RecordOf<Member>>
 Argument option(std::string_view id) {
   return detail::argument<Member>(id, Argument::Kind::option);
 }
 // `--name`, for a bool.
-template <auto Member>
+template <auto Member, class = record::detail::RecordOf<Member>>
 Argument flag(std::string_view id) {
   static_assert(std::is_same_v<typename record::detail::MemberOf<Member>::type, bool>);
   return detail::argument<Member>(id, Argument::Kind::flag);
 }
 // A value known by its place.
-template <auto Member>
+template <auto Member, class = record::detail::RecordOf<Member>>
 Argument positional(std::string_view id) {
   return detail::argument<Member>(id, Argument::Kind::positional);
 }
