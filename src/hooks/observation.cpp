@@ -57,7 +57,14 @@ bool is_tool_name(std::string_view name) {
              "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_") == name.npos;
 }
 
+// As agents name our tools: "mcp__orvane__memory_query". What they take and give is a part of the memory
+// already, and whoever searched for the same again would find the earlier search.
+bool is_of_memory(std::string_view tool) {
+  return tool.find("orvane") != tool.npos && tool.find("memory_") != tool.npos;
+}
+
 std::string tool_text(const Event& event) {
+  if (is_of_memory(event.tool.name)) return "";
   if (event.kind == HookEvent::post_tool_use) return tool_output(event.agent, event.payload);
   const auto call = read_tool_call(event.payload);
   return call && call->input ? json::write(*call->input) : "";

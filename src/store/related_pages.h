@@ -7,7 +7,7 @@
 
 #include "base/sqlite.h"
 #include "core/scope.h"
-#include "store/access.h"
+#include "store/reader.h"
 
 namespace orvane {
 
@@ -23,8 +23,8 @@ struct RelatedPage {
 };
 
 // The nearest first, at most 50. Goes on through other projects, but not through pages that the
-// viewer may not read or that have expired.
+// reader may not see or that have expired.
 std::vector<RelatedPage> related_pages(db::Connection& db, const Scope& scope,
-                                       std::string_view path, const Viewer& viewer, int depth);
+                                       std::string_view path, const Reader& reader, int depth);
 
 }  // namespace orvane

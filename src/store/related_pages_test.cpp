@@ -17,9 +17,10 @@ struct RelatedPagesTest : PagesTest {
     for (const std::string& link : links) linked.links.push_back({.path = link});
     write(std::move(linked));
   }
+  Reader reader = Reader::everything();
   std::vector<std::string> around(std::string_view path, int depth) {
     std::vector<std::string> found;
-    for (const RelatedPage& page : related_pages(db, scope, path, {.is_unrestricted = true}, depth))
+    for (const RelatedPage& page : related_pages(db, scope, path, reader, depth))
       found.push_back(fmt::format("{} {} {}", page.path, page.direction, page.depth));
     return found;
   }
@@ -35,6 +36,14 @@ TEST_F(RelatedPagesTest, WalksAlongLinksBothWays) {
   EXPECT_THAT(around("d.md", 2), ElementsAre("a.md link 1", "b.md link 2", "c.md backlink 2"));
   EXPECT_THAT(around("a.md", 0), IsEmpty());
   EXPECT_THAT(around("none.md", 1), IsEmpty());
+}
+
+TEST_F(RelatedPagesTest, PersonalPagesOfOthersAreNotShown) {
+  write_linked("_slots/u-anna/focus.md", {});
+  write_linked("a.md", {"_slots/u-anna/focus.md"});
+  EXPECT_THAT(around("a.md", 1), ElementsAre("_slots/u-anna/focus.md link 1"));
+  reader.own_slots = "_slots/u-bob/";
+  EXPECT_THAT(around("a.md", 1), IsEmpty());
 }
 
 TEST_F(RelatedPagesTest, StopsAtFifty) {

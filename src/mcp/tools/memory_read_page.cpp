@@ -151,7 +151,7 @@ json::Value read_page(const ReadPageArgs& args, ToolContext& context) {
     const int depth = std::clamp<int>(args.related_depth.value_or(1), 1, 3);
     json::Array related;
     for (const RelatedPage& other : context.store.read([&](db::Connection& db) {
-           return related_pages(db, project.scope.ids, path, context.viewer, depth);
+           return related_pages(db, project.scope.ids, path, context.reader(), depth);
          })) {
       related.push_back(json_of(other));
       shown.push_back(other.id);
