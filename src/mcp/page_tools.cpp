@@ -7,34 +7,30 @@
 #include "core/page_path.h"
 #include "core/project_names.h"
 #include "store/profile.h"
+#include "store/sessions.h"
 
 namespace orvane::mcp {
 namespace {
 
 constexpr std::string_view profile_directory = "profile/";
 
-std::string given(const std::optional<std::string>& value) {
-  return std::string(text::trim(value ? *value : std::string_view()));
-}
-
 // The shared scope that the arguments ask for; nothing when they mean a project.
 std::optional<scope::FullName> shared_scope(const ProjectArgs& args, const ToolContext& context,
                                             std::string_view only_scope) {
-  const std::string name = given(args.scope);
-  if (name.empty()) return std::nullopt;
+  const auto name = given(args.scope);
+  if (!name) return std::nullopt;
   const bool is_known =
       only_scope.empty() ? name == "global" || name == "profile" : name == only_scope;
   if (!is_known) {
     throw Error(Error::invalid_params,
-                fmt::format("unknown scope '{}': {}", name,
+                fmt::format("unknown scope '{}': {}", *name,
                             only_scope.empty()
                                 ? R"(the supported values are "global" and "profile")"
                                 : fmt::format("the only supported value is \"{}\"", only_scope)));
   }
-  if (!given(args.workspace).empty() || !given(args.project).empty() ||
-      !given(args.project_id).empty()) {
+  if (given(args.workspace) || given(args.project) || given(args.project_id)) {
     throw Error(Error::invalid_params,
-                fmt::format("scope: \"{}\" cannot be combined with workspace/project{}", name,
+                fmt::format("scope: \"{}\" cannot be combined with workspace/project{}", *name,
                             only_scope.empty() ? "/project_id" : ""));
   }
   if (name == "global") return scope::global();
@@ -66,16 +62,15 @@ struct ProjectId {
   Uuid project;
 };
 std::optional<ProjectId> project_id(const ProjectArgs& args) {
-  const std::string id = given(args.project_id);
-  if (id.empty()) return std::nullopt;
-  if (!given(args.project).empty())
+  const auto id = given(args.project_id);
+  if (!id) return std::nullopt;
+  if (given(args.project))
     throw Error(Error::invalid_params, "project and project_id are mutually exclusive");
-  const std::string workspace = given(args.workspace);
-  if (workspace.empty())
-    throw Error(Error::invalid_params, "workspace is required with project_id");
-  const auto uuid = Uuid::parse(id);
-  if (!uuid) throw Error(Error::invalid_params, "invalid project_id: invalid uuid: " + id);
-  return ProjectId{workspace, *uuid};
+  const auto workspace = given(args.workspace);
+  if (!workspace) throw Error(Error::invalid_params, "workspace is required with project_id");
+  const auto uuid = Uuid::parse(*id);
+  if (!uuid) throw Error(Error::invalid_params, "invalid project_id: invalid uuid: " + *id);
+  return ProjectId{*workspace, *uuid};
 }
 
 std::string id_or_no_page(const std::optional<Uuid>& page) {
@@ -121,7 +116,19 @@ PageProject project_to_write(const ProjectArgs& args, const ToolContext& context
   return found;
 }
 
-std::string own_slot(std::string path, std::string_view verb, const ToolContext& context) {
+bool belongs_to_others(std::string_view path, const ToolContext& context) {
+  const auto id = page_path::session_of(path);
+  if (!id) return false;
+  const auto session = context.store.read([&](db::Connection& db) { return sessions::find(db, *id); });
+  return session && !is_visible(session->owner, context.reader().sessions);
+}
+
+std::string changeable_path(std::string path, std::string_view verb, const ToolContext& context) {
+  if (belongs_to_others(path, context)) {
+    throw Error(Error::invalid_request,
+                fmt::format("path '{}' sums up another operator's session; {} a page of your own instead",
+                            path, verb));
+  }
   if (!context.config.slots.per_user || !context.auth.refuses_as_operator(context.caller))
     return path;
   auto own = page_path::for_writing(path, context.caller.actor.slot_namespace());

@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "mcp/error.h"
-#include "mcp/tool_context.h"
+#include "mcp/tool.h"
 #include "wiki/page_draft.h"
 
 namespace orvane::mcp {
@@ -40,8 +40,12 @@ struct WriteOptions {
 PageProject project_to_write(const ProjectArgs& args, const ToolContext& context,
                              const WriteOptions& options = {});
 
-// Where people have slots of their own, a shared one means theirs. `verb` is what the call does.
-std::string own_slot(std::string path, std::string_view verb, const ToolContext& context);
+// Whether the page sums up a session of somebody else: it is as private as the session.
+bool belongs_to_others(std::string_view path, const ToolContext& context);
+
+// Where the page lies that the caller may change by the name `path`: where people have slots of their own,
+// a shared one means theirs. Refuses what belongs to others; `verb` is what the call does.
+std::string changeable_path(std::string path, std::string_view verb, const ToolContext& context);
 
 // --- What becomes of it --------------------------------------------------------------------------
 

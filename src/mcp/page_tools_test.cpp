@@ -169,6 +169,12 @@ TEST_F(PageToolsTest, RefusalsSayWhatToDo) {
        "precondition failed for a.md: expected 00000000-0000-0000-0000-000000000000, latest is no "
        "page; nothing was changed. a.md has no page in the resolved project; if you read it with "
        "scope: \"global\", pass scope: \"global\" here too"},
+      {"memory_patch_page",
+       {{"path", "a.md"},
+        {"expected_page_id", Uuid().text()},
+        {"edits", json::Array()},
+        {"scope", "global"}},
+       "scope \"global\" could not be resolved: project '_global' not found in workspace 'default'"},
       {"memory_write_page",
        {{"path", "notes/a"}, {"body", ""}},
        "invalid path: notes/a does not end in .md, as all pages do"},
@@ -205,7 +211,7 @@ TEST_F(PageToolsTest, TheProfileHasADirectoryOfItsOwn) {
               testing::HasSubstr("the first 240 bytes of this entry's 241-byte statement"));
 }
 
-TEST_F(PageToolsTest, NobodyReadsTheSessionsOfOthers) {
+TEST_F(PageToolsTest, NobodyReadsOrChangesTheSessionsOfOthers) {
   for (const char* owner : {"", "user:anna"}) {
     const Uuid id = Uuid::generate();
     store.write("begin", [&](db::Connection& db) {
@@ -214,8 +220,25 @@ TEST_F(PageToolsTest, NobodyReadsTheSessionsOfOthers) {
                            .agent = AgentKind::codex,
                            .owner = *owner ? std::optional<std::string>(owner) : std::nullopt});
     });
-    write(page_path::of_session(id), "secret");
-    EXPECT_EQ(body(page_path::of_session(id)), *owner ? "" : "secret");
+    const std::string path = page_path::of_session(id);
+    const std::string version = write(path, "secret").text();
+    EXPECT_EQ(body(path), *owner ? "" : "secret");
+
+    const json::Array edits = {{{"op", "append"}, {"target", "end_of_page"}, {"content", "x"}}};
+    const std::pair<const char*, json::Object> changes[] = {
+        {"memory_feedback", {{"signal", "wrong"}}},
+        {"memory_patch_page", {{"expected_page_id", version}, {"edits", edits}}},
+        {"memory_write_page", {{"body", "x"}, {"session_id", id.text()}}},
+        {"memory_delete_page", {}},
+    };
+    for (auto [tool, arguments] : changes) {
+      arguments["path"] = path;
+      EXPECT_EQ(call(tool, arguments).is_string(), *owner != 0) << tool;
+    }
+    EXPECT_EQ(stored(path).has_value(), *owner != 0);
+    const json::Value cited =
+        call("memory_write_page", {{"path", "a.md"}, {"body", "x"}, {"session_id", id.text()}});
+    EXPECT_EQ(cited.is_string(), *owner != 0);
   }
 }
 

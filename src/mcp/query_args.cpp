@@ -6,6 +6,7 @@
 
 #include "base/text.h"
 #include "mcp/error.h"
+#include "mcp/tool.h"
 
 namespace orvane::mcp {
 namespace {
@@ -15,12 +16,6 @@ constexpr std::uint64_t highest_limit = 100;
 
 [[noreturn]] void refuse(const std::string& message) {
   throw Error(Error::invalid_params, message);
-}
-
-// Blank texts count as not given.
-std::optional<std::string> given(const std::optional<std::string>& text) {
-  const std::string_view trimmed = text::trim(text ? *text : std::string_view());
-  return trimmed.empty() ? std::nullopt : std::optional(std::string(trimmed));
 }
 
 pages::Filter filter_of(const QueryArgs& args) {

@@ -249,8 +249,7 @@ json::Object Server::call_tool(const Request& request) {
   } catch (const BadArguments& error) {
     return answer_with(error.what(), true);
   } catch (const ScopeError& error) {
-    const bool is_refusal = error.kind() == ScopeError::Kind::forbidden;
-    throw Error(is_refusal ? Error::internal : Error::invalid_params, error.what());
+    throw refusal_of(error);
   }
 }
 

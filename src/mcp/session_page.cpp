@@ -18,7 +18,8 @@ sessions::Session cited_session(const Uuid& id, const PageProject& project, std:
                                 const ToolContext& context) {
   return context.store.read([&](db::Connection& db) {
     auto session = sessions::find(db, id);
-    if (!session || sessions::main_project(db, id) != project.scope.ids) {
+    if (!session || !is_visible(session->owner, context.reader().sessions) ||
+        sessions::main_project(db, id) != project.scope.ids) {
       throw Error(Error::invalid_params,
                   fmt::format("session {} is not a session of the project this page is written to",
                               id.text()));

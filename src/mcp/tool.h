@@ -15,7 +15,9 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <stdexcept>
+#include <string>
 #include <string_view>
 
 #include "base/json.h"
@@ -74,6 +76,9 @@ class Tool {
   bool reads_only_;
   Run run_;
 };
+
+// A text argument without the white space around it. A blank one counts as not given.
+std::optional<std::string> given(const std::optional<std::string>& argument);
 
 // Whether calls of the tool with this definition can name the project that they are about.
 bool takes_scope(const json::Object& definition);

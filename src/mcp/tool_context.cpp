@@ -22,14 +22,19 @@ json::Object json_of(const ResolvedScope& scope) {
           {"resolved_by", record::name(scope.source)}};
 }
 
+Error refusal_of(const ScopeError& error, std::string_view what) {
+  const bool is_forbidden = error.kind() == ScopeError::Kind::forbidden;
+  return Error(is_forbidden ? Error::internal : Error::invalid_params,
+               fmt::format("{}{}", what, error.what()));
+}
+
 void warn_if_guessed(const ResolvedScope& scope, const ToolContext& context) {
   if (scope.source != ScopeSource::startup_seed &&
       scope.source != ScopeSource::fallback_after_mismatch)
     return;
   log_server.warn(
       "unscoped MCP read resolved by fallback, not by the caller's hook session; static MCP "
-      "clients should "
-      "pass workspace + project explicitly",
+      "clients should pass workspace + project explicitly",
       {{"resolved_by", record::name(scope.source)},
        {"has_session_id", !context.key.session.empty()},
        {"workspace_id", scope.ids.workspace.text()},

@@ -15,6 +15,7 @@
 #include "core/caller.h"
 #include "core/sanitize.h"
 #include "core/settings.h"
+#include "mcp/error.h"
 #include "mcp/recall_notes.h"
 #include "store/reader.h"
 #include "store/scope.h"
@@ -51,6 +52,9 @@ struct ToolContext : Services {
 
 // How answers name the project that they are about.
 json::Object json_of(const ResolvedScope& scope);
+
+// The project is not there, or not for this caller. `what` says what could not be done.
+Error refusal_of(const ScopeError& error, std::string_view what = {});
 
 // For tools whose answer misleads when it is about some other project: tells the operator that a
 // call which named none was given one by a guess.

@@ -9,6 +9,7 @@
 namespace orvane::mcp {
 
 Tool memory_briefing();
+Tool memory_delete_page();
 Tool memory_explore();
 Tool memory_feedback();
 Tool memory_handoff_accept();
@@ -16,13 +17,11 @@ Tool memory_handoff_begin();
 Tool memory_handoff_cancel();
 Tool memory_handoff_list();
 Tool memory_install_self_routing();
-Tool memory_query();
-Tool memory_recent();
-Tool memory_delete_page();
-Tool memory_install_self_routing();
 Tool memory_patch_page();
+Tool memory_query();
 Tool memory_read_page();
 Tool memory_read_session_observations();
+Tool memory_recent();
 Tool memory_resolve_write_target();
 Tool memory_restore_page();
 Tool memory_status();

@@ -4,11 +4,13 @@
 
 #include "core/routing.h"
 #include "mcp/test_server.h"
+#include "store/project_settings.h"
 
 namespace orvane::mcp {
 namespace {
 
 using testing::AllOf;
+using testing::AnyOf;
 using testing::EndsWith;
 using testing::HasSubstr;
 using testing::StartsWith;
@@ -54,6 +56,30 @@ TEST_F(ToolsTest, AWriteTargetMustExistAndIsNeverGuessed) {
   for (const auto& [arguments, answer] : cases) {
     const json::Value reply = call("memory_resolve_write_target", arguments);
     EXPECT_EQ(reply.is_string() ? std::string(reply.get_string()) : json::write(reply), answer);
+  }
+}
+
+TEST_F(ToolsTest, ARestrictedProjectIsClosedToEveryTool) {
+  write("a.md", "secret");
+  store.write("restrict", [&](db::Connection& db) {
+    project_settings::set_access_mode(db, project.project, AccessMode::restricted, {});
+  });
+  http::Request request;
+  request.attach(Caller{.level = AuthLevel::user, .user_id = Uuid::generate()});
+  const std::string id = Uuid::generate().text();
+  // Together they suit every tool.
+  const json::Object arguments = {
+      {"workspace", "default"}, {"project", "scratch"}, {"path", "a.md"},
+      {"query", "secret"},      {"body", "mine"},       {"summary", "mine"},
+      {"signal", "wrong"},      {"handoff_id", id},     {"expected_page_id", id},
+      {"edits", json::Array()}, {"pages", {{{"path", "b.md"}, {"body", "mine"}}}}};
+  for (const Tool& tool : all_tools()) {
+    if (!takes_scope(tool.definition())) continue;
+    const json::Value answer = call(server, tool.name(), arguments, &request);
+    ASSERT_TRUE(answer.is_string()) << tool.name() << json::write(answer);
+    EXPECT_THAT(std::string(answer.get_string()),
+                AnyOf(StartsWith("not authorized for scratch"), HasSubstr("root-only")))
+        << tool.name();
   }
 }
 

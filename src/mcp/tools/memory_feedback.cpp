@@ -2,7 +2,7 @@
 
 #include "base/text.h"
 #include "core/page_path.h"
-#include "mcp/error.h"
+#include "mcp/page_tools.h"
 #include "mcp/tools.h"
 #include "store/page_feedback.h"
 
@@ -58,9 +58,11 @@ json::Value feedback(const FeedbackArgs& args, ToolContext& context) {
     throw Error(Error::invalid_params, "invalid path: invalid page path: " + *fault);
   const auto reason = one_line(args.reason, context.sanitizer);
   Scope scope;
+  const bool is_hidden = belongs_to_others(args.path, context);
   const auto effect = context.store.write("record_page_feedback", [&](db::Connection& db) {
     scope =
         scope::for_writing(db, {args.workspace, args.project}, context.viewer, context.active).ids;
+    if (is_hidden) return std::optional<page_feedback::Effect>();
     return page_feedback::record(db, scope, args.path, args.signal, reason, context.caller.user_id,
                                  context.config.decay.salience_default);
   });

@@ -66,7 +66,7 @@ json::Value accept(const HandoffAcceptArgs& args, ToolContext& context) {
       .scope = scope.ids,
       .agent = AgentKind::other,
       .visibility = handoffs_of(args.any_owner.value_or(false), context)};
-  if (args.cwd && !text::is_blank(*args.cwd)) receiver.directory = text::trim(*args.cwd);
+  receiver.directory = given(args.cwd);
   const std::optional<Uuid> asked = asked_for(args);
 
   const auto found = context.store.read([&](db::Connection& db) {

@@ -59,6 +59,16 @@ std::string patched(std::string_view path, std::string_view body,
   }
 }
 
+PageProject project_to_patch(const PatchPageArgs& args, const ToolContext& context) {
+  try {
+    return project_to_write({args.workspace, args.project, {}, args.scope}, context,
+                            {.only_scope = "global"});
+  } catch (const ScopeError& error) {
+    if (!given(args.scope)) throw;
+    throw refusal_of(error, "scope \"global\" could not be resolved: ");
+  }
+}
+
 json::Value patch_page(const PatchPageArgs& args, ToolContext& context) {
   const auto expected = Uuid::parse(text::trim(args.expected_page_id));
   if (!expected) {
@@ -66,12 +76,11 @@ json::Value patch_page(const PatchPageArgs& args, ToolContext& context) {
                 "invalid expected_page_id: malformed record in store: invalid uuid: " +
                     args.expected_page_id);
   }
-  const PageProject project = project_to_write({args.workspace, args.project, {}, args.scope},
-                                               context, {.only_scope = "global"});
-  const std::string path = own_slot(project.path_of(args.path), "write", context);
+  const PageProject project = project_to_patch(args, context);
+  const std::string path = changeable_path(project.path_of(args.path), "write", context);
   auto page = wiki::read_page(context.wiki, {project.scope.ids, path});
   const pages::Seen seen{expected};
-  if (!page && text::is_blank(args.scope.value_or(""))) {
+  if (!page && !given(args.scope)) {
     throw precondition_failed(path, seen, std::nullopt,
                               fmt::format(". {} has no page in the resolved project; if you read it "
                                           "with scope: \"global\", pass scope: \"global\" here too",

@@ -36,15 +36,14 @@ struct RawHit {
   std::string created_at;
 
   static const record::Table& table() {
-    static const auto table =
-        record::Table::of<RawHit>("RawHit", {
-                                                record::required<&RawHit::id>("id"),
-                                                record::required<&RawHit::kind>("kind"),
-                                                record::required<&RawHit::title>("title"),
-                                                record::required<&RawHit::snippet>("snippet"),
-                                                record::required<&RawHit::rank>("rank"),
-                                                record::required<&RawHit::created_at>("created_at"),
-                                            });
+    static const auto table = record::Table::of<RawHit>("RawHit", {
+        record::required<&RawHit::id>("id"),
+        record::required<&RawHit::kind>("kind"),
+        record::required<&RawHit::title>("title"),
+        record::required<&RawHit::snippet>("snippet"),
+        record::required<&RawHit::rank>("rank"),
+        record::required<&RawHit::created_at>("created_at"),
+    });
     return table;
   }
 };
@@ -161,8 +160,7 @@ class Query {
       answer_.relevance_filter_unavailable =
           "min_relevance could not be applied: the reranker scored no hit this query (a transient "
           "rerank failure, or too few candidates to rank); the hits are returned unfiltered in "
-          "fused "
-          "order";
+          "fused order";
     }
     // Observations know nothing of kinds and tags.
     if (results.has_match || plan_.has_filter || plan_.query.as_of) return;
@@ -225,8 +223,7 @@ class Query {
     if (!plan_.query.as_of) answer_.timings = results.times;
   }
 
-  // --- Afterwards
-  // ----------------------------------------------------------------------------------
+  // --- Afterwards --------------------------------------------------------------------------------
 
   void remember() const {
     if (plan_.reach == Reach::everywhere || plan_.query.as_of) return;

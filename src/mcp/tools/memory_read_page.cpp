@@ -77,10 +77,9 @@ struct ReadPageArgs {
 // The path that is given, or that of the best hit.
 std::string path_to_read(const ReadPageArgs& args, const PageProject& project,
                          const ToolContext& context) {
-  const std::string_view path = text::trim(args.path ? *args.path : std::string_view());
-  if (!path.empty()) return project.path_of(path);
-  const std::string query(text::trim(args.query ? *args.query : std::string_view()));
-  if (query.empty()) {
+  if (const auto path = given(args.path)) return project.path_of(*path);
+  const auto query = given(args.query);
+  if (!query) {
     throw Error(
         Error::invalid_params,
         "memory_read_page requires exactly one of `path` or `query` as a non-null string — "
@@ -88,23 +87,15 @@ std::string path_to_read(const ReadPageArgs& args, const PageProject& project,
         "hit, e.g. {\"path\": \"notes/topic.md\"}, or search by content with {\"query\": "
         "\"topic keywords\"}.");
   }
-  PageQuery search{.text = query, .limit = 1};
+  PageQuery search{.text = *query, .limit = 1};
   if (project.is_profile) search.filter.path_prefix = "profile/";
   const PageResults found = context.store.read([&](db::Connection& db) {
     return page_search::in_projects(db, {project.scope.ids}, search, context.reader(),
                                     context.config);
   });
   if (found.hits.empty())
-    throw Error(Error::invalid_params, "no pages found for query " + text::quoted(query));
+    throw Error(Error::invalid_params, "no pages found for query " + text::quoted(*query));
   return found.hits.front().path;
-}
-
-// A page that sums up a session is as private as the session.
-bool belongs_to_others(std::string_view path, const ToolContext& context) {
-  const auto id = page_path::session_of(path);
-  if (!id) return false;
-  const auto session = context.store.read([&](db::Connection& db) { return sessions::find(db, *id); });
-  return session && !is_visible(session->owner, context.reader().sessions);
 }
 
 json::Value json_of(const RelatedPage& page) {

@@ -114,9 +114,8 @@ std::optional<Uuid> latest_other_session(db::Connection& db, const Scope& projec
 
 // What the call names, if anything: the agent's own id of a session, or ours.
 std::string asked_session(const ReadSessionObservationsArgs& args, const ToolContext& context) {
-  const std::string_view asked =
-      text::trim(args.session_id ? *args.session_id : std::string_view());
-  if (!text::equal_ignoring_ascii_case(asked, "current")) return std::string(asked);
+  const std::string asked = given(args.session_id).value_or("");
+  if (!text::equal_ignoring_ascii_case(asked, "current")) return asked;
   if (const auto& own = context.caller.actor.session_id) return *own;
   throw Error(Error::invalid_params,
               "session_id \"current\" needs the session this client runs in, and the request does "

@@ -1,4 +1,3 @@
-#include "base/text.h"
 #include "mcp/query_args.h"
 #include "mcp/tools.h"
 #include "store/page_listing.h"
@@ -40,26 +39,21 @@ struct RecentAnswer {
   std::vector<GlobalHit> global_hits;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<RecentAnswer>(
-        "RecentAnswer", {
-                            record::required<&RecentAnswer::hits>("hits"),
-                            record::defaulted<&RecentAnswer::global_hits>("global_hits").left_out(),
-                        });
+    static const auto table = record::Table::of<RecentAnswer>("RecentAnswer", {
+        record::required<&RecentAnswer::hits>("hits"),
+        record::defaulted<&RecentAnswer::global_hits>("global_hits").left_out(),
+    });
     return table;
   }
 };
-
-bool is_given(const std::optional<std::string>& text) {
-  return text && !text::is_blank(*text);
-}
 
 json::Value recent(const RecentArgs& args, ToolContext& context) {
   const std::int64_t limit = result_limit(args.limit, context.config);
   check_filter("path_prefix", args.path_prefix, 1024);
   pages::Filter filter;
-  if (is_given(args.path_prefix)) filter.path_prefix = args.path_prefix;
+  if (given(args.path_prefix)) filter.path_prefix = args.path_prefix;
   const Reader reader = context.reader();
-  const bool names_project = is_given(args.workspace) || is_given(args.project);
+  const bool names_project = given(args.workspace) || given(args.project);
 
   RecentAnswer answer;
   std::vector<Uuid> shown;

@@ -26,21 +26,20 @@ struct ResolveWriteTargetArgs {
 };
 
 json::Value resolve_write_target(const ResolveWriteTargetArgs& args, ToolContext& context) {
-  const std::string_view name = text::trim(args.project ? *args.project : std::string_view());
-  const std::string_view id = text::trim(args.project_id ? *args.project_id : std::string_view());
+  const auto name = given(args.project);
+  const auto id = given(args.project_id);
   if (text::is_blank(args.workspace))
     throw Error(Error::invalid_params, "workspace must not be blank");
-  if (!name.empty() && !id.empty())
+  if (name && id)
     throw Error(Error::invalid_params, "project and project_id are mutually exclusive");
-  if (name.empty() && id.empty())
+  if (!name && !id)
     throw Error(Error::invalid_params, "exactly one of project or project_id is required");
-  const auto uuid = Uuid::parse(id);
-  if (name.empty() && !uuid)
-    throw Error(Error::invalid_params, "invalid project_id: invalid uuid: " + std::string(id));
+  const auto uuid = id ? Uuid::parse(*id) : std::nullopt;
+  if (id && !uuid) throw Error(Error::invalid_params, "invalid project_id: invalid uuid: " + *id);
 
   const ResolvedScope scope = context.store.read([&](db::Connection& db) {
     return uuid ? scope::by_id(db, args.workspace, *uuid, context.viewer, Access::write)
-                : scope::by_names(db, args.workspace, name, context.viewer, Access::write);
+                : scope::by_names(db, args.workspace, *name, context.viewer, Access::write);
   });
   return {{"workspace", scope.workspace},
           {"project", scope.project},

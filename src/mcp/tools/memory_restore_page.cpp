@@ -2,7 +2,6 @@
 #include <fmt/format.h>
 
 #include "base/error.h"
-#include "base/text.h"
 #include "mcp/page_tools.h"
 #include "mcp/tools.h"
 #include "store/errors.h"
@@ -60,22 +59,22 @@ json::Value restore_page(const RestorePageArgs& args, ToolContext& context) {
     throw Error(Error::invalid_request, std::string(*refusal));
   const PageProject project = project_to_write({args.workspace, args.project}, context);
   const WikiFile page{project.scope.ids, project.path_of(args.path)};
-  const std::string revision(text::trim(args.rev ? *args.rev : std::string_view()));
-  if (revision.empty())
+  const auto revision = given(args.rev);
+  if (!revision)
     return checkpoints_of(page, std::clamp<std::uint64_t>(args.limit.value_or(20), 1, 100),
                           context);
 
   ParsedPage state;
   try {
-    state = context.wiki.read_commit(revision, page);
+    state = context.wiki.read_commit(*revision, page);
   } catch (const std::exception& error) {
     throw Error(Error::invalid_params,
-                fmt::format("cannot read {} at {}: {}", page.path, revision, describe(error)));
+                fmt::format("cannot read {} at {}: {}", page.path, *revision, describe(error)));
   }
   return {{"page_id", restored(page, state, context).text()},
           {"path", page.path},
           {"checkpoint", checkpoint("memory_restore_page: " + page.path, context)},
-          {"restored_from", revision}};
+          {"restored_from", *revision}};
 }
 
 }  // namespace

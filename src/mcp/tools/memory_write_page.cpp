@@ -1,6 +1,5 @@
 #include <fmt/format.h>
 
-#include "base/text.h"
 #include "core/excerpt.h"
 #include "core/page_path.h"
 #include "core/profile_digest.h"
@@ -88,11 +87,11 @@ struct WritePageArgs : PageDraft {
 };
 
 std::optional<Uuid> session_id(const WritePageArgs& args) {
-  const std::string_view text = text::trim(args.session_id ? *args.session_id : std::string_view());
-  if (text.empty()) return std::nullopt;
-  const auto id = Uuid::parse(text);
-  if (!id) throw Error(Error::invalid_params, "invalid uuid: " + std::string(text));
-  if (args.scope && !text::is_blank(*args.scope)) {
+  const auto text = given(args.session_id);
+  if (!text) return std::nullopt;
+  const auto id = Uuid::parse(*text);
+  if (!id) throw Error(Error::invalid_params, "invalid uuid: " + *text);
+  if (given(args.scope)) {
     throw Error(Error::invalid_params,
                 "session_id cannot be combined with scope; a session belongs to one project");
   }
@@ -130,7 +129,7 @@ json::Value write_page(const WritePageArgs& args, ToolContext& context) {
   const PageProject project = project_to_write(
       {args.workspace, args.project, args.project_id, args.scope}, context, {.creates = true});
   page.scope = project.scope.ids;
-  page.path = own_slot(project.path_of(page.path), "write", context);
+  page.path = changeable_path(project.path_of(page.path), "write", context);
   check_profile_fields(page, project);
   std::optional<sessions::Session> session;
   if (cited) {

@@ -94,7 +94,7 @@ GuardedWrite guarded_write(const BatchPage& page, std::size_t index, const PageP
 
   PageWrite write = page_from(page, *tier, fmt::format("pages[{}].", index));
   write.scope = project.scope.ids;
-  write.path = own_slot(std::move(write.path), "write", context);
+  write.path = changeable_path(std::move(write.path), "write", context);
   check_profile_fields(write, project);
   write.trust = TrustClass::operator_authored;
   return {std::move(write), seen};
@@ -103,7 +103,7 @@ GuardedWrite guarded_write(const BatchPage& page, std::size_t index, const PageP
 json::Value write_pages(const BatchWritePagesArgs& args, ToolContext& context) {
   check_sizes(args.pages);
   if (text::is_blank(args.workspace)) refuse("workspace must not be blank");
-  if (text::is_blank(args.project.value_or("")) && text::is_blank(args.project_id.value_or("")))
+  if (!given(args.project) && !given(args.project_id))
     refuse("exactly one of project or project_id is required");
   const PageProject project =
       project_to_write({args.workspace, args.project, args.project_id}, context);
