@@ -19,7 +19,6 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "core/page_metadata.h"
-#include "core/page_path.h"
 
 namespace orvane::admin {
 namespace {
@@ -138,17 +137,6 @@ http::Handler operation(const Services& services, Answer (*run)(const Context&))
 }
 
 }  // namespace
-
-ResolvedScope find_project(const Context& context, std::string_view workspace,
-                           std::string_view project) {
-  return context.store.read([&](db::Connection& db) {
-    return scope::by_names(db, workspace, project, {.is_unrestricted = true}, Access::write);
-  });
-}
-
-void check_path(std::string_view path) {
-  if (const auto fault = page_path::form_fault(path)) throw Refusal(422, "invalid path: " + *fault);
-}
 
 http::Router routes(const Services& services) {
   http::Router router;

@@ -205,8 +205,10 @@ UsageError::UsageError(std::string_view id, std::vector<std::string> details)
       details_(std::move(details)) {}
 
 std::string UsageError::text(const Localizer& localizer) const {
-  return fmt::format("{}{}{}\n\n{}\n", localizer.text(id_), details_.empty() ? "" : ": ",
-                     fmt::join(details_, "; "), localizer.text("cli-parse-help-hint"));
+  std::vector<std::string> details;
+  for (const std::string& detail : details_) details.push_back(localizer.diagnostic(detail));
+  return fmt::format("{}{}{}\n\n{}\n", localizer.text(id_), details.empty() ? "" : ": ",
+                     fmt::join(details, "; "), localizer.text("cli-parse-help-hint"));
 }
 
 Parsed parse_command_line(std::span<const std::string> words, const ProcessEnv& env) {

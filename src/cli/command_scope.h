@@ -5,8 +5,10 @@
 #include <string>
 #include <string_view>
 
+#include "base/error.h"
 #include "cli/checkout.h"
 #include "cli/invocation.h"
+#include "cli/server_client.h"
 
 namespace orvane::cli {
 
@@ -16,6 +18,19 @@ namespace orvane::cli {
 ProjectNames command_scope(const Invocation& invocation,
                            const std::optional<std::string>& workspace,
                            const std::optional<std::string>& project);
+
+// Runs a request about the project, and says what to do when the server does not know it yet.
+template <class Request>
+auto about_project(const ProjectNames& project, const Invocation& invocation, const Request& request) {
+  try {
+    return request();
+  } catch (const std::exception& error) {
+    if (!is_unknown_project(error)) throw;
+    std::throw_with_nested(Context(invocation.localizer.text(
+        "cli-scope-unknown-project",
+        {{"workspace", project.workspace}, {"project", project.project}})));
+  }
+}
 
 // For options that may be left out, but not be blank: a script whose variable is empty must not
 // work somewhere else than it means to.

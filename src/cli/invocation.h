@@ -25,6 +25,8 @@ struct Invocation {
   void note(std::string_view id, const fluent::Arguments& arguments = {}) const {
     std::fputs((terminal_safe_line(localizer.text(id, arguments)) + "\n").c_str(), stderr);
   }
+  // What `--json` asks for.
+  void print_json(const json::Value& value) const { write_stdout(json::write_pretty(value) + "\n"); }
 };
 
 }  // namespace orvane::cli

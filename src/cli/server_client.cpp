@@ -164,6 +164,10 @@ void ServerClient::exchange(std::string_view method, std::string_view route,
   }
 }
 
+ServerClient client_for_checkout(const Invocation& invocation) {
+  return ServerClient(server_for_checkout(invocation), invocation.localizer);
+}
+
 // --- Health --------------------------------------------------------------------------------------
 
 void ServerClient::check_answers() {
@@ -218,6 +222,13 @@ bool is_unknown_route(const std::exception& error) {
 bool is_json_not_found(const std::exception& error) {
   const ServerResponseError* refusal = refusal_in(error, 404);
   return refusal && comes_from_route(*refusal);
+}
+
+bool is_unknown_project(const std::exception& error) {
+  const ServerResponseError* refusal = refusal_in(error, 404);
+  const std::optional<json::Value> body = refusal ? parsed(refusal->body) : std::nullopt;
+  const std::string_view text = body ? json::text_of(*body, "error") : "";
+  return text.starts_with("project '") || text.starts_with("workspace '");
 }
 
 bool is_ambiguous_scope(const std::exception& error) {

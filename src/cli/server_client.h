@@ -114,6 +114,9 @@ class ServerClient {
   http::Client http_;
 };
 
+// Asks the server of the checkout.
+ServerClient client_for_checkout(const Invocation& invocation);
+
 // --- What went wrong? ----------------------------------------------------------------------------
 // Each looks at the error and all its causes.
 
@@ -128,6 +131,8 @@ bool server_transport_failed(const std::exception& error);
 bool is_unknown_route(const std::exception& error);
 // ...and from the route itself: there is no such page, session, ...
 bool is_json_not_found(const std::exception& error);
+// The server has heard nothing of the project yet.
+bool is_unknown_project(const std::exception& error);
 // Several projects fit the name.
 bool is_ambiguous_scope(const std::exception& error);
 

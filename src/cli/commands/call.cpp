@@ -45,7 +45,7 @@ int run_call(const CallArgs& args, Invocation& invocation) {
   mcp::Client server(endpoint, headers);
   connect(server, endpoint, "connecting to the MCP endpoint at");
   if (!args.tool) {
-    write_stdout(json::write_pretty(server.list_tools()) + "\n");
+    invocation.print_json(server.list_tools());
     return 0;
   }
 

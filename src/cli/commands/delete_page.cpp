@@ -30,7 +30,7 @@ int run(const DeletePageArgs& args, Invocation& invocation) {
     return 0;
   }
 
-  ServerClient server(server_for_checkout(invocation), invocation.localizer);
+  ServerClient server = client_for_checkout(invocation);
   const auto answer = in_context(
       [&] { return invocation.localizer.text("cli-delete-page-context"); },
       [&] {

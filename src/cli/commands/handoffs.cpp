@@ -42,10 +42,12 @@ int expire(const HandoffsArgs& args, const ProjectNames& scope, Invocation& invo
     const std::string refusal = invocation.localizer.text("cli-handoffs-unconfirmed", where);
     throw std::runtime_error(fmt::format("{}\n\n  {}", refusal, confirmed(args, scope)));
   }
-  ServerClient server(server_for_checkout(invocation), invocation.localizer);
-  const auto answer = server.post_json<admin::ExpireHandoffsAnswer>(
-      "/admin/handoffs/expire",
-      admin::ExpireHandoffsRequest{scope.workspace, scope.project, true, args.older_than_days});
+  ServerClient server = client_for_checkout(invocation);
+  const admin::ExpireHandoffsRequest request{scope.workspace, scope.project, true,
+                                             args.older_than_days};
+  const auto answer = about_project(scope, invocation, [&] {
+    return server.post_json<admin::ExpireHandoffsAnswer>("/admin/handoffs/expire", request);
+  });
   if (answer.expired == 0) {
     invocation.say("cli-handoffs-nothing-to-expire", where);
   } else {
@@ -74,15 +76,15 @@ int run(const HandoffsArgs& args, Invocation& invocation) {
   if (args.expire_all) return expire(args, scope, invocation);
 
   const Localizer& localizer = invocation.localizer;
-  ServerClient server(server_for_checkout(invocation), localizer);
-  const auto open =
-      server
-          .get_json<admin::OpenHandoffs>("/admin/handoffs", {{"workspace", scope.workspace},
-                                                             {"project", scope.project},
-                                                             {"limit", fmt::to_string(args.limit)}})
-          .handoffs;
+  ServerClient server = client_for_checkout(invocation);
+  const QueryPairs query = {{"workspace", scope.workspace},
+                            {"project", scope.project},
+                            {"limit", fmt::to_string(args.limit)}};
+  const auto open = about_project(scope, invocation, [&] {
+    return server.get_json<admin::OpenHandoffs>("/admin/handoffs", query).handoffs;
+  });
   if (args.json) {
-    write_stdout(json::write_pretty(record::to_json(open)) + "\n");
+    invocation.print_json(record::to_json(open));
     return 0;
   }
   const fluent::Arguments where = {{"workspace", scope.workspace}, {"project", scope.project}};

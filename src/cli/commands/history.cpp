@@ -16,11 +16,11 @@ struct CheckpointsArgs {
 };
 
 int list_checkpoints(const CheckpointsArgs& args, Invocation& invocation) {
-  ServerClient server(server_for_checkout(invocation), invocation.localizer);
+  ServerClient server = client_for_checkout(invocation);
   const auto checkpoints = server.get_json<std::vector<admin::Checkpoint>>(
       "/admin/checkpoints", {{"limit", fmt::to_string(args.limit)}});
   if (args.json) {
-    write_stdout(json::write_pretty(record::to_json(checkpoints)) + "\n");
+    invocation.print_json(record::to_json(checkpoints));
     return 0;
   }
   if (checkpoints.empty()) invocation.say("cli-checkpoints-none");
@@ -38,7 +38,7 @@ struct CommitArgs {
 };
 
 int commit(const CommitArgs& args, Invocation& invocation) {
-  ServerClient server(server_for_checkout(invocation), invocation.localizer);
+  ServerClient server = client_for_checkout(invocation);
   const auto answer =
       server.post_json<admin::CommitAnswer>("/admin/commit", admin::CommitRequest{args.message});
   if (answer.committed)

@@ -138,10 +138,6 @@ class Hook {
   std::string context();
   void end(const CutOffSession& session) const;
 
-  void warn(std::string_view id, const fluent::Arguments& arguments = {}) const {
-    std::fputs((terminal_safe_line(invocation_.localizer.text(id, arguments)) + "\n").c_str(), stderr);
-  }
-
   const HookArgs& args_;
   const Invocation& invocation_;
   const ProcessEnv& env_;
@@ -169,7 +165,7 @@ std::string Hook::answer(std::string_view input) {
   try {
     event_ = read_agent_event(agent_, kind_, input, config_.data_dir, env_);
   } catch (const json::ParseError&) {
-    warn("cli-hook-unreadable-payload");
+    invocation_.note("cli-hook-unreadable-payload");
     return "";
   }
   if (is_reported_twice(event_, env_)) return "";
@@ -256,10 +252,10 @@ bool Hook::may_be_sent() const {
   const auto* refused = choice_ ? std::get_if<RefusedServer>(&*choice_) : nullptr;
   const auto* chosen = choice_ ? std::get_if<ChosenServer>(&*choice_) : nullptr;
   if (refused)
-    warn("cli-hook-refused-server",
+    invocation_.note("cli-hook-refused-server",
          {{"name", refused->shown_name()}, {"reason", std::string(record::name(refused->reason))}});
   else if (args_.expected_profile && (!chosen || chosen->name != *args_.expected_profile))
-    warn("cli-hook-unexpected-server", {{"name", *args_.expected_profile}});
+    invocation_.note("cli-hook-unexpected-server", {{"name", *args_.expected_profile}});
   else
     return record_.disposition != Disposition::drop && (has_marker_ || !needs_marker());
   return false;
@@ -297,7 +293,7 @@ void Hook::capture() {
     antigravity_cursors.commit();
     send(*waiting);
   } else {
-    warn("cli-hook-not-kept");
+    invocation_.note("cli-hook-not-kept");
   }
 }
 
@@ -306,7 +302,7 @@ PendingCursors Hook::capture_antigravity() {
   AntigravityNews news = read_antigravity(event_.payload, kind_, files, config_.data_dir, Sanitizer());
   for (const AntigravityPrompt& prompt : news.prompts) {
     if (outbox_->add(query("user-prompt", prompt.ingest_key), prompt.payload)) continue;
-    warn("cli-hook-prompt-not-kept");
+    invocation_.note("cli-hook-prompt-not-kept");
     return {};
   }
   return std::move(news.cursors);
@@ -342,7 +338,7 @@ void Hook::send(std::size_t waiting) {
       start_drain(config_.data_dir, outbox_->is_of_checkout() ? "" : outbox_->token());
     }
   } catch (const std::exception& error) {
-    warn("cli-hook-no-drain", {{"error", describe(error)}});
+    invocation_.note("cli-hook-no-drain", {{"error", describe(error)}});
   }
 }
 
@@ -358,7 +354,7 @@ void Hook::drain_now(std::chrono::milliseconds limit) {
 
 std::string Hook::context() {
   if (kind_ == HookEvent::session_start && event_.directory.empty()) {
-    warn("cli-hook-no-directory");
+    invocation_.note("cli-hook-no-directory");
     return "";
   }
   std::string query = "agent=" + percent_encode(args_.agent);
@@ -373,7 +369,8 @@ std::string Hook::context() {
        .timeout = minutes_or(env_, "ORVANE_HOOK_HANDOFF_TIMEOUT_MINUTES", 3s),
        .patience = *patience_,
        .data_dir = config_.data_dir,
-       .warn = [this](std::string_view id, const fluent::Arguments& arguments) { warn(id, arguments); },
+       .warn = [this](std::string_view id,
+                      const fluent::Arguments& arguments) { invocation_.note(id, arguments); },
        .end = [this](const CutOffSession& session) { end(session); }});
   return text::is_blank(text) ? "" : context_reply(agent_, kind_, text);
 }
@@ -384,7 +381,7 @@ void Hook::end(const CutOffSession& session) const {
   std::string query = fmt::format("event=session-end&auto_handoff=0&agent={}&session_id={}",
                                   record::name(session.agent), percent_encode(session.id));
   if (!session.directory.empty()) query += "&cwd=" + percent_encode(session.directory.native());
-  if (!outbox_->add(query, end_of(session, config_.data_dir, env_))) warn("cli-hook-not-kept");
+  if (!outbox_->add(query, end_of(session, config_.data_dir, env_))) invocation_.note("cli-hook-not-kept");
 }
 
 // -------------------------------------------------------------------------------------------------

@@ -1,7 +1,5 @@
 #include "cli/commands/hook_drain.h"
 
-#include <fmt/format.h>
-
 #include "base/error.h"
 #include "cli/hook/config.h"
 #include "cli/hook/delivery.h"
@@ -16,9 +14,6 @@ struct HookDrainArgs {};
 
 // Nobody waits for it, so it always ends well: what it has to say is for the log.
 int run(const HookDrainArgs&, Invocation& invocation) {
-  const auto warn = [&](std::string_view id, const fluent::Arguments& arguments = {}) {
-    fmt::print(stderr, "{}\n", terminal_safe_line(invocation.localizer.text(id, arguments)));
-  };
   invocation.config = config_for_hooks(invocation);
   const ProcessEnv& env = invocation.env;
   try {
@@ -28,13 +23,13 @@ int run(const HookDrainArgs&, Invocation& invocation) {
                .one_event = minutes_or(env, "ORVANE_HOOK_DRAIN_TIMEOUT_MINUTES", 3s),
                .leaves_queue = true});
     if (!report)
-      warn("cli-hook-drain-busy");
+      invocation.note("cli-hook-drain-busy");
     else if (report->waiting > 0 || report->dropped > 0)
-      warn("cli-hook-drain-left", {{"delivered", report->delivered},
-                                   {"waiting", report->waiting},
-                                   {"dropped", report->dropped}});
+      invocation.note("cli-hook-drain-left", {{"delivered", report->delivered},
+                                              {"waiting", report->waiting},
+                                              {"dropped", report->dropped}});
   } catch (const std::exception& error) {
-    warn("cli-hook-drain-failed", {{"error", describe(error)}});
+    invocation.note("cli-hook-drain-failed", {{"error", describe(error)}});
   }
   return 0;
 }

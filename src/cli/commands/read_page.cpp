@@ -37,12 +37,14 @@ int run(const ReadPageArgs& args, Invocation& invocation) {
   if (args.query && text::is_blank(*args.query))
     throw std::runtime_error(localizer.text("cli-read-page-blank-query"));
   const ProjectNames scope = command_scope(invocation, args.workspace, args.project);
-  ServerClient server(server_for_checkout(invocation), localizer);
-  const auto page = server.get_json<admin::PageAnswer>(
-      "/admin/read-page",
-      {{"workspace", scope.workspace},
-       {"project", scope.project},
-       args.path ? std::pair{"path", *args.path} : std::pair{"q", *args.query}});
+  ServerClient server = client_for_checkout(invocation);
+  const auto page = about_project(scope, invocation, [&] {
+    return server.get_json<admin::PageAnswer>(
+        "/admin/read-page",
+        {{"workspace", scope.workspace},
+         {"project", scope.project},
+         args.path ? std::pair{"path", *args.path} : std::pair{"q", *args.query}});
+  });
   write_stdout(args.json ? json::write_pretty(record::to_json(page)) + "\n"
                          : text_of(page, localizer));
   return 0;

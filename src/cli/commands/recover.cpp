@@ -93,7 +93,7 @@ void print(const RecoveryReport& report, const Invocation& invocation) {
 int run(const RecoverArgs& args, Invocation& invocation) {
   const RecoveryReport report = recover(invocation);
   if (args.json)
-    write_stdout(json::write_pretty(record::to_json(report)) + "\n");
+    invocation.print_json(record::to_json(report));
   else
     print(report, invocation);
   return report.spool_incomplete ? 1 : 0;

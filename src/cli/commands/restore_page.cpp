@@ -30,7 +30,7 @@ int run(const RestorePageArgs& args, Invocation& invocation) {
   refuse_blank(args.page_id, "--page-id");
   const ProjectNames scope = command_scope(invocation, args.workspace, args.project);
 
-  ServerClient server(server_for_checkout(invocation), invocation.localizer);
+  ServerClient server = client_for_checkout(invocation);
   const auto answer = in_context(
       [&] { return invocation.localizer.text("cli-restore-page-context"); },
       [&] {
@@ -39,7 +39,7 @@ int run(const RestorePageArgs& args, Invocation& invocation) {
                                                              args.path, args.from, args.page_id});
       });
   if (args.json) {
-    write_stdout(json::write_pretty(record::to_json(answer)) + "\n");
+    invocation.print_json(record::to_json(answer));
     return 0;
   }
   invocation.say("cli-restore-page-restored", {{"path", answer.path},

@@ -47,15 +47,14 @@ struct FoundPage {
 template <class Page>
 std::vector<Page> fetch(std::string_view route, QueryPairs pairs, const PageListArgs& args,
                         Invocation& invocation) {
-  const ServerTarget target = server_for_checkout(invocation);
+  ServerClient server = client_for_checkout(invocation);
   pairs.emplace_back("limit", fmt::to_string(args.limit));
-  if (!args.global) {
-    const ProjectNames scope = command_scope(invocation, args.workspace, args.project);
-    pairs.emplace_back("workspace", scope.workspace);
-    pairs.emplace_back("project", scope.project);
-  }
-  ServerClient server(target, invocation.localizer);
-  return server.get_json<std::vector<Page>>(route, pairs);
+  const auto ask = [&] { return server.get_json<std::vector<Page>>(route, pairs); };
+  if (args.global) return ask();
+  const ProjectNames scope = command_scope(invocation, args.workspace, args.project);
+  pairs.emplace_back("workspace", scope.workspace);
+  pairs.emplace_back("project", scope.project);
+  return about_project(scope, invocation, ask);
 }
 
 std::string details(const std::string& title, std::string_view snippet) {
@@ -65,7 +64,7 @@ std::string details(const std::string& title, std::string_view snippet) {
 int search(const PageListArgs& args, Invocation& invocation) {
   const auto pages = fetch<FoundPage>("/admin/search", {{"q", args.query}}, args, invocation);
   if (args.json) {
-    write_stdout(json::write_pretty(record::to_json(pages)) + "\n");
+    invocation.print_json(record::to_json(pages));
     return 0;
   }
   const Localizer& localizer = invocation.localizer;
@@ -100,7 +99,7 @@ int search(const PageListArgs& args, Invocation& invocation) {
 int recent(const PageListArgs& args, Invocation& invocation) {
   const auto pages = fetch<admin::RecentPage>("/admin/recent", {}, args, invocation);
   if (args.json) {
-    write_stdout(json::write_pretty(record::to_json(pages)) + "\n");
+    invocation.print_json(record::to_json(pages));
     return 0;
   }
   const Localizer& localizer = invocation.localizer;

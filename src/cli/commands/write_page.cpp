@@ -53,7 +53,7 @@ int run(const WritePageArgs& args, Invocation& invocation) {
   request.workspace = scope.workspace;
   request.project = scope.project;
 
-  ServerClient server(server_for_checkout(invocation), localizer);
+  ServerClient server = client_for_checkout(invocation);
   const auto written = in_context(
       [&] { return localizer.text("cli-write-page-context"); },
       [&] { return server.post_json<admin::WritePageAnswer>("/admin/write-page", request); });

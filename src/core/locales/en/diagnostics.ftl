@@ -148,3 +148,11 @@ diag-creating-data-root = creating data root { $value0 }
 diag-creating = creating { $value0 }
 diag-writing-the-root-bearer-token-to = writing the root bearer token to { $value0 }
 diag-writing = writing { $value0 }
+
+diag-invalid-digit-found-in-string = invalid digit found in string
+diag-expected-a-json-object = expected a JSON object
+diag-invalid-json = invalid JSON: { $value0 }
+diag-is-not-in-1-500 = { $value0 } is not in 1..=500
+diag-supported-languages-en-pt-br = supported languages: en, pt-BR
+diag-unknown-variant-expected-one-of = unknown variant `{ $value0 }`, expected one of { $value1 }
+diag-unknown-variant-expected-or = unknown variant `{ $value0 }`, expected `{ $value1 }` or `{ $value2 }`

@@ -146,3 +146,11 @@ diag-creating-data-root = ao criar o diretório de dados { $value0 }
 diag-creating = ao criar { $value0 }
 diag-writing-the-root-bearer-token-to = ao escrever o bearer token de root em { $value0 }
 diag-writing = ao escrever { $value0 }
+
+diag-invalid-digit-found-in-string = não é um número inteiro
+diag-expected-a-json-object = é esperado um objeto JSON
+diag-invalid-json = JSON inválido: { $value0 }
+diag-is-not-in-1-500 = { $value0 } não está entre 1 e 500
+diag-supported-languages-en-pt-br = idiomas disponíveis: en, pt-BR
+diag-unknown-variant-expected-one-of = valor desconhecido `{ $value0 }`; use um destes: { $value1 }
+diag-unknown-variant-expected-or = valor desconhecido `{ $value0 }`; use `{ $value1 }` ou `{ $value2 }`

@@ -1,0 +1,18 @@
+#include "admin/operation.h"
+
+#include "core/page_path.h"
+
+namespace orvane::admin {
+
+ResolvedScope find_project(const Context& context, std::string_view workspace,
+                           std::string_view project) {
+  return context.store.read([&](db::Connection& db) {
+    return scope::by_names(db, workspace, project, {.is_unrestricted = true}, Access::write);
+  });
+}
+
+void check_path(std::string_view path) {
+  if (const auto fault = page_path::form_fault(path)) throw Refusal(422, "invalid path: " + *fault);
+}
+
+}  // namespace orvane::admin
