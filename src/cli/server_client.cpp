@@ -133,7 +133,10 @@ http::Client::Response ServerClient::request(std::string_view method, std::strin
   try {
     http::Client::Response response = send(method, url, body);
     if (response.is_success()) return response;
-    throw ServerResponseError(refusal_text(localizer_, method, url.path, response), response);
+    const ServerResponseError refusal(refusal_text(localizer_, method, url.path, response), response);
+    if (response.status != 401) throw refusal;
+    return in_context([&] { return localizer_.text("cli-http-token-needed"); },
+                      [&]() -> http::Client::Response { throw refusal; });
   } catch (const http::ClientError& error) {
     const std::string shown_url = redact_url(url_of(route).text());
     if (!is_connection_failure(error)) {
@@ -173,7 +176,8 @@ ServerClient client_for_checkout(const Invocation& invocation) {
 void ServerClient::check_answers() {
   try {
     check_health();
-  } catch (const ServerResponseError&) {
+  } catch (const std::exception& error) {
+    if (!server_rejected(error)) throw;
   }
 }
 

@@ -93,7 +93,7 @@ PageProject project_to_read(const ProjectArgs& args, const ToolContext& context)
   return context.store.read([&](db::Connection& db) -> PageProject {
     if (shared) return existing(db, *shared, args, context, Access::read);
     if (id) return {scope::by_id(db, id->workspace, id->project, context.viewer, Access::read)};
-    return {scope::for_reading(db, {args.workspace, args.project}, context.viewer, context.active)};
+    return {scope_to_read(db, args, context)};
   });
 }
 

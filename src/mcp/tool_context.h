@@ -1,8 +1,7 @@
 // What a tool knows of a call beside its arguments:
 //
 //   context.store.read([&](db::Connection& db) {
-//     const auto scope = scope::for_reading(db, {args.workspace, args.project}, context.viewer,
-//                                           context.active);
+//     const ResolvedScope scope = scope_to_read(db, args, context);
 //     ...
 #pragma once
 
@@ -49,6 +48,12 @@ struct ToolContext : Services {
   // The agent's, or that of its transport if nobody tells more.
   std::optional<Uuid> own_session() const;
 };
+
+// The project that a call reads: the one that its arguments name, or the caller's current one.
+template <class Args>
+ResolvedScope scope_to_read(db::Connection& db, const Args& args, const ToolContext& context) {
+  return scope::for_reading(db, {args.workspace, args.project}, context.viewer, context.active);
+}
 
 // How answers name the project that they are about.
 json::Object json_of(const ResolvedScope& scope);

@@ -44,8 +44,7 @@ struct BriefingArgs {
 json::Value briefing(const BriefingArgs& args, ToolContext& context) {
   const Reader reader = context.reader();
   return context.store.read([&](db::Connection& db) {
-    const ResolvedScope scope =
-        scope::for_reading(db, {args.workspace, args.project}, context.viewer, context.active);
+    const ResolvedScope scope = scope_to_read(db, args, context);
     warn_if_guessed(scope, context);
     auto snapshot =
         ProjectSnapshot::read(db, scope.ids, reader, args.recent_pages_limit.value_or(10));

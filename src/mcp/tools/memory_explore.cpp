@@ -50,12 +50,10 @@ json::Value explore(const ExploreArgs& args, ToolContext& context) {
   const Reader reader = context.reader();
   std::vector<Uuid> shown;
   const auto snapshot = context.store.read([&](db::Connection& db) {
-    const Scope project =
-        scope::for_reading(db, {args.workspace, args.project}, context.viewer, context.active).ids;
+    const Scope project = scope_to_read(db, args, context).ids;
     auto read = ProjectSnapshot::read(db, project, reader,
-                                          args.recent_pages_limit.value_or(usual_recent_pages));
-    for (const auto* list :
-         {&read.rules, &read.slots, &read.recent_pages, &read.pinned})
+                                      args.recent_pages_limit.value_or(usual_recent_pages));
+    for (const auto* list : {&read.rules, &read.slots, &read.recent_pages, &read.pinned})
       for (const SnapshotPage& page : *list)
         if (const auto id = pages::latest_id(db, project, page.path)) shown.push_back(*id);
     return read;

@@ -54,8 +54,7 @@ std::optional<sessions::Activity> newer_work(db::Connection& db, const Scope& pr
 json::Value list(const HandoffListArgs& args, ToolContext& context) {
   const OwnerVisibility visibility = handoffs_of(args.any_owner.value_or(false), context);
   return context.store.read([&](db::Connection& db) -> json::Value {
-    const Scope project =
-        scope::for_reading(db, {args.workspace, args.project}, context.viewer, context.active).ids;
+    const Scope project = scope_to_read(db, args, context).ids;
     const auto open = handoffs::open(db, project, visibility, handoffs::Order::newest_first,
                                      std::clamp(args.limit.value_or(50), 1u, 200u));
     json::Array listed;

@@ -129,8 +129,7 @@ class Query {
   }
 
   void search_project(db::Connection& db) {
-    project_ =
-        scope::for_reading(db, {args_.workspace, args_.project}, context_.viewer, context_.active);
+    project_ = scope_to_read(db, args_, context_);
     const auto defaults = project_settings::retrieval_defaults(db, project_->ids.project);
     plan_.query.limit = result_limit(args_.limit, context_.config, defaults);
     search_projects(db, {project_->ids}, defaults);

@@ -127,8 +127,7 @@ std::string asked_session(const ReadSessionObservationsArgs& args, const ToolCon
 json::Value read_observations(const ReadSessionObservationsArgs& args, ToolContext& context) {
   const OwnerVisibility viewer = context.reader().sessions;
   return context.store.read([&](db::Connection& db) -> json::Value {
-    const ResolvedScope scope =
-        scope::for_reading(db, {args.workspace, args.project}, context.viewer, context.active);
+    const ResolvedScope scope = scope_to_read(db, args, context);
     const observations::Query query = query_of(args);
     const std::string asked = asked_session(args, context);
     const auto id = asked.empty() ? latest_other_session(db, scope.ids, viewer, context.own_session())

@@ -63,8 +63,7 @@ json::Value recent(const RecentArgs& args, ToolContext& context) {
         answer.global_hits.push_back(GlobalHit::of(page));
       return;
     }
-    const auto scope =
-        scope::for_reading(db, {args.workspace, args.project}, context.viewer, context.active);
+    const auto scope = scope_to_read(db, args, context);
     for (const auto& page : pages::recent(db, scope.ids, reader, filter, limit)) {
       answer.hits.push_back(SearchHit::of(page));
       shown.push_back(page.id);

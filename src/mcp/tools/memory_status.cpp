@@ -24,8 +24,7 @@ struct StatusArgs {
 
 json::Value status(const StatusArgs& args, ToolContext& context) {
   return context.store.read([&](db::Connection& db) -> json::Value {
-    const ResolvedScope scope =
-        scope::for_reading(db, {args.workspace, args.project}, context.viewer, context.active);
+    const ResolvedScope scope = scope_to_read(db, args, context);
     warn_if_guessed(scope, context);
     return {{"counts", record::to_json(project_counts(db, scope.ids, context.reader()))},
             {"scope", json_of(scope)}};

@@ -39,6 +39,7 @@ cli-http-default-server-hint = { "\u000A" }ORVANE_SERVER_URL is NOT set; the CLI
 cli-http-request-failed = HTTP request to { $value0 } failed
 cli-http-server-response = { $method } { $path }: server returned { $status }: { $detail }
 cli-http-server-response-empty = { $method } { $path }: server returned { $status }
+cli-http-token-needed = the server accepts no request without its token. Set ORVANE_AUTH_TOKEN to it; `orvane init` keeps it on the server's machine, in the file auth-tokens/default of the data directory.
 cli-http-unexpected-json = expected a JSON response matching this command; the server returned an incompatible response
 
 cli-help-option-help = Print help
