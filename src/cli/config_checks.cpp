@@ -29,12 +29,6 @@ std::string digits(Number number) {
   return {buffer, std::to_chars(buffer, std::end(buffer), number, std::chars_format::fixed).ptr};
 }
 
-std::size_t characters(std::string_view text) {
-  std::size_t count = 0;
-  for (; !text.empty(); ++count) text::next_code_point(text);
-  return count;
-}
-
 bool has_control_character(std::string_view text) {
   while (!text.empty())
     if (text::is_control(text::next_code_point(text))) return true;
@@ -176,7 +170,7 @@ void check_stopwords(std::vector<std::string>& stopwords) {
     const std::string_view word = text::trim(entry);
     if (word.empty())
       throw ConfigError("search.fts.stopwords entries must not be empty or whitespace-only");
-    if (characters(word) > longest_entry)
+    if (text::count_code_points(word) > longest_entry)
       throw ConfigError(
           "search.fts.stopwords entry {} exceeds the {}-character limit (stopwords are short "
           "function words, not phrases or sentences)",
@@ -220,7 +214,7 @@ void check_dropped_tools(std::string_view key, const std::vector<std::string>& e
     throw ConfigError("[ingest].{} holds {} entries; the limit is 64", key, entries.size());
   for (const std::string& entry : entries) {
     if (text::is_blank(entry)) throw ConfigError("[ingest].{} has a blank entry", key);
-    if (characters(entry) > 128)
+    if (text::count_code_points(entry) > 128)
       throw ConfigError("[ingest].{} has an entry longer than 128 characters", key);
     if (has_control_character(entry))
       throw ConfigError("[ingest].{} has an entry with a control character", key);
@@ -286,7 +280,7 @@ void check_consolidation(ConsolidationSettings& consolidation) {
   auto& language = consolidation.output_language;
   if (language) trim(*language);
   if (language == "") language.reset();
-  if (language && (characters(*language) > 40 || has_control_character(*language)))
+  if (language && (text::count_code_points(*language) > 40 || has_control_character(*language)))
     throw ConfigError(
         "consolidation.output_language must be a single-line language name of at most 40 "
         "characters with no control characters");

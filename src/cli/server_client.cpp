@@ -57,6 +57,13 @@ bool comes_from_route(const ServerResponseError& refusal) {
   return body && json::find(*body, "error");
 }
 
+// The text that says what to do about it, if we know.
+std::string_view advice_on(const ServerResponseError& refusal) {
+  if (refusal.status == 401) return "cli-http-token-needed";
+  if (refusal.status == 403 && comes_from_route(refusal)) return "cli-http-operators-only";
+  return {};
+}
+
 }  // namespace
 
 // --- The server ----------------------------------------------------------------------------------
@@ -134,8 +141,9 @@ http::Client::Response ServerClient::request(std::string_view method, std::strin
     http::Client::Response response = send(method, url, body);
     if (response.is_success()) return response;
     const ServerResponseError refusal(refusal_text(localizer_, method, url.path, response), response);
-    if (response.status != 401) throw refusal;
-    return in_context([&] { return localizer_.text("cli-http-token-needed"); },
+    const std::string_view advice = advice_on(refusal);
+    if (advice.empty()) throw refusal;
+    return in_context([&] { return localizer_.text(advice); },
                       [&]() -> http::Client::Response { throw refusal; });
   } catch (const http::ClientError& error) {
     const std::string shown_url = redact_url(url_of(route).text());

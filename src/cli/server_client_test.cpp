@@ -78,6 +78,7 @@ Failure failure_of(const ServerTarget& target,
     if (server_transport_failed(error)) questions += "transport ";
     if (is_unknown_route(error)) questions += "unknown-route ";
     if (is_json_not_found(error)) questions += "not-found ";
+    if (is_unknown_project(error)) questions += "unknown-project ";
     if (is_ambiguous_scope(error)) questions += "ambiguous ";
     return {error_chain(error), questions};
   }
@@ -100,6 +101,19 @@ TEST(ServerClientTest, AnswersThatAreNoSuccessAreTold) {
       {http_answer("404 Not Found", R"({"error":"no such page"})"),
        {R"(GET /page: server returned 404 Not Found: {"error":"no such page"})"},
        "rejected not-found "},
+      {http_answer("404 Not Found", R"({"error":"workspace 'x' not found"})"),
+       {R"(GET /page: server returned 404 Not Found: {"error":"workspace 'x' not found"})"},
+       "rejected not-found unknown-project "},
+      {http_answer("401 Unauthorized", ""),
+       {english.text("cli-http-token-needed"), "GET /page: server returned 401 Unauthorized"},
+       "rejected "},
+      {http_answer("403 Forbidden", "forbidden host"),
+       {"GET /page: server returned 403 Forbidden: forbidden host"},
+       "rejected "},
+      {http_answer("403 Forbidden", R"({"error":"no"})"),
+       {english.text("cli-http-operators-only"),
+        R"(GET /page: server returned 403 Forbidden: {"error":"no"})"},
+       "rejected "},
       {http_answer("404 Not Found", " \n"),
        {"GET /page: server returned 404 Not Found"},
        "rejected unknown-route "},

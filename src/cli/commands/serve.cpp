@@ -52,12 +52,10 @@ constexpr auto grace = 5s;
 
 enum class Transport { stdio, http };
 const record::Names& names_of(Transport) {
-  static const record::Names names(
-      "McpTransport", {
-                          {Transport::stdio, "stdio", {}, "Stdio — what `claude mcp add` uses"},
-                          {Transport::http, "http", {},
-                           "Streamable HTTP — for HTTP clients and `mcp-inspector`"},
-                      });
+  static const record::Names names("McpTransport", {
+      {Transport::stdio, "stdio", {}, "Stdio — what `claude mcp add` uses"},
+      {Transport::http, "http", {}, "Streamable HTTP — for HTTP clients and `mcp-inspector`"},
+  });
   return names;
 }
 

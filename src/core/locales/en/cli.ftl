@@ -40,6 +40,7 @@ cli-http-request-failed = HTTP request to { $value0 } failed
 cli-http-server-response = { $method } { $path }: server returned { $status }: { $detail }
 cli-http-server-response-empty = { $method } { $path }: server returned { $status }
 cli-http-token-needed = the server accepts no request without its token. Set ORVANE_AUTH_TOKEN to it; `orvane init` keeps it on the server's machine, in the file auth-tokens/default of the data directory.
+cli-http-operators-only = this command is for the server's operator, as several people use it. `orvane call` does what your agents may do: `orvane call memory_recent`, for example.
 cli-http-unexpected-json = expected a JSON response matching this command; the server returned an incompatible response
 
 cli-help-option-help = Print help

@@ -40,6 +40,7 @@ cli-http-request-failed = a requisição HTTP para { $value0 } falhou
 cli-http-server-response = { $method } { $path }: o servidor retornou { $status }: { $detail }
 cli-http-server-response-empty = { $method } { $path }: o servidor retornou { $status }
 cli-http-token-needed = o servidor não aceita requisições sem o seu token. Defina ORVANE_AUTH_TOKEN com ele; `orvane init` o guarda na máquina do servidor, no arquivo auth-tokens/default do diretório de dados.
+cli-http-operators-only = este comando é para quem opera o servidor, pois várias pessoas o usam. `orvane call` faz o que os seus agentes podem fazer: por exemplo, `orvane call memory_recent`.
 cli-http-unexpected-json = este comando esperava outra resposta em JSON; a resposta do servidor é incompatível
 
 cli-help-option-help = Mostra a ajuda
