@@ -156,3 +156,5 @@ diag-is-not-in-1-500 = { $value0 } is not in 1..=500
 diag-supported-languages-en-pt-br = supported languages: en, pt-BR
 diag-unknown-variant-expected-one-of = unknown variant `{ $value0 }`, expected one of { $value1 }
 diag-unknown-variant-expected-or = unknown variant `{ $value0 }`, expected `{ $value1 }` or `{ $value2 }`
+diag-was-passed-empty = { $value0 } was passed empty; provide a non-empty value, or omit an optional scope flag to use the project this directory resolves to
+diag-dot-segment-in = dot segment in { $value0 }

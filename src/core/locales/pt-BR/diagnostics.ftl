@@ -154,3 +154,5 @@ diag-is-not-in-1-500 = { $value0 } não está entre 1 e 500
 diag-supported-languages-en-pt-br = idiomas disponíveis: en, pt-BR
 diag-unknown-variant-expected-one-of = valor desconhecido `{ $value0 }`; use um destes: { $value1 }
 diag-unknown-variant-expected-or = valor desconhecido `{ $value0 }`; use `{ $value1 }` ou `{ $value2 }`
+diag-was-passed-empty = { $value0 } foi passado vazio; informe um valor ou omita essa opção para usar o projeto deste diretório
+diag-dot-segment-in = { $value0 } contém `.` ou `..`; informe o caminho da página a partir da raiz da wiki
