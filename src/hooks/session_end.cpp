@@ -120,7 +120,9 @@ void SessionEnds::commit_soon() {
   if (uncommitted_++ > 0) return;  // a commit is queued that takes this page along
   committer_.run([this] {
     const int pages = uncommitted_.exchange(0);
-    wiki_.history().checkpoint(fmt::format("session end: {} session(s)", pages));
+    if (const auto commit =
+            wiki_.history().checkpoint(fmt::format("session end: {} session(s)", pages)))
+      log_hooks.debug("wiki auto-commit", {{"commit", *commit}});
   });
 }
 

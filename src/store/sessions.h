@@ -45,8 +45,8 @@ bool has_work(db::Connection& db, const Uuid& session, std::int64_t after = 0);
 bool has_rested(db::Connection& db, const Uuid& session);
 
 // Ends a session without work, or one that has ended before and did nothing since. A handoff that it
-// got meanwhile waits for the next one again.
-void end_without_work(db::Connection& db, const Uuid& session, Micros ended_at);
+// got meanwhile waits for the next one again, and is returned.
+std::optional<Uuid> end_without_work(db::Connection& db, const Uuid& session, Micros ended_at);
 
 // Sessions in which nothing has happened since `before`, the longest silent first: open ones, and those
 // that went on after they had ended. Where the last that happened was the session's end, `before_end`
