@@ -1,16 +1,14 @@
 #include "hooks/token_call.h"
 
+#include "core/token.h"
+
 namespace orvane::hooks {
 
 using record::defaulted;
 using record::optional;
 using record::required;
 
-bool is_call_id(std::string_view id) {
-  constexpr std::string_view usual =
-      "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-.:_";
-  return !id.empty() && id.size() <= 128 && id.find_first_not_of(usual) == id.npos;
-}
+bool is_call_id(std::string_view id) { return is_token(id, 128, "-.:_"); }
 
 const record::Table& TokenTool::table() {
   using T = TokenTool;

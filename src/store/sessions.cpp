@@ -4,6 +4,7 @@
 
 #include "store/audit_log.h"
 #include "store/errors.h"
+#include "store/observations.h"
 
 namespace orvane::sessions {
 namespace {
@@ -72,11 +73,12 @@ std::int64_t count_observations(db::Connection& db, const Uuid& session) {
 }
 
 bool has_work(db::Connection& db, const Uuid& session, std::int64_t after) {
-  return db.value<bool>(
+  static const std::string sql = fmt::format(
       "SELECT EXISTS (SELECT 1 FROM"
       " (SELECT kind FROM observations WHERE session_id = ?1 ORDER BY rowid LIMIT -1 OFFSET ?2)"
-      " WHERE kind IN ('user-prompt', 'pre-tool-use', 'post-tool-use'))",
-      session, after);
+      " WHERE {})",
+      observations::is_work);
+  return db.value<bool>(sql, session, after);
 }
 
 bool has_rested(db::Connection& db, const Uuid& session) {

@@ -37,8 +37,7 @@ void end(db::Connection& db, const Uuid& session, const std::optional<Uuid>& sum
          Micros ended_at, std::optional<std::int64_t> covered = {});
 std::int64_t count_observations(db::Connection& db, const Uuid& session);
 
-// Whether somebody asked for something or a tool ran: in the whole session, or after its first
-// observations.
+// See observations::is_work: in the whole session, or after its first observations.
 bool has_work(db::Connection& db, const Uuid& session, std::int64_t after = 0);
 
 // Whether it has ended and done nothing since.
