@@ -151,6 +151,12 @@ std::variant<AdmissionContext, SessionEnds::NoHandoff> SessionEnds::admit_handof
   }
 }
 
+void SessionEnds::close(db::Connection& db, const sessions::Session& session, const Written& written,
+                        Micros at) const {
+  sessions::end(db, session.id, written.page, at, written.observations);
+  if (config_.consolidate_on_session_end) consolidation_queue::add(db, session.id, now_micros());
+}
+
 void SessionEnds::end(const sessions::Session& session, const End& end) {
   const auto admitted = admit_handoff(session, end.leaves_handoff);
   const auto* handoff = std::get_if<AdmissionContext>(&admitted);
@@ -168,8 +174,7 @@ void SessionEnds::end(const sessions::Session& session, const End& end) {
       if (sessions::has_rested(db, session.id)) return Result::ended;  // its end was sent twice
       const bool is_handed_on =
           handoff && handoffs::leave(db, handoff_of(session, written.story), now);
-      sessions::end(db, session.id, written.page, end.at, written.observations);
-      if (config_.consolidate_on_session_end) consolidation_queue::add(db, session.id, now);
+      close(db, session, written, end.at);
       return is_handed_on ? Result::handed_on : Result::ended;
     });
   }
@@ -239,8 +244,7 @@ void SessionEnds::end_if_silent(const sessions::Silent& silent, Silenced& done) 
     if (!sessions::is_still(db, silent)) return false;
     const Micros now = now_micros();
     if (has_work) {
-      sessions::end(db, session.id, written.page, now, written.observations);
-      if (config_.consolidate_on_session_end) consolidation_queue::add(db, session.id, now);
+      close(db, session, written, now);
     } else {
       sessions::end_without_work(db, session.id, now);
     }

@@ -59,6 +59,9 @@ class SessionEnds {
   using NoHandoff = std::string_view;  // why there is none
   std::variant<AdmissionContext, NoHandoff> admit_handoff(const sessions::Session& session,
                                                           bool is_wanted);
+  // In the transaction that ends a session with work.
+  void close(db::Connection& db, const sessions::Session& session, const Written& written,
+             Micros at) const;
   void end_if_silent(const sessions::Silent& silent, Silenced& done);
   void commit_soon();
 

@@ -117,6 +117,11 @@ PageWrite session_page(const sessions::Session& session, const SessionStory& sto
           .trust = story.trust};
 }
 
+std::optional<std::string> find_session_page(db::Connection& db, const observations::Part& session) {
+  std::string path = page_path::of_session(session.session);
+  return pages::latest_id(db, session.scope, path) ? std::optional(std::move(path)) : std::nullopt;
+}
+
 bool is_written_by_hand(const pages::Page& page) {
   const json::Value* consolidated = json::find(page.frontmatter, "consolidated");
   return page.pinned || (consolidated && *consolidated == true) ||
