@@ -148,8 +148,8 @@ struct Tracker::Arrival {
   TokenReport tokens;
   // What became of it.
   sessions::Admitted admitted{};
-  std::optional<sessions::Session> told{};  // the session, if its page has to be written now
-  std::optional<Uuid> reopened_handoff{};   // that it got and did nothing with
+  std::optional<sessions::Session> needs_page{};  // the session, if it has to be written down now
+  std::optional<Uuid> reopened_handoff{};         // that it got and did nothing with
   std::exception_ptr failure{};
 };
 
@@ -229,10 +229,10 @@ void Tracker::store(db::Connection& db, Arrival& arrival) const {
   if (!tokens.calls.empty()) usage::add_calls(db, session, tokens.calls, arrival.now);
   if (tokens.total) usage::set_total(db, session, *tokens.total, tokens.model, arrival.now);
   if (asks_for_page(event) && sessions::has_work(db, session))
-    arrival.told = sessions::find(db, session);
-  if (is_end && !arrival.told)
+    arrival.needs_page = sessions::find(db, session);
+  if (is_end && !arrival.needs_page)
     arrival.reopened_handoff = sessions::end_without_work(db, session, arrival.occurred_at);
-  if (event.key && !(is_end && arrival.told))
+  if (event.key && !(is_end && arrival.needs_page))
     ingest_keys::complete(db, arrival.admitted.scope.project, *event.key, arrival.now);
 }
 
@@ -263,15 +263,15 @@ Outcome Tracker::finish(const Arrival& arrival) const {
                    arrival.occurred_at);
   if (event.kind == HookEvent::session_end)
     finish_end(arrival);
-  else if (arrival.told)
-    services_.ends.save(*arrival.told, event.kind == HookEvent::stop && event.leaves_handoff);
+  else if (arrival.needs_page)
+    services_.ends.save(*arrival.needs_page, event.kind == HookEvent::stop && event.leaves_handoff);
   return result.outcome;
 }
 
 void Tracker::finish_end(const Arrival& arrival) const {
   const Uuid& session = arrival.report.session.id;
-  if (arrival.told) {
-    services_.ends.end(*arrival.told,
+  if (arrival.needs_page) {
+    services_.ends.end(*arrival.needs_page,
                        {arrival.occurred_at, arrival.event.leaves_handoff, arrival.event.key});
   } else if (arrival.admitted.has_effects()) {
     const auto& handoff = arrival.reopened_handoff;

@@ -216,8 +216,8 @@ std::optional<Handoff> next_for(db::Connection& db, const Receiver& receiver, Mi
       return handoff;
   }
   const auto own = receiver.session ? accepted_by(db, receiver.scope, *receiver.session) : std::nullopt;
-  auto given = own ? find(db, receiver.scope, *own, receiver.visibility) : std::nullopt;
-  return given && may_be_lost(db, *given, receiver) ? given : std::nullopt;
+  auto lost = own ? find(db, receiver.scope, *own, receiver.visibility) : std::nullopt;
+  return lost && can_accept(db, *lost, receiver) ? lost : std::nullopt;
 }
 
 bool can_accept(db::Connection& db, const Handoff& handoff, const Receiver& receiver) {
