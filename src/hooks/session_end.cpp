@@ -77,33 +77,34 @@ ActorContext owner_of(const sessions::Session& session) {
 
 // --- Pages ---------------------------------------------------------------------------------------
 
-SessionEnds::Written SessionEnds::write_page(const sessions::Session& session) {
-  const std::string path = page_path::of_session(session.id);
-  for (bool again = false;; again = true) {
-    Written written;
-    std::optional<pages::Page> present;
-    store_.read([&](db::Connection& db) {
-      written.observations = sessions::count_observations(db, session.id);
-      written.story = session_story(db, {session.id, session.scope});
-      present = pages::latest(db, session.scope, path);
-      written.story.title =
-          pages::session_title(db, session.scope, session.id, written.story.title);
-    });
-    if (present && is_written_by_hand(*present)) {
-      written.page = present->id;
-      return written;
+SessionEnds::Written SessionEnds::look_at(const sessions::Session& session) {
+  return store_.read([&](db::Connection& db) {
+    Written found{.story = session_story(db, {session.id, session.scope}),
+                  .observations = sessions::count_observations(db, session.id)};
+    found.story.title = pages::session_title(db, session.scope, session.id, found.story.title);
+    if (const auto page = pages::latest(db, session.scope, page_path::of_session(session.id))) {
+      found.page = page->id;
+      found.is_by_hand = is_written_by_hand(*page);
     }
-    const auto seen = present ? std::optional(present->id) : std::nullopt;
+    return found;
+  });
+}
+
+SessionEnds::Written SessionEnds::write_page(const sessions::Session& session) {
+  for (int tries_left = 2;; --tries_left) {
+    Written written = look_at(session);
+    if (written.is_by_hand) return written;
     try {
-      const Wiki::Outcome outcome = wiki_.write_all(
-          {{session_page(session, written.story), pages::Seen{seen}}}, {.actor = owner_of(session)});
+      const Wiki::Outcome outcome =
+          wiki_.write_all({{session_page(session, written.story), pages::Seen{written.page}}},
+                          {.actor = owner_of(session)});
       if (const auto* versions = std::get_if<std::vector<Uuid>>(&outcome)) {
         written.page = versions->front();
         written.is_new = true;
         return written;
       }
       // Somebody else has just written it, perhaps by hand.
-      if (again) {
+      if (tries_left == 1) {
         written.page = std::get<pages::Conflict>(outcome).latest;
         return written;
       }
@@ -111,6 +112,7 @@ SessionEnds::Written SessionEnds::write_page(const sessions::Session& session) {
       // The session must end even where its page is refused.
       log_hooks.warn("session page could not be written",
                      {{"session", session.id.text()}, {"error", describe(error)}});
+      written.page.reset();
       return written;
     }
   }

@@ -79,15 +79,15 @@ struct Receiver {
 
 // What the receiver should get without asking for it: the newest that an agent began, else the
 // newest that a session left. Sessions that are still at work keep theirs, and nobody gets their own.
-// Where none waits, it may be the one that the receiver has, see can_accept.
+// Where none waits, it may be the receiver's last one again, see can_accept.
 std::optional<Handoff> next_for(db::Connection& db, const Receiver& receiver, Micros now);
 
-// Whether the receiver may take the handoff: one that waits, and another only if that was written later,
-// when work goes back and forth between two agents that both stay open. An ended session may take one too:
-// people come back to it.
+// Whether the receiver may take the handoff. A session gets one of those that wait, and another only if
+// that was written later: when work goes back and forth between two agents that both stay open. An ended
+// session may take one too: people come back to it.
 //
-// A server may be killed before the agent has read what it was given. So after a restart, a session that is
-// still in its first turn since may take its own again.
+// A server may be killed before it has told the agent what it gave it. So once it runs again, the same
+// session may take its handoff a second time, as long as it is in its first turn since.
 bool can_accept(db::Connection& db, const Handoff& handoff, const Receiver& receiver);
 
 // Gives the handoff to the receiver alone, as it is from then on. Nothing when that can't accept it.
