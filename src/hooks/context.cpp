@@ -1,10 +1,9 @@
 #include "hooks/context.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 
 #include "base/error.h"
+#include "base/http_input.h"
 #include "base/log.h"
 #include "hooks/brief.h"
 #include "hooks/recap.h"
@@ -41,8 +40,7 @@ http::Response answer(const http::Request& request, std::string_view failure, An
   try {
     query = record::from_query<Query>(request.query);
   } catch (const record::Error& error) {
-    return http::Response::text(
-        fmt::format("Failed to deserialize query string: {}", error.what()), 400);
+    return http::refuse_query(error);
   }
   try {
     return answer_to(query);

@@ -7,6 +7,7 @@
 
 #include "base/digest.h"
 #include "base/error.h"
+#include "base/http_input.h"
 #include "base/log.h"
 #include "base/record.h"
 #include "base/text.h"
@@ -118,15 +119,12 @@ std::string source_of(const Event& event, const Caller& caller) {
 }
 
 std::optional<http::Response> read_body(const http::Request& request, json::Value& body) {
-  const std::string_view type = request.headers.find("content-type").value_or("");
-  if (text::ascii_lower(text::trim(type.substr(0, type.find(';')))) != "application/json")
-    return http::Response::text("Expected request with `Content-Type: application/json`", 415);
+  if (auto refusal = http::refuse_other_than_json(request)) return refusal;
   try {
     body = parse_payload(request.body);
     return std::nullopt;
   } catch (const json::ParseError& error) {
-    return http::Response::text(
-        fmt::format("Failed to parse the request body as JSON: {}", error.what()), 400);
+    return http::refuse_json(error);
   }
 }
 
@@ -231,8 +229,7 @@ http::Response Ingest::take_one(const http::Request& request) {
   try {
     query = record::from_query<HookQuery>(request.query);
   } catch (const record::Error& error) {
-    return http::Response::text(
-        fmt::format("Failed to deserialize query string: {}", error.what()), 400);
+    return http::refuse_query(error);
   }
   json::Value payload;
   if (const auto refusal = read_body(request, payload)) return *refusal;
@@ -262,9 +259,7 @@ http::Response Ingest::take_batch(const http::Request& request) {
   try {
     items = record::from_json<std::vector<BatchItem>>(body);
   } catch (const record::Error& error) {
-    return http::Response::text(
-        fmt::format("Failed to deserialize the JSON body into the target type: {}", error.what()),
-        422);
+    return http::refuse_body(error);
   }
   if (items.size() > most_in_batch) {
     log_hooks.warn("hook batch too large; rejecting before processing",
