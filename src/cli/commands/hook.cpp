@@ -1,7 +1,6 @@
 #include "cli/commands/hook.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstdio>
 #include <fmt/format.h>
 
@@ -34,6 +33,7 @@
 #include "cli/stored_login.h"
 #include "core/agents/payload.h"
 #include "core/capture/file_record.h"
+#include "hooks/query.h"
 #include "hooks/session_name.h"
 #include "hooks/turn_end.h"
 
@@ -84,11 +84,9 @@ std::string read_input() {
 // Hooks that follow each other closely leave their events to one drain.
 std::size_t most_waiting(const ProcessEnv& env) {
   constexpr std::size_t usual = 32;
-  const std::string text = env.text("ORVANE_HOOK_INCREMENTAL_THRESHOLD").value_or("");
-  const std::string_view digits = std::string_view(text).substr(text.starts_with('+'));
-  std::size_t most = 0;
-  const auto [end, failed] = std::from_chars(digits.data(), digits.data() + digits.size(), most);
-  return failed == std::errc() && end == digits.data() + digits.size() && most > 0 ? most : usual;
+  const auto text = env.text("ORVANE_HOOK_INCREMENTAL_THRESHOLD");
+  const auto most = text ? hooks::read_number<std::size_t>(*text) : std::nullopt;
+  return most && *most > 0 ? *most : usual;
 }
 
 // The memory keeps the beginning of what a tool is given and puts out. Some agents report whole files and

@@ -147,8 +147,7 @@ bool is_reported_twice(const AgentEvent& event, const ProcessEnv& env) {
   const std::string_view name = json::text_of(event.payload, "hook_event_name");
   if (plugin == "claude-code-plugin") {
     const fs::path project = env.path("CLAUDE_PROJECT_DIR").value_or(event.directory);
-    return has_own_hook(env.path("CLAUDE_CONFIG_DIR").value_or(home / ".claude") / "settings.json",
-                        name) ||
+    return has_own_hook(claude_directory(env) / "settings.json", name) ||
            has_own_hook(project / ".claude/settings.local.json", name);
   }
   if (plugin == "droid-plugin") {
@@ -159,6 +158,10 @@ bool is_reported_twice(const AgentEvent& event, const ProcessEnv& env) {
     return has_own_hook(env.path("XDG_CONFIG_HOME").value_or(home / ".config") /
                             "muse/settings.json", name);
   return false;
+}
+
+fs::path claude_directory(const ProcessEnv& env) {
+  return env.path("CLAUDE_CONFIG_DIR").value_or(env.home().value_or("") / ".claude");
 }
 
 fs::path codex_directory(const ProcessEnv& env) {

@@ -117,11 +117,7 @@ std::optional<TokenTotal> claude_total(const std::filesystem::path& transcript) 
 }
 
 std::optional<TokenTotal> codex_total(const std::filesystem::path& transcript) {
-  constexpr std::uint64_t most_at_end = 4 * 1024 * 1024;
-  const auto file = files::SharedFile::open(transcript);
-  if (!file) return std::nullopt;
-  const std::uint64_t size = file->size();
-  const std::string end = file->read(size - std::min(size, most_at_end), most_at_end);
+  const std::string end = end_of_transcript(transcript);
   for (const std::string_view line : text::split(end, '\n') | std::views::reverse) {
     if (line.find("token_usage") == line.npos) continue;
     const json::Value parsed = json::parse_or_null(line);

@@ -110,19 +110,13 @@ class Reader {
       std::string& word = command[i];
       if (traits.runs_texts) {
         word = as_text(std::move(word));
-        const bool may_differ =
-            has_any(word, blanks_and_operators) || has_any(word, "*?[{$`'\"\\");
-        if (may_differ && word != script_) read(word);
+        read_again(word);
       }
-      if (has_any(word, blanks_and_operators)) result_.texts.push_back(as_text(word));
-      if (syntax_ == ShellSyntax::windows && word.find('^') != word.npos)  // an escape in cmd.exe
-        result_.words.push_back(text::replace_all(word, "^", ""));
       const bool is_folder =
           traits.reads_below || (traits.takes_folders && word.find('.', 1) == word.npos);
       if (is_folder && i > 0 && !word.starts_with('-')) result_.words.push_back(word + "/**");
       const bool opens_file = !traits.shows_nothing && !is_sum_ && i >= traits.first_program;
-      if (opens_file || word.find(unknown_text) == word.npos)
-        result_.words.push_back(std::move(word));
+      take_word(std::move(word), opens_file);
     }
   }
 
@@ -184,6 +178,20 @@ class Reader {
     bool is_opened = false;      // the next word, by the shell itself, whatever the program does
     bool is_comparison = false;  // "<" redirects nothing
   };
+
+  // A word of a command that runs what it is given.
+  void read_again(const std::string& word) {
+    const bool may_differ = has_any(word, blanks_and_operators) || has_any(word, "*?[{$`'\"\\");
+    if (may_differ && word != script_) read(word);
+  }
+
+  void take_word(std::string word, bool opens_file) {
+    if (has_any(word, blanks_and_operators)) result_.texts.push_back(as_text(word));
+    if (syntax_ == ShellSyntax::windows && word.find('^') != word.npos)  // an escape in cmd.exe
+      result_.words.push_back(text::replace_all(word, "^", ""));
+    if (opens_file || word.find(unknown_text) == word.npos)
+      result_.words.push_back(std::move(word));
+  }
 
   // Up to `end`, or all of it for '\0'.
   void read_commands(char end) {
@@ -433,28 +441,29 @@ class Reader {
   // The here-documents of the line that has just ended.
   void take_documents() {
     for (const PendingDocument& pending : std::exchange(pending_, {})) {
-      const std::string_view text = rest_;
-      std::size_t size = 0;
-      bool has_end = false;
-      while (!rest_.empty() && !has_end) {
-        std::string_view line = rest_.substr(0, rest_.find('\n'));
-        rest_.remove_prefix(std::min(line.size() + 1, rest_.size()));
-        line.remove_prefix(std::min(line.find_first_not_of('\t'), line.size()));
-        if (line.ends_with('\r')) line.remove_suffix(1);
-        has_end = line == pending.end;
-        if (!has_end) size = text.size() - rest_.size();
-      }
-      result_.hides_work |= !has_end;  // or "<<" was something else
-      std::string document;
-      if (pending.is_literal) {
-        document = text.substr(0, size);
-      } else {
-        const std::string_view outer = std::exchange(rest_, text.substr(0, size));
+      const std::string_view text = take_lines_before(pending.end);
+      std::string document(pending.is_literal ? text : "");
+      if (!pending.is_literal) {
+        const std::string_view outer = std::exchange(rest_, text);
         take_quoted('\0', document);
         rest_ = outer;
       }
       documents_.push_back(as_text(std::move(document)));
     }
+  }
+
+  std::string_view take_lines_before(std::string_view end) {
+    const std::string_view text = rest_;
+    while (!rest_.empty()) {
+      const std::size_t size = text.size() - rest_.size();
+      std::string_view line = rest_.substr(0, rest_.find('\n'));
+      rest_.remove_prefix(std::min(line.size() + 1, rest_.size()));
+      line.remove_prefix(std::min(line.find_first_not_of('\t'), line.size()));
+      if (line.ends_with('\r')) line.remove_suffix(1);
+      if (line == end) return text.substr(0, size);
+    }
+    result_.hides_work = true;  // or "<<" was something else
+    return text;
   }
 
   void take_directories(const std::vector<std::string>& command) {

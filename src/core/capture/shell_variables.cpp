@@ -9,6 +9,8 @@ namespace {
 
 // Looking for a name takes time in proportion to the script, and it may have a loop in each line.
 constexpr std::size_t longest_script = 8192;
+// Each mention of the variable is as long as all of its values.
+constexpr std::size_t longest_values = 2048;
 
 // In doubt something else does: only mentions in which the variable is read, or which are no variable,
 // are harmless.
@@ -16,12 +18,14 @@ bool only_loops_set(std::string_view name, std::string_view script) {
   constexpr std::string_view harmless[] = {"for ", "$", "${", " -", "%", "/", "."};
   for (std::size_t at = script.find(name); at != script.npos; at = script.find(name, at + 1)) {
     const std::string_view before = script.substr(0, at);
-    const std::string_view behind = script.substr(at + name.size(), 1);
+    const std::string_view behind = script.substr(at + name.size());
     const bool is_part = (!before.empty() && is_name_character(before.back())) ||
                          (!behind.empty() && is_name_character(behind.front()));
-    const auto stands_behind = [&](std::string_view text) { return before.ends_with(text); };
-    if (!is_part && behind != ":" && behind != "." && std::ranges::none_of(harmless, stands_behind))
-      return false;
+    const bool is_assigned = behind.starts_with('=') || behind.starts_with(":=");  // "${f:=a}"
+    const bool is_harmless =
+        behind.starts_with(':') || behind.starts_with('.') ||
+        std::ranges::any_of(harmless, [&](std::string_view text) { return before.ends_with(text); });
+    if (!is_part && (is_assigned || !is_harmless)) return false;
   }
   return true;
 }
@@ -36,21 +40,20 @@ void LoopVariables::learn_from(std::span<const std::string> command) {
   if (command.size() < 4 || command[0] != "for" || command[2] != "in" ||
       script_.size() > longest_script || !only_loops_set(command[1], script_))
     return;
-  std::string values;
+  std::string& values = values_[command[1]];
   for (const std::string& word : command.subspan(3)) {
-    if (!values.empty()) values += ',';
+    if (values.size() > longest_values) return;
     // Shells and braces would take other words apart.
-    if (word.find_first_of(" \t\r\n;&|()<>{,}") == word.npos)
-      values += word;
-    else
-      values += unknown_text;
+    const bool is_whole = word.find_first_of(" \t\r\n;&|()<>{,}") == word.npos;
+    values.append(",").append(is_whole ? word : std::string(1, unknown_text));
   }
-  values_[command[1]] = command.size() == 4 ? values : "{" + values + "}";
 }
 
 std::string LoopVariables::value_of(std::string_view name) const {
   const auto found = values_.find(name);
-  return found == values_.end() ? std::string(1, unknown_text) : found->second;
+  if (found == values_.end() || found->second.size() > longest_values) return {unknown_text};
+  const std::string values = found->second.substr(1);
+  return values.find(',') == values.npos ? values : "{" + values + "}";
 }
 
 }  // namespace orvane::capture

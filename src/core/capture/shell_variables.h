@@ -20,13 +20,13 @@ class LoopVariables {
   // Learns from a command that begins a loop. All others may be given to it as well.
   void learn_from(std::span<const std::string> command);
 
-  // All values at once, as braces write them: "{a.h,b.h}". unknown_text when something else than loops
-  // may give the variable a value.
+  // All values that loops have given it so far, as braces write them: "{a.h,b.h}". unknown_text when
+  // something else may give it a value.
   std::string value_of(std::string_view name) const;
 
  private:
   std::string_view script_;
-  std::map<std::string, std::string, std::less<>> values_;
+  std::map<std::string, std::string, std::less<>> values_;  // ",a.h,b.h"
 };
 
 }  // namespace orvane::capture
