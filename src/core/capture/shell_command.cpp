@@ -5,10 +5,10 @@
 #include <utility>
 
 #include "base/text.h"
-#include "core/capture/braces.h"
 #include "core/capture/place.h"
 #include "core/capture/shell_programs.h"
 #include "core/capture/shell_variables.h"
+#include "core/capture/shell_words.h"
 
 namespace orvane::capture {
 namespace {
@@ -18,59 +18,6 @@ constexpr std::size_t most_documents = 64;
 constexpr std::size_t most_words = 20'000;
 
 constexpr std::string_view blanks_and_operators = " \t\r\n;&|()<>";
-
-// In quotes these are ordinary characters, unless the word is read as a command again.
-constexpr std::string_view special_characters = "*?{";
-constexpr std::string_view quoted_characters = "\x02\x03\x04";
-std::string translated(std::string text, std::string_view from, std::string_view to) {
-  for (char& c : text)
-    if (const std::size_t at = from.find(c); at != from.npos) c = to[at];
-  return text;
-}
-char quoted(char c) {
-  const std::size_t at = special_characters.find(c);
-  return at == special_characters.npos ? c : quoted_characters[at];
-}
-std::string as_text(std::string word) {
-  return translated(std::move(word), quoted_characters, special_characters);
-}
-
-// All that a word stands for: "a.{h,c}" is two.
-void add_texts_of(const std::string& word, std::vector<std::string>& texts) {
-  const auto expanded =
-      word.find('{') == word.npos ? std::vector<std::string>{word} : expand_braces(word);
-  for (const std::string& text : expanded)
-    texts.push_back(translated(text, quoted_characters.substr(2), special_characters.substr(2)));
-}
-
-bool has_any(std::string_view text, std::string_view characters) {
-  return text.find_first_of(characters) != text.npos;
-}
-
-// Where the choice of characters ends that `text` begins with, as in "a-z]" or "![:digit:]_]". No
-// such place when there is none.
-std::size_t end_of_choice(std::string_view text) {
-  constexpr std::size_t longest = 256;
-  text = text.substr(0, longest);
-  const std::size_t first = has_any(text.substr(0, 1), "!^") ? 1 : 0;
-  for (std::size_t i = first; i < text.size(); ++i) {
-    const char c = text[i];
-    if (c == ']' && i > first) return i;
-    if (c == '\\') {
-      ++i;
-    } else if (c == '"' || c == '\'') {
-      i = std::min(text.find(c, i + 1), text.size());
-    } else if (c == '[' && has_any(text.substr(i + 1, 1), ":.=")) {
-      const char end[] = {text[i + 1], ']'};
-      constexpr std::size_t longest_name = 16;
-      const std::size_t found = text.substr(i + 2, longest_name).find({end, sizeof end});
-      if (found != text.npos) i += found + 3;
-    } else if (has_any({&c, 1}, "/ \t\n;&|<>($`")) {
-      break;
-    }
-  }
-  return text.npos;
-}
 
 // "if (...)" of PowerShell
 bool takes_condition(std::string_view word) {
@@ -496,8 +443,7 @@ void read_shell_commands(const std::vector<std::string>& texts, ShellSyntax synt
   for (const std::string& text : texts) reader.read(text);
   if (texts.size() > 1) {
     std::vector<std::string> words;
-    for (const std::string& text : texts)
-      words.push_back(translated(text, special_characters, quoted_characters));
+    for (const std::string& text : texts) words.push_back(quoted(text));
     reader.take_command(words);
   }
   reader.read_documents();
