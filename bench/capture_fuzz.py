@@ -47,6 +47,8 @@ for f in src; do f={d}; cat $f/{n}; done
 for f in src; do while read -r f; do cat "$f"; done < list; done
 for f in src; do for f in {d}; do cat "$f"/{n}; done; done
 for f in src; do printf -v f %s {d}; cat "$f"/{n}; done
+for f in ''; do : ${f:={d}}; cat $f/{n}; done
+g() { for f in {d}; do :; done; }; for f in src; do g; cat $f/{n}; done
 while read f; do cat "$f"; done < list
 echo {p} | xargs cat
 find . -name {n} -exec cat {} +
