@@ -268,7 +268,6 @@ bool Hook::may_be_sent() const {
 void Hook::capture() {
   json::Value& payload = event_.payload;
   PendingCursors cursors;
-  PendingCursors antigravity_cursors;
   bool has_answer = false;
   if (record_.disposition == Disposition::keep) {
     cursors = add_token_usage(payload, {.agent = agent_,
@@ -277,7 +276,8 @@ void Hook::capture() {
                                         .server = outbox_->server(),
                                         .data_dir = config_.data_dir,
                                         .env = env_});
-    if (agent_ == AgentKind::antigravity_cli) antigravity_cursors = capture_antigravity();
+    // Its tokens are in no transcript, so nothing is lost here.
+    if (agent_ == AgentKind::antigravity_cli) cursors = capture_antigravity();
     if (kind_ == HookEvent::pre_tool_use || kind_ == HookEvent::post_tool_use) shorten_texts(payload);
     if (args_.capture_assistant)
       has_answer = hooks::excerpt_answer(payload, agent_, kind_, Sanitizer());
@@ -288,11 +288,10 @@ void Hook::capture() {
       if (const auto name = hooks::find_session_name(codex_directory(env_), event_.session, Sanitizer()))
         payload.get_object()[hooks::session_name_member] = *name;
   }
-  if (is_before_call_) return antigravity_cursors.commit();
+  if (is_before_call_) return cursors.commit();
 
   if (const auto waiting = outbox_->add(query(args_.event, key_, has_answer), payload)) {
     cursors.commit();
-    antigravity_cursors.commit();
     send(*waiting);
   } else {
     warn("cli-hook-not-kept");
