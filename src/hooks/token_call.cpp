@@ -1,5 +1,7 @@
 #include "hooks/token_call.h"
 
+#include <algorithm>
+
 #include "core/token.h"
 
 namespace orvane::hooks {
@@ -30,6 +32,14 @@ const record::Table& TokenCallContext::table() {
       defaulted<&C::tools>("tools"),
   });
   return table;
+}
+
+std::uint64_t TokenCounts::sum() const {
+  return input_tokens + output_tokens + cache_write_tokens + cache_read_tokens;
+}
+
+void TokenCounts::raise_to(const TokenCounts& other) {
+  for (const auto count : all_token_counts) this->*count = std::max(this->*count, other.*count);
 }
 
 const record::Table& TokenCall::table() {
