@@ -26,6 +26,8 @@ std::string expression(db::Connection& db, std::string_view text, const Stopword
 bool has_syntax(std::string_view text);
 // A question with a message in quotes, say, where a page need not have everything.
 bool has_words_beside_phrases(std::string_view text);
+// SQLite finds nothing by a phrase without one.
+bool has_word(std::string_view text);
 // The words of any text, each once, in lower case, without stop words. Names are taken apart:
 // "foo-bar" is two words.
 std::vector<std::string> words(std::string_view text, const Stopwords& stopwords);

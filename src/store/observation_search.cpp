@@ -19,7 +19,9 @@ std::vector<TextMatch> find_rows(db::Connection& db, const Scope& project, std::
     return db.query(statement, row, project.project, reader.sessions.sees_all, reader.sessions.owner)
         .next();
   };
-  return find_text(db, observations_text, {text, stopwords, project.project, is_visible}, wanted);
+  const TextQuery query{
+      .text = text, .stopwords = stopwords, .project = project.project, .accepts = is_visible};
+  return find_text(db, observations_text, query, wanted);
 }
 
 std::vector<Hit> in_project(db::Connection& db, const Scope& project, const PageQuery& query,

@@ -39,6 +39,7 @@ void find_by_words(Search& search) {
       .text = search.query.text,
       .stopwords = search.stopwords,
       .project = search.project ? std::optional(search.project->project) : std::nullopt,
+      .filters = pages::filter_expressions(search.query.filter),
       .accepts = [&](std::int64_t row) { return search.pages(statement, row).next(); }};
   const std::vector<TextMatch> matches =
       find_text(search.db, pages_text, query, search.candidates);
