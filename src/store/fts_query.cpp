@@ -276,22 +276,26 @@ std::string expression(db::Connection& db, std::string_view text, const Stopword
   return alternatives(searched, stopwords);
 }
 
-bool has_syntax(std::string_view text) {
+bool has_syntax(std::string_view text, const Stopwords& stopwords) {
   const std::string searched = beginning(text);
   const std::vector<std::string> pieces = tokens(searched);
   if (pieces.size() > longest_expression) return false;
   if (std::ranges::count(searched, '"') > 1) return true;
-  return std::ranges::any_of(pieces, [](std::string_view token) {
+  // "Why do we NOT use it?" raises its voice and excludes nothing.
+  const bool is_sentence = std::ranges::any_of(pieces, [&](const std::string& piece) {
+    return !is_keyword(piece) && stopwords.contains(text::lower(piece));
+  });
+  return std::ranges::any_of(pieces, [&](std::string_view token) {
     const bool is_prefix = token.ends_with('*') && token.size() > 1 &&
                            !is_punctuation(token.front()) &&
                            !is_punctuation(token[token.size() - 2]);
     const bool names_column = (token.starts_with("title:") || token.starts_with("body:")) &&
                               !token.ends_with(':');
-    return is_prefix || names_column || is_keyword(token);
+    return is_prefix || names_column || (is_keyword(token) && !is_sentence);
   });
 }
 
-bool has_words_beside_phrases(std::string_view text) {
+bool has_words_beside_phrases(std::string_view text, const Stopwords& stopwords) {
   std::string others;
   bool is_quoted = false;
   for (const std::string_view part : text::split(text, '"')) {
@@ -299,7 +303,7 @@ bool has_words_beside_phrases(std::string_view text) {
     is_quoted = !is_quoted;
   }
   const bool names_column = others.find("title: ") != others.npos || others.find("body: ") != others.npos;
-  return has_word(others) && !names_column && !has_syntax(others);
+  return has_word(others) && !names_column && !has_syntax(others, stopwords);
 }
 
 std::vector<std::string> words(std::string_view text, const Stopwords& stopwords) {

@@ -16,7 +16,7 @@ namespace orvane {
 // Hyphenated names stand in `title` and `body` as a whole, in the other columns by their parts. Only
 // what somebody puts into quotes may need the first two.
 const TextTable pages_text = {.name = "pages_fts",
-                              .weights = "0.5, 0.1, 2.0, 5.0, 1.0, 0.0, 0.0",
+                              .weights = "0.5, 0.1, 2.0, 5.0, 1.0, 0.0, 1.0",
                               .matches_beginnings = true,
                               .cjk_name = "pages_cjk_fts",
                               .cjk_weights = "5.0, 1.0, 2.0"};
@@ -32,6 +32,8 @@ namespace {
 constexpr std::int64_t counted_rows = 200;
 // The beginning of a log that somebody pasted says what it is about.
 constexpr std::size_t most_words = 64;
+// Then enough of them were refused.
+constexpr std::int64_t most_looked_at = 50'000;
 
 struct CountedWord {
   std::string term;
@@ -49,10 +51,10 @@ class Finder {
     if (query.project)
       narrow_to(fmt::format("project_word:\"{}\"", digest::hex(query.project->bytes)));
     for (const std::string& filter : query.filters) narrow_to(filter);
-    if (fts::has_syntax(query.text)) {
+    if (fts::has_syntax(query.text, query.stopwords)) {
       expression_ = fts::expression(db, query.text, query.stopwords);
       const bool finds_something = !expression_.empty() && count(among_filtered(expression_)) > 0;
-      if (finds_something || !fts::has_words_beside_phrases(query.text)) return;
+      if (finds_something || !fts::has_words_beside_phrases(query.text, query.stopwords)) return;
       expression_.clear();
     }
     count_words(fts::words(query.text, query.stopwords));
@@ -207,19 +209,19 @@ class Finder {
 
 }  // namespace
 
-std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, const TextQuery& query,
-                                 std::int64_t wanted) {
+std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table,
+                                 const TextQuery& query) {
   Finder finder(db, table, query);
   std::vector<TextMatch> accepted;
-  // Usually the first look is enough. Where hardly any match is accepted, it takes a long one.
-  for (const std::int64_t looked_at : {wanted, 10 * wanted, std::int64_t{20'000}}) {
+  // Usually the first look is enough. Where few matches are accepted, it takes longer ones.
+  for (std::int64_t looked_at = query.wanted; looked_at < most_looked_at; looked_at *= 8) {
     accepted.clear();
     const Finder::Found found = finder.find(looked_at);
     for (const TextMatch& match : found.best) {
       if (query.accepts(match.row)) accepted.push_back(match);
-      if (std::ssize(accepted) == wanted) return accepted;
+      if (std::ssize(accepted) == query.wanted) return accepted;
     }
-    if (found.are_all) break;
+    if (found.are_all || std::ssize(accepted) >= query.enough) break;
   }
   return accepted;
 }

@@ -36,6 +36,8 @@ struct TextQuery {
   std::vector<std::string> filters{};
   // Leaves out rows that nobody should get, such as old versions and those of other projects.
   std::function<bool(std::int64_t row)> accepts;
+  std::int64_t wanted;
+  std::int64_t enough = wanted;  // with so many, no further rows are looked at
 };
 
 struct TextMatch {
@@ -44,7 +46,7 @@ struct TextMatch {
 };
 
 // The best first.
-std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, const TextQuery& query,
-                                 std::int64_t wanted);
+std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table,
+                                 const TextQuery& query);
 
 }  // namespace orvane
