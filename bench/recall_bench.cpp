@@ -98,5 +98,19 @@ BENCHMARK(query)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
 
+// Most pages have the words, and hardly any the tag.
+void narrowed_query(benchmark::State& state) {
+  Recall& recall = Recall::of_size(static_cast<int>(state.range(0)));
+  for (auto _ : state)
+    recall.call("memory_query", {{"query", recall.wiki.question()}, {"tag", "nobody-has-it"}});
+}
+BENCHMARK(narrowed_query)
+    ->Name("memory_query_by_tag")
+    ->ArgName("pages")
+    ->Arg(100'000)
+    ->Iterations(500)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+
 }  // namespace
 }  // namespace orvane::mcp

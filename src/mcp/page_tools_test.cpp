@@ -84,7 +84,7 @@ TEST_F(PageToolsTest, ANewPageNamesThoseThatLookLikeIt) {
   write("notes/coffee.md", "# Coffee\nBeans.");
   const auto write_again = [&] {
     return call("memory_write_page",
-                {{"path", "notes/db_rollback.md"}, {"body", "How a rollback goes."}});
+                {{"path", "notes/db_rollback.md"}, {"body", "Rollbacks, NOT releases."}});
   };
   const json::Value made = write_again();
   ASSERT_TRUE(made.as_object().contains("similar_existing_pages")) << json::write(made);

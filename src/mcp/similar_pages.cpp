@@ -1,9 +1,12 @@
 #include "mcp/similar_pages.h"
 
 #include <algorithm>
+#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include "base/text.h"
 #include "core/excerpt.h"
+#include "store/fts_query.h"
 #include "store/page_search.h"
 
 namespace orvane::mcp {
@@ -50,9 +53,11 @@ json::Array similar_pages(const WikiFile& page, const std::string& topic,
                           const ToolContext& context) {
   json::Array similar;
   try {
+    // A title in quotes is not a phrase that others must have.
+    const std::string words = fmt::to_string(fmt::join(fts::words(topic, {}), " "));
     // More than wanted, as some don't count.
     const PageResults found = context.store.read([&](db::Connection& db) {
-      return page_search::in_projects(db, {page.scope}, {.text = topic, .limit = 20},
+      return page_search::in_projects(db, {page.scope}, {.text = words, .limit = 20},
                                       context.reader(), context.config);
     });
     for (const PageHit& hit : found.hits) {

@@ -5,6 +5,8 @@
 #include <limits>
 #include <optional>
 
+#include "store/fts_query.h"
+
 namespace orvane::backfills {
 
 std::int64_t watermark(db::Connection& db, std::string_view name) {
@@ -18,6 +20,35 @@ void raise_watermark(db::Connection& db, std::string_view name, std::string_view
   if (!last || *last <= watermark(db, name)) return;
   db.run("INSERT OR REPLACE INTO backfill_watermarks (name, max_rowid) VALUES (?1, ?2)", name,
          *last);
+}
+
+int index_cjk_words(db::Connection& db) {
+  int indexed = 0;
+  const auto complete = [&](std::string_view name, std::string_view table, const auto& index) {
+    const std::string missing = fmt::format(
+        "SELECT rowid FROM {0} WHERE rowid > ?1"
+        " AND NOT EXISTS (SELECT 1 FROM {0}_cjk_fts WHERE rowid = {0}.rowid)",
+        table);
+    for (const std::int64_t row : db.all<std::int64_t>(missing, watermark(db, name))) {
+      index(row);
+      ++indexed;
+    }
+    raise_watermark(db, name, table);
+  };
+  const auto words = [&](std::string_view column, std::string_view table, std::int64_t row) {
+    return fts::cjk_index_text(db.value<std::string>(
+        fmt::format("SELECT {} FROM {} WHERE rowid = ?1", column, table), row));
+  };
+  complete("cjk_pages", "pages", [&](std::int64_t row) {
+    db.run("INSERT INTO pages_cjk_fts (rowid, title, body, path_search) VALUES (?1, ?2, ?3, ?4)", row,
+           words("title", "pages", row), words("body", "pages", row),
+           words("path_search", "pages", row));
+  });
+  complete("cjk_observations", "observations", [&](std::int64_t row) {
+    db.run("INSERT INTO observations_cjk_fts (rowid, title, body) VALUES (?1, ?2, ?3)", row,
+           words("title", "observations", row), words("body", "observations", row));
+  });
+  return indexed;
 }
 
 }  // namespace orvane::backfills

@@ -17,4 +17,8 @@ std::int64_t watermark(db::Connection& db, std::string_view name);
 // To be called when the pass is through: all rows that `table` now has are done.
 void raise_watermark(db::Connection& db, std::string_view name, std::string_view table);
 
+// Makes pages and observations found by Chinese, Japanese, Korean and Arabic words that are not yet.
+// Returns how many there were.
+int index_cjk_words(db::Connection& db);
+
 }  // namespace orvane::backfills

@@ -37,8 +37,11 @@ TEST(BackfillsTest, AWatermarkStandsAtTheLastRowUntilARowBelowItChanges) {
   EXPECT_EQ(watermark(), 9);
   db.run("UPDATE pages SET body = '記憶' WHERE rowid = 5");
   EXPECT_EQ(watermark(), 4);
-  finish_pass();
+  EXPECT_EQ(backfills::index_cjk_words(db), 2);
   EXPECT_EQ(watermark(), 9);
+  EXPECT_EQ(db.all<int>("SELECT rowid FROM pages_cjk_fts WHERE pages_cjk_fts MATCH '記憶'"),
+            std::vector<int>{5});
+  EXPECT_EQ(backfills::index_cjk_words(db), 0);
 }
 
 }  // namespace

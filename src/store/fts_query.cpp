@@ -60,17 +60,11 @@ std::vector<std::string> without(const Stopwords& stopwords, std::vector<std::st
   return others.empty() ? words : others;
 }
 
-bool has_letter_or_digit(std::string_view text) {
-  while (!text.empty())
-    if (text::is_letter_or_digit(text::next_code_point(text))) return true;
-  return false;
-}
-
 // Any text as a term. The words of a name stand for it too: foo-bar is also "foo bar".
 std::string string_term(std::string_view term) {
   if (term.find('"') != term.npos)
     return fmt::format("\"{}\"", text::replace_all(std::string(term), "\"", "\"\""));
-  const bool is_prefix = term.ends_with('*') && has_letter_or_digit(term);
+  const bool is_prefix = term.ends_with('*') && has_word(term);
   if (is_prefix) term.remove_suffix(1);
   std::string words(term);
   std::ranges::replace_if(words, is_punctuation, ' ');
@@ -264,6 +258,12 @@ bool is_ascii(std::string_view text) {
 
 }  // namespace
 
+bool has_word(std::string_view text) {
+  while (!text.empty())
+    if (text::is_letter_or_digit(text::next_code_point(text))) return true;
+  return false;
+}
+
 std::string expression(db::Connection& db, std::string_view text, const Stopwords& stopwords) {
   const std::string searched = beginning(text);
   const bool is_plain = !has_operators(searched);
@@ -276,22 +276,26 @@ std::string expression(db::Connection& db, std::string_view text, const Stopword
   return alternatives(searched, stopwords);
 }
 
-bool has_syntax(std::string_view text) {
+bool has_syntax(std::string_view text, const Stopwords& stopwords) {
   const std::string searched = beginning(text);
   const std::vector<std::string> pieces = tokens(searched);
   if (pieces.size() > longest_expression) return false;
   if (std::ranges::count(searched, '"') > 1) return true;
-  return std::ranges::any_of(pieces, [](std::string_view token) {
+  // "Why do we NOT use it?" raises its voice and excludes nothing.
+  const bool is_sentence = std::ranges::any_of(pieces, [&](const std::string& piece) {
+    return !is_keyword(piece) && stopwords.contains(text::lower(piece));
+  });
+  return std::ranges::any_of(pieces, [&](std::string_view token) {
     const bool is_prefix = token.ends_with('*') && token.size() > 1 &&
                            !is_punctuation(token.front()) &&
                            !is_punctuation(token[token.size() - 2]);
     const bool names_column = (token.starts_with("title:") || token.starts_with("body:")) &&
                               !token.ends_with(':');
-    return is_prefix || names_column || is_keyword(token);
+    return is_prefix || names_column || (is_keyword(token) && !is_sentence);
   });
 }
 
-bool has_words_beside_phrases(std::string_view text) {
+bool has_words_beside_phrases(std::string_view text, const Stopwords& stopwords) {
   std::string others;
   bool is_quoted = false;
   for (const std::string_view part : text::split(text, '"')) {
@@ -299,7 +303,7 @@ bool has_words_beside_phrases(std::string_view text) {
     is_quoted = !is_quoted;
   }
   const bool names_column = others.find("title: ") != others.npos || others.find("body: ") != others.npos;
-  return has_letter_or_digit(others) && !names_column && !has_syntax(others);
+  return has_word(others) && !names_column && !has_syntax(others, stopwords);
 }
 
 std::vector<std::string> words(std::string_view text, const Stopwords& stopwords) {

@@ -22,10 +22,12 @@ constexpr std::size_t most_bytes = 4096;
 std::string expression(db::Connection& db, std::string_view text, const Stopwords& stopwords);
 
 // Whether a text asks for more than its words. One quote or parentheses alone are only how people
-// write.
-bool has_syntax(std::string_view text);
+// write, and so is a NOT among stop words.
+bool has_syntax(std::string_view text, const Stopwords& stopwords);
 // A question with a message in quotes, say, where a page need not have everything.
-bool has_words_beside_phrases(std::string_view text);
+bool has_words_beside_phrases(std::string_view text, const Stopwords& stopwords);
+// SQLite finds nothing by a phrase without one.
+bool has_word(std::string_view text);
 // The words of any text, each once, in lower case, without stop words. Names are taken apart:
 // "foo-bar" is two words.
 std::vector<std::string> words(std::string_view text, const Stopwords& stopwords);

@@ -58,10 +58,11 @@ TEST_F(FtsQueryTest, WordsComeWithoutSyntax) {
   const Stopwords stopwords = {"the"};
   EXPECT_THAT(fts::words("The Ação of the foo-bar, foo!", stopwords),
               testing::ElementsAre("ação", "of", "foo", "bar"));
-  for (const char* text : {"a \"b\"", "(a OR b)", "a*", "title:a"})
-    EXPECT_TRUE(fts::has_syntax(text)) << text;
-  for (const char* text : {"what's a:b, or c-d?", "why does run() fail", "**a**", "title: a", "a 5\" disk"})
-    EXPECT_FALSE(fts::has_syntax(text)) << text;
+  for (const char* text : {"a \"b\"", "(a OR b)", "a*", "title:a", "a NOT b"})
+    EXPECT_TRUE(fts::has_syntax(text, stopwords)) << text;
+  for (const char* text : {"what's a:b, or c-d?", "why does run() fail", "**a**", "title: a", "a 5\" disk",
+                           "the cache must NOT grow"})
+    EXPECT_FALSE(fts::has_syntax(text, stopwords)) << text;
 }
 
 TEST_F(FtsQueryTest, ScriptsThatTheTokenizerCannotSplitAreIndexedByCharactersAndPairs) {

@@ -100,12 +100,12 @@ namespace {
 std::string linked_pages(std::string_view this_end, std::string_view other_end) {
   return fmt::format(
       "SELECT *, COUNT(*) OVER () FROM ("
-      " SELECT DISTINCT pg.path, pg.title, {}, w.name AS workspace, p.name AS project"
+      " SELECT DISTINCT pg.path, pg.title, pg.kind, w.name AS workspace, p.name AS project"
       " FROM links l JOIN pages pg ON pg.id = l.{}"
       " JOIN projects p ON p.id = pg.project_id JOIN workspaces w ON w.id = pg.workspace_id"
       " WHERE l.{} = ?1 AND (?2 IS NULL OR l.link_type = ?2) AND {} AND {})"
       " ORDER BY workspace, project, path LIMIT ?6",
-      pages::kind_of("pg"), other_end, this_end, pages::live("pg", 3),
+      other_end, this_end, pages::live("pg", 3),
       access::readable("pg.project_id", 4));
 }
 

@@ -10,7 +10,7 @@ namespace orvane::observation_search {
 
 std::vector<TextMatch> find_rows(db::Connection& db, const Scope& project, std::string_view text,
                                  const Stopwords& stopwords, const Reader& reader,
-                                 std::int64_t wanted) {
+                                 std::int64_t wanted, std::int64_t enough) {
   static const std::string statement = fmt::format(
       "SELECT 1 FROM observations o JOIN sessions s ON s.id = o.session_id"
       " WHERE o.rowid = ?1 AND o.project_id = ?2 AND {}",
@@ -19,7 +19,13 @@ std::vector<TextMatch> find_rows(db::Connection& db, const Scope& project, std::
     return db.query(statement, row, project.project, reader.sessions.sees_all, reader.sessions.owner)
         .next();
   };
-  return find_text(db, observations_text, {text, stopwords, project.project, is_visible}, wanted);
+  return find_text(db, observations_text,
+                   {.text = text,
+                    .stopwords = stopwords,
+                    .project = project.project,
+                    .accepts = is_visible,
+                    .wanted = wanted,
+                    .enough = enough});
 }
 
 std::vector<Hit> in_project(db::Connection& db, const Scope& project, const PageQuery& query,
@@ -30,7 +36,7 @@ std::vector<Hit> in_project(db::Connection& db, const Scope& project, const Page
 
   std::vector<Hit> hits;
   for (const auto& [observation, score] :
-       find_rows(db, project, query.text, stopwords, reader, query.limit)) {
+       find_rows(db, project, query.text, stopwords, reader, query.limit, query.limit)) {
     db::Rows rows = db.query(
         "SELECT id, kind, title, body, created_at FROM observations WHERE rowid = ?1", observation);
     rows.next();

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include "base/text.h"
+#include "store/fts_query.h"
 #include "store/ownership.h"
 
 namespace orvane::pages {
@@ -20,22 +22,6 @@ std::string unexpired_page(std::string_view page, int now) {
       " WHERE latest.workspace_id = {0}.workspace_id AND latest.project_id = {0}.project_id"
       " AND latest.path = {0}.path AND latest.is_latest = 1 AND latest.expires_at <= ?{2})",
       page, unexpired(page, now), now);
-}
-
-std::string kind_of(std::string_view page) {
-  return fmt::format(
-      "COALESCE(CAST(json_extract({0}.frontmatter_json, '$.kind') AS TEXT), CASE"
-      " WHEN {0}.path GLOB '_rules/*' THEN 'rule'"
-      " WHEN {0}.path GLOB '_slots/*' THEN 'slot'"
-      " WHEN {0}.path GLOB 'sessions/*' THEN 'session'"
-      " WHEN {0}.path GLOB 'decisions/*' THEN 'decision'"
-      " WHEN {0}.path GLOB 'gotchas/*' THEN 'gotcha'"
-      " WHEN {0}.path GLOB 'concepts/*' THEN 'concept'"
-      " WHEN {0}.path GLOB 'procedures/*' THEN 'procedure'"
-      " WHEN {0}.path GLOB 'notes/*' THEN 'note'"
-      " WHEN {0}.path GLOB 'profile/*' THEN 'preference'"
-      " ELSE 'fact' END)",
-      page);
 }
 
 std::string snippet_source(std::string_view page) {
@@ -59,14 +45,29 @@ std::string visible_session(std::string_view page, int first_parameter) {
 
 std::string matches(std::string_view page, int first_parameter) {
   return fmt::format(
-      "(?{2} IS NULL OR {1} = ?{2} COLLATE NOCASE)"
-      " AND (?{3} IS NULL OR {0}.tier = ?{3})"
-      " AND (?{4} IS NULL OR substr({0}.path, 1, length(?{4})) = ?{4})"
-      " AND (?{5} IS NULL OR (json_type({0}.frontmatter_json, '$.tags') = 'array' AND EXISTS ("
+      "(?{1} IS NULL OR {0}.kind = ?{1} COLLATE NOCASE)"
+      " AND (?{2} IS NULL OR {0}.tier = ?{2})"
+      " AND (?{3} IS NULL OR substr({0}.path, 1, length(?{3})) = ?{3})"
+      " AND (?{4} IS NULL OR (json_type({0}.frontmatter_json, '$.tags') = 'array' AND EXISTS ("
       "SELECT 1 FROM json_each({0}.frontmatter_json, '$.tags') tag"
-      " WHERE tag.type = 'text' AND tag.value = ?{5} COLLATE NOCASE)))",
-      page, kind_of(page), first_parameter, first_parameter + 1, first_parameter + 2,
-      first_parameter + 3);
+      " WHERE tag.type = 'text' AND tag.value = ?{4} COLLATE NOCASE)))",
+      page, first_parameter, first_parameter + 1, first_parameter + 2, first_parameter + 3);
+}
+
+std::vector<std::string> filter_expressions(const Filter& filter) {
+  std::vector<std::string> expressions;
+  const auto add = [&](std::string_view column, std::string_view prefix,
+                       const std::optional<std::string>& value, std::string_view end = "") {
+    if (!value || !fts::has_word(*value)) return;
+    expressions.push_back(fmt::format("{}:\"{}{}\"{}", column, prefix,
+                                      text::replace_all(*value, "\"", " "), end));
+  };
+  add("filter_words", "kind_", filter.kind);
+  add("filter_words", "tier_", filter.tier);
+  add("filter_words", "", filter.tag);
+  const bool is_folder = filter.path_prefix && filter.path_prefix->ends_with('/');
+  add("path_search", "", filter.path_prefix, is_folder ? "" : "*");
+  return expressions;
 }
 
 }  // namespace orvane::pages

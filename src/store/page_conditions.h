@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace orvane::pages {
 
@@ -15,8 +16,6 @@ std::string unexpired(std::string_view page, int now);
 // The same, and neither has the page: its history expires with it.
 std::string unexpired_page(std::string_view page, int now);
 
-// "decision": what the frontmatter says, else what the folder stands for.
-std::string kind_of(std::string_view page);
 // The text that a page's snippet is made from.
 std::string snippet_source(std::string_view page);
 
@@ -38,5 +37,7 @@ struct Filter {
 
 // Takes the filter's four members as parameters, in their order.
 std::string matches(std::string_view page, int first_parameter);
+// For pages_fts: what all matching pages have, and few others.
+std::vector<std::string> filter_expressions(const Filter& filter);
 
 }  // namespace orvane::pages

@@ -15,9 +15,8 @@ namespace {
 constexpr std::string_view pages_and_projects =
     "pages pg JOIN projects p ON p.id = pg.project_id JOIN workspaces w ON w.id = pg.workspace_id";
 
-std::string heading_columns() {
-  return fmt::format("pg.id, pg.path, pg.title, {}, pg.tier, pg.updated_at", kind_of("pg"));
-}
+constexpr std::string_view heading_columns =
+    "pg.id, pg.path, pg.title, pg.kind, pg.tier, pg.updated_at";
 
 Heading heading(const db::Row& row) {
   return {row.get<Uuid>(0),
@@ -48,7 +47,7 @@ std::string recent_where(const std::string& condition) {
   return fmt::format(
       "SELECT {}, {}, pg.trust_class, w.name, p.name FROM {}"
       " WHERE {} AND {} AND {} AND {} AND {} ORDER BY pg.updated_at DESC, pg.path LIMIT ?7",
-      heading_columns(), snippet_source("pg"), pages_and_projects, live("pg", 1), matches("pg", 2),
+      heading_columns, snippet_source("pg"), pages_and_projects, live("pg", 1), matches("pg", 2),
       visible_slot("pg", 6), visible_session("pg", 8), condition);
 }
 
@@ -72,7 +71,7 @@ std::string details_where(const std::string& condition) {
       " earlier.path, pg.expires_at, {} FROM {}"
       " LEFT JOIN pages earlier ON earlier.id = pg.supersedes"
       " LEFT JOIN users u ON u.id = pg.author_id WHERE pg.is_latest = 1 AND {}",
-      heading_columns(), author_columns, pages_and_projects, condition);
+      heading_columns, author_columns, pages_and_projects, condition);
 }
 
 std::optional<Detail> read_detail(db::Rows rows) {
@@ -117,7 +116,7 @@ std::vector<Heading> headings(db::Connection& db, const Scope& scope, Expired ex
   static const std::string statement = fmt::format(
       "SELECT {} FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}"
       " ORDER BY pg.path",
-      heading_columns(), live("pg", 3));
+      heading_columns, live("pg", 3));
   // Before all times, nothing has expired yet.
   const Micros now = expired == Expired::shown ? std::numeric_limits<Micros>::min() : now_micros();
   return read_headings(db.query(statement, scope.workspace, scope.project, now));
@@ -129,7 +128,7 @@ std::vector<Heading> changed_since(db::Connection& db, const Scope& scope, Micro
       "SELECT {} FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}"
       " AND pg.updated_at >= ?4 AND (pg.updated_at > ?4 OR pg.path > ?5)"
       " ORDER BY pg.updated_at, pg.path LIMIT ?6",
-      heading_columns(), live("pg", 3));
+      heading_columns, live("pg", 3));
   return read_headings(
       db.query(statement, scope.workspace, scope.project, now_micros(), since, after_path, limit));
 }

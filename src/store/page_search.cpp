@@ -134,11 +134,10 @@ void ask_sources(Search& search, PageResults& results) {
 }
 
 PageHit rank(const Judge& judge, db::Connection& db, std::int64_t row_id, ScoreDetails details) {
-  static const std::string statement = fmt::format(
-      "SELECT id, workspace_id, project_id, path, {}, tier, pinned, trust_class, is_latest,"
+  db::Rows rows = db.query(
+      "SELECT id, workspace_id, project_id, path, kind, tier, pinned, trust_class, is_latest,"
       " frontmatter_json FROM pages WHERE rowid = ?1",
-      pages::kind_of("pages"));
-  db::Rows rows = db.query(statement, row_id);
+      row_id);
   rows.next();
   const db::Row& row = rows.row();
   PageHit hit{.id = row.get<Uuid>(0),

@@ -124,13 +124,15 @@ TEST_F(PageSearchTest, LooksBackWhenAsked) {
 
 TEST_F(PageSearchTest, FiltersBeforeItCounts) {
   for (int i = 0; i < 50; ++i) write(page(fmt::format("notes/{}.md", i), "cache cache"));
-  write(page("decisions/cache.md", "A long text that names the cache once", {{"tags", {"db"}}}));
+  write(page("decisions/cache.md", "A long text that names the cache once", {{"tags", {"db", "++"}}}));
   const std::vector<pages::Filter> filters = {
-      {.kind = "Decision"}, {.path_prefix = "decisions/"}, {.tag = "DB"}};
+      {.kind = "Decision"}, {.path_prefix = "decisions/"}, {.path_prefix = "decisions/ca"},
+      {.tag = "DB"},        {.tag = "++"}};
   for (const pages::Filter& filter : filters)
     EXPECT_THAT(found_for({.text = "cache", .limit = 1, .filter = filter}),
                 ElementsAre("decisions/cache.md"));
   EXPECT_EQ(found_for({.text = "cache", .limit = 20}).size(), 20u);
+  EXPECT_THAT(found_for({.text = "cache", .filter = {.tag = "say \"db\""}}), IsEmpty());
 }
 
 // Off unless configured.

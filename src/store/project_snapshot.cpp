@@ -119,10 +119,9 @@ class Snapshot {
   // `which` is a condition for pages `pg`, and their order.
   std::vector<SnapshotPage> list(std::string_view which, std::int64_t limit = -1) const {
     const std::string statement = fmt::format(
-        "SELECT pg.path, pg.title, {}, pg.updated_at FROM pages pg WHERE pg.workspace_id = ?1"
+        "SELECT pg.path, pg.title, pg.kind, pg.updated_at FROM pages pg WHERE pg.workspace_id = ?1"
         " AND pg.project_id = ?2 AND {} AND {} AND {} AND {} LIMIT ?5",
-        pages::kind_of("pg"), pages::live("pg", 3), pages::visible_slot("pg", 4),
-        pages::visible_session("pg", 6), which);
+        pages::live("pg", 3), pages::visible_slot("pg", 4), pages::visible_session("pg", 6), which);
     std::vector<SnapshotPage> pages;
     for (const db::Row& row : db_.query(statement, project_.workspace, project_.project, now,
                                         reader_.own_slots, limit, reader_.sessions.sees_all,
@@ -140,10 +139,10 @@ class Snapshot {
 
   std::vector<SettledPage> settled() const {
     static const std::string statement = fmt::format(
-        "SELECT pg.path, pg.title, {0}, (SELECT COUNT(*) FROM page_evidence WHERE page_id = pg.id)"
-        " FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {1} AND {2}"
-        " AND {0} IN ('rule', 'decision') ORDER BY 4 DESC, pg.updated_at DESC LIMIT 8",
-        pages::kind_of("pg"), pages::live("pg", 3), pages::visible_slot("pg", 4));
+        "SELECT pg.path, pg.title, pg.kind, (SELECT COUNT(*) FROM page_evidence WHERE page_id = pg.id)"
+        " FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {} AND {}"
+        " AND pg.kind IN ('rule', 'decision') ORDER BY 4 DESC, pg.updated_at DESC LIMIT 8",
+        pages::live("pg", 3), pages::visible_slot("pg", 4));
     std::vector<SettledPage> pages;
     for (const db::Row& row : db_.query(statement, project_.workspace, project_.project, now,
                                         reader_.own_slots)) {

@@ -14,11 +14,11 @@ constexpr std::size_t most_pages = 50;
 
 std::string linked(std::string_view this_end, std::string_view other_end) {
   return fmt::format(
-      "SELECT DISTINCT pg.id, pg.path, pg.title, {}, w.name AS workspace, p.name AS project"
+      "SELECT DISTINCT pg.id, pg.path, pg.title, pg.kind, w.name AS workspace, p.name AS project"
       " FROM links l JOIN pages pg ON pg.id = l.{} JOIN projects p ON p.id = pg.project_id"
       " JOIN workspaces w ON w.id = pg.workspace_id WHERE l.{} = ?1 AND {} AND {} AND {} AND {}"
       " ORDER BY workspace, project, pg.path",
-      pages::kind_of("pg"), other_end, this_end, pages::live("pg", 2),
+      other_end, this_end, pages::live("pg", 2),
       access::readable("pg.project_id", 3), pages::visible_session("pg", 5),
       pages::visible_slot("pg", 7));
 }

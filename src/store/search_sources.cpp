@@ -39,9 +39,11 @@ void find_by_words(Search& search) {
       .text = search.query.text,
       .stopwords = search.stopwords,
       .project = search.project ? std::optional(search.project->project) : std::nullopt,
-      .accepts = [&](std::int64_t row) { return search.pages(statement, row).next(); }};
-  const std::vector<TextMatch> matches =
-      find_text(search.db, pages_text, query, search.candidates);
+      .filters = pages::filter_expressions(search.query.filter),
+      .accepts = [&](std::int64_t row) { return search.pages(statement, row).next(); },
+      .wanted = search.candidates,
+      .enough = search.query.limit};
+  const std::vector<TextMatch> matches = find_text(search.db, pages_text, query);
   std::uint32_t place = 0;
   for (const auto& [page, score] : matches) {
     ScoreDetails& details = search.found[page];
@@ -165,7 +167,8 @@ void find_by_observations(Search& search) {
   std::vector<SessionMatch> matches;
   for (const auto& [observation, score] :
        observation_search::find_rows(search.db, *search.project, search.query.text,
-                                     search.stopwords, search.reader, search.candidates)) {
+                                     search.stopwords, search.reader, search.candidates,
+                                     search.query.limit)) {
     db::Rows rows = search.pages(statement, observation);
     if (!rows.next()) continue;
     const auto page = rows.row().get<std::int64_t>(0);

@@ -6,6 +6,7 @@
 
 #include "base/files.h"
 #include "base/log.h"
+#include "store/backfills.h"
 #include "store/migrations.h"
 #include "store/project_lookup.h"
 
@@ -53,6 +54,8 @@ void complete_data(db::Connection& db) {
   db.transaction("BEGIN IMMEDIATE", [&] {
     if (const int count = projects::fill_in_names(db))
       log_store.info("project coordinate keys backfilled", {{"projects", count}});
+    if (const int count = backfills::index_cjk_words(db))
+      log_store.info("CJK search words backfilled", {{"rows", count}});
   });
   projects::warn_of_twins(db);
 }

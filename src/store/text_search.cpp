@@ -16,7 +16,7 @@ namespace orvane {
 // Hyphenated names stand in `title` and `body` as a whole, in the other columns by their parts. Only
 // what somebody puts into quotes may need the first two.
 const TextTable pages_text = {.name = "pages_fts",
-                              .weights = "0.5, 0.1, 2.0, 5.0, 1.0, 0.0",
+                              .weights = "0.5, 0.1, 2.0, 5.0, 1.0, 0.0, 1.0",
                               .matches_beginnings = true,
                               .cjk_name = "pages_cjk_fts",
                               .cjk_weights = "5.0, 1.0, 2.0"};
@@ -32,6 +32,8 @@ namespace {
 constexpr std::int64_t counted_rows = 200;
 // The beginning of a log that somebody pasted says what it is about.
 constexpr std::size_t most_words = 64;
+// Then enough of them were refused.
+constexpr std::int64_t most_looked_at = 50'000;
 
 struct CountedWord {
   std::string term;
@@ -43,11 +45,16 @@ class Finder {
  public:
   Finder(db::Connection& db, const TextTable& table, const TextQuery& query)
       : db_(db), table_(table), cjk_expression_(fts::cjk_expression(query.text)) {
-    look_in(query.project);
-    if (fts::has_syntax(query.text)) {
+    first_row_ = edge("ASC");
+    last_row_ = edge("DESC");
+    all_rows_ = rows_up_to(last_row_);
+    if (query.project)
+      narrow_to(fmt::format("project_word:\"{}\"", digest::hex(query.project->bytes)));
+    for (const std::string& filter : query.filters) narrow_to(filter);
+    if (fts::has_syntax(query.text, query.stopwords)) {
       expression_ = fts::expression(db, query.text, query.stopwords);
-      const bool finds_something = !expression_.empty() && count(in_project(expression_)) > 0;
-      if (finds_something || !fts::has_words_beside_phrases(query.text)) return;
+      const bool finds_something = !expression_.empty() && count(among_filtered(expression_)) > 0;
+      if (finds_something || !fts::has_words_beside_phrases(query.text, query.stopwords)) return;
       expression_.clear();
     }
     count_words(fts::words(query.text, query.stopwords));
@@ -62,7 +69,7 @@ class Finder {
     are_all_ = true;
     if (!expression_.empty()) {
       rank(table_.name, fmt::format("bm25({}, {})", table_.name, table_.weights),
-           in_project(expression_), wanted);
+           among_filtered(expression_), wanted);
     }
     if (!words_.empty()) rank_by_words(wanted);
     if (cjk_expression_) {
@@ -78,23 +85,19 @@ class Finder {
   }
 
  private:
-  std::string in_project(const std::string& expression) const {
-    return project_word_.empty() ? expression
-                                 : fmt::format("{} AND ({})", project_word_, expression);
+  std::string all_filters() const { return fmt::to_string(fmt::join(filters_, " AND ")); }
+  std::string among_filtered(const std::string& expression) const {
+    return filters_.empty() ? expression : fmt::format("{} AND ({})", all_filters(), expression);
   }
 
-  void look_in(const std::optional<Uuid>& project) {
+  void narrow_to(const std::string& filter) {
+    const std::int64_t rows_before = all_rows_;
+    filters_.push_back(filter);
     first_row_ = edge("ASC");
     last_row_ = edge("DESC");
-    all_rows_ = rows_up_to(last_row_);
-    if (!project) return;
-    const std::int64_t rows_of_all = all_rows_;
-    project_word_ = fmt::format("project_word:\"{}\"", digest::hex(project->bytes));
-    first_row_ = edge("ASC");
-    last_row_ = edge("DESC");
-    all_rows_ = count(project_word_);
-    // Going through the many rows that have this word takes longer than leaving out the others.
-    if (all_rows_ > rows_of_all / 2) project_word_.clear();
+    all_rows_ = count(all_filters());
+    // Going through the many rows that have it takes longer than leaving out the others.
+    if (all_rows_ > rows_before / 2) filters_.pop_back();
   }
 
   // The first or the last row that there is.
@@ -103,10 +106,10 @@ class Finder {
       return fmt::format("SELECT rowid FROM {0} {1} ORDER BY rowid {2} LIMIT 1", table_.name,
                          condition, order);
     };
-    const auto row = project_word_.empty()
+    const auto row = filters_.empty()
                          ? db_.one<std::int64_t>(statement(""))
                          : db_.one<std::int64_t>(statement(fmt::format("WHERE {} MATCH ?1", table_.name)),
-                                                 project_word_);
+                                                 all_filters());
     return row.value_or(0);
   }
 
@@ -131,7 +134,7 @@ class Finder {
           table_.matches_beginnings ? fts::term(SearchWord(word)) : fmt::format("\"{}\"", word);
       if (std::ranges::count(words_, term, &CountedWord::term) > 0) continue;
       std::int64_t rows = count(term);
-      if (rows >= counted_rows && !project_word_.empty()) rows = count(in_project(term));
+      if (rows >= counted_rows && !filters_.empty()) rows = count(among_filtered(term));
       if (rows == 0) continue;
       // As BM25 has it, but even a word that most rows have tells something.
       const double others = static_cast<double>(std::max<std::int64_t>(0, all_rows_ - rows));
@@ -156,7 +159,7 @@ class Finder {
     are_all_ = rarest.size() == words_.size();
 
     // The terms that decide which rows are looked at stand first, and weigh nothing there.
-    std::vector<double> weights(rarest.size() + (project_word_.empty() ? 0 : 1), 0.0);
+    std::vector<double> weights(rarest.size() + filters_.size(), 0.0);
     std::vector<std::string> ranked;
     for (const CountedWord& word : words_) {
       // What one row in five has tells next to nothing beside other words: "de" and "que", too.
@@ -165,7 +168,7 @@ class Finder {
       weights.push_back(word.weight);
     }
     rank(table_.name, fmt::format("relevance({}, ?5, ?4, {})", table_.name, table_.weights),
-         in_project(fmt::format("({}) AND ({})", fmt::join(rarest, " OR "),
+         among_filtered(fmt::format("({}) AND ({})", fmt::join(rarest, " OR "),
                                 fmt::join(ranked, " OR "))),
          wanted, db::phrase_weights(weights));
   }
@@ -190,7 +193,7 @@ class Finder {
   db::Connection& db_;
   const TextTable& table_;
 
-  std::string project_word_;  // that all rows must have, if any
+  std::vector<std::string> filters_;  // what all rows must have
   std::int64_t first_row_ = 0;
   std::int64_t last_row_ = 0;
   std::int64_t all_rows_ = 0;  // about so many between them
@@ -206,19 +209,19 @@ class Finder {
 
 }  // namespace
 
-std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, const TextQuery& query,
-                                 std::int64_t wanted) {
+std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table,
+                                 const TextQuery& query) {
   Finder finder(db, table, query);
   std::vector<TextMatch> accepted;
-  // Usually the first look is enough. Where hardly any match is accepted, it takes a long one.
-  for (const std::int64_t looked_at : {wanted, 10 * wanted, std::int64_t{20'000}}) {
+  // Usually the first look is enough. Where few matches are accepted, it takes longer ones.
+  for (std::int64_t looked_at = query.wanted; looked_at < most_looked_at; looked_at *= 8) {
     accepted.clear();
     const Finder::Found found = finder.find(looked_at);
     for (const TextMatch& match : found.best) {
       if (query.accepts(match.row)) accepted.push_back(match);
-      if (std::ssize(accepted) == wanted) return accepted;
+      if (std::ssize(accepted) == query.wanted) return accepted;
     }
-    if (found.are_all) break;
+    if (found.are_all || std::ssize(accepted) >= query.enough) break;
   }
   return accepted;
 }

@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -30,9 +31,13 @@ extern const TextTable observations_text;
 struct TextQuery {
   std::string_view text;
   const Stopwords& stopwords;
-  std::optional<Uuid> project;  // to look in; else all of them
+  std::optional<Uuid> project{};  // to look in; else all of them
+  // What all rows that `accepts` takes have, as expressions for the table.
+  std::vector<std::string> filters{};
   // Leaves out rows that nobody should get, such as old versions and those of other projects.
   std::function<bool(std::int64_t row)> accepts;
+  std::int64_t wanted;
+  std::int64_t enough = wanted;  // with so many, no further rows are looked at
 };
 
 struct TextMatch {
@@ -41,7 +46,7 @@ struct TextMatch {
 };
 
 // The best first.
-std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, const TextQuery& query,
-                                 std::int64_t wanted);
+std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table,
+                                 const TextQuery& query);
 
 }  // namespace orvane

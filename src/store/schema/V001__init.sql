@@ -104,7 +104,6 @@ CREATE TABLE observations (
   project_id   BLOB NOT NULL REFERENCES projects(id) ON DELETE CASCADE,
   kind         TEXT NOT NULL,
   title        TEXT NOT NULL,
-  body         TEXT NOT NULL,
   importance   INTEGER NOT NULL DEFAULT 5 CHECK (importance BETWEEN 1 AND 10),
   created_at   INTEGER NOT NULL,
   -- An event that the agent named itself, and whose vocabulary it is.
@@ -115,6 +114,7 @@ CREATE TABLE observations (
   body_parts   TEXT GENERATED ALWAYS AS (replace(replace(body, '-', ' '), '_', ' ')) VIRTUAL,
   trust_class  TEXT NOT NULL DEFAULT 'model_generated'
                  CHECK (trust_class IN ('operator_authored', 'model_generated', 'tool_result')),
+  body         TEXT NOT NULL,  -- last of what is stored, as in pages
   -- A word that all rows of a project have, so that a search reads those alone.
   project_word TEXT GENERATED ALWAYS AS (lower(hex(project_id))) VIRTUAL
 );
@@ -139,7 +139,6 @@ CREATE TABLE pages (
   path_key           TEXT NOT NULL DEFAULT '',
   title              TEXT NOT NULL,
   tier               TEXT NOT NULL CHECK (tier IN ('working', 'episodic', 'semantic', 'procedural')),
-  body               TEXT NOT NULL,
   body_sha256        BLOB NOT NULL,
   -- One page without JSON would fail every listing and search that looks into it.
   frontmatter_json   TEXT NOT NULL DEFAULT '{}' CHECK (json_valid(frontmatter_json)),
@@ -167,8 +166,28 @@ CREATE TABLE pages (
   body_parts         TEXT GENERATED ALWAYS AS (replace(replace(body, '-', ' '), '_', ' ')) VIRTUAL,
   trust_class        TEXT NOT NULL DEFAULT 'model_generated'
                        CHECK (trust_class IN ('operator_authored', 'model_generated', 'tool_result')),
+  -- Last of what is stored: SQLite reads all of a long text to get at what stands behind it.
+  body               TEXT NOT NULL,
   -- As that of observations.
-  project_word       TEXT GENERATED ALWAYS AS (lower(hex(project_id))) VIRTUAL
+  project_word       TEXT GENERATED ALWAYS AS (lower(hex(project_id))) VIRTUAL,
+  -- What the frontmatter says, else what the folder stands for.
+  kind               TEXT GENERATED ALWAYS AS (
+    COALESCE(CAST(json_extract(frontmatter_json, '$.kind') AS TEXT), CASE
+      WHEN path GLOB '_rules/*' THEN 'rule'
+      WHEN path GLOB '_slots/*' THEN 'slot'
+      WHEN path GLOB 'sessions/*' THEN 'session'
+      WHEN path GLOB 'decisions/*' THEN 'decision'
+      WHEN path GLOB 'gotchas/*' THEN 'gotcha'
+      WHEN path GLOB 'concepts/*' THEN 'concept'
+      WHEN path GLOB 'procedures/*' THEN 'procedure'
+      WHEN path GLOB 'notes/*' THEN 'note'
+      WHEN path GLOB 'profile/*' THEN 'preference'
+      ELSE 'fact' END)) VIRTUAL,
+  -- "kind_decision tier_semantic" and the tags: a search that is narrowed to some pages reads only
+  -- those (see pages::filter_expressions).
+  filter_words       TEXT GENERATED ALWAYS AS (
+    'kind_' || kind || ' tier_' || tier || ' ' || COALESCE(json_extract(frontmatter_json, '$.tags'), '')
+  ) VIRTUAL
 );
 
 -- Of all versions. SQLite takes the later of two indexes that serve alike, and lists want the next one.
@@ -194,7 +213,7 @@ CREATE INDEX idx_pages_validity ON pages(workspace_id, project_id, valid_from, v
 -- is found as a whole. Searches for the beginnings of words want those of 4 and 5 letters (see
 -- core/match_snippet.h). New columns go to the end: statements address them by number.
 CREATE VIRTUAL TABLE pages_fts USING fts5(
-  title, body, path_search, title_parts, body_parts, project_word,
+  title, body, path_search, title_parts, body_parts, project_word, filter_words,
   content='pages', content_rowid='rowid', prefix='4 5',
   tokenize="unicode61 remove_diacritics 2 tokenchars '_-'"
 );
@@ -202,28 +221,32 @@ CREATE VIRTUAL TABLE pages_fts USING fts5(
 CREATE TRIGGER pages_fts_ai
 AFTER INSERT ON pages
 BEGIN
-  INSERT INTO pages_fts(rowid, title, body, path_search, title_parts, body_parts, project_word)
+  INSERT INTO pages_fts(rowid, title, body, path_search, title_parts, body_parts, project_word,
+                        filter_words)
   VALUES (NEW.rowid, NEW.title, NEW.body, NEW.path_search, NEW.title_parts, NEW.body_parts,
-          NEW.project_word);
+          NEW.project_word, NEW.filter_words);
 END;
 
 CREATE TRIGGER pages_fts_ad
 AFTER DELETE ON pages
 BEGIN
-  INSERT INTO pages_fts(pages_fts, rowid, title, body, path_search, title_parts, body_parts, project_word)
+  INSERT INTO pages_fts(pages_fts, rowid, title, body, path_search, title_parts, body_parts,
+                        project_word, filter_words)
   VALUES ('delete', OLD.rowid, OLD.title, OLD.body, OLD.path_search, OLD.title_parts, OLD.body_parts,
-          OLD.project_word);
+          OLD.project_word, OLD.filter_words);
 END;
 
 CREATE TRIGGER pages_fts_au
-AFTER UPDATE OF title, body, path_search, project_id ON pages
+AFTER UPDATE OF title, body, path, path_search, project_id, tier, frontmatter_json ON pages
 BEGIN
-  INSERT INTO pages_fts(pages_fts, rowid, title, body, path_search, title_parts, body_parts, project_word)
+  INSERT INTO pages_fts(pages_fts, rowid, title, body, path_search, title_parts, body_parts,
+                        project_word, filter_words)
   VALUES ('delete', OLD.rowid, OLD.title, OLD.body, OLD.path_search, OLD.title_parts, OLD.body_parts,
-          OLD.project_word);
-  INSERT INTO pages_fts(rowid, title, body, path_search, title_parts, body_parts, project_word)
+          OLD.project_word, OLD.filter_words);
+  INSERT INTO pages_fts(rowid, title, body, path_search, title_parts, body_parts, project_word,
+                        filter_words)
   VALUES (NEW.rowid, NEW.title, NEW.body, NEW.path_search, NEW.title_parts, NEW.body_parts,
-          NEW.project_word);
+          NEW.project_word, NEW.filter_words);
 END;
 
 -- [[path]], [[project:path]] and [[workspace/project:path]] in a page version; the names are null where
