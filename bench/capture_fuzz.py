@@ -37,6 +37,18 @@ cd src; cd ..; cat {p}
 pushd {d}; popd; cat {p}
 for f in {p}; do cat "$f"; done
 for d in */; do cat "$d"*; done
+for f in x {n}; do cat {d}/$f; done
+for d in src {d}; do (cd "$d" && cat {n}); done
+for d in src {d}; do cat < "$d"/{n}; done
+for c in ls cat; do $c {p}; done
+for c in 'cat {d}'; do bash -c "$c/{n}"; done
+for i in {1..2}; do cp {p} x$i; cat x$((i - 1)); done
+for f in src; do f={d}; cat $f/{n}; done
+for f in src; do while read -r f; do cat "$f"; done < list; done
+for f in src; do for f in {d}; do cat "$f"/{n}; done; done
+for f in src; do printf -v f %s {d}; cat "$f"/{n}; done
+for f in ''; do : ${f:={d}}; cat $f/{n}; done
+g() { for f in {d}; do :; done; }; for f in src; do g; cat $f/{n}; done
 while read f; do cat "$f"; done < list
 echo {p} | xargs cat
 find . -name {n} -exec cat {} +

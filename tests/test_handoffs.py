@@ -1,6 +1,7 @@
 import concurrent.futures
 import json
 import os
+import signal
 import unittest
 
 import harness
@@ -32,22 +33,32 @@ class HandoffsTest(harness.TestCase):
             answers = list(pool.map(lambda _: self.call("memory_handoff_accept"), range(20)))
         self.assertEqual(sorted(answer["status"] for answer in answers), ["claimed"] + ["none_pending"] * 19)
 
+    def report(self, event, **payload):
+        status, _, _ = self.server.request("POST", f"/hook?event={event}&agent=claude-code", {
+            "session_id": "s1", "cwd": "/srv/api", **payload})
+        self.assertEqual(status, 202)
+
+    def start(self, session):
+        return self.server.request("GET", f"/handoff?agent=claude-code&session_id={session}&cwd=/srv/api")[2].decode()
+
     def test_it_is_there_for_whoever_comes_back_to_a_session(self):
-        def report(event, **payload):
-            status, _, _ = self.server.request("POST", f"/hook?event={event}&agent=claude-code", {
-                "session_id": "s1", "cwd": "/srv/api", **payload})
-            self.assertEqual(status, 202)
-
-        def start(session):
-            return self.server.request("GET", f"/handoff?agent=claude-code&session_id={session}&cwd=/srv/api")[2].decode()
-
-        report("user-prompt", prompt="Write the parser")
-        report("session-end")
+        self.report("user-prompt", prompt="Write the parser")
+        self.report("session-end")
         self.call("memory_handoff_begin", project="api", workspace="default", summary="half done")
-        self.assertIn("half done", start("s1"))
-        self.assertNotIn("half done", start("s2"))
-        report("session-end")  # they only had a look
-        self.assertIn("half done", start("s3"))
+        self.assertIn("half done", self.start("s1"))
+        self.assertNotIn("half done", self.start("s2"))
+        self.report("session-end")  # they only had a look
+        self.assertIn("half done", self.start("s3"))
+
+    def test_a_server_that_is_killed_takes_none_along(self):
+        self.report("session-start")
+        self.call("memory_handoff_begin", project="api", workspace="default", summary="half done")
+        self.start("s1")
+        self.server.stop(signal.SIGKILL)  # perhaps before the agent had its answer
+        self.server = self.start_server()
+        self.assertNotIn("half done", self.start("s2"))
+        self.assertIn("half done", self.start("s1"))
+        self.assertNotIn("half done", self.start("s1"))
 
     def test_a_person_looks_after_them(self):
         first = self.call("memory_handoff_begin", summary="one", cwd="/srv/api/")["handoff_id"]

@@ -1,6 +1,7 @@
 """Runs `orvane hook` as agents do, one process for each event."""
 
 import base64
+import contextlib
 import json
 import os
 import signal
@@ -45,9 +46,10 @@ class HookCommandTest(harness.TestCase):
         spool = os.path.join(self.data_dir, "hook-spool")
         texts = []
         for name in sorted(os.listdir(spool) if os.path.exists(spool) else []):
-            if name.endswith(".json"):
-                with open(os.path.join(spool, name), encoding="utf-8") as file:
-                    texts.append(file.read())
+            with contextlib.suppress(FileNotFoundError):  # just sent
+                if name.endswith(".json"):
+                    with open(os.path.join(spool, name), encoding="utf-8") as file:
+                        texts.append(file.read())
         return texts
 
     def stored(self, statement):

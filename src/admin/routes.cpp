@@ -1,6 +1,5 @@
 #include "admin/routes.h"
 
-#include <fmt/format.h>
 #include <functional>
 #include <optional>
 
@@ -16,6 +15,7 @@
 #include "admin/status.h"
 #include "admin/write_page.h"
 #include "base/error.h"
+#include "base/http_input.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "core/page_metadata.h"
@@ -53,32 +53,18 @@ http::Layer for_operators(AuthState& auth) {
 std::optional<http::Response> read_input(const http::Request& request, const record::Table& table,
                                          void* input) {
   const bool is_query = request.method == "GET" || request.method == "HEAD";
-  const auto misfit = [&](const record::Error& error) {
-    return is_query
-               ? http::Response::text(
-                     fmt::format("Failed to deserialize query string: {}", error.what()), 400)
-               : http::Response::text(
-                     fmt::format("Failed to deserialize the JSON body into the target type: "
-                                 "{}{}{}",
-                                 error.where(), error.where().empty() ? "" : ": ", error.what()),
-                     422);
-  };
   try {
     if (is_query) {
       table.read(record::members_of_query(table, request.query), input, record::Source::texts);
       return std::nullopt;
     }
-    const std::string_view type = request.headers.find("content-type").value_or("");
-    if (!text::equal_ignoring_ascii_case(text::trim(type.substr(0, type.find(';'))),
-                                         "application/json"))
-      return http::Response::text("Expected request with `Content-Type: application/json`", 415);
+    if (auto refusal = http::refuse_other_than_json(request)) return refusal;
     table.read(json::parse(request.body, json::RepeatedKeys::refused), input, record::Source::json);
     return std::nullopt;
   } catch (const json::ParseError& error) {
-    return http::Response::text(
-        fmt::format("Failed to parse the request body as JSON: {}", error.what()), 400);
+    return http::refuse_json(error);
   } catch (const record::Error& error) {
-    return misfit(error);
+    return is_query ? http::refuse_query(error) : http::refuse_body(error);
   }
 }
 

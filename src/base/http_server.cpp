@@ -85,7 +85,7 @@ tcp::acceptor bound_acceptor(asio::io_context& io, const std::string& bind) {
   const auto found = resolver.resolve(host, bind.substr(colon + 1), tcp::resolver::passive, failure);
   for (const auto& entry : found) {
     try {
-      return tcp::acceptor(io, entry.endpoint());
+      return tcp::acceptor(asio::make_strand(io), entry.endpoint());
     } catch (const boost::system::system_error& error) {
       failure = error.code();
     }
@@ -373,7 +373,7 @@ bool Server::is_loopback() const { return edge_->address.address().is_loopback()
 
 void Server::start(Router router) {
   edge_->router = std::move(router);
-  asio::co_spawn(edge_->io, edge_->accept(), asio::detached);
+  asio::co_spawn(edge_->acceptor.get_executor(), edge_->accept(), asio::detached);
   for (std::size_t i = 0; i < edge_->network_threads; ++i) {
     edge_->threads.emplace_back([this] {
       pthread_setname_np(pthread_self(), "orvane-network");
@@ -384,7 +384,7 @@ void Server::start(Router router) {
 
 bool Server::drain(std::chrono::milliseconds grace) {
   edge_->draining = true;
-  asio::post(edge_->io, [this] { edge_->acceptor.close(); });
+  asio::post(edge_->acceptor.get_executor(), [this] { edge_->acceptor.close(); });
   std::unique_lock guard(edge_->lock);
   for (const std::shared_ptr<Connection>& connection : edge_->connections) {
     asio::post(connection->stream.get_executor(), [connection] {

@@ -1,6 +1,7 @@
 // Texts for agents that are cut where they get long, and say so.
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <string>
 #include <string_view>
@@ -13,5 +14,10 @@ std::string clip(std::string_view text, std::size_t characters, std::string_view
 
 // The same without a note.
 std::string_view first_characters(std::string_view text, std::size_t characters);
+
+// How much room is left beside texts that take so much.
+constexpr std::size_t left_of(std::size_t room, std::size_t used) {
+  return room - std::min(room, used);
+}
 
 }  // namespace orvane

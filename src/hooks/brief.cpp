@@ -10,6 +10,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "core/clip.h"
 #include "core/excerpt.h"
 #include "core/untrusted_history.h"
 #include "store/project_snapshot.h"
@@ -31,8 +32,6 @@ std::string_view without_title(std::string_view body, std::string_view title) {
   const std::string first_line = fmt::format("# {}\n", title);
   return body.starts_with(first_line) ? text::trim(body.substr(first_line.size())) : body;
 }
-
-std::size_t left_of(std::size_t room, std::size_t used) { return room - std::min(room, used); }
 
 // How much is told of a page.
 enum Depth { omitted, path, abstract, summary, body };

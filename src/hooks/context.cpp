@@ -1,10 +1,9 @@
 #include "hooks/context.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 
 #include "base/error.h"
+#include "base/http_input.h"
 #include "base/log.h"
 #include "hooks/brief.h"
 #include "hooks/recap.h"
@@ -15,9 +14,6 @@ namespace orvane::hooks {
 namespace {
 
 constexpr log::Target log_hooks{"orvane_hooks::router"};
-
-// Claude Code shows no more of what a hook says.
-constexpr std::size_t longest_brief_for_claude_code = 9800;
 
 struct RecapQuery {
   std::string session_id;
@@ -44,8 +40,7 @@ http::Response answer(const http::Request& request, std::string_view failure, An
   try {
     query = record::from_query<Query>(request.query);
   } catch (const record::Error& error) {
-    return http::Response::text(
-        fmt::format("Failed to deserialize query string: {}", error.what()), 400);
+    return http::refuse_query(error);
   }
   try {
     return answer_to(query);
@@ -71,11 +66,6 @@ bool BriefedProjects::add(const Session& session, const Uuid& project, Clock::ti
   return projects.ids.size() < most && projects.ids.insert(project).second;
 }
 
-Reader Context::reader_of(const Caller& caller) const {
-  const Viewer viewer = viewer_of(caller, services_.auth.distinguishes_operators());
-  return Reader::of(caller, viewer, services_.config.slots);
-}
-
 http::Response Context::handoff(const http::Request& request) {
   return answer<ContextQuery>(request, "handoff fetch failed", [&](const ContextQuery& query) {
     return http::Response::text(starts_.text(query, caller_of(request), request.gone));
@@ -84,9 +74,8 @@ http::Response Context::handoff(const http::Request& request) {
 
 bool Context::has_moved(db::Connection& db, const ContextQuery& query, const Caller& caller,
                         const Scope& project) {
-  if (text::is_blank(query.session_id)) return false;
-  const auto session =
-      sessions::find(db, session_uuid_from_native(text::trim(query.session_id)));
+  const auto id = query.session();
+  const auto session = id ? sessions::find(db, *id) : std::nullopt;
   return session && session->scope != project &&
          briefed_.add({session->id, caller.actor.identity_key().value_or("")}, project.project);
 }
@@ -102,10 +91,10 @@ http::Response Context::brief(const http::Request& request) {
     auto budget = query.brief_budget();
     if (!budget) return http::Response::text("");
     if (parse_agent_kind(query.agent) == AgentKind::claude_code)
-      budget = std::min(*budget, longest_brief_for_claude_code);
+      budget = std::min(*budget, most_for_claude_code);
 
     const Caller& caller = caller_of(request);
-    const Reader reader = reader_of(caller);
+    const Reader reader = services_.reader_of(caller);
     return http::Response::text(services_.store.read([&](db::Connection& db) -> std::string {
       const auto project = find_project(db, query.place(), reader.viewer, services_.home);
       if (!project || (follows_move && !has_moved(db, query, caller, project->scope))) return {};
@@ -132,7 +121,7 @@ http::Response Context::recap(const http::Request& request) const {
         .budget = std::clamp(read_number<std::size_t>(query.budget).value_or(limits.usual),
                              limits.least, limits.most),
         .keeps_answers = services_.config.capture_assistant};
-    const Reader reader = reader_of(caller_of(request));
+    const Reader reader = services_.reader_of(caller_of(request));
     return http::Response::text(services_.store.read([&](db::Connection& db) {
       return is_anchor ? compaction_anchor(db, wanted, reader) : hooks::recap(db, wanted, reader);
     }));

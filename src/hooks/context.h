@@ -49,7 +49,6 @@ class Context {
   // Whether the session works elsewhere than before, for the first time.
   bool has_moved(db::Connection& db, const ContextQuery& query, const Caller& caller,
                  const Scope& project);
-  Reader reader_of(const Caller& caller) const;
 
   const ContextServices services_;
   SessionStart starts_;

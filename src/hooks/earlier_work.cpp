@@ -124,8 +124,7 @@ std::string deliver_handoff(const handoffs::Handoff& handoff,
       escape_history(fmt::format("\n**Summary**\n{}\n", text::trim(handoff.summary)));
   if (budget) {
     constexpr std::size_t for_the_rest = 560;
-    const std::size_t fixed = length(header) + for_the_rest;
-    const std::size_t room = *budget - std::min(*budget, fixed);
+    const std::size_t room = left_of(*budget, length(header) + for_the_rest);
     // Neither may push the other out.
     if (length(details) + length(summary) > room) {
       const std::size_t for_summary = std::min(length(summary), room / 2);

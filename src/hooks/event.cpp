@@ -2,19 +2,12 @@
 
 #include "base/text.h"
 #include "core/agents/payload.h"
+#include "core/token.h"
 #include "hooks/payload_text.h"
 #include "hooks/turn_end.h"
 
 namespace orvane::hooks {
 namespace {
-
-constexpr std::string_view letters_and_digits =
-    "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";
-
-bool is_token(std::string_view text, std::size_t longest, std::string_view also) {
-  return !text.empty() && text.size() <= longest &&
-         text.find_first_not_of(std::string(letters_and_digits).append(also)) == text.npos;
-}
 
 std::optional<observations::Provenance> provenance_of(const HookQuery& query, HookEvent kind) {
   const std::string_view extension = text::trim(query.extension);

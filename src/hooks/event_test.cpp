@@ -158,8 +158,7 @@ TEST(CaptureCheckTest, NoRecordCanKeepWhatAnyRulesHoldBack) {
   const auto body = [](std::string_view tool, std::string_view record) {
     Event event = event_of(
         "event=post-tool-use&agent=claude",
-        fmt::format(
-                               R"({{"tool_name":"{}","tool_use_id":"t1",{}"tool_response":"secret"}})", tool,
+        fmt::format(R"({{"tool_name":"{}","tool_use_id":"t1",{}"tool_response":"secret"}})", tool,
                     record));
     return check_capture(event) ? observation_of(event, {}, Sanitizer()).body : "dropped";
   };

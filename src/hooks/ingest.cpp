@@ -7,6 +7,7 @@
 
 #include "base/digest.h"
 #include "base/error.h"
+#include "base/http_input.h"
 #include "base/log.h"
 #include "base/record.h"
 #include "base/text.h"
@@ -118,15 +119,12 @@ std::string source_of(const Event& event, const Caller& caller) {
 }
 
 std::optional<http::Response> read_body(const http::Request& request, json::Value& body) {
-  const std::string_view type = request.headers.find("content-type").value_or("");
-  if (text::ascii_lower(text::trim(type.substr(0, type.find(';')))) != "application/json")
-    return http::Response::text("Expected request with `Content-Type: application/json`", 415);
+  if (auto refusal = http::refuse_other_than_json(request)) return refusal;
   try {
     body = parse_payload(request.body);
     return std::nullopt;
   } catch (const json::ParseError& error) {
-    return http::Response::text(
-        fmt::format("Failed to parse the request body as JSON: {}", error.what()), 400);
+    return http::refuse_json(error);
   }
 }
 
@@ -154,6 +152,12 @@ class Ingest::InFlight {
  private:
   std::atomic<std::size_t>& count_;
   const bool has_room_;
+};
+
+struct Ingest::Batch {
+  std::vector<Event> events{};         // that are wanted
+  std::vector<std::size_t> indices{};  // theirs
+  BatchAnswer answer{};
 };
 
 Ingest::Ingest(const Services& services)
@@ -225,8 +229,7 @@ http::Response Ingest::take_one(const http::Request& request) {
   try {
     query = record::from_query<HookQuery>(request.query);
   } catch (const record::Error& error) {
-    return http::Response::text(
-        fmt::format("Failed to deserialize query string: {}", error.what()), 400);
+    return http::refuse_query(error);
   }
   json::Value payload;
   if (const auto refusal = read_body(request, payload)) return *refusal;
@@ -256,9 +259,7 @@ http::Response Ingest::take_batch(const http::Request& request) {
   try {
     items = record::from_json<std::vector<BatchItem>>(body);
   } catch (const record::Error& error) {
-    return http::Response::text(
-        fmt::format("Failed to deserialize the JSON body into the target type: {}", error.what()),
-        422);
+    return http::refuse_body(error);
   }
   if (items.size() > most_in_batch) {
     log_hooks.warn("hook batch too large; rejecting before processing",
@@ -268,38 +269,40 @@ http::Response Ingest::take_batch(const http::Request& request) {
 
   const InFlight in_flight(in_flight_);
   const Caller& caller = caller_of(request);
-  BatchAnswer done;
-  std::vector<Event> events;
-  std::vector<std::size_t> indices;  // theirs
+  Batch batch;
   for (std::size_t i = 0; i < items.size(); ++i) {
     auto admitted = admit(query_of_url(items[i].url), std::move(items[i].body), caller, in_flight);
     if (auto* event = std::get_if<Event>(&admitted)) {
-      events.push_back(std::move(*event));
-      indices.push_back(i);
+      batch.events.push_back(std::move(*event));
+      batch.indices.push_back(i);
       continue;
     }
     const auto& refusal = std::get<Refusal>(admitted);
-    if (refusal.is_full) return answer(std::move(done), 429);
-    if (refusal.outcome) done.results.push_back({i, *refusal.outcome});
+    if (refusal.is_full) return answer(std::move(batch.answer), 429);
+    if (refusal.outcome) batch.answer.results.push_back({i, *refusal.outcome});
   }
+  store(batch, request);
+  return answer(std::move(batch.answer), 200);
+}
 
+void Ingest::store(Batch& batch, const http::Request& request) {
+  BatchAnswer& done = batch.answer;
   std::vector<Outcome> outcomes;
   try {
     // Once the caller has gone, nobody learns what became of the rest: it will come again.
-    tracker_.process(events, caller, request.gone, outcomes);
+    tracker_.process(batch.events, caller_of(request), request.gone, outcomes);
   } catch (const std::exception& error) {
     log_hooks.warn("hook batch item failed; stopping (fail-fast)",
                    {{"error", describe(error)}, {"accepted", outcomes.size()}});
     counts_.add(&IngestReport::failed);
-    done.failed_index = indices[outcomes.size()];
+    done.failed_index = batch.indices[outcomes.size()];
     std::erase_if(done.results, [&](const BatchResult& result) { return result.index > done.failed_index; });
   }
   for (std::size_t i = 0; i < outcomes.size(); ++i) {
     counts_.add(count_of(outcomes[i]));
-    done.results.push_back({indices[i], outcomes[i]});
+    done.results.push_back({batch.indices[i], outcomes[i]});
   }
   std::ranges::sort(done.results, {}, &BatchResult::index);
-  return answer(std::move(done), 200);
 }
 
 http::Router routes(Ingest& ingest) {

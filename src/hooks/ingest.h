@@ -36,12 +36,14 @@ class Ingest {
     bool is_full = false;              // so would be every other event now
   };
   class InFlight;
+  struct Batch;
 
   std::variant<Event, Refusal> admit(const HookQuery& query, json::Value payload, const Caller& caller,
                                      const InFlight& request);
   // Nothing when the event is wanted.
   std::optional<Refusal> drop(Event& event);
   bool is_on_drop_list(const Event& event) const;
+  void store(Batch& batch, const http::Request& request);
 
   const IngestSettings& settings_;
   Tracker tracker_;

@@ -8,6 +8,7 @@
 #include "core/capture/tool_reach.h"
 #include "core/clean_text.h"
 #include "core/prompts.h"
+#include "core/token.h"
 #include "hooks/payload_text.h"
 #include "hooks/tool_output.h"
 #include "hooks/turn_end.h"
@@ -51,11 +52,7 @@ Texts prompt_texts(const Event& event) {
 }
 
 // By which readers tell the calls of one tool from those of another.
-bool is_tool_name(std::string_view name) {
-  return !name.empty() && name.size() <= 64 &&
-         name.find_first_not_of(
-             "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_") == name.npos;
-}
+bool is_tool_name(std::string_view name) { return is_token(name, 64, "-_"); }
 
 // As agents name our tools: "mcp__orvane__memory_query". What they take and give is a part of the memory
 // already, and whoever searched for the same again would find the earlier search.

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "core/agent_kind.h"
+
 namespace orvane::hooks {
 namespace {
 
@@ -63,6 +65,11 @@ const record::Table& HookQuery::table() {
       defaulted<&Q::auto_handoff>("auto_handoff"),
   }));
   return table;
+}
+
+std::optional<Uuid> ContextQuery::session() const {
+  const std::string_view id = text::trim(session_id);
+  return id.empty() ? std::nullopt : std::optional(session_uuid_from_native(id));
 }
 
 std::optional<std::size_t> ContextQuery::brief_budget() const {

@@ -69,6 +69,7 @@ struct ContextQuery : PlaceQuery {
   std::string inbox_only;
   std::string project_change;
 
+  std::optional<Uuid> session() const;
   // In bytes; nothing when no brief is wanted.
   std::optional<std::size_t> brief_budget() const;
 

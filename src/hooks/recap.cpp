@@ -13,9 +13,9 @@
 #include "core/clip.h"
 #include "core/prompts.h"
 #include "core/untrusted_history.h"
+#include "hooks/session_page.h"
 #include "store/handoffs.h"
 #include "store/observation_listing.h"
-#include "store/pages.h"
 #include "store/sessions.h"
 
 namespace orvane::hooks {
@@ -39,8 +39,6 @@ std::string joined(std::span<const std::string> lines) {
   for (const std::string& line : lines) text += line;
   return text;
 }
-
-std::size_t left_of(std::size_t room, std::size_t used) { return room - std::min(room, used); }
 
 std::string cut(std::string_view text, std::size_t room) {
   constexpr std::string_view mark = "\n[truncated]";
@@ -307,14 +305,14 @@ std::string recap(db::Connection& db, const RecapRequest& request, const Reader&
   if (request.keeps_answers && !window->has_ended_turn)
     window->last_answer = "_The agent had not answered yet._";
 
-  const std::string page = fmt::format("sessions/{}.md", session->session.text());
+  const auto page = find_session_page(db, *session);
   const std::string header = fmt::format(
       "{} (requested with \"reload context\")\n{}\n\n"
       "Session `{}`: what was captured from {} to the compaction at {}.{}\n\n",
       title, history_notice, name,
       window->begins_at ? minute_of(*window->begins_at) : "the session start",
       minute_of(window->ends_at),
-      pages::latest_id(db, session->scope, page) ? fmt::format(" Session page: `{}`.", page) : "");
+      page ? fmt::format(" Session page: `{}`.", *page) : "");
   const std::string footer = full_record(name, " and `kinds: [\"user-prompt\", \"stop\"]`.");
   return header +
          fence_history(within(room_between(header, footer, request.budget), *window,

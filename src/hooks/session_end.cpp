@@ -77,33 +77,34 @@ ActorContext owner_of(const sessions::Session& session) {
 
 // --- Pages ---------------------------------------------------------------------------------------
 
-SessionEnds::Written SessionEnds::write_page(const sessions::Session& session) {
-  const std::string path = page_path::of_session(session.id);
-  for (bool again = false;; again = true) {
-    Written written;
-    std::optional<pages::Page> present;
-    store_.read([&](db::Connection& db) {
-      written.observations = sessions::count_observations(db, session.id);
-      written.story = session_story(db, {session.id, session.scope});
-      present = pages::latest(db, session.scope, path);
-      written.story.title =
-          pages::session_title(db, session.scope, session.id, written.story.title);
-    });
-    if (present && is_written_by_hand(*present)) {
-      written.page = present->id;
-      return written;
+SessionEnds::Written SessionEnds::look_at(const sessions::Session& session) {
+  return store_.read([&](db::Connection& db) {
+    Written found{.story = session_story(db, {session.id, session.scope}),
+                  .observations = sessions::count_observations(db, session.id)};
+    found.story.title = pages::session_title(db, session.scope, session.id, found.story.title);
+    if (const auto page = pages::latest(db, session.scope, page_path::of_session(session.id))) {
+      found.page = page->id;
+      found.is_by_hand = is_written_by_hand(*page);
     }
-    const auto seen = present ? std::optional(present->id) : std::nullopt;
+    return found;
+  });
+}
+
+SessionEnds::Written SessionEnds::write_page(const sessions::Session& session) {
+  for (int tries_left = 2;; --tries_left) {
+    Written written = look_at(session);
+    if (written.is_by_hand) return written;
     try {
-      const Wiki::Outcome outcome = wiki_.write_all(
-          {{session_page(session, written.story), pages::Seen{seen}}}, {.actor = owner_of(session)});
+      const Wiki::Outcome outcome =
+          wiki_.write_all({{session_page(session, written.story), pages::Seen{written.page}}},
+                          {.actor = owner_of(session)});
       if (const auto* versions = std::get_if<std::vector<Uuid>>(&outcome)) {
         written.page = versions->front();
         written.is_new = true;
         return written;
       }
       // Somebody else has just written it, perhaps by hand.
-      if (again) {
+      if (tries_left == 1) {
         written.page = std::get<pages::Conflict>(outcome).latest;
         return written;
       }
@@ -111,6 +112,7 @@ SessionEnds::Written SessionEnds::write_page(const sessions::Session& session) {
       // The session must end even where its page is refused.
       log_hooks.warn("session page could not be written",
                      {{"session", session.id.text()}, {"error", describe(error)}});
+      written.page.reset();
       return written;
     }
   }
@@ -120,7 +122,9 @@ void SessionEnds::commit_soon() {
   if (uncommitted_++ > 0) return;  // a commit is queued that takes this page along
   committer_.run([this] {
     const int pages = uncommitted_.exchange(0);
-    wiki_.history().checkpoint(fmt::format("session end: {} session(s)", pages));
+    if (const auto commit =
+            wiki_.history().checkpoint(fmt::format("session end: {} session(s)", pages)))
+      log_hooks.debug("wiki auto-commit", {{"commit", *commit}});
   });
 }
 
@@ -149,6 +153,12 @@ std::variant<AdmissionContext, SessionEnds::NoHandoff> SessionEnds::admit_handof
   }
 }
 
+void SessionEnds::close(db::Connection& db, const sessions::Session& session, const Written& written,
+                        Micros at) const {
+  sessions::end(db, session.id, written.page, at, written.observations);
+  if (config_.consolidate_on_session_end) consolidation_queue::add(db, session.id, now_micros());
+}
+
 void SessionEnds::end(const sessions::Session& session, const End& end) {
   const auto admitted = admit_handoff(session, end.leaves_handoff);
   const auto* handoff = std::get_if<AdmissionContext>(&admitted);
@@ -166,8 +176,7 @@ void SessionEnds::end(const sessions::Session& session, const End& end) {
       if (sessions::has_rested(db, session.id)) return Result::ended;  // its end was sent twice
       const bool is_handed_on =
           handoff && handoffs::leave(db, handoff_of(session, written.story), now);
-      sessions::end(db, session.id, written.page, end.at, written.observations);
-      if (config_.consolidate_on_session_end) consolidation_queue::add(db, session.id, now);
+      close(db, session, written, end.at);
       return is_handed_on ? Result::handed_on : Result::ended;
     });
   }
@@ -237,8 +246,7 @@ void SessionEnds::end_if_silent(const sessions::Silent& silent, Silenced& done) 
     if (!sessions::is_still(db, silent)) return false;
     const Micros now = now_micros();
     if (has_work) {
-      sessions::end(db, session.id, written.page, now, written.observations);
-      if (config_.consolidate_on_session_end) consolidation_queue::add(db, session.id, now);
+      close(db, session, written, now);
     } else {
       sessions::end_without_work(db, session.id, now);
     }

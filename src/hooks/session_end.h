@@ -49,16 +49,22 @@ class SessionEnds {
     SessionStory story;
     std::int64_t observations = 0;  // that the story covers
     std::optional<Uuid> page{};
-    bool is_new = false;  // else somebody has given the page a text of their own
+    bool is_by_hand = false;  // somebody has given the page a text of their own
+    bool is_new = false;
   };
   struct Silenced {
     int ended = 0, lifecycle_only = 0, skipped = 0, pages_written = 0;
   };
 
+  // What there is to tell, and the page as it is.
+  Written look_at(const sessions::Session& session);
   Written write_page(const sessions::Session& session);
   using NoHandoff = std::string_view;  // why there is none
   std::variant<AdmissionContext, NoHandoff> admit_handoff(const sessions::Session& session,
                                                           bool is_wanted);
+  // In the transaction that ends a session with work.
+  void close(db::Connection& db, const sessions::Session& session, const Written& written,
+             Micros at) const;
   void end_if_silent(const sessions::Silent& silent, Silenced& done);
   void commit_soon();
 

@@ -45,11 +45,10 @@ class Text {
 
 // What may need a look, when the agent did not end as it should.
 std::string_view closing_remark(const SessionStory& story) {
-  const observations::Summary& summary = story.summary;
-  if (summary.stopped_at) {
-    return summary.ended_at ? ""
-                            : "A stop was recorded but no session end; the session may have exited "
-                              "mid-task.";
+  if (story.stopped_at) {
+    return story.ended_at ? ""
+                          : "A stop was recorded but no session end; the session may have exited "
+                            "mid-task.";
   }
   const std::string_view prompt = text::trim(story.last_prompt);
   for (const std::string_view mark : {"?", "？", "؟"})
@@ -68,12 +67,11 @@ std::string failure_text(const SessionStory::Failure& failure) {
 }
 
 std::string body_of(const sessions::Session& session, const SessionStory& story) {
-  const observations::Summary& summary = story.summary;
   Text text;
   text.add("# {}\n\n## Session metadata\n\n- **session_id:** `{}`\n", story.title,
            session.id.text());
-  if (summary.started_at) text.add("- **started_at:** {}\n", whole_seconds(*summary.started_at));
-  if (summary.ended_at) text.add("- **ended_at:** {}\n", whole_seconds(*summary.ended_at));
+  if (story.started_at) text.add("- **started_at:** {}\n", whole_seconds(*story.started_at));
+  if (story.ended_at) text.add("- **ended_at:** {}\n", whole_seconds(*story.ended_at));
   text.add("- **observations:** {}\n\n", story.events.size());
   if (const std::string_view remark = closing_remark(story); !remark.empty())
     text.add("{}\n\n", remark);
@@ -90,8 +88,8 @@ std::string body_of(const sessions::Session& session, const SessionStory& story)
     for (const auto& [tool, count] : story.calls) text.add("- `{}`: {}\n", tool, count);
     text.add("\n");
   }
-  if (summary.failed_calls > 0) {
-    text.add("## Failed tool calls\n\n- **count:** {}\n- **last:** {}\n\n", summary.failed_calls,
+  if (story.failed_calls > 0) {
+    text.add("## Failed tool calls\n\n- **count:** {}\n- **last:** {}\n\n", story.failed_calls,
              failure_text(story.last_failure));
   }
   text.add("## Raw observations\n\n");
@@ -116,7 +114,12 @@ PageWrite session_page(const sessions::Session& session, const SessionStory& sto
           .body = body_of(session, story),
           .frontmatter = std::move(frontmatter),
           .tier = Tier::episodic,
-          .trust = story.summary.trust};
+          .trust = story.trust};
+}
+
+std::optional<std::string> find_session_page(db::Connection& db, const observations::Part& session) {
+  std::string path = page_path::of_session(session.session);
+  return pages::latest_id(db, session.scope, path) ? std::optional(std::move(path)) : std::nullopt;
 }
 
 bool is_written_by_hand(const pages::Page& page) {

@@ -10,6 +10,9 @@ namespace orvane::hooks {
 
 PageWrite session_page(const sessions::Session& session, const SessionStory& story);
 
+// Its path, if the session has one.
+std::optional<std::string> find_session_page(db::Connection& db, const observations::Part& session);
+
 // Whether somebody gave the page a text of their own.
 bool is_written_by_hand(const pages::Page& page);
 

@@ -39,7 +39,8 @@ TEST_F(SessionPageTest, ThePageTellsWhatHappened) {
     add(post_tool_use, std::string("tool file: ") + tool, "tool_family: file\noutcome: success");
   add(post_tool_use, "tool non-file: Bash", "tool_family: non-file\noutcome: error\n---\nls:\n  no");
   now -= 61 * micros_per_second;
-  add(post_tool_use, "tool file: Grep", "tool_family: file\noutcome: success");  // at the same time
+  add(post_tool_use, "tool file: Grep",  // at the same time
+      "tool_family: file\noutcome: success\n---\ntool_family: file\noutcome: error");
   add(stop, "stop");
   add(session_end, "session-end", "reason: clear\n# A\n");
   const PageWrite written = page();

@@ -10,12 +10,12 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "base/url.h"
+#include "core/clip.h"
 #include "core/untrusted_history.h"
 #include "hooks/brief.h"
 #include "hooks/earlier_work.h"
 #include "hooks/notices.h"
-#include "hooks/project.h"
-#include "store/pages.h"
+#include "hooks/session_page.h"
 #include "store/profile.h"
 #include "store/project_settings.h"
 #include "store/project_snapshot.h"
@@ -28,8 +28,7 @@ using namespace std::chrono_literals;
 
 constexpr log::Target log_hooks{"orvane_hooks::router"};
 
-// Claude Code shows no more than this of what a session starts with, in characters.
-constexpr std::size_t most_for_claude_code = 9800;
+// Of most_for_claude_code.
 constexpr std::size_t most_for_its_handoff = 4800;
 constexpr std::size_t most_for_its_profile = 2400;  // bytes
 // Codex leaves out the middle of a longer text, where fences begin and end.
@@ -89,17 +88,17 @@ struct MarkedSettings {
 
 }  // namespace
 
-// The one that starts, and what it asks for.
-struct SessionStart::Session {
+Reader ContextServices::reader_of(const Caller& caller) const {
+  return Reader::of(caller, viewer_of(caller, auth.distinguishes_operators()), config.slots);
+}
+
+struct StartingSession {
   const ContextQuery& query;
   const Caller& caller;
   const bool has_operators;  // the server tells people apart
   const Reader reader;
   const AgentKind agent = parse_agent_kind(query.agent);
-  const std::optional<Uuid> id = text::is_blank(query.session_id)
-                                     ? std::nullopt
-                                     : std::optional(session_uuid_from_native(
-                                           text::trim(query.session_id)));
+  const std::optional<Uuid> id = query.session();
   const Micros now = now_micros();
 
   bool has_short_limit() const { return agent == AgentKind::claude_code; }
@@ -128,30 +127,30 @@ namespace {
 
 // A session that was cut off. Once it is surely over, the agent's hook is asked to end it: only there
 // its tokens can be counted.
-std::string recovery_of(db::Connection& db, const Scope& project, const Reader& reader,
-                        const std::optional<Uuid>& asking, Micros now) {
-  const auto session = sessions::latest_unfinished(db, project, reader.sessions, asking);
-  if (!session) return {};
+std::string recovery_of(db::Connection& db, const Scope& project, const StartingSession& asking) {
+  const auto cut_off = sessions::latest_unfinished(db, project, asking.reader.sessions, asking.id);
+  if (!cut_off) return {};
   const std::string snapshot = recovery_snapshot(
-      *session, observations::list(db, {session->session, project},
+      *cut_off, observations::list(db, {cut_off->session, project},
                                    {.order = observations::Order::newest_first,
                                     .limit = most_in_snapshot},
                                    {}));
-  if (now - session->last_at < idle) return snapshot;
+  if (asking.now - cut_off->last_at < idle) return snapshot;
   return fmt::format("{}session_id={} agent_kind={} cwd={} -->\n{}", backfill_prefix,
-                     session->session.text(), record::name(session->agent),
-                     percent_encode(session->directory.value_or("")), snapshot);
+                     cut_off->session.text(), record::name(cut_off->agent),
+                     percent_encode(cut_off->directory.value_or("")), snapshot);
 }
 
 // Only when nothing happened after it, neither by the session that starts nor by a handoff.
 std::string unfinished_work(db::Connection& db, const projects::Project& project,
-                            const Reader& reader, const std::optional<Uuid>& asking,
-                            const std::optional<handoffs::Handoff>& handoff, Micros now) {
-  const auto latest = sessions::recently_active(db, project.scope, reader.sessions, now - week, 1);
-  if (latest.empty() || latest[0].session == asking || latest[0].has_ended ||
+                            const StartingSession& asking,
+                            const std::optional<handoffs::Handoff>& handoff) {
+  const auto latest = sessions::recently_active(db, project.scope, asking.reader.sessions,
+                                                asking.now - week, 1);
+  if (latest.empty() || latest[0].session == asking.id || latest[0].has_ended ||
       latest[0].is_handed_off || (handoff && latest[0].last_at <= handoff->created_at))
     return {};
-  return unfinished_notice(latest[0], project, now);
+  return unfinished_notice(latest[0], project, asking.now);
 }
 
 std::string inbox(db::Connection& db, const projects::Project& project, AgentKind agent) {
@@ -166,7 +165,7 @@ std::string lint(db::Connection& db, const projects::Project& project, const Rea
 
 }  // namespace
 
-std::string SessionStart::digest_of_profile(db::Connection& db, const Session& session,
+std::string SessionStart::digest_of_profile(db::Connection& db, const StartingSession& session,
                                             const projects::Project& project) const {
   const ProfileSettings& settings = services_.config.profile;
   const Viewer& viewer = session.reader.viewer;
@@ -192,7 +191,7 @@ std::string SessionStart::digest_of_profile(db::Connection& db, const Session& s
   }
 }
 
-SessionStart::Findings SessionStart::look_around(db::Connection& db, const Session& session) const {
+SessionStart::Findings SessionStart::look_around(db::Connection& db, const StartingSession& session) const {
   const ContextQuery& query = session.query;
   const Config& config = services_.config;
   Findings found{.project =
@@ -217,17 +216,29 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Sessi
     found.handoff = handoffs::next_for(db, session.receiver(project.scope), session.now);
     // Who leaves out the profile has been told what there is to tell once.
     if (wants_profile)
-      found.unfinished =
-          unfinished_work(db, project, session.reader, session.id, found.handoff, session.now);
+      found.unfinished = unfinished_work(db, project, session, found.handoff);
   }
-  if (found.handoff && found.handoff->from_session) {
-    const std::string page = fmt::format("sessions/{}.md", found.handoff->from_session->text());
-    if (pages::latest_id(db, project.scope, page)) found.session_page = page;
-  }
+  if (found.handoff && found.handoff->from_session)
+    found.session_page = find_session_page(db, {*found.handoff->from_session, project.scope});
   if (text::read_switch(query.recovery).value_or(config.recovery.deliver_on_session_start))
-    found.recovery = recovery_of(db, project.scope, session.reader, session.id, session.now);
+    found.recovery = recovery_of(db, project.scope, session);
   found.notices = joined({found.notices, lint(db, project, session.reader)});
   return found;
+}
+
+std::string SessionStart::hand_over(Findings& found, const StartingSession& session,
+                                    const std::stop_token& gone) {
+  if (!found.handoff) return {};
+  if (!services_.config.handoff.claim_on_session_start ||
+      !text::read_switch(session.query.claim).value_or(true))
+    return handoff_notice(*found.handoff, session.now);
+  if (gone.stop_requested()) return {};
+  const auto claimed = claim(*found.handoff, session, *found.project);
+  if (!claimed) return {};
+  found.recovery.clear();  // the handoff is what the agent should go on with
+  return deliver_handoff(
+      *claimed, found.session_page,
+      session.has_short_limit() ? std::optional(most_for_its_handoff) : std::nullopt);
 }
 
 bool SessionStart::is_admitted(const AdmissionContext& claim) {
@@ -251,7 +262,7 @@ bool SessionStart::is_admitted(const AdmissionContext& claim) {
 }
 
 std::optional<handoffs::Handoff> SessionStart::claim(const handoffs::Handoff& handoff,
-                                                     const Session& session,
+                                                     const StartingSession& session,
                                                      const projects::Project& project) {
   const AdmissionContext context{.workspace = project.workspace_name,
                                  .project = project.name,
@@ -288,7 +299,7 @@ std::optional<handoffs::Handoff> SessionStart::claim(const handoffs::Handoff& ha
   }
 }
 
-std::string SessionStart::brief_within(std::size_t room, const Session& session,
+std::string SessionStart::brief_within(std::size_t room, const StartingSession& session,
                                        const Scope& project) const {
   const auto budget = session.query.brief_budget();
   if (!budget) return {};
@@ -303,12 +314,33 @@ std::string SessionStart::brief_within(std::size_t room, const Session& session,
   }
 }
 
+std::string SessionStart::fitting(Findings found, std::string handoff,
+                                  const StartingSession& session) const {
+  const Scope& project = found.project->scope;
+  std::string earlier = joined({found.recovery, found.unfinished});
+  if (!session.has_short_limit()) {
+    const std::string before = joined({found.profile, handoff, earlier});
+    const std::size_t used = before.size() + found.notices.size() + 2;  // with two line feeds
+    const std::size_t room = session.agent == AgentKind::codex
+                                 ? left_of(most_for_codex, used)
+                                 : std::numeric_limits<std::size_t>::max();
+    return joined({before, brief_within(room, session, project), found.notices});
+  }
+  // Each text is shown whole or not at all, the most important first. The brief takes what is left.
+  std::size_t room = most_for_claude_code + 1;  // every text but the first has a line feed before it
+  for (std::string* text : {&handoff, &earlier, &found.notices, &found.profile}) {
+    const std::size_t needed = text->empty() ? 0 : text::count_code_points(*text) + 1;
+    if (needed > room) text->clear();
+    else room -= needed;
+  }
+  return joined({found.profile, handoff, earlier, found.notices,
+                 room > 0 ? brief_within(room - 1, session, project) : ""});
+}
+
 std::string SessionStart::text(const ContextQuery& query, const Caller& caller,
                                const std::stop_token& gone) {
-  const bool has_operators = services_.auth.distinguishes_operators();
-  const Session session{
-      query, caller, has_operators,
-      Reader::of(caller, viewer_of(caller, has_operators), services_.config.slots)};
+  const StartingSession session{query, caller, services_.auth.distinguishes_operators(),
+                                services_.reader_of(caller)};
   Findings found =
       services_.store.read([&](db::Connection& db) { return look_around(db, session); });
   if (!found.project || text::is_truthy(query.inbox_only)) return found.notices;
@@ -321,38 +353,8 @@ std::string SessionStart::text(const ContextQuery& query, const Caller& caller,
     });
   }
 
-  std::string handoff, notice;
-  if (found.handoff && services_.config.handoff.claim_on_session_start &&
-      text::read_switch(query.claim).value_or(true)) {
-    const auto claimed =
-        gone.stop_requested() ? std::nullopt : claim(*found.handoff, session, *found.project);
-    if (claimed) {
-      handoff = deliver_handoff(*claimed, found.session_page,
-                                session.has_short_limit() ? std::optional(most_for_its_handoff)
-                                                          : std::nullopt);
-    }
-  } else if (found.handoff) {
-    notice = handoff_notice(*found.handoff, session.now);
-  }
-  std::string earlier = joined({handoff.empty() ? found.recovery : "", found.unfinished});
-
-  if (!session.has_short_limit()) {
-    const std::string before = joined({found.profile, handoff, notice, earlier});
-    const std::size_t used = before.size() + found.notices.size() + 2;  // with two line feeds
-    const std::size_t room = session.agent != AgentKind::codex
-                                 ? std::numeric_limits<std::size_t>::max()
-                                 : most_for_codex - std::min(most_for_codex, used);
-    return joined({before, brief_within(room, session, project), found.notices});
-  }
-  // Each text is shown whole or not at all, the most important first. The brief takes what is left.
-  std::size_t room = most_for_claude_code + 1;  // every text but the first has a line feed before it
-  for (std::string* text : {&handoff, &notice, &earlier, &found.notices, &found.profile}) {
-    const std::size_t needed = text->empty() ? 0 : text::count_code_points(*text) + 1;
-    if (needed > room) text->clear();
-    else room -= needed;
-  }
-  return joined({found.profile, handoff, notice, earlier, found.notices,
-                 room > 0 ? brief_within(room - 1, session, project) : ""});
+  std::string handoff = hand_over(found, session, gone);
+  return fitting(std::move(found), std::move(handoff), session);
 }
 
 }  // namespace orvane::hooks

@@ -19,6 +19,9 @@
 
 namespace orvane::hooks {
 
+// Claude Code shows no more than this of what a hook says, in characters.
+constexpr std::size_t most_for_claude_code = 9800;
+
 struct ContextServices {
   Store& store;
   const Config& config;
@@ -26,7 +29,12 @@ struct ContextServices {
   ActiveProjects& active_projects;
   AdmissionChain& admission;
   std::optional<std::string> home{};  // see find_project
+
+  Reader reader_of(const Caller& caller) const;
 };
+
+// The one that starts, and what it asks for.
+struct StartingSession;
 
 // Any number of threads may use it.
 class SessionStart {
@@ -38,16 +46,21 @@ class SessionStart {
   std::string text(const ContextQuery& query, const Caller& caller, const std::stop_token& gone);
 
  private:
-  struct Session;
   struct Findings;
 
-  Findings look_around(db::Connection& db, const Session& session) const;
-  std::string digest_of_profile(db::Connection& db, const Session& session,
+  Findings look_around(db::Connection& db, const StartingSession& session) const;
+  std::string digest_of_profile(db::Connection& db, const StartingSession& session,
                                 const projects::Project& project) const;
+  // The handoff that was found or, where the agent takes none by itself, that it waits.
+  std::string hand_over(Findings& found, const StartingSession& session, const std::stop_token& gone);
   bool is_admitted(const AdmissionContext& claim);
-  std::optional<handoffs::Handoff> claim(const handoffs::Handoff& handoff, const Session& session,
+  std::optional<handoffs::Handoff> claim(const handoffs::Handoff& handoff,
+                                         const StartingSession& session,
                                          const projects::Project& project);
-  std::string brief_within(std::size_t room, const Session& session, const Scope& project) const;
+  // What fits of it all into what the agent reads.
+  std::string fitting(Findings found, std::string handoff, const StartingSession& session) const;
+  std::string brief_within(std::size_t room, const StartingSession& session,
+                           const Scope& project) const;
 
   const ContextServices services_;
   Workers admissions_{"orvane-claims", 16};  // some take longer than a session can wait

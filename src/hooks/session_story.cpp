@@ -57,12 +57,34 @@ void add_call(SessionStory& story, const Observation& observation) {
   if (is_failed_call(observation.body)) {
     const std::string error = text::collapse_white_space(tool_text_in(observation.body));
     story.last_failure = {name, text::shortened(error, 240)};
+    ++story.failed_calls;
   }
 }
 
 void add_stop(SessionStory& story, const Observation& observation) {
   story.is_last_done = is_normal_stop(observation.title);
   if (!text::is_blank(observation.body)) story.last_answer = observation.body;
+  story.stopped_at = observation.created_at;
+}
+
+void add_end(SessionStory& story, const Observation& observation) {
+  story.end_reason = text::collapse_white_space(end_reason_in(observation.body));
+  story.ended_at = observation.created_at;
+}
+
+void add(SessionStory& story, const Observation& observation) {
+  story.events.push_back(event_of(observation));
+  story.trust = std::min(story.trust.value_or(observation.trust), observation.trust);
+  switch (observation.kind) {
+    case HookEvent::session_start:
+      if (!story.started_at) story.started_at = observation.created_at;
+      break;
+    case HookEvent::user_prompt: add_prompt(story, observation); break;
+    case HookEvent::post_tool_use: add_call(story, observation); break;
+    case HookEvent::stop: add_stop(story, observation); break;
+    case HookEvent::session_end: add_end(story, observation); break;
+    default: break;
+  }
 }
 
 std::string duration(Micros time) {
@@ -101,21 +123,13 @@ std::string calls_phrase(const std::map<std::string, int>& calls) {
 }  // namespace
 
 SessionStory session_story(db::Connection& db, const observations::Part& part) {
-  SessionStory story{.summary = observations::summary(db, part)};
+  SessionStory story;
   std::string other_title;
-  observations::for_each(
-      db, part, std::nullopt, observations::Order::oldest_first, [&](const Observation& event) {
-        story.events.push_back(event_of(event));
-        const bool is_prompt = event.kind == HookEvent::user_prompt;
-        if (std::string& title = is_prompt ? story.title : other_title; title.empty())
-          title = title_in(event);
-        if (is_prompt) add_prompt(story, event);
-        if (event.kind == HookEvent::post_tool_use) add_call(story, event);
-        if (event.kind == HookEvent::stop) add_stop(story, event);
-        if (event.kind == HookEvent::session_end) 
-          story.end_reason = text::collapse_white_space(end_reason_in(event.body));
-        return true;
-      });
+  observations::for_each(db, part, [&](const Observation& event) {
+    std::string& title = event.kind == HookEvent::user_prompt ? story.title : other_title;
+    if (title.empty()) title = title_in(event);
+    add(story, event);
+  });
   if (story.title.empty()) story.title = other_title;
   if (story.title.empty()) story.title = "Session " + part.session.text();
   story.files = observations::files_touched(db, part);
@@ -126,11 +140,9 @@ std::string summary_sentence(const SessionStory& story) {
   std::vector<std::string> parts;
   if (!story.prompts.empty()) parts.push_back(counted("prompt", story.prompts.size()));
   if (!story.calls.empty()) parts.push_back(calls_phrase(story.calls));
-  const observations::Summary& summary = story.summary;
-  if (summary.failed_calls > 0) parts.push_back(fmt::format("{} failed", summary.failed_calls));
-  if (summary.started_at && summary.ended_at &&
-      *summary.ended_at - *summary.started_at >= micros_per_second)
-    parts.push_back("over " + duration(*summary.ended_at - *summary.started_at));
+  if (story.failed_calls > 0) parts.push_back(fmt::format("{} failed", story.failed_calls));
+  const Micros time = story.started_at && story.ended_at ? *story.ended_at - *story.started_at : 0;
+  if (time >= micros_per_second) parts.push_back("over " + duration(time));
   if (!story.end_reason.empty())
     parts.push_back(fmt::format("ended ({})", text::shortened_to_characters(story.end_reason, 60)));
   return parts.empty() ? "" : fmt::format("{}.", fmt::join(parts, ", "));

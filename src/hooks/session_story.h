@@ -22,7 +22,6 @@ struct SessionStory {
   };
 
   std::string title;  // the first thing that was asked for
-  observations::Summary summary;
   std::vector<Event> events;
   std::vector<std::string> prompts;  // the titles of what the user asked for
   std::map<std::string, int> calls;  // how often each tool had finished
@@ -35,8 +34,13 @@ struct SessionStory {
 
   std::string last_answer;  // of the agent
   std::string last_tool;    // the title of its call
+  int failed_calls = 0;
   Failure last_failure;
   std::string end_reason;  // as the agent gave it
+
+  // The first start, and the latest of the others.
+  std::optional<Micros> started_at, stopped_at, ended_at;
+  std::optional<TrustClass> trust;  // the lowest
 };
 
 SessionStory session_story(db::Connection& db, const observations::Part& part);

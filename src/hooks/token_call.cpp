@@ -1,16 +1,16 @@
 #include "hooks/token_call.h"
 
+#include <algorithm>
+
+#include "core/token.h"
+
 namespace orvane::hooks {
 
 using record::defaulted;
 using record::optional;
 using record::required;
 
-bool is_call_id(std::string_view id) {
-  constexpr std::string_view usual =
-      "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-.:_";
-  return !id.empty() && id.size() <= 128 && id.find_first_not_of(usual) == id.npos;
-}
+bool is_call_id(std::string_view id) { return is_token(id, 128, "-.:_"); }
 
 const record::Table& TokenTool::table() {
   using T = TokenTool;
@@ -32,6 +32,14 @@ const record::Table& TokenCallContext::table() {
       defaulted<&C::tools>("tools"),
   });
   return table;
+}
+
+std::uint64_t TokenCounts::sum() const {
+  return input_tokens + output_tokens + cache_write_tokens + cache_read_tokens;
+}
+
+void TokenCounts::raise_to(const TokenCounts& other) {
+  for (const auto count : all_token_counts) this->*count = std::max(this->*count, other.*count);
 }
 
 const record::Table& TokenCall::table() {

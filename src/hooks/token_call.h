@@ -42,12 +42,22 @@ struct TokenCallContext {
   static const record::Table& table();
 };
 
-struct TokenCall {
+struct TokenCounts {
+  std::uint64_t input_tokens = 0;
+  std::uint64_t output_tokens = 0;
+  std::uint64_t cache_write_tokens = 0;
+  std::uint64_t cache_read_tokens = 0;
+
+  std::uint64_t sum() const;
+  void raise_to(const TokenCounts& other);  // where that has more
+  bool operator==(const TokenCounts&) const = default;
+};
+constexpr std::uint64_t TokenCounts::*all_token_counts[] = {
+    &TokenCounts::input_tokens, &TokenCounts::output_tokens, &TokenCounts::cache_write_tokens,
+    &TokenCounts::cache_read_tokens};
+
+struct TokenCall : TokenCounts {
   std::string call_id;
-  std::uint64_t input_tokens;
-  std::uint64_t output_tokens;
-  std::uint64_t cache_write_tokens;
-  std::uint64_t cache_read_tokens;
   std::optional<std::string> model;
   std::optional<TokenCallContext> context;
 
@@ -55,11 +65,7 @@ struct TokenCall {
 };
 
 // Of a whole session.
-struct TokenTotal {
-  std::uint64_t input_tokens = 0;
-  std::uint64_t output_tokens = 0;
-  std::uint64_t cache_write_tokens = 0;
-  std::uint64_t cache_read_tokens = 0;
+struct TokenTotal : TokenCounts {
   std::optional<std::string> model{};
 
   bool operator==(const TokenTotal&) const = default;

@@ -95,12 +95,21 @@ std::optional<Outcome> refusal(const StoreError& error) {
   }
 }
 
-Outcome outcome_of(sessions::Admission admission) {
+struct Result {
+  Outcome outcome;
+  std::string_view remark{};  // for the log, where it is worth one
+};
+
+Result result_of(sessions::Admission admission) {
+  using enum sessions::Admission;
   switch (admission) {
-    case sessions::Admission::stored: return Outcome::stored;
-    case sessions::Admission::resumed: return Outcome::resumed;
-    case sessions::Admission::replayed: return Outcome::replayed;
-    default: return Outcome::ignored_end;
+    case stored: return {Outcome::stored};
+    case resumed: return {Outcome::resumed, "resuming incomplete keyed hook event"};
+    case replayed: return {Outcome::replayed};
+    case unknown_end: return {Outcome::ignored_end, "ignoring missing SessionEnd"};
+    case foreign_end:
+      return {Outcome::ignored_end, "ignoring SessionEnd naming a different scope than its session"};
+    default: return {Outcome::ignored_end};
   }
 }
 
@@ -139,7 +148,8 @@ struct Tracker::Arrival {
   TokenReport tokens;
   // What became of it.
   sessions::Admitted admitted{};
-  std::optional<sessions::Session> told{};  // the session, if its page has to be written now
+  std::optional<sessions::Session> needs_page{};  // the session, if it has to be written down now
+  std::optional<Uuid> reopened_handoff{};         // that it got and did nothing with
   std::exception_ptr failure{};
 };
 
@@ -219,9 +229,10 @@ void Tracker::store(db::Connection& db, Arrival& arrival) const {
   if (!tokens.calls.empty()) usage::add_calls(db, session, tokens.calls, arrival.now);
   if (tokens.total) usage::set_total(db, session, *tokens.total, tokens.model, arrival.now);
   if (asks_for_page(event) && sessions::has_work(db, session))
-    arrival.told = sessions::find(db, session);
-  if (is_end && !arrival.told) sessions::end_without_work(db, session, arrival.occurred_at);
-  if (event.key && !(is_end && arrival.told))
+    arrival.needs_page = sessions::find(db, session);
+  if (is_end && !arrival.needs_page)
+    arrival.reopened_handoff = sessions::end_without_work(db, session, arrival.occurred_at);
+  if (event.key && !(is_end && arrival.needs_page))
     ingest_keys::complete(db, arrival.admitted.scope.project, *event.key, arrival.now);
 }
 
@@ -241,24 +252,37 @@ Outcome Tracker::finish(const Arrival& arrival) const {
   }
 
   const sessions::Admitted& admitted = arrival.admitted;
-  const bool is_end = event.kind == HookEvent::session_end;
-  if (admitted.how == sessions::Admission::repeated_end) {
-    services_.store.write("end_idle_visit", [&](db::Connection& db) {
-      sessions::end_without_work(db, arrival.report.session.id, arrival.occurred_at);
-    });
-  }
-  if (is_end)
+  const Result result = result_of(admitted.how);
+  if (!result.remark.empty()) log_hooks.debug(result.remark, {{"session", arrival.report.session.id.text()}});
+  if (event.kind == HookEvent::session_end)
     services_.active_projects.has_ended(arrival.caller);
   else if (arrival.now - arrival.occurred_at < current_for)
     services_.active_projects.works_in(arrival.caller, admitted.scope, event.searches_everywhere);
   if (admitted.how == sessions::Admission::stored)
     note_in_ledger(services_.wiki.files(), admitted.scope, arrival.report.observation,
                    arrival.occurred_at);
-  if (arrival.told && is_end)
-    services_.ends.end(*arrival.told, {arrival.occurred_at, event.leaves_handoff, event.key});
-  else if (arrival.told)
-    services_.ends.save(*arrival.told, event.kind == HookEvent::stop && event.leaves_handoff);
-  return outcome_of(admitted.how);
+  if (event.kind == HookEvent::session_end)
+    finish_end(arrival);
+  else if (arrival.needs_page)
+    services_.ends.save(*arrival.needs_page, event.kind == HookEvent::stop && event.leaves_handoff);
+  return result.outcome;
+}
+
+void Tracker::finish_end(const Arrival& arrival) const {
+  const Uuid& session = arrival.report.session.id;
+  if (arrival.needs_page) {
+    services_.ends.end(*arrival.needs_page,
+                       {arrival.occurred_at, arrival.event.leaves_handoff, arrival.event.key});
+  } else if (arrival.admitted.has_effects()) {
+    const auto& handoff = arrival.reopened_handoff;
+    log_hooks.info("lifecycle-only session ended without summary, handoff, or consolidation",
+                   {{"session", session.text()},
+                    {"reopened_handoff", handoff ? handoff->text() : "none"}});
+  } else if (arrival.admitted.how == sessions::Admission::repeated_end) {
+    services_.store.write("end_idle_visit", [&](db::Connection& db) {
+      sessions::end_without_work(db, session, arrival.occurred_at);
+    });
+  }
 }
 
 Scope Tracker::project_of(db::Connection& db, const Event& event, const Uuid& session,

@@ -75,6 +75,7 @@ class Tracker {
   void store(db::Connection& db, Arrival& arrival) const;
   // Does what follows from it, or throws why it is not in the database.
   Outcome finish(const Arrival& arrival) const;
+  void finish_end(const Arrival& arrival) const;
   Scope project_of(db::Connection& db, const Event& event, const Uuid& session,
                    const Viewer& viewer) const;
 

@@ -63,7 +63,11 @@ TEST_F(HandoffToolsTest, WorkGoesFromOneAgentToTheNext) {
 
   EXPECT_EQ(json::write(call("memory_handoff_accept")),
             R"({"handoff":null,"status":"none_pending"})");
-  EXPECT_EQ(call_from("codex-1", "memory_handoff_accept").at("status"), "consumed_by_hook");
+  const auto ask_again = [&] { return call_from("codex-1", "memory_handoff_accept").at("status"); };
+  EXPECT_EQ(ask_again(), "consumed_by_hook");
+  store.write("restart", [](db::Connection& db) { db.run("UPDATE handoffs SET accepted_at = 1"); });
+  EXPECT_EQ(ask_again(), "claimed") << "the server was killed before it answered";
+  EXPECT_EQ(ask_again(), "consumed_by_hook");
   EXPECT_TRUE(call("memory_handoff_list").at("handoffs").as_array().empty());
 }
 

@@ -28,6 +28,9 @@ constexpr std::size_t most_items = 256;
 // Whoever did nothing for so long is taken to have stopped, though the session never ended.
 constexpr Micros rest = 600 * micros_per_second;
 
+// One server runs at a time. What was given before may have been lost with the one before it.
+const Micros server_began = now_micros();
+
 // The agent that left the handoff has done something since a time.
 std::string at_work(int since) {
   return fmt::format(
@@ -118,6 +121,14 @@ Micros last_given(db::Connection& db, const std::optional<Uuid>& session) {
       .value_or(0);
 }
 
+bool may_be_lost(db::Connection& db, const Handoff& handoff, const Receiver& receiver) {
+  return handoff.state == HandoffState::accepted && receiver.session &&
+         handoff.accepted_by_session == receiver.session && handoff.accepted_at < server_began &&
+         db.value<bool>("SELECT COUNT(*) < 2 FROM observations WHERE session_id = ?1"
+                        " AND created_at > ?2 AND kind IN ('user-prompt', 'stop')",
+                        receiver.session, handoff.accepted_at);
+}
+
 void expire_outdated(db::Connection& db, const Handoff& accepted, const Receiver& receiver,
                      Micros now) {
   static const std::string sql = fmt::format(
@@ -204,15 +215,21 @@ std::optional<Handoff> next_for(db::Connection& db, const Receiver& receiver, Mi
         is_within(*receiver.directory, *handoff.directory))
       return handoff;
   }
-  return std::nullopt;
+  const auto own = receiver.session ? accepted_by(db, receiver.scope, *receiver.session) : std::nullopt;
+  auto lost = own ? find(db, receiver.scope, *own, receiver.visibility) : std::nullopt;
+  return lost && can_accept(db, *lost, receiver) ? lost : std::nullopt;
+}
+
+bool can_accept(db::Connection& db, const Handoff& handoff, const Receiver& receiver) {
+  const bool waits =
+      handoff.state == HandoffState::open && handoff.created_at > last_given(db, receiver.session);
+  return waits || may_be_lost(db, handoff, receiver);
 }
 
 std::optional<Handoff> accept(db::Connection& db, const Uuid& handoff, const Receiver& receiver,
                               Micros now) {
-  auto accepted = find(db, receiver.scope, handoff, receiver.visibility);
-  if (!accepted || accepted->state != HandoffState::open ||
-      accepted->created_at <= last_given(db, receiver.session))
-    return std::nullopt;
+  const auto accepted = find(db, receiver.scope, handoff, receiver.visibility);
+  if (!accepted || !can_accept(db, *accepted, receiver)) return std::nullopt;
   db.run(
       "UPDATE handoffs SET state = 'accepted', accepted_by = ?2, accepted_by_session = ?3,"
       " accepted_by_user = ?4, accepted_at = ?5 WHERE id = ?1",

@@ -79,13 +79,18 @@ struct Receiver {
 
 // What the receiver should get without asking for it: the newest that an agent began, else the
 // newest that a session left. Sessions that are still at work keep theirs, and nobody gets their own.
+// Where none waits, it may be the receiver's last one again, see can_accept.
 std::optional<Handoff> next_for(db::Connection& db, const Receiver& receiver, Micros now);
 
-// Gives an open handoff to the receiver alone, as it is from then on. Nothing when somebody else
-// got it or it isn't theirs to take. An ended session may take one: people come back to it.
+// Whether the receiver may take the handoff. A session gets one of those that wait, and another only if
+// that was written later: when work goes back and forth between two agents that both stay open. An ended
+// session may take one too: people come back to it.
 //
-// A session gets one of those that wait, and another only if that was written later: when work goes
-// back and forth between two agents that both stay open.
+// A server may be killed before it has told the agent what it gave it. So once it runs again, the same
+// session may take its handoff a second time, as long as it is in its first turn since.
+bool can_accept(db::Connection& db, const Handoff& handoff, const Receiver& receiver);
+
+// Gives the handoff to the receiver alone, as it is from then on. Nothing when that can't accept it.
 //
 // What older sessions left for the same directory is of no use any more, and expires.
 std::optional<Handoff> accept(db::Connection& db, const Uuid& handoff, const Receiver& receiver,

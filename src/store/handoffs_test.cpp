@@ -171,6 +171,28 @@ TEST_F(HandoffsTest, ASessionGetsAnotherOnlyIfThatIsNewer) {
   EXPECT_EQ(next_for(receiver()), "older");
 }
 
+TEST_F(HandoffsTest, WhatMayBeLostWithAServerIsGivenToTheSameSessionAgain) {
+  Receiver first = receiver();
+  first.session = add_session(api);
+  now -= 60 * minute;  // before this program began
+  const Uuid id = begin(handoff("one"));
+  EXPECT_TRUE(accept(id, first));
+  now += 60 * minute;
+  Receiver second = receiver();
+  second.session = add_session(api);
+  EXPECT_EQ(next_for(second), "none");
+  EXPECT_FALSE(accept(id, second));
+
+  work(*first.session, "user-prompt");
+  EXPECT_EQ(next_for(first), "one");
+  db.run("SAVEPOINT answered");
+  EXPECT_TRUE(accept(id, first));
+  EXPECT_EQ(next_for(first), "none") << "now it has it for sure";
+  db.run("ROLLBACK TO answered");
+  work(*first.session, "stop");
+  EXPECT_EQ(next_for(first), "none") << "it has gone on without asking";
+}
+
 TEST_F(HandoffsTest, WhoeverComesBackToASessionGetsOne) {
   Receiver back = receiver();
   back.session = ended_session();

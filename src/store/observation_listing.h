@@ -27,6 +27,8 @@ struct Entry {
   static const record::Table& table();
 };
 
+enum class Order { oldest_first, newest_first };
+
 struct Query {
   std::vector<HookEvent> kinds{};     // none means all
   std::optional<std::string> text{};  // see fts::expression; without a word in it, it finds all

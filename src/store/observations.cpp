@@ -48,17 +48,13 @@ Uuid insert(db::Connection& db, const NewObservation& observation, Micros now) {
 
 // --- Reading them back ---------------------------------------------------------------------------
 
-void for_each(db::Connection& db, const Part& part, std::optional<HookEvent> kind, Order order,
-              const std::function<bool(const Observation&)>& visit) {
-  const std::string_view direction = order == Order::oldest_first ? "ASC" : "DESC";
-  const std::string sql = fmt::format(
+void for_each(db::Connection& db, const Part& part,
+              const std::function<void(const Observation&)>& visit) {
+  static const std::string sql = fmt::format(
       "SELECT id, kind, title, body, extension, source_event, trust_class, created_at"
-      " FROM observations WHERE {0} AND (?4 IS NULL OR kind = ?4)"
-      " ORDER BY created_at {1}, rowid {1}",
-      is_in_part, direction);
-  const auto wanted = kind ? std::optional(stored_kind(*kind)) : std::nullopt;
-  for (const db::Row& row :
-       db.query(sql, part.session, part.scope.workspace, part.scope.project, wanted)) {
+      " FROM observations WHERE {} ORDER BY created_at, rowid",
+      is_in_part);
+  for (const db::Row& row : db.query(sql, part.session, part.scope.workspace, part.scope.project)) {
     Observation observation{.id = row.get<Uuid>(0),
                             .kind = record::parse<HookEvent>(row.get<std::string_view>(1)),
                             .title = row.get<std::string>(2),
@@ -67,45 +63,8 @@ void for_each(db::Connection& db, const Part& part, std::optional<HookEvent> kin
                             .created_at = row.get<Micros>(7)};
     if (auto extension = row.get<std::optional<std::string>>(4))
       observation.provenance = {std::move(*extension), row.get<std::string>(5)};
-    if (!visit(observation)) return;
+    visit(observation);
   }
-}
-
-Summary summary(db::Connection& db, const Part& part) {
-  // The header of a tool call ends with its outcome, see hooks/observation.h.
-  static const std::string sql = fmt::format(
-      "SELECT COUNT(*), COUNT(CASE WHEN kind = 'user-prompt' THEN 1 END), COUNT(failed_at),"
-      " COALESCE(MAX(kind IN ('user-prompt', 'pre-tool-use', 'post-tool-use')), 0),"
-      " MIN(CASE WHEN kind = 'session-start' THEN created_at END),"
-      " MAX(CASE WHEN kind = 'user-prompt' THEN created_at END),"
-      " MAX(CASE WHEN kind = 'post-tool-use' THEN created_at END), MAX(failed_at),"
-      " MAX(CASE WHEN kind = 'stop' THEN created_at END),"
-      " MAX(CASE WHEN kind = 'stop' AND body <> '' THEN created_at END),"
-      " MAX(CASE WHEN kind = 'session-end' THEN created_at END),"
-      " MIN(CASE trust_class WHEN 'tool_result' THEN 0 WHEN 'model_generated' THEN 1 ELSE 2 END)"
-      " FROM (SELECT *, CASE WHEN kind = 'post-tool-use'"
-      "   AND substr(body, 1, instr(body || ?4, ?4) - 1) LIKE ?5 THEN created_at END AS failed_at"
-      "   FROM observations WHERE {})",
-      is_in_part);
-  db::Rows rows = db.query(sql, part.session, part.scope.workspace, part.scope.project, "\n---\n",
-                           "%\noutcome: error");
-  rows.next();
-  const db::Row& row = rows.row();
-  const auto time = [&](int column) { return row.get<std::optional<Micros>>(column); };
-  Summary summary{.count = row.get<std::uint64_t>(0),
-                  .prompts = row.get<std::uint64_t>(1),
-                  .failed_calls = row.get<std::uint64_t>(2),
-                  .has_work = row.get<bool>(3),
-                  .started_at = time(4),
-                  .prompted_at = time(5),
-                  .called_at = time(6),
-                  .failed_at = time(7),
-                  .stopped_at = time(8),
-                  .answered_at = time(9),
-                  .ended_at = time(10)};
-  if (const auto rank = row.get<std::optional<int>>(11))
-    summary.trust = static_cast<TrustClass>(*rank);
-  return summary;
 }
 
 std::vector<std::string> files_touched(db::Connection& db, const Part& part) {

@@ -41,6 +41,10 @@ std::string_view stored_kind(HookEvent kind);
 
 // --- Reading them back ---------------------------------------------------------------------------
 
+// Conditions for rows: somebody asked for something or a tool ran; anything but a start or an end.
+constexpr std::string_view is_work = "kind IN ('user-prompt', 'pre-tool-use', 'post-tool-use')";
+constexpr std::string_view is_activity = "kind NOT IN ('session-start', 'session-end')";
+
 struct Observation {
   Uuid id;
   HookEvent kind;
@@ -57,27 +61,9 @@ struct Part {
   Scope scope;
 };
 
-enum class Order { oldest_first, newest_first };
-// Of one kind or, without it, of all, until `visit` returns false.
-void for_each(db::Connection& db, const Part& part, std::optional<HookEvent> kind, Order order,
-              const std::function<bool(const Observation&)>& visit);
-
-// The times are those of the latest such event, but for the start.
-struct Summary {
-  std::uint64_t count = 0;
-  std::uint64_t prompts = 0;
-  std::uint64_t failed_calls = 0;
-  bool has_work = false;  // see sessions::has_work
-  std::optional<Micros> started_at{};
-  std::optional<Micros> prompted_at{};
-  std::optional<Micros> called_at{};  // a tool, that had finished
-  std::optional<Micros> failed_at{};
-  std::optional<Micros> stopped_at{};
-  std::optional<Micros> answered_at{};  // a stop with the agent's answer
-  std::optional<Micros> ended_at{};
-  std::optional<TrustClass> trust{};  // the lowest
-};
-Summary summary(db::Connection& db, const Part& part);
+// The oldest first.
+void for_each(db::Connection& db, const Part& part,
+              const std::function<void(const Observation&)>& visit);
 
 // That tools read or wrote, from the checkout's root, in the order of their names.
 std::vector<std::string> files_touched(db::Connection& db, const Part& part);

@@ -164,15 +164,15 @@ TEST_F(SessionEventsTest, ASessionCanMoveAndBeNamed) {
 TEST_F(SessionEventsTest, ASessionWithoutWorkGivesItsHandoffBack) {
   admit(event(HookEvent::session_start));
   EXPECT_FALSE(sessions::has_work(db, session));
+  Uuid last;
   for (const int accepted_at : {1, 2}) {
+    last = Uuid::generate();
     db.run(
-        "INSERT INTO handoffs (id, workspace_id, project_id, from_agent, summary, state, "
-        "created_at,"
-        " accepted_at, accepted_by_session) VALUES (?1, ?2, ?3, 'codex', '', 'accepted', 0, ?4, "
-        "?5)",
-        Uuid::generate(), api.workspace, api.project, accepted_at, session);
+        "INSERT INTO handoffs (id, workspace_id, project_id, from_agent, summary, state, created_at,"
+        " accepted_at, accepted_by_session) VALUES (?1, ?2, ?3, 'codex', '', 'accepted', 0, ?4, ?5)",
+        last, api.workspace, api.project, accepted_at, session);
   }
-  sessions::end_without_work(db, session, 7);
+  EXPECT_EQ(sessions::end_without_work(db, session, 7), last);
   EXPECT_EQ(sessions::find(db, session)->ended_at, 7);
   EXPECT_THAT(db.all<std::string>("SELECT state FROM handoffs ORDER BY rowid"),
               ElementsAre("accepted", "open"));

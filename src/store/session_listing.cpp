@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "store/handoffs.h"
+#include "store/observations.h"
 #include "store/sessions.h"
 
 namespace orvane::sessions {
@@ -21,10 +22,13 @@ std::string is_handed_off(std::string_view time) {
 // walks through all that happened in the project.
 
 // When session `s` ended, unless it went on in this project.
-constexpr std::string_view ended_at =
-    "CASE WHEN NOT EXISTS (SELECT 1 FROM observations WHERE session_id = s.id"
-    " AND +workspace_id = ?1 AND +project_id = ?2 AND created_at > s.ended_at"
-    " AND kind NOT IN ('session-start', 'session-end')) THEN s.ended_at END";
+std::string ended_at() {
+  return fmt::format(
+      "CASE WHEN NOT EXISTS (SELECT 1 FROM observations WHERE session_id = s.id"
+      " AND +workspace_id = ?1 AND +project_id = ?2 AND created_at > s.ended_at AND {})"
+      " THEN s.ended_at END",
+      observations::is_activity);
+}
 
 // `which` is a condition for sessions `s`, and their order. Its own parameters begin with ?5.
 template <class... Values>
@@ -41,7 +45,7 @@ std::vector<Entry> entries(db::Connection& db, const Scope& project, const Owner
       "   AND j.project_id = ?2 AND j.generation = (SELECT MAX(generation)"
       "   FROM session_consolidation_jobs WHERE session_id = s.id AND project_id = ?2)"
       " WHERE {} AND {}",
-      ended_at, visible_to_owner("s.actor_user", 3), which);
+      ended_at(), visible_to_owner("s.actor_user", 3), which);
   std::vector<Entry> entries;
   for (const db::Row& row : db.query(statement, project.workspace, project.project,
                                      viewer.sees_all, viewer.owner, values...)) {
@@ -70,10 +74,11 @@ std::vector<Activity> recently_active(db::Connection& db, const Scope& project,
                                       std::int64_t limit) {
   // Walks back from now and stops with the last session that is wanted. To group all observations
   // since then by their session takes a hundred times as long in a busy project.
-  constexpr std::string_view newest_first =
+  static const std::string newest_first = fmt::format(
       "SELECT session_id, created_at FROM observations INDEXED BY idx_observations_project_created"
-      " WHERE workspace_id = ?1 AND project_id = ?2 AND created_at >= ?3"
-      " AND kind NOT IN ('session-start', 'session-end') ORDER BY created_at DESC";
+      " WHERE workspace_id = ?1 AND project_id = ?2 AND created_at >= ?3 AND {}"
+      " ORDER BY created_at DESC",
+      observations::is_activity);
   static const std::string details = fmt::format(
       "SELECT s.agent_kind, s.cwd, COALESCE(s.ended_at >= ?4, 0), {} FROM sessions s"
       " WHERE s.id = ?3 AND {}",
@@ -107,15 +112,14 @@ std::optional<Activity> latest_unfinished(db::Connection& db, const Scope& proje
       " (SELECT *, (SELECT MAX(created_at) FROM observations WHERE session_id = sessions.id"
       "    AND +workspace_id = ?1 AND +project_id = ?2) AS active_at,"
       "   (SELECT MAX(created_at) FROM observations WHERE session_id = sessions.id"
-      "    AND +workspace_id = ?1 AND +project_id = ?2"
-      "    AND kind IN ('user-prompt', 'pre-tool-use', 'post-tool-use')) AS worked_at"
+      "    AND +workspace_id = ?1 AND +project_id = ?2 AND {}) AS worked_at"
       "   FROM (SELECT * FROM sessions WHERE workspace_id = ?1 AND project_id = ?2"
       "     ORDER BY started_at DESC LIMIT 500) sessions"
       "   WHERE id IS NOT ?5 AND (ended_at IS NULL OR EXISTS (SELECT 1 FROM observations"
       "     WHERE session_id = sessions.id AND created_at > ended_at))) s"
       " WHERE s.worked_at > COALESCE(s.ended_at, 0) AND {} AND NOT {}"
       " ORDER BY s.active_at DESC, s.started_at DESC, s.id DESC LIMIT 1",
-      visible_to_owner("s.actor_user", 3), is_handed_off("s.worked_at"));
+      observations::is_work, visible_to_owner("s.actor_user", 3), is_handed_off("s.worked_at"));
   db::Rows rows = db.query(statement, project.workspace, project.project, viewer.sees_all,
                            viewer.owner, asking);
   if (!rows.next()) return std::nullopt;
@@ -188,7 +192,7 @@ std::vector<Entry> list(db::Connection& db, const Scope& project, const OwnerVis
       "s.workspace_id = ?1 AND s.project_id = ?2 AND (?5 IS NULL OR s.agent_kind = ?5)"
       " AND (?6 IS NULL OR ?6 = (({}) IS NULL)) ORDER BY s.started_at DESC, s.id DESC"
       " LIMIT ?7 OFFSET ?8",
-      ended_at);
+      ended_at());
   const auto agent = filter.agent ? std::optional(record::name(*filter.agent)) : std::nullopt;
   const auto is_open =
       filter.state == State::any ? std::nullopt : std::optional(filter.state == State::open);

@@ -4,6 +4,7 @@
 
 #include "store/audit_log.h"
 #include "store/errors.h"
+#include "store/observations.h"
 
 namespace orvane::sessions {
 namespace {
@@ -72,11 +73,12 @@ std::int64_t count_observations(db::Connection& db, const Uuid& session) {
 }
 
 bool has_work(db::Connection& db, const Uuid& session, std::int64_t after) {
-  return db.value<bool>(
+  static const std::string sql = fmt::format(
       "SELECT EXISTS (SELECT 1 FROM"
       " (SELECT kind FROM observations WHERE session_id = ?1 ORDER BY rowid LIMIT -1 OFFSET ?2)"
-      " WHERE kind IN ('user-prompt', 'pre-tool-use', 'post-tool-use'))",
-      session, after);
+      " WHERE {})",
+      observations::is_work);
+  return db.value<bool>(sql, session, after);
 }
 
 bool has_rested(db::Connection& db, const Uuid& session) {
@@ -86,7 +88,7 @@ bool has_rested(db::Connection& db, const Uuid& session) {
   return seen && !has_work(db, session, *seen);
 }
 
-void end_without_work(db::Connection& db, const Uuid& session, Micros ended_at) {
+std::optional<Uuid> end_without_work(db::Connection& db, const Uuid& session, Micros ended_at) {
   const auto earlier_end =
       db.value<std::optional<Micros>>("SELECT ended_at FROM sessions WHERE id = ?1", session);
   if (!earlier_end) end(db, session, {}, ended_at);
@@ -95,14 +97,16 @@ void end_without_work(db::Connection& db, const Uuid& session, Micros ended_at) 
       " accepted_by_session = NULL, accepted_by_user = NULL WHERE id ="
       " (SELECT id FROM handoffs WHERE state = 'accepted' AND accepted_by_session = ?1"
       "   AND accepted_at > ?2 ORDER BY accepted_at DESC, created_at DESC LIMIT 1)"
-      " RETURNING workspace_id, project_id",
+      " RETURNING id, workspace_id, project_id",
       session, earlier_end.value_or(0));
-  if (!rows.next()) return;
+  if (!rows.next()) return std::nullopt;
+  const db::Row& row = rows.row();
   audit::record(db,
                 {.op = "release_lifecycle_only_handoff",
-                 .workspace = rows.row().get<Uuid>(0),
-                 .project = rows.row().get<Uuid>(1)},
+                 .workspace = row.get<Uuid>(1),
+                 .project = row.get<Uuid>(2)},
                 now_micros());
+  return row.get<Uuid>(0);
 }
 
 std::vector<Silent> silent(db::Connection& db, Micros before, Micros before_end) {

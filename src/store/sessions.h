@@ -37,16 +37,15 @@ void end(db::Connection& db, const Uuid& session, const std::optional<Uuid>& sum
          Micros ended_at, std::optional<std::int64_t> covered = {});
 std::int64_t count_observations(db::Connection& db, const Uuid& session);
 
-// Whether somebody asked for something or a tool ran: in the whole session, or after its first
-// observations.
+// See observations::is_work: in the whole session, or after its first observations.
 bool has_work(db::Connection& db, const Uuid& session, std::int64_t after = 0);
 
 // Whether it has ended and done nothing since.
 bool has_rested(db::Connection& db, const Uuid& session);
 
 // Ends a session without work, or one that has ended before and did nothing since. A handoff that it
-// got meanwhile waits for the next one again.
-void end_without_work(db::Connection& db, const Uuid& session, Micros ended_at);
+// got meanwhile waits for the next one again, and is returned.
+std::optional<Uuid> end_without_work(db::Connection& db, const Uuid& session, Micros ended_at);
 
 // Sessions in which nothing has happened since `before`, the longest silent first: open ones, and those
 // that went on after they had ended. Where the last that happened was the session's end, `before_end`

@@ -1,7 +1,6 @@
 #include "cli/commands/hook.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstdio>
 #include <fmt/format.h>
 
@@ -34,6 +33,7 @@
 #include "cli/stored_login.h"
 #include "core/agents/payload.h"
 #include "core/capture/file_record.h"
+#include "hooks/query.h"
 #include "hooks/session_name.h"
 #include "hooks/turn_end.h"
 
@@ -84,11 +84,9 @@ std::string read_input() {
 // Hooks that follow each other closely leave their events to one drain.
 std::size_t most_waiting(const ProcessEnv& env) {
   constexpr std::size_t usual = 32;
-  const std::string text = env.text("ORVANE_HOOK_INCREMENTAL_THRESHOLD").value_or("");
-  const std::string_view digits = std::string_view(text).substr(text.starts_with('+'));
-  std::size_t most = 0;
-  const auto [end, failed] = std::from_chars(digits.data(), digits.data() + digits.size(), most);
-  return failed == std::errc() && end == digits.data() + digits.size() && most > 0 ? most : usual;
+  const auto text = env.text("ORVANE_HOOK_INCREMENTAL_THRESHOLD");
+  const auto most = text ? hooks::read_number<std::size_t>(*text) : std::nullopt;
+  return most && *most > 0 ? *most : usual;
 }
 
 // The memory keeps the beginning of what a tool is given and puts out. Some agents report whole files and
@@ -270,7 +268,6 @@ bool Hook::may_be_sent() const {
 void Hook::capture() {
   json::Value& payload = event_.payload;
   PendingCursors cursors;
-  PendingCursors antigravity_cursors;
   bool has_answer = false;
   if (record_.disposition == Disposition::keep) {
     cursors = add_token_usage(payload, {.agent = agent_,
@@ -279,7 +276,8 @@ void Hook::capture() {
                                         .server = outbox_->server(),
                                         .data_dir = config_.data_dir,
                                         .env = env_});
-    if (agent_ == AgentKind::antigravity_cli) antigravity_cursors = capture_antigravity();
+    // Its tokens are in no transcript, so nothing is lost here.
+    if (agent_ == AgentKind::antigravity_cli) cursors = capture_antigravity();
     if (kind_ == HookEvent::pre_tool_use || kind_ == HookEvent::post_tool_use) shorten_texts(payload);
     if (args_.capture_assistant)
       has_answer = hooks::excerpt_answer(payload, agent_, kind_, Sanitizer());
@@ -290,11 +288,10 @@ void Hook::capture() {
       if (const auto name = hooks::find_session_name(codex_directory(env_), event_.session, Sanitizer()))
         payload.get_object()[hooks::session_name_member] = *name;
   }
-  if (is_before_call_) return antigravity_cursors.commit();
+  if (is_before_call_) return cursors.commit();
 
   if (const auto waiting = outbox_->add(query(args_.event, key_, has_answer), payload)) {
     cursors.commit();
-    antigravity_cursors.commit();
     send(*waiting);
   } else {
     warn("cli-hook-not-kept");

@@ -46,28 +46,31 @@ std::string session_of(AgentKind agent, HookEvent kind, const json::Value& paylo
   return tells_no_session(agent) ? own_session_id(agent, kind, data_dir) : "";
 }
 
+// The project that one of several people stands for. Empty when there is none.
+fs::path hermes_project_of(std::string_view profile, const ProcessEnv& env) {
+  constexpr std::string_view usual = "abcdefghijklmnopqrstuvwxyz0123456789-_";
+  if (profile.empty() || profile.size() > 64 || profile.find_first_of("-_") == 0 ||
+      profile.find_first_not_of(usual) != profile.npos)
+    return {};
+  const fs::path home = env.path("HERMES_HOME").value_or(env.home().value_or("") / ".hermes");
+  const bool is_of_profile = home.filename() == profile && home.parent_path().filename() == "profiles";
+  const fs::path directory = is_of_profile ? home : home / "profiles" / profile;
+  std::error_code missing;
+  return fs::is_regular_file(directory / ".orvane.toml", missing) ? directory : fs::path();
+}
+
 // Hermes also talks with people who write to it from elsewhere. Its own directory says nothing then: they
 // work where its terminal is or, if it serves several people, in the project that their profile stands for.
 std::optional<fs::path> hermes_directory(const json::Value& payload, const ProcessEnv& env) {
   const json::Value* extra = json::find(payload, "extra");
   if (!extra || text::is_blank(json::text_of(*extra, "platform"))) return std::nullopt;
-  const std::string profile(json::text_of(payload, "profile"));
-  const bool serves_several = env.var("_HERMES_GATEWAY") == "1";
+  const std::string_view profile = json::text_of(payload, "profile");
+  const bool has_own_project = env.var("_HERMES_GATEWAY") == "1" && profile != "default";
+  const fs::path directory =
+      has_own_project ? hermes_project_of(profile, env) : env.path("TERMINAL_CWD").value_or("");
   std::error_code missing;
-  if (!serves_several || profile == "default") {
-    const fs::path terminal = env.path("TERMINAL_CWD").value_or("");
-    const bool is_usable = terminal.is_absolute() && fs::is_directory(terminal, missing);
-    return is_usable ? std::optional(terminal) : std::nullopt;
-  }
-  constexpr std::string_view letters = "abcdefghijklmnopqrstuvwxyz0123456789";
-  if (profile.empty() || profile.size() > 64 || letters.find(profile[0]) == letters.npos ||
-      profile.find_first_not_of(std::string(letters) + "-_") != profile.npos)
-    return std::nullopt;
-  const fs::path home = env.path("HERMES_HOME").value_or(env.home().value_or("") / ".hermes");
-  const bool is_of_profile = home.filename() == profile && home.parent_path().filename() == "profiles";
-  const fs::path directory = is_of_profile ? home : home / "profiles" / profile;
-  return directory.is_absolute() && fs::is_regular_file(directory / ".orvane.toml", missing)
-             ? std::optional(directory) : std::nullopt;
+  const bool is_usable = directory.is_absolute() && fs::is_directory(directory, missing);
+  return is_usable ? std::optional(directory) : std::nullopt;
 }
 
 fs::path directory_of(AgentKind agent, const json::Value& payload, const ProcessEnv& env) {
@@ -147,8 +150,7 @@ bool is_reported_twice(const AgentEvent& event, const ProcessEnv& env) {
   const std::string_view name = json::text_of(event.payload, "hook_event_name");
   if (plugin == "claude-code-plugin") {
     const fs::path project = env.path("CLAUDE_PROJECT_DIR").value_or(event.directory);
-    return has_own_hook(env.path("CLAUDE_CONFIG_DIR").value_or(home / ".claude") / "settings.json",
-                        name) ||
+    return has_own_hook(claude_directory(env) / "settings.json", name) ||
            has_own_hook(project / ".claude/settings.local.json", name);
   }
   if (plugin == "droid-plugin") {
@@ -159,6 +161,10 @@ bool is_reported_twice(const AgentEvent& event, const ProcessEnv& env) {
     return has_own_hook(env.path("XDG_CONFIG_HOME").value_or(home / ".config") /
                             "muse/settings.json", name);
   return false;
+}
+
+fs::path claude_directory(const ProcessEnv& env) {
+  return env.path("CLAUDE_CONFIG_DIR").value_or(env.home().value_or("") / ".claude");
 }
 
 fs::path codex_directory(const ProcessEnv& env) {

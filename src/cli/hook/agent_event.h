@@ -31,7 +31,8 @@ void forget_own_session_id(AgentKind agent, const std::filesystem::path& data_di
 // settings, or Cursor passes on what it runs to the hooks of Claude Code.
 bool is_reported_twice(const AgentEvent& event, const ProcessEnv& env);
 
-// Where Codex keeps its settings and transcripts.
+// Where agents keep their settings and transcripts.
+std::filesystem::path claude_directory(const ProcessEnv& env);
 std::filesystem::path codex_directory(const ProcessEnv& env);
 
 }  // namespace orvane::cli

@@ -63,11 +63,7 @@ AntigravityPrompt prompt_event(const json::Value& payload, const AntigravityStep
 
 // Since the user has said something.
 std::optional<AntigravityStep> last_answer(const std::filesystem::path& transcript) {
-  constexpr std::uint64_t most_at_end = 4 * 1024 * 1024;
-  const auto file = files::SharedFile::open(transcript);
-  if (!file) return std::nullopt;
-  const std::uint64_t size = file->size();
-  const std::string end = file->read(size - std::min(size, most_at_end), most_at_end);
+  const std::string end = end_of_transcript(transcript);
   for (const std::string_view line : text::split(end, '\n') | std::views::reverse) {
     auto step = read_antigravity_step(line);
     if (!step) continue;

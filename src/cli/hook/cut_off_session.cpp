@@ -28,8 +28,7 @@ std::optional<hooks::TokenTotal> total_of(const CutOffSession& session, const st
     return transcript ? codex_total(*transcript) : std::nullopt;
   }
   if (session.agent != AgentKind::claude_code || session.directory.empty()) return std::nullopt;
-  const auto settings = env.path("CLAUDE_CONFIG_DIR").value_or(env.home().value_or("") / ".claude");
-  return claude_total(settings / "projects" / claude_project_name(session.directory) / (session.id + ".jsonl"));
+  return claude_total(claude_directory(env) / "projects" / claude_project_name(session.directory) / (session.id + ".jsonl"));
 }
 
 }  // namespace

@@ -1,9 +1,9 @@
 #include "cli/hook/delivery.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "base/record.h"
+#include "hooks/query.h"
 
 namespace orvane::cli {
 namespace {
@@ -105,13 +105,10 @@ std::optional<BatchAnswer> read_batch_answer(std::string_view text, std::size_t 
 }
 
 seconds minutes_or(const ProcessEnv& env, std::string_view variable, seconds usual) {
-  const std::string text = env.text(variable).value_or("");
-  unsigned long long minutes = 0;
-  const char* const begin = text.data() + text.starts_with('+');
-  const char* const end = text.data() + text.size();
-  const auto [rest, failure] = std::from_chars(begin, end, minutes);
-  if (failure != std::errc() || rest != end || minutes == 0) return usual;
-  return std::chrono::minutes(std::min(minutes, 60ull));
+  const auto text = env.text(variable);
+  const auto minutes = text ? hooks::read_number<std::uint64_t>(*text) : std::nullopt;
+  if (!minutes || *minutes == 0) return usual;
+  return std::chrono::minutes(std::min<std::uint64_t>(*minutes, 60));
 }
 
 }  // namespace orvane::cli

@@ -110,6 +110,8 @@ class Drain {
   std::string token_of(const spool::Entry& entry);
 
   void send_batch(std::span<Event> events);
+  bool takes_newest(Route& route, std::span<Event>& events);
+  std::span<Event> settle_batch(Route& route, std::span<Event> events, const HookClient::Answer& reply);
   bool comes_too_early(const Event& event) const;
   void send_alone(Route& route, const Event& event);
   HookClient::Answer post(Route& route, const std::string& path, const std::string& body,
@@ -203,37 +205,46 @@ void Drain::send_batch(std::span<Event> events) {
     events = events.first(events.size() - early.size());
     if (events.empty()) return;
     if (route.failures == most_failures) {
-      // Then it does not take the newest one either. Otherwise the old ones must not block the way.
-      if (is_end(events.back())) {
-        interrupted_.insert(session_of(events.back()));
-        continue;
-      }
-      route.failures = 0;
-      send_alone(route, events.back());
-      if (route.failures > 0) return;
-      events = events.first(events.size() - 1);
-      continue;
-    }
-    if (one_by_one) {
+      if (!takes_newest(route, events)) return;
+    } else if (one_by_one) {
       send_alone(route, events.front());
       events = events.subspan(1);
-      continue;
+    } else {
+      const auto reply = post(route, "/hook/batch", batch_body(events), events.size());
+      // Older servers know no batches. Others refuse one because of a single event.
+      one_by_one = is_about_events(reply.status);
+      if (!one_by_one) events = settle_batch(route, events, reply);
     }
-    const auto reply = post(route, "/hook/batch", batch_body(events), events.size());
-    // Older servers know no batches. Others refuse one because of a single event.
-    one_by_one = is_about_events(reply.status);
-    if (one_by_one) continue;
-    if (!reply.is_success() && reply.status != 429) return;
-    const auto answer = read_batch_answer(reply.text, events.size());
-    if (!answer) {
-      route.is_open = false;  // some other program, which says yes to everything
-      return;
-    }
-    for (std::size_t i = 0; i < events.size(); ++i) settle(route, events[i], answer->outcomes[i]);
-    if (!answer->failed) return;
-    fail(route, events[*answer->failed]);
-    events = events.subspan(*answer->failed + 1);
   }
+}
+
+// When a server takes none of the old events, they must not block the way for others, unless it takes
+// nothing at all. The newest one tells, and is taken off the events.
+bool Drain::takes_newest(Route& route, std::span<Event>& events) {
+  const Event& newest = events.back();
+  if (is_end(newest)) {  // of a session whose other events may be among the old ones
+    interrupted_.insert(session_of(newest));
+    return true;
+  }
+  route.failures = 0;
+  send_alone(route, newest);
+  events = events.first(events.size() - 1);
+  return route.failures == 0;
+}
+
+// Returns the events that are still to be sent now.
+std::span<Event> Drain::settle_batch(Route& route, std::span<Event> events,
+                                     const HookClient::Answer& reply) {
+  if (!reply.is_success() && reply.status != 429) return {};
+  const auto answer = read_batch_answer(reply.text, events.size());
+  if (!answer) {
+    route.is_open = false;  // some other program, which says yes to everything
+    return {};
+  }
+  for (std::size_t i = 0; i < events.size(); ++i) settle(route, events[i], answer->outcomes[i]);
+  if (!answer->failed) return {};
+  fail(route, events[*answer->failed]);
+  return events.subspan(*answer->failed + 1);
 }
 
 void Drain::send_alone(Route& route, const Event& event) {

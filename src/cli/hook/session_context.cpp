@@ -82,10 +82,8 @@ class Conversation {
                                               : event_.session);
   }
   json::Value noted(std::string_view name) const { return read_cursor_file(note_path(name)); }
-  void note(std::string_view name, json::Value value) const {
-    PendingCursors notes;
-    notes.add(note_path(name), std::move(value));
-    notes.commit();
+  void note(std::string_view name, const json::Value& value) const {
+    write_cursor_file(note_path(name), value);
   }
 
   // --- Questions to the server ---

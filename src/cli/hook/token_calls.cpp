@@ -12,6 +12,7 @@ namespace {
 
 using hooks::TokenCall;
 using hooks::TokenCallContext;
+using hooks::TokenCounts;
 using hooks::TokenTool;
 using hooks::TokenTotal;
 using json::text_of;
@@ -77,20 +78,15 @@ std::optional<std::string> time_of(const json::Value& line) {
   return time ? std::optional(rfc3339(*time)) : std::nullopt;
 }
 
-TokenTotal growth(const TokenTotal& from, const TokenTotal& to) {
-  const auto more = [&](std::uint64_t TokenTotal::* count) {
-    return to.*count - std::min(to.*count, from.*count);
-  };
-  return {.input_tokens = more(&TokenTotal::input_tokens),
-          .output_tokens = more(&TokenTotal::output_tokens),
-          .cache_write_tokens = more(&TokenTotal::cache_write_tokens),
-          .cache_read_tokens = more(&TokenTotal::cache_read_tokens)};
+TokenCounts growth(const TokenCounts& from, const TokenCounts& to) {
+  TokenCounts more;
+  for (const auto count : hooks::all_token_counts)
+    more.*count = to.*count - std::min(to.*count, from.*count);
+  return more;
 }
 
 void merge(TokenCall& call, const TokenCall& other) {
-  for (const auto count : {&TokenCall::input_tokens, &TokenCall::output_tokens,
-                           &TokenCall::cache_write_tokens, &TokenCall::cache_read_tokens})
-    call.*count = std::max(call.*count, other.*count);
+  call.raise_to(other);
   for (const auto text : {&TokenCallContext::turn_id, &TokenCallContext::response_id,
                           &TokenCallContext::recorded_at})
     if (!((*call.context).*text)) (*call.context).*text = (*other.context).*text;
@@ -114,13 +110,13 @@ std::optional<TokenCall> claude_call(const json::Value& line) {
   if (text_of(line, "type") != "assistant" || member(line, "isMeta") == true || !id ||
       !usage.is_object())
     return std::nullopt;
-  return TokenCall{.call_id = *id,
-                   .input_tokens = token_count(usage, "input_tokens"),
-                   .output_tokens = token_count(usage, "output_tokens"),
-                   .cache_write_tokens = token_count(usage, "cache_creation_input_tokens"),
-                   .cache_read_tokens = token_count(usage, "cache_read_input_tokens"),
-                   .model = model_in(message),
-                   .context = TokenCallContext{.response_id = id}};
+  return TokenCall{{.input_tokens = token_count(usage, "input_tokens"),
+                    .output_tokens = token_count(usage, "output_tokens"),
+                    .cache_write_tokens = token_count(usage, "cache_creation_input_tokens"),
+                    .cache_read_tokens = token_count(usage, "cache_read_input_tokens")},
+                   *id,
+                   model_in(message),
+                   TokenCallContext{.response_id = id}};
 }
 
 const json::Value* codex_total_usage(const json::Value& line) {
@@ -133,10 +129,10 @@ const json::Value* codex_total_usage(const json::Value& line) {
 TokenTotal codex_tokens(const json::Value& usage) {
   const std::uint64_t cached = token_count(usage, "cached_input_tokens");
   const std::uint64_t input = token_count(usage, "input_tokens");
-  return {.input_tokens = input - std::min(input, cached),
-          .output_tokens = token_count(usage, "output_tokens"),
-          .cache_write_tokens = token_count(usage, "cache_write_input_tokens"),
-          .cache_read_tokens = cached};
+  return {{.input_tokens = input - std::min(input, cached),
+           .output_tokens = token_count(usage, "output_tokens"),
+           .cache_write_tokens = token_count(usage, "cache_write_input_tokens"),
+           .cache_read_tokens = cached}};
 }
 
 const record::Table& TokenContext::table() {
@@ -171,9 +167,7 @@ void TokenCalls::read_line(std::string_view line) {
     call = claude_call(parsed);
     if (call) add_claude_tools(parsed, *call);
   }
-  if (!call || call->input_tokens + call->output_tokens + call->cache_write_tokens +
-                       call->cache_read_tokens == 0)
-    return;
+  if (!call || call->sum() == 0) return;
   call->context->turn_id = context_.turn;
   call->context->recorded_at = time_of(parsed);
   // Claude Code writes a line for each part of an answer.
@@ -262,17 +256,12 @@ std::optional<TokenCall> TokenCalls::codex_call(const json::Value& line) {
   const json::Value* usage = json::find(member(payload, "info"), "last_token_usage");
   if (!usage) usage = json::find(payload, "usage");
   if (!usage && !before) return std::nullopt;
-  const TokenTotal tokens = usage ? codex_tokens(*usage) : growth(*before, total);
   return TokenCall{
-      .call_id = fmt::format("codex:{}:{}:{}:{}", total.input_tokens, total.output_tokens,
-                             total.cache_write_tokens, total.cache_read_tokens),
-      .input_tokens = tokens.input_tokens,
-      .output_tokens = tokens.output_tokens,
-      .cache_write_tokens = tokens.cache_write_tokens,
-      .cache_read_tokens = tokens.cache_read_tokens,
-      .model = context_.model,
-      .context = TokenCallContext{.response_id = id_in(payload, "response_id"),
-                                  .tools = context_.tools}};
+      usage ? codex_tokens(*usage) : growth(*before, total),
+      fmt::format("codex:{}:{}:{}:{}", total.input_tokens, total.output_tokens,
+                  total.cache_write_tokens, total.cache_read_tokens),
+      context_.model,
+      TokenCallContext{.response_id = id_in(payload, "response_id"), .tools = context_.tools}};
 }
 
 void TokenCalls::begin_turn(std::optional<std::string> turn) {

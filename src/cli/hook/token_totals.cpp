@@ -20,19 +20,7 @@ using json::text_of;
 constexpr std::uint64_t most_read = 200 * 1024 * 1024;
 
 // By the id of the call: it is told again and again while it grows.
-using Calls = std::map<std::string, TokenTotal>;
-
-void raise(TokenTotal& total, const TokenTotal& other) {
-  for (const auto count : {&TokenTotal::input_tokens, &TokenTotal::output_tokens,
-                           &TokenTotal::cache_write_tokens, &TokenTotal::cache_read_tokens})
-    total.*count = std::max(total.*count, other.*count);
-  if (other.model) total.model = other.model;
-}
-
-bool is_zero(const TokenTotal& total) {
-  return total.input_tokens + total.output_tokens + total.cache_write_tokens +
-             total.cache_read_tokens == 0;
-}
+using Calls = std::map<std::string, hooks::TokenCounts>;
 
 // Takes what it reads off `left`. Returns the last model.
 std::optional<std::string> read_calls(const std::filesystem::path& path, std::uint64_t& left,
@@ -46,8 +34,7 @@ std::optional<std::string> read_calls(const std::filesystem::path& path, std::ui
       auto call = claude_call(json::parse_or_null(*line));
       if (!call) continue;
       if (call->model) model = call->model;
-      raise(calls[call->call_id], {call->input_tokens, call->output_tokens,
-                                   call->cache_write_tokens, call->cache_read_tokens});
+      calls[call->call_id].raise_to(*call);
     }
     const std::uint64_t before = std::exchange(place, transcript->place()).offset;
     if (place.offset == before) break;
@@ -107,21 +94,13 @@ std::optional<TokenTotal> claude_total(const std::filesystem::path& transcript) 
   TokenTotal total;
   total.model = read_calls(transcript, left, calls);
   for (const auto& path : subagent_transcripts(transcript, 256)) read_calls(path, left, calls);
-  for (const auto& [id, call] : calls) {
-    total.input_tokens += call.input_tokens;
-    total.output_tokens += call.output_tokens;
-    total.cache_write_tokens += call.cache_write_tokens;
-    total.cache_read_tokens += call.cache_read_tokens;
-  }
-  return is_zero(total) ? std::nullopt : std::optional(std::move(total));
+  for (const auto& [id, call] : calls)
+    for (const auto count : hooks::all_token_counts) total.*count += call.*count;
+  return total.sum() == 0 ? std::nullopt : std::optional(std::move(total));
 }
 
 std::optional<TokenTotal> codex_total(const std::filesystem::path& transcript) {
-  constexpr std::uint64_t most_at_end = 4 * 1024 * 1024;
-  const auto file = files::SharedFile::open(transcript);
-  if (!file) return std::nullopt;
-  const std::uint64_t size = file->size();
-  const std::string end = file->read(size - std::min(size, most_at_end), most_at_end);
+  const std::string end = end_of_transcript(transcript);
   for (const std::string_view line : text::split(end, '\n') | std::views::reverse) {
     if (line.find("token_usage") == line.npos) continue;
     const json::Value parsed = json::parse_or_null(line);
@@ -153,14 +132,14 @@ void keep_antigravity_total(const std::filesystem::path& data_dir, const json::V
     for (const std::string_view name : names) most = std::max(most, token_count(*window, name));
     return most;
   };
-  TokenTotal told{
+  TokenTotal told{{
       .input_tokens = count({"total_input_tokens"}),
       .output_tokens = count({"total_output_tokens"}),
       .cache_write_tokens =
           count({"total_cache_write_tokens", "cache_write_tokens", "cache_creation_input_tokens"}),
       .cache_read_tokens =
-          count({"total_cache_read_tokens", "cache_read_tokens", "cached_input_tokens"})};
-  if (is_zero(told)) return;
+          count({"total_cache_read_tokens", "cache_read_tokens", "cached_input_tokens"})}};
+  if (told.sum() == 0) return;
   const json::Value* model = json::find(status, "model");
   const std::string_view name = model && model->is_object()
                                     ? first_text(*model, {"id", "display_name"})
@@ -170,14 +149,15 @@ void keep_antigravity_total(const std::filesystem::path& data_dir, const json::V
   const std::filesystem::path path = antigravity_path(data_dir, session);
   const auto known = read_cursor<TokenTotal>(path);
   TokenTotal total = known;
-  raise(total, told);
+  total.raise_to(told);
+  if (told.model) total.model = told.model;
   if (total != known) write_cursor_file(path, record::to_json(total));
 }
 
 std::optional<TokenTotal> antigravity_total(const std::filesystem::path& data_dir,
                                             std::string_view session) {
   TokenTotal total = read_cursor<TokenTotal>(antigravity_path(data_dir, session));
-  return is_zero(total) ? std::nullopt : std::optional(std::move(total));
+  return total.sum() == 0 ? std::nullopt : std::optional(std::move(total));
 }
 
 }  // namespace orvane::cli

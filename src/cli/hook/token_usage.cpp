@@ -1,5 +1,6 @@
 #include "cli/hook/token_usage.h"
 
+#include "cli/hook/agent_event.h"
 #include "cli/hook/token_calls.h"
 #include "cli/hook/token_totals.h"
 #include "cli/hook/transcript.h"
@@ -32,10 +33,7 @@ std::optional<std::filesystem::path> transcript_of(const json::Value& payload,
   if (path.empty() && is_codex) path = text_of(payload, "rollout_path");
   if (!path.empty()) return path;
   if (!is_codex) return std::nullopt;
-  const auto home = source.env.home();
-  const auto codex_home = source.env.path("CODEX_HOME");
-  if (!codex_home && !home) return std::nullopt;
-  return find_codex_transcript(codex_home.value_or(home.value_or("") / ".codex"), source.session);
+  return find_codex_transcript(codex_directory(source.env), source.session);
 }
 
 // Reads on in one transcript after the other, until an event has as many calls as it can take.

@@ -63,4 +63,11 @@ TranscriptPlace Transcript::place() const {
           digest_before(file_, offset()), is_in_long_line_};
 }
 
+std::string end_of_transcript(const std::filesystem::path& path) {
+  const auto file = files::SharedFile::open(path);
+  if (!file) return {};
+  const std::uint64_t size = file->size();
+  return file->read(size - std::min<std::uint64_t>(size, most_at_once), most_at_once);
+}
+
 }  // namespace orvane::cli

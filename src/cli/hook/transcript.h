@@ -55,4 +55,7 @@ class Transcript {
   bool is_in_long_line_ = false;
 };
 
+// The last 4 MiB, for whoever looks for the newest of something. Empty when there is no such file.
+std::string end_of_transcript(const std::filesystem::path& path);
+
 }  // namespace orvane::cli

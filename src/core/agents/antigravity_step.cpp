@@ -1,8 +1,8 @@
 #include "core/agents/antigravity_step.h"
 
 #include <algorithm>
-#include <charconv>
 
+#include "base/record.h"
 #include "base/text.h"
 #include "base/time.h"
 
@@ -56,13 +56,11 @@ std::optional<std::uint64_t> antigravity_step_index(const json::Value& value,
                                                     std::string_view name) {
   const json::Value* index = find(value, name);
   if (!index) return std::nullopt;
-  if (const auto* number = index->if_int64(); number && *number >= 0) return *number;
-  if (const auto* number = index->if_uint64()) return *number;
-  std::string_view digits = text_of(value, name);
-  if (digits.starts_with('+')) digits.remove_prefix(1);
-  std::uint64_t number = 0;
-  const auto [end, error] = std::from_chars(digits.begin(), digits.end(), number);
-  return error == std::errc() && end == digits.end() ? std::optional(number) : std::nullopt;
+  try {
+    return record::from_json<std::uint64_t>(*index, record::Source::texts);
+  } catch (const record::Error&) {
+    return std::nullopt;
+  }
 }
 
 std::optional<AntigravityStep> read_antigravity_step(std::string_view line) {

@@ -1,6 +1,6 @@
 #include "core/agents/tool_call.h"
 
-#include <algorithm>
+#include "core/token.h"
 
 namespace orvane {
 namespace {
@@ -59,13 +59,7 @@ std::optional<ToolCall> read_tool_call(const json::Value& payload) {
   return std::nullopt;
 }
 
-bool is_tool_call_id(std::string_view id) {
-  constexpr std::size_t longest = 128;
-  return !id.empty() && id.size() <= longest && std::ranges::all_of(id, [](char c) {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' ||
-           c == '.' || c == '_';
-  });
-}
+bool is_tool_call_id(std::string_view id) { return is_token(id, 128, "-._"); }
 
 const record::Names& names_of(ToolOutcome) {
   using enum ToolOutcome;
@@ -129,10 +123,8 @@ ToolOutcome tool_outcome(AgentKind agent, const json::Value& payload) {
 }
 
 std::optional<std::string> mcp_tool_name(std::string_view server, std::string_view tool) {
-  constexpr std::size_t longest = 64;
   const std::string name = "mcp__" + std::string(server) + "__" + std::string(tool);
-  const bool is_plain = is_tool_call_id(name) && name.find('.') == name.npos;
-  if (server.empty() || tool.empty() || !is_plain || name.size() > longest) return std::nullopt;
+  if (server.empty() || tool.empty() || !is_token(name, 64, "-_")) return std::nullopt;
   return name;
 }
 

@@ -1,6 +1,9 @@
 #include "core/capture/braces.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
+#include <charconv>
 
 #include "core/capture/place.h"
 
@@ -35,6 +38,25 @@ Group group_at(std::string_view text, std::size_t open) {
   return {};
 }
 
+// "1", "2" and "3" for "1..3". Of others only the looks are known: between two digits or letters there
+// is no slash.
+std::vector<std::string> sequence(std::string_view range) {
+  std::uint32_t first = 0;
+  std::uint32_t last = 0;
+  std::from_chars(range.begin(), range.end(), first);
+  std::from_chars(range.begin() + range.find("..") + 2, range.end(), last);
+  const bool is_of_numbers = range == fmt::format("{}..{}", first, last);
+  if (is_of_numbers && first <= last && last - first < most_texts) {
+    std::vector<std::string> numbers;
+    for (; first <= last; ++first) numbers.push_back(std::to_string(first));
+    return numbers;
+  }
+  const bool has_sign =
+      range.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789.") !=
+      range.npos;
+  return {has_sign ? std::string(1, unknown_text) : "*"};
+}
+
 void expand(const std::string& text, std::size_t from, std::vector<std::string>& texts) {
   if (texts.size() > most_texts) return;
   const std::size_t open = text.find('{', from);
@@ -49,11 +71,7 @@ void expand(const std::string& text, std::size_t from, std::vector<std::string>&
   if (group.choices.size() > 1) {
     for (const std::string_view choice : group.choices) expand(with(choice), open, texts);
   } else if (group.choices.size() == 1 && group.choices[0].find("..") != text.npos) {
-    // Between two digits or letters there is no slash.
-    const bool has_sign =
-        group.choices[0].find_first_not_of(
-            "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789.") != text.npos;
-    expand(with(has_sign ? std::string(1, unknown_text) : "*"), open, texts);
+    for (const std::string& item : sequence(group.choices[0])) expand(with(item), open, texts);
   } else {
     expand(text, open + 1, texts);
   }

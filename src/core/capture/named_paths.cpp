@@ -19,6 +19,10 @@ void for_each_piece(std::string_view text, const Take& take,
   }
 }
 
+bool looks_like_path(std::string_view piece) {
+  return piece.find_first_of("./\\") != piece.npos && piece.find(unknown_text) == piece.npos;
+}
+
 }  // namespace
 
 void add_paths_in_file_name(std::string name, std::vector<std::string>& paths) {
@@ -62,7 +66,7 @@ void add_paths_in_text(std::string_view text, std::vector<std::string>& paths) {
         constexpr std::size_t longest = 256;
         const std::size_t blank = piece.find(' ');
         if (blank == piece.npos || piece.size() > longest ||
-            piece.find_first_of("./\\") == piece.npos)
+            !looks_like_path(piece))
           return;
         paths.emplace_back(piece);
         paths.emplace_back(piece.substr(blank + 1));
@@ -71,9 +75,7 @@ void add_paths_in_text(std::string_view text, std::vector<std::string>& paths) {
   for_each_piece(text, [&](std::string_view piece) {
     while (piece.ends_with('.') || piece.ends_with('?') || piece.ends_with('!'))
       piece.remove_suffix(1);
-    if (piece.size() < 2 || piece.find_first_of("./\\") == piece.npos ||
-        piece.find(unknown_text) != piece.npos)
-      return;
+    if (piece.size() < 2 || !looks_like_path(piece)) return;
     paths.emplace_back(piece);
     const bool is_in_patch = piece.starts_with("a/") || piece.starts_with("b/");
     if (is_in_patch) paths.emplace_back(piece.substr(2));

@@ -96,7 +96,9 @@ TEST(PlaceTest, APatternMeetsEveryPlaceThatMayBeMeant) {
 TEST(PlaceTest, BracesAreExpandedAsFarAsThatEnds) {
   EXPECT_THAT(expand_braces("a{b,{c,d}}e"), ElementsAre("abe", "ace", "ade"));
   EXPECT_THAT(expand_braces("{a}{,x}"), ElementsAre("{a}", "{a}x"));
-  EXPECT_THAT(expand_braces("f{1..9}.c"), ElementsAre("f*.c"));
+  EXPECT_THAT(expand_braces("f{9..11}.c"), ElementsAre("f9.c", "f10.c", "f11.c"));
+  for (const char* vague : {"f{a..c}.c", "f{01..10}.c", "f{3..1}.c", "f{1..100}.c"})
+    EXPECT_THAT(expand_braces(vague), ElementsAre("f*.c")) << vague;
   const auto unknown = ElementsAre(std::string(1, unknown_text));
   EXPECT_THAT(expand_braces("a{.../}b"), ElementsAre("a\x01"
                                                      "b"));

@@ -1,13 +1,14 @@
 #include "core/capture/shell_command.h"
 
 #include <algorithm>
-#include <iterator>
+#include <span>
 #include <utility>
 
 #include "base/text.h"
-#include "core/capture/braces.h"
 #include "core/capture/place.h"
 #include "core/capture/shell_programs.h"
+#include "core/capture/shell_variables.h"
+#include "core/capture/shell_words.h"
 
 namespace orvane::capture {
 namespace {
@@ -17,60 +18,6 @@ constexpr std::size_t most_documents = 64;
 constexpr std::size_t most_words = 20'000;
 
 constexpr std::string_view blanks_and_operators = " \t\r\n;&|()<>";
-
-// Wildcards in quotes are ordinary characters, unless the word is read as a command again.
-constexpr char quoted_star = '\x02';
-constexpr char quoted_question_mark = '\x03';
-char quoted(char c) {
-  return c == '*' ? quoted_star : c == '?' ? quoted_question_mark : c;
-}
-std::string as_text(std::string word) {
-  std::ranges::replace(word, quoted_star, '*');
-  std::ranges::replace(word, quoted_question_mark, '?');
-  return word;
-}
-
-bool has_any(std::string_view text, std::string_view characters) {
-  return text.find_first_of(characters) != text.npos;
-}
-
-// Where the choice of characters ends that `text` begins with, as in "a-z]" or "![:digit:]_]". No
-// such place when there is none.
-std::size_t end_of_choice(std::string_view text) {
-  constexpr std::size_t longest = 256;
-  text = text.substr(0, longest);
-  const std::size_t first = has_any(text.substr(0, 1), "!^") ? 1 : 0;
-  for (std::size_t i = first; i < text.size(); ++i) {
-    const char c = text[i];
-    if (c == ']' && i > first) return i;
-    if (c == '\\') {
-      ++i;
-    } else if (c == '"' || c == '\'') {
-      i = std::min(text.find(c, i + 1), text.size());
-    } else if (c == '[' && has_any(text.substr(i + 1, 1), ":.=")) {
-      const char end[] = {text[i + 1], ']'};
-      constexpr std::size_t longest_name = 16;
-      const std::size_t found = text.substr(i + 2, longest_name).find({end, sizeof end});
-      if (found != text.npos) i += found + 3;
-    } else if (has_any({&c, 1}, "/ \t\n;&|<>($`")) {
-      break;
-    }
-  }
-  return text.npos;
-}
-
-bool is_name_character(char c) {
-  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
-}
-
-// Whether the next word is a directory that the command enters: "cd", "--cwd", "-C", "-xzC".
-bool enters_next(std::string_view word) {
-  constexpr std::string_view words[] = {"cd",          "chdir",         "pushd",       "sl",
-                                        "--chdir",     "--cwd",         "--directory", "--prefix",
-                                        "--work-tree", "Push-Location", "Set-Location"};
-  return (word.starts_with('-') && !word.starts_with("--") && word.ends_with('C')) ||
-         std::ranges::count(words, word) > 0;
-}
 
 // "if (...)" of PowerShell
 bool takes_condition(std::string_view word) {
@@ -83,39 +30,40 @@ class Reader {
   Reader(ShellSyntax syntax, ShellCommand& result) : syntax_(syntax), result_(result) {}
 
   void read(std::string_view script) {
-    const std::string_view outer = std::exchange(rest_, script);
+    const std::string_view outer_rest = std::exchange(rest_, script);
     const std::string_view outer_script = std::exchange(script_, script);
+    const LoopVariables outer_loops = std::exchange(loops_, LoopVariables(script));
     read_commands('\0');
+    loops_ = outer_loops;
     script_ = outer_script;
-    rest_ = outer;
+    rest_ = outer_rest;
   }
 
   // One command without operators, as its words.
-  void take_command(std::vector<std::string> command) {
+  void take_command(const std::vector<std::string>& words) {
+    take_directories(words);
+    std::vector<std::string> command;
+    for (const std::string& word : words) {
+      if (result_.words.size() + command.size() > most_words) return stop_reading();
+      add_texts_of(word, command);
+    }
     const ProgramTraits traits = program_traits(command);
     result_.reads_trees |= traits.reads_trees;
     result_.hides_work |=
         traits.opens_others || traits.hides_work || (traits.runs_input && has_input_);
     runs_texts_ |= traits.runs_texts;
-    take_directories(command);
-    if (result_.words.size() > most_words) return stop_reading();
+    loops_.learn_from(std::span(command).subspan(traits.first_program));
     for (std::size_t i = 0; i < command.size(); ++i) {
       std::string& word = command[i];
       if (traits.runs_texts) {
         word = as_text(std::move(word));
-        const bool may_differ =
-            has_any(word, blanks_and_operators) || has_any(word, "*?[{$`'\"\\");
-        if (may_differ && word != script_) read(word);
+        read_again(word);
       }
-      if (has_any(word, blanks_and_operators)) result_.texts.push_back(as_text(word));
-      if (syntax_ == ShellSyntax::windows && word.find('^') != word.npos)  // an escape in cmd.exe
-        result_.words.push_back(text::replace_all(word, "^", ""));
       const bool is_folder =
           traits.reads_below || (traits.takes_folders && word.find('.', 1) == word.npos);
       if (is_folder && i > 0 && !word.starts_with('-')) result_.words.push_back(word + "/**");
       const bool opens_file = !traits.shows_nothing && !is_sum_ && i >= traits.first_program;
-      if (opens_file || word.find(unknown_text) == word.npos)
-        result_.words.push_back(std::move(word));
+      take_word(std::move(word), opens_file);
     }
   }
 
@@ -168,73 +116,94 @@ class Reader {
     if (!skip({&end, 1})) result_.hides_work = true;
   }
 
+  // A command of which some words have been read.
+  struct Command {
+    const char group_end;  // behind which the commands around it go on
+    std::vector<std::string> words{};
+    std::string word{};  // the next one
+    bool is_in_word = false;
+    bool is_opened = false;      // the next word, by the shell itself, whatever the program does
+    bool is_comparison = false;  // "<" redirects nothing
+  };
+
+  // A word of a command that runs what it is given.
+  void read_again(const std::string& word) {
+    const bool may_differ = has_any(word, blanks_and_operators) || has_any(word, "*?[{$`'\"\\");
+    if (may_differ && word != script_) read(word);
+  }
+
+  void take_word(std::string word, bool opens_file) {
+    if (has_any(word, blanks_and_operators)) result_.texts.push_back(as_text(word));
+    if (syntax_ == ShellSyntax::windows && word.find('^') != word.npos)  // an escape in cmd.exe
+      result_.words.push_back(text::replace_all(word, "^", ""));
+    if (opens_file || word.find(unknown_text) == word.npos)
+      result_.words.push_back(std::move(word));
+  }
+
   // Up to `end`, or all of it for '\0'.
   void read_commands(char end) {
     const Level level(*this);
-    std::vector<std::string> command;
-    std::string word;
-    bool is_in_word = false;
-    bool has_braces = false;
-    bool is_opened = false;  // by the shell itself, whatever the program does
-    bool is_comparison = is_sum_;
-    const auto end_word = [&] {
-      if (!std::exchange(is_in_word, false)) return;
-      if (std::exchange(is_opened, false)) result_.words.push_back(word);
-      is_comparison |= word == "[[";
-      if (std::exchange(has_braces, false))
-        std::ranges::move(expand_braces(word), std::back_inserter(command));
-      else
-        command.push_back(std::move(word));
-      word.clear();
-    };
-    const auto end_command = [&] {
-      end_word();
-      is_comparison = is_sum_;
-      if (command.empty()) return;
-      // The brackets behind its patterns look like the end of the group.
-      if (end == ')' && command.front() == "case") result_.hides_work = true;
-      take_command(std::exchange(command, {}));
-    };
-    while (!rest_.empty() && (rest_.front() != end || end == '\0')) {
-      const char c = next();
-      if (c == ' ' || c == '\t' || c == '\r') {
-        end_word();
-      } else if (c == '\n') {
-        end_command();
-        take_documents();
-      } else if (c == ';' || c == '&' || c == ')') {
-        end_command();
-      } else if (c == '|') {
-        end_command();
-        if (!skip("|")) has_input_ = true;
-      } else if (c == '(' && is_in_word && skip(")")) {
-        end_command();  // "name()" begins a function
-      } else if (c == '(') {
-        // A subshell, or the choice of names and lists that may stand within a word.
-        read_commands(')');
-        expect(')');
-        if (!rest_.empty() && !has_any(rest_.substr(0, 1), blanks_and_operators)) is_in_word = true;
-        if (syntax_ == ShellSyntax::windows && !command.empty() && !takes_condition(command.back()))
-          is_in_word = true;  // "cat (...)" is given what comes out of the group
-        if (is_in_word) word += unknown_text;
-      } else if (c == '<' || c == '>') {
-        end_word();
-        if (c == '<' && skip("<")) {
-          take_input_text();
-        } else {
-          if (!skip("&")) skip("|");
-          is_opened = !is_comparison && !rest_.starts_with('(');
-        }
-      } else if (c == '#' && !is_in_word) {
-        const char* const ends = end == '`' ? "\n`" : "\n";
-        rest_.remove_prefix(std::min(rest_.find_first_of(ends), rest_.size()));
-      } else {
-        is_in_word = true;
-        has_braces |= c == '{';
-        take_character(c, word);
-      }
+    Command command{.group_end = end, .is_comparison = is_sum_};
+    while (!rest_.empty() && (rest_.front() != end || end == '\0')) read_on(next(), command);
+    end_command(command);
+  }
+
+  void read_on(char c, Command& command) {
+    if (c == ' ' || c == '\t' || c == '\r') {
+      end_word(command);
+    } else if (c == '\n') {
+      end_command(command);
+      take_documents();
+    } else if (c == ';' || c == '&' || c == ')') {
+      end_command(command);
+    } else if (c == '|') {
+      end_command(command);
+      if (!skip("|")) has_input_ = true;
+    } else if (c == '(') {
+      take_group(command);
+    } else if (c == '<' || c == '>') {
+      end_word(command);
+      if (c == '<' && skip("<")) return take_input_text();
+      if (!skip("&")) skip("|");
+      command.is_opened = !command.is_comparison && !rest_.starts_with('(');
+    } else if (c == '#' && !command.is_in_word) {
+      const char* const ends = command.group_end == '`' ? "\n`" : "\n";
+      rest_.remove_prefix(std::min(rest_.find_first_of(ends), rest_.size()));
+    } else {
+      command.is_in_word = true;
+      take_character(c, command.word);
     }
-    end_command();
+  }
+
+  void end_word(Command& command) {
+    if (!std::exchange(command.is_in_word, false)) return;
+    const std::string word = std::exchange(command.word, {});
+    if (std::exchange(command.is_opened, false)) add_texts_of(word, result_.words);
+    command.is_comparison |= word == "[[";
+    command.words.push_back(word);
+  }
+
+  void end_command(Command& command) {
+    end_word(command);
+    command.is_comparison = is_sum_;
+    const std::vector<std::string> words = std::exchange(command.words, {});
+    if (words.empty()) return;
+    // The brackets behind its patterns look like the end of the group.
+    if (command.group_end == ')' && words.front() == "case") result_.hides_work = true;
+    take_command(words);
+  }
+
+  // A subshell, or the choice of names and lists that may stand within a word.
+  void take_group(Command& command) {
+    if (command.is_in_word && skip(")")) return end_command(command);  // "name()" begins a function
+    read_commands(')');
+    expect(')');
+    if (!rest_.empty() && !has_any(rest_.substr(0, 1), blanks_and_operators))
+      command.is_in_word = true;
+    if (syntax_ == ShellSyntax::windows && !command.words.empty() &&
+        !takes_condition(command.words.back()))
+      command.is_in_word = true;  // "cat (...)" is given what comes out of the group
+    if (command.is_in_word) command.word += unknown_text;
   }
 
   // A character of a word, with all that belongs to it.
@@ -340,7 +309,8 @@ class Reader {
 
   // Of a sum or an exit status.
   void take_number(std::string& word) {
-    const bool is_in_name = !word.empty() && (is_name_character(word.back()) || word.back() == '.');
+    const bool is_in_name =
+        !word.empty() && (is_name_character(word.back()) || has_any({&word.back(), 1}, ".}"));
     word += is_in_name && !word.starts_with('-') ? '*' : '0';
   }
 
@@ -362,7 +332,7 @@ class Reader {
     else if (name == "PWD" && begins_path)
       word += '.';
     else
-      word += unknown_text;
+      word += as_text(loops_.value_of(name));
   }
 
   // "%NAME%". What is shorter is a format, as in "%Y%m%d".
@@ -399,7 +369,7 @@ class Reader {
       word += unknown_text;
     const std::size_t sign = change.starts_with(':') ? 1 : 0;
     if (change.size() > sign && has_any({&change[sign], 1}, "-=+?"))
-      result_.words.push_back(change.substr(sign + 1));
+      add_texts_of(change.substr(sign + 1), result_.words);
   }
 
   // Behind "<<" of "<<END" and "<<<text".
@@ -418,23 +388,10 @@ class Reader {
   // The here-documents of the line that has just ended.
   void take_documents() {
     for (const PendingDocument& pending : std::exchange(pending_, {})) {
-      const std::string_view text = rest_;
-      std::size_t size = 0;
-      bool has_end = false;
-      while (!rest_.empty() && !has_end) {
-        std::string_view line = rest_.substr(0, rest_.find('\n'));
-        rest_.remove_prefix(std::min(line.size() + 1, rest_.size()));
-        line.remove_prefix(std::min(line.find_first_not_of('\t'), line.size()));
-        if (line.ends_with('\r')) line.remove_suffix(1);
-        has_end = line == pending.end;
-        if (!has_end) size = text.size() - rest_.size();
-      }
-      result_.hides_work |= !has_end;  // or "<<" was something else
-      std::string document;
-      if (pending.is_literal) {
-        document = text.substr(0, size);
-      } else {
-        const std::string_view outer = std::exchange(rest_, text.substr(0, size));
+      const std::string_view text = take_lines_before(pending.end);
+      std::string document(pending.is_literal ? text : "");
+      if (!pending.is_literal) {
+        const std::string_view outer = std::exchange(rest_, text);
         take_quoted('\0', document);
         rest_ = outer;
       }
@@ -442,28 +399,26 @@ class Reader {
     }
   }
 
+  std::string_view take_lines_before(std::string_view end) {
+    const std::string_view text = rest_;
+    while (!rest_.empty()) {
+      const std::size_t size = text.size() - rest_.size();
+      std::string_view line = rest_.substr(0, rest_.find('\n'));
+      rest_.remove_prefix(std::min(line.size() + 1, rest_.size()));
+      line.remove_prefix(std::min(line.find_first_not_of('\t'), line.size()));
+      if (line.ends_with('\r')) line.remove_suffix(1);
+      if (line == end) return text.substr(0, size);
+    }
+    result_.hides_work = true;  // or "<<" was something else
+    return text;
+  }
+
   void take_directories(const std::vector<std::string>& command) {
     for (std::size_t i = 0; i < command.size(); ++i) {
-      const std::string_view word = command[i];
-      const std::size_t sign = word.find('=');
-      if (enters_next(word)) {
-        const auto target = std::find_if(
-            command.begin() + i + 1, command.end(),
-            [](const std::string& next) { return !next.starts_with('-') || next == "-"; });
-        if (target == command.end())
-          result_.directories.emplace_back("~");
-        else if (*target == "-")
-          result_.directories.emplace_back(1, unknown_text);
-        else
-          result_.directories.push_back(*target);
-      } else if (word.starts_with("-C")) {
-        result_.directories.emplace_back(word.substr(2));
-      } else if (sign != word.npos && enters_next(word.substr(0, sign))) {
-        result_.directories.emplace_back(word.substr(sign + 1));
-      } else if (word.starts_with("HOME=") || word.starts_with("PWD=") ||
-                 word.starts_with("CDPATH=")) {
-        result_.hides_work = true;  // "~" and `cd` now mean something else
-      }
+      const std::string directory = directory_entered(std::span(command).subspan(i));
+      if (!directory.empty()) add_texts_of(directory, result_.directories);
+      for (const char* variable : {"HOME=", "PWD=", "CDPATH="})
+        result_.hides_work |= command[i].starts_with(variable);  // "~" and `cd` mean something else
     }
   }
 
@@ -471,6 +426,7 @@ class Reader {
   ShellCommand& result_;
   std::string_view script_;
   std::string_view rest_;  // of it
+  LoopVariables loops_{{}};  // of it too
   int nesting_ = 0;
   bool is_sum_ = false;
   bool has_input_ = false;   // some program is given text to read
@@ -485,7 +441,11 @@ void read_shell_commands(const std::vector<std::string>& texts, ShellSyntax synt
                          ShellCommand& result) {
   Reader reader(syntax, result);
   for (const std::string& text : texts) reader.read(text);
-  if (texts.size() > 1) reader.take_command(texts);
+  if (texts.size() > 1) {
+    std::vector<std::string> words;
+    for (const std::string& text : texts) words.push_back(quoted(text));
+    reader.take_command(words);
+  }
   reader.read_documents();
 }
 

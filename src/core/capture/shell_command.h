@@ -4,7 +4,8 @@
 // each program, followed step by step. It would keep a few more harmless commands, but wherever the
 // model is wrong a secret gets out. So this reader errs to one side. Every word may name a file and
 // every word may be a program; a directory that a command enters may hold for all of its words; and
-// what only the running shell knows (`$FILE`, `$(...)`) may be any text.
+// what only the running shell knows (`$FILE`, `$(...)`) may be any text. Only the variables of loops are
+// followed, see shell_variables.h: agents write many loops.
 #pragma once
 
 #include <string>

@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "base/text.h"
+#include "core/capture/place.h"
+#include "core/capture/shell_variables.h"
 
 namespace orvane::capture {
 namespace {
@@ -124,9 +126,8 @@ bool has_trait(const Program& program, std::span<const std::string> arguments) {
 
 // "NAME=value"
 bool is_assignment(std::string_view word) {
-  const std::size_t end =
-      word.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789_");
-  return end != 0 && end != word.npos && (word[end] == '=' || word.substr(end, 2) == "+=");
+  const std::string_view rest(std::ranges::find_if_not(word, is_name_character), word.end());
+  return rest.size() < word.size() && (rest.starts_with('=') || rest.starts_with("+="));
 }
 
 std::size_t first_program(std::span<const std::string> command) {
@@ -144,6 +145,15 @@ bool runs_its_input(std::span<const std::string> arguments) {
   return std::ranges::count(arguments, "-") > 0 || std::ranges::count(arguments, "-s") > 0 ||
          std::ranges::all_of(arguments,
                              [](const std::string& word) { return word.starts_with('-'); });
+}
+
+// Whether the next word is a directory that the command enters: "cd", "--cwd", "-C", "-xzC".
+bool enters_next(std::string_view word) {
+  constexpr std::string_view words[] = {"cd",          "chdir",         "pushd",       "sl",
+                                        "--chdir",     "--cwd",         "--directory", "--prefix",
+                                        "--work-tree", "Push-Location", "Set-Location"};
+  return (word.starts_with('-') && !word.starts_with("--") && word.ends_with('C')) ||
+         std::ranges::count(words, word) > 0;
 }
 
 }  // namespace
@@ -168,6 +178,22 @@ ProgramTraits program_traits(std::span<const std::string> command) {
     }
   }
   return traits;
+}
+
+std::string directory_entered(std::span<const std::string> words) {
+  const std::string_view word = words.front();
+  const std::size_t sign = word.find('=');
+  if (enters_next(word)) {
+    const auto target = std::find_if(
+        words.begin() + 1, words.end(),
+        [](const std::string& next) { return !next.starts_with('-') || next == "-"; });
+    if (target == words.end()) return "~";
+    return *target == "-" ? std::string(1, unknown_text) : *target;
+  }
+  if (word.starts_with("-C")) return std::string(word.substr(2));
+  if (sign != word.npos && enters_next(word.substr(0, sign)))
+    return std::string(word.substr(sign + 1));
+  return {};
 }
 
 }  // namespace orvane::capture

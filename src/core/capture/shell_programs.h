@@ -7,8 +7,7 @@
 namespace orvane::capture {
 
 struct ProgramTraits {
-  bool reads_trees =
-      false;  // shows what lies below a folder, or a repository's changes: `rg`, `git diff`
+  bool reads_trees = false;  // shows what lies below a folder, or a repository's changes: `rg`, `git diff`
   bool reads_below = false;    // reads folders with all that is in them: `cp -r`, `tar -c`
   bool takes_folders = false;  // as well as files: `mv`, `diff`
   bool opens_others = false;   // files that no argument names: `tar -T list`, `xargs`
@@ -22,5 +21,9 @@ struct ProgramTraits {
 // Of a simple command, given as its words. Each word counts as a program, so that `sudo -u ana rg`,
 // `timeout 5 rg` and `if rg` need no rules of their own.
 ProgramTraits program_traits(std::span<const std::string> command);
+
+// The directory that a command enters by the first of these words: "cd DIR", "-CDIR", "--cwd=DIR". Empty
+// for most words.
+std::string directory_entered(std::span<const std::string> words);
 
 }  // namespace orvane::capture

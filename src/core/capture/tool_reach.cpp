@@ -21,11 +21,18 @@ bool is_one_of(std::string_view name, Names names) {
   return std::ranges::count(names, name) > 0;
 }
 
-// Calls `take` with each text in the value, and with the name of the member that holds it.
+// "filepath" for "file_path", "filePath" and "FilePath": each agent has its own way.
+std::string plain_name(std::string_view member) {
+  std::string name = text::ascii_lower(member);
+  std::erase(name, '_');
+  return name;
+}
+
+// Calls `take` with each text in the value, and with the plain name of the member that holds it.
 template <class Take>
 void for_each_text(const json::Value& value, std::string_view name, const Take& take) {
   if (const json::Object* members = value.if_object())
-    for (const auto& member : *members) for_each_text(member.value(), member.key(), take);
+    for (const auto& member : *members) for_each_text(member.value(), plain_name(member.key()), take);
   else if (const json::Array* items = value.if_array())
     for (const json::Value& item : *items) for_each_text(item, name, take);
   else if (value.is_string())
@@ -40,8 +47,7 @@ Texts texts_named(const json::Value& value, Names names) {
   return texts;
 }
 
-bool may_name_folder(std::string_view member) {
-  const std::string name = text::ascii_lower(member);
+bool may_name_folder(std::string_view name) {
   const Names parts = {"cwd", "dir", "folder", "path", "repo", "root"};
   return std::ranges::any_of(parts,
                              [&](std::string_view part) { return name.find(part) != name.npos; });
@@ -116,8 +122,7 @@ class Finder {
   void find_files(const json::Value& input) {
     constexpr std::size_t most_files = 32;
     reach_.files = texts_named(
-        input, {"file_path", "filePath", "path", "Path", "absolute_path", "AbsolutePath",
-                "notebook_path", "TargetFile", "paths", "files", "include"});
+        input, {"absolutepath", "filepath", "files", "include", "notebookpath", "path", "paths", "targetfile"});
     reach_.files_are_globs = tool_ == "read_many_files";
     bool is_clear = !reach_.files.empty() && reach_.files.size() <= most_files;
     if (reach_.files.empty())
@@ -140,14 +145,13 @@ class Finder {
   void find_searched_folders(const json::Value& input) {
     reach_.reads_trees = true;
     for (const std::string& folder :
-         texts_named(input, {"path", "Path", "file_path", "filePath", "absolute_path",
-                             "AbsolutePath", "paths", "dir_path", "directory", "directory_path",
-                             "DirectoryPath", "folder", "SearchDirectory", "SearchPath"}))
+         texts_named(input, {"absolutepath", "directory", "directorypath", "dirpath", "filepath", "folder",
+                             "path", "paths", "searchdirectory", "searchpath"}))
       around_.enter(folder);
-    Texts names = texts_named(input, {"glob", "glob_pattern", "include", "Includes", "file_pattern",
-                                      "file_glob", "patterns"});
+    Texts names = texts_named(
+        input, {"fileglob", "filepattern", "glob", "globpattern", "include", "includes", "patterns"});
     if (is_one_of(tool_, {"find", "find_by_name", "glob"}))
-      std::ranges::move(texts_named(input, {"pattern", "Pattern"}), std::back_inserter(names));
+      std::ranges::move(texts_named(input, {"pattern"}), std::back_inserter(names));
     Texts paths = {"."};
     for (const std::string& name : names)
       std::ranges::move(expand_braces(name), std::back_inserter(paths));
@@ -156,11 +160,11 @@ class Finder {
 
   // Commands, and whatever other tools are given: any text of theirs may name a file.
   void find_in_texts(const json::Value& input) {
-    const Names command_names = {"command", "cmd", "CommandLine", "commands"};
+    const Names command_names = {"cmd", "command", "commandline", "commands"};
     const Texts commands = texts_named(input, command_names);
     if (!commands.empty())
-      for (const std::string& directory : texts_named(
-               input, {"workdir", "working_directory", "dir_path", "directory", "cwd", "Cwd"}))
+      for (const std::string& directory :
+           texts_named(input, {"cwd", "directory", "dirpath", "workdir", "workingdirectory"}))
         around_.enter(directory);
     find_in_commands(commands);
 
@@ -275,7 +279,7 @@ ToolReach reach_of_tool_call(AgentKind agent, const json::Value& payload,
   const json::Value* response = json::find(payload, "tool_response");
   const json::Value* changes = response ? json::find(*response, "bashEditDiff") : nullptr;
   if (changes && !changes->is_null()) {
-    Texts files = texts_named(*changes, {"changedFiles", "filePath"});
+    Texts files = texts_named(*changes, {"changedfiles", "filepath"});
     finder.add_places(files, reach.places);
     if (!changes->is_object()) reach.hides_work = true;
   }

@@ -69,14 +69,15 @@ json::Value accept(const HandoffAcceptArgs& args, ToolContext& context) {
   if (args.cwd && !text::is_blank(*args.cwd)) receiver.directory = text::trim(*args.cwd);
   const std::optional<Uuid> asked = asked_for(args);
 
-  const auto found = context.store.read([&](db::Connection& db) {
+  const auto found = context.store.read([&](db::Connection& db) -> std::optional<handoffs::Handoff> {
     const CallingAgent agent = calling_agent(db, scope.ids, context);
     receiver.agent = agent.kind;
     receiver.session = agent.session;
-    return asked ? handoffs::find(db, scope.ids, *asked, receiver.visibility)
-                 : handoffs::next_for(db, receiver, now_micros());
+    auto next = asked ? handoffs::find(db, scope.ids, *asked, receiver.visibility)
+                      : handoffs::next_for(db, receiver, now_micros());
+    return next && handoffs::can_accept(db, *next, receiver) ? next : std::nullopt;
   });
-  if (found && found->state == HandoffState::open) {
+  if (found) {
     const AdmissionContext admitted = admit(AdmissionOp::handoff_accept, scope, context);
     const auto accepted = context.store.write("accept_handoff", [&](db::Connection& db) {
       return handoffs::accept(db, found->id, receiver, now_micros());

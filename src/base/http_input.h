@@ -1,0 +1,20 @@
+// Answers to requests whose input can't be read. They say what to change.
+#pragma once
+
+#include <optional>
+
+#include "base/http_router.h"
+#include "base/json.h"
+#include "base/record.h"
+
+namespace orvane::http {
+
+// Nothing when the body is said to be JSON.
+std::optional<Response> refuse_other_than_json(const Request& request);
+Response refuse_json(const json::ParseError& error);
+
+// For what does not fit its record.
+Response refuse_query(const record::Error& error);
+Response refuse_body(const record::Error& error);
+
+}  // namespace orvane::http
