@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include "wiki/page_files.h"
+
 namespace orvane::admin {
 
 const record::Table& DeletePageRequest::table() {
@@ -27,10 +29,12 @@ DeletePageAnswer delete_page(const DeletePageRequest& request, const Context& co
   check_path(request.path);
   const ResolvedScope scope = find_project(context, request.workspace, request.project);
   const std::string what = fmt::format("delete-page {}: {}", scope.label(), request.path);
+  // Spares the commit a look through the whole tree.
+  context.wiki.files().report(wiki::file_of({scope.ids, request.path}));
   DeletePageAnswer answer{.path = request.path,
                           .pre_checkpoint = context.wiki.history().commit("pre-" + what)};
   answer.deleted = context.wiki.remove({scope.ids, request.path}, context.caller);
-  answer.checkpoint = context.wiki.history().checkpoint(what);
+  if (answer.deleted) answer.checkpoint = context.wiki.history().checkpoint(what);
   return answer;
 }
 

@@ -5,6 +5,7 @@
 #include "base/error.h"
 #include "base/text.h"
 #include "store/page_history.h"
+#include "wiki/page_files.h"
 
 namespace orvane::admin {
 namespace {
@@ -64,6 +65,8 @@ RestorePageAnswer restore_page(const RestorePageRequest& request, const Context&
   const ParsedPage state = has_version ? state_in_version(*request.page_id, page, context)
                                        : state_in_commit(revision, page, context);
   const std::string what = fmt::format("restore-page {}: {}", scope.label(), request.path);
+  // Spares the commit a look through the whole tree.
+  context.wiki.files().report(wiki::file_of(page));
   RestorePageAnswer answer{
       .path = request.path,
       .restored_from = has_version ? "page version " + *request.page_id : revision,

@@ -74,17 +74,6 @@ class Snapshot {
     return last ? std::optional(rfc3339(*last)) : std::nullopt;
   }
 
-  // All without the expired ones: only the page itself tells that, and to read each takes much longer.
-  std::uint64_t live_pages() const {
-    static const std::string statement = fmt::format(
-        "SELECT COUNT(*) - (SELECT COUNT(*) FROM pages pg INDEXED BY idx_pages_expiry WHERE {0}"
-        "   AND pg.expires_at <= ?4)"
-        " FROM pages pg INDEXED BY idx_pages_latest_path WHERE {0}",
-        fmt::format("pg.workspace_id = ?1 AND pg.project_id = ?2 AND pg.is_latest = 1 AND {}",
-                    pages::visible_slot("pg", 3)));
-    return count(statement, reader_.own_slots, now);
-  }
-
   std::uint64_t pages_updated(Micros since) const {
     static const std::string statement = fmt::format(
         "SELECT COUNT(*) FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}"
@@ -97,11 +86,12 @@ class Snapshot {
     static const std::string versions = fmt::format(
         "SELECT COUNT(*) FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}",
         pages::visible_slot("pg", 3));
+    // The index tells all that is asked of a page. Left alone, SQLite may read every page's row.
     static const std::string evidence = fmt::format(
-        "SELECT COUNT(*) FROM page_evidence JOIN pages pg ON pg.id = page_evidence.page_id"
-        " WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}",
+        "SELECT COUNT(*) FROM pages pg INDEXED BY idx_pages_project"
+        " CROSS JOIN page_evidence ON page_id = pg.id WHERE pg.project_id = ?2 AND {}",
         pages::visible_slot("pg", 3));
-    return {.pages_latest = live_pages(),
+    return {.pages_latest = pages_updated(ever),
             .pages_all = count(versions, reader_.own_slots),
             .sessions = sessions(ever),
             .observations = observations(),

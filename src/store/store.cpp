@@ -1,7 +1,9 @@
 #include "store/store.h"
 
 #include <pthread.h>
+#include <sqlite3.h>
 
+#include <algorithm>
 #include <chrono>
 
 #include "base/files.h"
@@ -131,6 +133,12 @@ struct Store::Write {
   bool done = false;
   std::exception_ptr failure{};
   std::condition_variable answered{};  // one for each: an answer wakes its caller and nobody else
+
+  // In the handler of `error`.
+  void fail(const std::exception& error) {
+    failure = std::current_exception();
+    log_writer.debug("write failed", {{"op", name}, {"error", error.what()}});
+  }
 };
 
 std::optional<SchemaVersion> inspect_schema_version(const std::filesystem::path& data_dir) {
@@ -250,6 +258,39 @@ void Store::run_write(std::string_view name, const Work& work, bool in_transacti
   if (write.failure) std::rethrow_exception(write.failure);
 }
 
+std::vector<Store::Write*> Store::next_writes() const {
+  // More would gain little, and the first would wait for all of them.
+  constexpr std::ptrdiff_t most_together = 16;
+  const auto first = writes_.begin();
+  const auto last = first + std::min(std::ssize(writes_), most_together);
+  const auto loner = std::find_if(first, last, [](const Write* write) { return !write->in_transaction; });
+  return {first, std::max(loner, first + 1)};
+}
+
+void Store::run(db::Connection& db, const std::vector<Write*>& writes) {
+  const Inside inside;
+  try {
+    with_store_errors([&] {
+      if (!writes.front()->in_transaction) return writes.front()->work(db);
+      db.transaction("BEGIN IMMEDIATE", [&] {
+        for (Write* write : writes) run_nested(db, *write);
+      });
+    });
+  } catch (const std::exception& error) {
+    for (Write* write : writes) write->fail(error);
+  }
+}
+
+void Store::run_nested(db::Connection& db, Write& write) {
+  try {
+    with_store_errors([&] { db.nested([&] { write.work(db); }); });
+  } catch (const std::exception& error) {
+    // After some errors (a full disk) SQLite undoes the whole transaction, and all in it have failed.
+    if (sqlite3_get_autocommit(db.handle()) != 0) throw;
+    write.fail(error);
+  }
+}
+
 void Store::write_until_closed(std::unique_ptr<db::Connection> connection) {
   db::Connection& db = *connection;
   LogLimit log_limit(path_);
@@ -257,23 +298,16 @@ void Store::write_until_closed(std::unique_ptr<db::Connection> connection) {
   for (;;) {
     work_arrived_.wait(lock, [&] { return closing_ || !writes_.empty(); });
     if (writes_.empty()) break;
-    Write& write = *writes_.front();
+    const std::vector<Write*> writes = next_writes();
     lock.unlock();
-    try {
-      const Inside inside;
-      with_store_errors([&] {
-        if (write.in_transaction) db.transaction("BEGIN IMMEDIATE", [&] { write.work(db); });
-        else write.work(db);
-      });
-    } catch (const std::exception& error) {
-      write.failure = std::current_exception();
-      log_writer.debug("write failed", {{"op", write.name}, {"error", error.what()}});
-    }
+    run(db, writes);
     lock.lock();
-    writes_.pop_front();
-    room_.notify_one();
-    write.done = true;
-    write.answered.notify_one();  // under the lock: the caller's stack holds it
+    writes_.erase(writes_.begin(), writes_.begin() + std::ssize(writes));
+    room_.notify_all();
+    for (Write* write : writes) {
+      write->done = true;
+      write->answered.notify_one();  // under the lock: the caller's stack holds it
+    }
     lock.unlock();
     log_limit.keep(db);
     lock.lock();

@@ -103,6 +103,11 @@ class Store {
 
   void run_read(const Work& work);
   void run_write(std::string_view name, const Work& work, bool in_transaction);
+  // The first in the queue, and those behind it that can share its transaction. Each is undone alone when
+  // it fails, and answered after the commit, which costs several times what an ordinary write does.
+  std::vector<Write*> next_writes() const;
+  static void run(db::Connection& db, const std::vector<Write*>& writes);
+  static void run_nested(db::Connection& db, Write& write);
   void write_until_closed(std::unique_ptr<db::Connection> connection);
 
   std::unique_ptr<db::Connection> take_reader();

@@ -86,6 +86,64 @@ TEST_F(StoreTest, ManyThreadsWriteAndReadAtOnce) {
   EXPECT_EQ(failures, 0);
 }
 
+// Writes that wait at the same time share a transaction.
+struct SharedCommitTest : StoreTest {
+  using Body = std::function<void(db::Connection&)>;
+
+  // Returns which of them failed.
+  std::vector<bool> write_together(const std::vector<Body>& bodies) {
+    std::atomic<bool> all_wait = false;
+    std::deque<std::atomic<bool>> failed(bodies.size());
+    std::vector<std::jthread> callers;
+    const auto call = [&](Body body, std::atomic<bool>* fails) {
+      const std::size_t queued = store.write_queue();
+      callers.emplace_back([=, this] {
+        try {
+          store.write("test", body);
+        } catch (const StoreError&) {
+          *fails = true;
+        }
+      });
+      while (store.write_queue() == queued) std::this_thread::yield();
+    };
+    call([&](db::Connection&) { all_wait.wait(false); }, nullptr);
+    for (std::size_t i = 0; i < bodies.size(); ++i) call(bodies[i], &failed[i]);
+    all_wait = true;
+    all_wait.notify_one();
+    callers.clear();
+    return {failed.begin(), failed.end()};
+  }
+  static Body add(int n, std::string_view then = "") {
+    return [=](db::Connection& db) {
+      db.run("INSERT INTO numbers VALUES (?1)", n);
+      db.script(then);
+    };
+  }
+  std::vector<int> numbers() {
+    return store.read(
+        [](db::Connection& db) { return db.all<int>("SELECT n FROM numbers ORDER BY rowid"); });
+  }
+};
+
+TEST_F(SharedCommitTest, OneThatFailsUndoesOnlyItsOwnChanges) {
+  const auto preview = [](db::Connection& db) {
+    insert(db);
+    db.roll_back_at_end();
+  };
+  EXPECT_EQ(write_together({add(2), add(3, "INSERT INTO nowhere VALUES (1)"), preview, add(4)}),
+            (std::vector{false, true, false, false}));
+  EXPECT_EQ(numbers(), (std::vector{2, 4}));
+}
+
+TEST_F(SharedCommitTest, NoneIsAnsweredForWhenTheTransactionIsLost) {
+  store.write("prepare", [](db::Connection& db) { db.script("CREATE UNIQUE INDEX once ON numbers (n)"); });
+  EXPECT_EQ(write_together({add(1), add(2, "INSERT OR ROLLBACK INTO numbers VALUES (2)"), add(3)}),
+            (std::vector{true, true, true}));
+  EXPECT_EQ(numbers(), std::vector<int>());
+  store.write("insert", insert);
+  EXPECT_EQ(numbers(), std::vector{1});
+}
+
 TEST_F(StoreTest, AfterClosingEveryCallFailsAndNothingQueuedIsLost) {
   store.write("insert", insert);
   EXPECT_TRUE(store.close(5s));

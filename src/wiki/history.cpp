@@ -79,12 +79,18 @@ History::History(Files& files) : files_(files) {
 History::~History() = default;
 
 std::optional<std::string> History::commit(const std::string& message) {
-  constexpr int most_attempts = 4;
   const std::lock_guard lock(commit_lock_);
-  const std::set<std::string> reported = files_.take_reported();
+  return commit_reported(message, files_.take_reported());
+}
+
+std::optional<std::string> History::commit_reported(const std::string& message,
+                                                    const std::set<std::string>& reported) {
+  constexpr int most_attempts = 4;
   for (int attempt = 1;; ++attempt) {
     try {
-      return try_commit(message, reported);
+      const std::optional<std::string> made = try_commit(message, reported);
+      if (made) latest_ = made;
+      return made;
     } catch (const std::exception& failure) {
       committer_.reset();
       const auto* error = dynamic_cast<const git::Error*>(&failure);
@@ -99,8 +105,16 @@ std::optional<std::string> History::commit(const std::string& message) {
 }
 
 std::optional<std::string> History::checkpoint(const std::string& message) {
+  const std::uint64_t number = ++asked_;
   try {
-    return commit(message);
+    const std::lock_guard lock(commit_lock_);
+    if (number <= taken_along_) return latest_;
+    const std::uint64_t newest = asked_;  // all up to this one have reported their changes
+    const std::set<std::string> reported = files_.take_reported();
+    if (reported.empty() && latest_) return latest_;
+    const std::optional<std::string> made = commit_reported(message, reported);
+    taken_along_ = newest;
+    return made;
   } catch (const std::exception& error) {
     log_git.warn("wiki checkpoint failed after mutation", {{"error", error.what()}});
     return std::nullopt;

@@ -2,6 +2,7 @@
 // their own client too.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <mutex>
@@ -35,7 +36,8 @@ class History {
   std::optional<std::string> commit(const std::string& message);
 
   // The same after pages were changed. That counts, whatever becomes of the commit: a failure is
-  // logged, and the next commit takes the changes along.
+  // logged, and the next commit takes the changes along. Callers that wait for a commit share the next
+  // one: each gets the commit that has its changes.
   std::optional<std::string> checkpoint(const std::string& message);
 
   // For the start of the server: commits what the last run left uncommitted, what was edited
@@ -49,6 +51,8 @@ class History {
   std::string read(const std::string& revision, const std::string& path) const;
 
  private:
+  std::optional<std::string> commit_reported(const std::string& message,
+                                             const std::set<std::string>& reported);
   std::optional<std::string> try_commit(const std::string& message,
                                         const std::set<std::string>& reported);
 
@@ -57,6 +61,9 @@ class History {
   // Held while a commit runs. The lock inside Files is taken after it, never before.
   std::mutex commit_lock_;
   std::unique_ptr<Committer> committer_;
+  std::optional<std::string> latest_;     // commit that was made here
+  std::uint64_t taken_along_ = 0;         // the last checkpoint whose changes are in it
+  std::atomic<std::uint64_t> asked_ = 0;  // checkpoints, counted before they wait for the lock
 };
 
 }  // namespace orvane::wiki

@@ -73,6 +73,17 @@ TEST_F(HistoryTest, ACommitTakesWhatChanged) {
   EXPECT_THROW(history->read("HEAD", "w/p"), WikiError);
 }
 
+TEST_F(HistoryTest, AChangeThatAnotherCommitTookAlongIsNamedByIt) {
+  files.write("w/p/a.md", "a");
+  files.write("w/p/b.md", "b");
+  const auto commit = history->checkpoint("a");
+  ASSERT_TRUE(commit);
+  EXPECT_EQ(history->checkpoint("b"), commit);
+  files.write("w/p/a.md", "a");
+  EXPECT_EQ(history->checkpoint("nothing new"), std::nullopt);
+  EXPECT_THAT(story(), ElementsAre("a"));
+}
+
 TEST_F(HistoryTest, WholeDirectoriesComeAndGo) {
   files.write("w/p/a.md", "a");
   files.write("w/p/b/c.md", "c");

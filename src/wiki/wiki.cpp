@@ -183,7 +183,10 @@ Wiki::Outcome Wiki::put(std::vector<pages::GuardedPage>& pages, bool keeps_time,
     stamp_generated(said, page.path, present, now, keeps_time);
     std::string text = render_page(said, present);
     read_back(page, text);
-    if (text == present) continue;
+    if (text == present) {
+      files_.report(file_of(place_of(page)));  // tells the checkpoint that nobody took a change along
+      continue;
+    }
     staged.push_back(files_.stage(file_of(place_of(page)), text));
     present = std::move(text);
   }

@@ -1,5 +1,6 @@
 #include "mcp/page_tools.h"
 #include "mcp/tools.h"
+#include "wiki/page_files.h"
 
 namespace orvane::mcp {
 namespace {
@@ -49,7 +50,9 @@ json::Value delete_page(const DeletePageArgs& args, ToolContext& context) {
   };
   if (seen && latest() != seen->latest) throw precondition_failed(path, *seen, latest());
 
-  // What is about to go must be in the history, or nobody could bring it back.
+  // What is about to go must be in the history, or nobody could bring it back. With nothing reported, the
+  // commit would look through the whole tree.
+  context.wiki.files().report(wiki::file_of({project.scope.ids, path}));
   const auto before = context.wiki.history().commit("pre-memory_delete_page: " + path);
   const bool is_gone = context.wiki.remove({project.scope.ids, path}, context.caller,
                                            seen ? seen->latest : std::nullopt);
@@ -57,7 +60,7 @@ json::Value delete_page(const DeletePageArgs& args, ToolContext& context) {
   return {{"path", path},
           {"deleted", true},
           {"pre_checkpoint", before ? json::Value(*before) : nullptr},
-          {"checkpoint", checkpoint("memory_delete_page: " + path, context)}};
+          {"checkpoint", is_gone ? checkpoint("memory_delete_page: " + path, context) : nullptr}};
 }
 
 }  // namespace

@@ -75,7 +75,7 @@ CREATE TABLE sessions (
   origin                  TEXT  -- 'automation', or null
 );
 
-CREATE INDEX idx_sessions_recent ON sessions(workspace_id, project_id, started_at DESC);
+CREATE INDEX idx_sessions_recent ON sessions(workspace_id, project_id, started_at DESC, actor_user);
 CREATE INDEX idx_sessions_project ON sessions(project_id);
 CREATE INDEX idx_sessions_started_at ON sessions(started_at DESC);
 CREATE INDEX idx_sessions_scope_ended ON sessions(workspace_id, project_id, ended_at ASC)
@@ -197,9 +197,11 @@ CREATE UNIQUE INDEX idx_pages_latest_path ON pages(workspace_id, project_id, pat
 CREATE INDEX idx_pages_path_key ON pages(workspace_id, project_id, path_key) WHERE is_latest = 1;
 CREATE INDEX idx_pages_updated ON pages(updated_at DESC);
 CREATE INDEX idx_pages_supersedes ON pages(supersedes) WHERE supersedes IS NOT NULL;
-CREATE INDEX idx_pages_project ON pages(project_id);
+CREATE INDEX idx_pages_project ON pages(project_id, path, id);
 CREATE INDEX idx_pages_latest_updated ON pages(updated_at DESC) WHERE is_latest = 1;
-CREATE INDEX idx_pages_project_latest_updated ON pages(workspace_id, project_id, updated_at DESC)
+-- Its last columns spare a count the rows themselves.
+CREATE INDEX idx_pages_project_latest_updated
+  ON pages(workspace_id, project_id, updated_at DESC, path, expires_at, is_latest)
   WHERE is_latest = 1;
 CREATE INDEX idx_pages_pinned ON pages(workspace_id, project_id, updated_at DESC)
   WHERE is_latest = 1 AND pinned = 1;
