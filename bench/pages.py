@@ -1,4 +1,4 @@
-"""Measures page tools and page commands on a wiki of 10,000 pages, with its files and its history.
+"""Measures page tools and commands on a wiki of 10,000 pages, with its files and its history.
 
 Run by script/bench; takes about five minutes, most of it to make the wiki."""
 
@@ -75,6 +75,7 @@ def main():
                            stdin=subprocess.DEVNULL, stdout=subprocess.DEVNULL, env=environment)
 
         report("orvane read-page", lambda n: command("read-page", "--path", f"notes/page-{n}.md"))
+        report("orvane search", lambda n: command("search", f"page {n} {body(n).split()[-1]}"))
         report("orvane write-page", lambda n: command("write-page", "--path", f"cli/{n}.md", "--body", body(n)), 50)
         server.stop()
 
