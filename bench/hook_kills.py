@@ -13,7 +13,7 @@ from storm import Storm  # noqa: E402
 
 
 def main():
-    with tempfile.TemporaryDirectory() as directory:
+    with tempfile.TemporaryDirectory(ignore_cleanup_errors=True) as directory:
         storm, begin = Storm(directory), time.perf_counter()
         storm.run(kills=int(sys.argv[1]) if len(sys.argv) > 1 else 1000)
         findings = storm.findings()

@@ -55,8 +55,10 @@ class Setup {
   posix_spawnattr_t attributes;
 };
 
-pid_t start(const std::vector<std::string>& command, const std::vector<std::string>& changes,
-            const Setup& setup) {
+pid_t start(const std::vector<std::string>& command, const std::vector<std::string>& changes, Setup& setup) {
+  // Some programs go on behind our back, as git does to tidy up. They must hold neither our server's port
+  // nor the end of a pipe for which somebody waits.
+  ::posix_spawn_file_actions_addclosefrom_np(&setup.files, 3);
   const auto pointer = [](const std::string& text) { return const_cast<char*>(text.c_str()); };
   const auto name_of = [](std::string_view entry) { return entry.substr(0, entry.find('=')); };
   std::vector<char*> arguments;
@@ -102,8 +104,6 @@ void start_detached(const std::vector<std::string>& command, const std::filesyst
   ::posix_spawn_file_actions_addopen(&setup.files, 0, "/dev/null", O_RDONLY, 0);
   ::posix_spawn_file_actions_addopen(&setup.files, 1, "/dev/null", O_WRONLY, 0);
   ::posix_spawn_file_actions_addopen(&setup.files, 2, log.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
-  // Whoever waits for the end of a pipe that we were given would wait for the new program too.
-  ::posix_spawn_file_actions_addclosefrom_np(&setup.files, 3);
   ::posix_spawnattr_setflags(&setup.attributes, POSIX_SPAWN_SETSID);
   start(command, changes, setup);
 }

@@ -1,6 +1,9 @@
 #include "base/child_process.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <string>
 #include <system_error>
 
 namespace orvane {
@@ -16,6 +19,14 @@ TEST(ChildProcessTest, BothOutputsAndTheStatusComeBack) {
   EXPECT_EQ(finished.errors, much + "!\n");
   EXPECT_EQ(run_program({"sh", "-c", "kill -9 $$"}).status, 128 + 9);
   EXPECT_THROW(run_program({"no-such-program"}), std::system_error);
+}
+
+TEST(ChildProcessTest, OtherProgramsDoNotHoldWhatWeHaveOpen) {
+  int pipe[2];
+  ASSERT_EQ(::pipe(pipe), 0);
+  EXPECT_NE(run_program({"test", "-e", "/proc/self/fd/" + std::to_string(pipe[1])}).status, 0);
+  ::close(pipe[0]);
+  ::close(pipe[1]);
 }
 
 }  // namespace

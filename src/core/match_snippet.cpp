@@ -117,7 +117,9 @@ std::string match_snippet(std::string_view text, const std::vector<SearchWord>& 
 
   const std::size_t last = std::min(first + shown_words, words.size()) - 1;
   std::string snippet = first > 0 ? "…" : "";
-  std::size_t at = words[first].begin;
+  // With the signs right before the first word: "`/health`".
+  const std::size_t blank = text.find_last_of(" \t\n", words[first].begin);
+  std::size_t at = std::max(blank == text.npos ? 0 : blank + 1, first > 0 ? words[first - 1].end : 0);
   for (std::size_t i = first; i <= last; ++i) {
     snippet += text.substr(at, words[i].begin - at);
     if (words[i].match) snippet += match_begin;

@@ -25,6 +25,7 @@ TEST(MatchSnippetTest, WordsMatchByTheirBeginning) {
       {"sha256", "sha2567 and sha256", "sha2567 and [sha256]"},
       {"ultima", "A última vez", "A [última] vez"},
       {"기억", "기억 가억", "[기억] 가억"},
+      {"health", "`/health` says ok", "`/[health]` says ok"},
       {"absent", "nothing here", ""},
   };
   for (const auto& [word, text, expected] : cases)
