@@ -59,6 +59,13 @@ std::string read_secret(const std::string& prompt) {
   return line;
 }
 
+std::string read_stdin() {
+  std::string input;
+  char piece[65'536];
+  while (const std::size_t size = std::fread(piece, 1, sizeof piece, stdin)) input.append(piece, size);
+  return input;
+}
+
 void write_stdout(std::string_view text) {
   if (std::fwrite(text.data(), 1, text.size(), stdout) == text.size() && std::fflush(stdout) == 0)
     return;

@@ -25,6 +25,9 @@ bool use_colour(bool stream_is_terminal, const ProcessEnv& env);
 // typed.
 std::string read_secret(const std::string& prompt);
 
+// All of standard input.
+std::string read_stdin();
+
 // Prints a whole report and flushes it. A reader that has gone away (`orvane recent | head -1`) is
 // no failure; any other throws std::system_error. The program must ignore SIGPIPE for this.
 void write_stdout(std::string_view text);

@@ -73,14 +73,6 @@ struct HookArgs {
   std::string chain_command_b64;
 };
 
-std::string read_input() {
-  std::string input;
-  char piece[65'536];
-  while (const std::size_t size = std::fread(piece, 1, sizeof piece, stdin))
-    input.append(piece, size);
-  return input;
-}
-
 // Hooks that follow each other closely leave their events to one drain.
 std::size_t most_waiting(const ProcessEnv& env) {
   constexpr std::size_t usual = 32;
@@ -250,8 +242,8 @@ bool Hook::may_be_sent() const {
   const auto* refused = choice_ ? std::get_if<RefusedServer>(&*choice_) : nullptr;
   const auto* chosen = choice_ ? std::get_if<ChosenServer>(&*choice_) : nullptr;
   if (refused)
-    invocation_.note("cli-hook-refused-server",
-         {{"name", refused->shown_name()}, {"reason", std::string(record::name(refused->reason))}});
+    invocation_.note("cli-hook-refused-server", {{"name", refused->shown_name()},
+                                                 {"reason", std::string(record::name(refused->reason))}});
   else if (args_.expected_profile && (!chosen || chosen->name != *args_.expected_profile))
     invocation_.note("cli-hook-unexpected-server", {{"name", *args_.expected_profile}});
   else
@@ -389,8 +381,8 @@ int run(const HookArgs& args, Invocation& invocation) {
   try {
     invocation.config = config_for_hooks(invocation);
     if (parse_agent_kind(args.agent) == AgentKind::antigravity_cli && args.event == "statusline")
-      return draw_status_line(read_input(), args.chain_command_b64, invocation.config.data_dir);
-    answer = Hook(args, invocation).answer(read_input());
+      return draw_status_line(read_stdin(), args.chain_command_b64, invocation.config.data_dir);
+    answer = Hook(args, invocation).answer(read_stdin());
   } catch (const std::exception& error) {
     std::fputs(("orvane hook warning: " + terminal_safe_line(describe(error)) + "\n").c_str(), stderr);
   }

@@ -1,11 +1,10 @@
 #include "cli/commands/write_page.h"
 
 #include <algorithm>
-#include <iostream>
-#include <iterator>
 
 #include "admin/write_page.h"
 #include "base/error.h"
+#include "base/terminal.h"
 #include "base/text.h"
 #include "cli/command_scope.h"
 #include "cli/server_client.h"
@@ -29,7 +28,7 @@ struct WritePageArgs {
 
 std::string body_of(const WritePageArgs& args, const Localizer& localizer) {
   if (args.body != "-") return args.body;
-  std::string body(std::istreambuf_iterator<char>(std::cin), {});
+  std::string body = read_stdin();
   if (!text::is_valid_utf8(body))
     throw std::runtime_error(localizer.text("cli-write-page-body-not-utf8"));
   return body;
