@@ -92,6 +92,7 @@ struct SharedCommitTest : StoreTest {
 
   // Returns which of them failed.
   std::vector<bool> write_together(const std::vector<Body>& bodies) {
+    std::atomic<bool> is_busy = false;
     std::atomic<bool> all_wait = false;
     std::deque<std::atomic<bool>> failed(bodies.size());
     std::vector<std::jthread> callers;
@@ -106,7 +107,13 @@ struct SharedCommitTest : StoreTest {
       });
       while (store.write_queue() == queued) std::this_thread::yield();
     };
-    call([&](db::Connection&) { all_wait.wait(false); }, nullptr);
+    const Body keep_busy = [&](db::Connection&) {
+      is_busy = true;
+      is_busy.notify_one();
+      all_wait.wait(false);
+    };
+    call(keep_busy, nullptr);
+    is_busy.wait(false);
     for (std::size_t i = 0; i < bodies.size(); ++i) call(bodies[i], &failed[i]);
     all_wait = true;
     all_wait.notify_one();
