@@ -1,7 +1,6 @@
 """Runs `orvane hook` as agents do, one process for each event."""
 
 import base64
-import contextlib
 import json
 import os
 import signal
@@ -43,14 +42,7 @@ class HookCommandTest(harness.TestCase):
                 "tool_input": tool_input, "tool_response": "hidden words"}
 
     def waiting(self):
-        spool = os.path.join(self.data_dir, "hook-spool")
-        texts = []
-        for name in sorted(os.listdir(spool) if os.path.exists(spool) else []):
-            with contextlib.suppress(FileNotFoundError):  # just sent
-                if name.endswith(".json"):
-                    with open(os.path.join(spool, name), encoding="utf-8") as file:
-                        texts.append(file.read())
-        return texts
+        return harness.waiting_events(self.data_dir)
 
     def stored(self, statement):
         with sqlite3.connect(os.path.join(self.data_dir, "db", "memory.sqlite")) as db:
@@ -110,7 +102,7 @@ class HookCommandTest(harness.TestCase):
         self.assertEqual(self.waiting(), [])
         self.hook(self.tool("Bash", command="python3 -c 'print(open(input()).read())'"))
         self.hook(self.tool("Read", file_path="notes.md"))
-        only_metadata, whole = [json.loads(json.loads(text)["body"]) for text in self.waiting()]
+        only_metadata, whole = [json.loads(event["body"]) for event in self.waiting()]
         self.assertEqual((only_metadata["tool_name"], only_metadata["_orvane_capture"]["disposition"]), ("non-file", "metadata-only"))
         self.assertNotIn("hidden words", json.dumps(only_metadata))
         self.assertEqual((whole["tool_response"], whole["_orvane_file"]), ("hidden words", {"version": 1, "path": "notes.md"}))
@@ -122,7 +114,7 @@ class HookCommandTest(harness.TestCase):
         self.hook({**news, **above})
         self.hook({**self.tool("Read", file_path="/tmp/claude-0/x/tasks/a.output"), **above})
         self.assertEqual(len(self.waiting()), 3)
-        self.assertNotIn("hidden words", self.waiting()[2])
+        self.assertNotIn("hidden words", self.waiting()[2]["body"])
 
     def test_events_go_where_the_checkout_says_or_nowhere(self):
         prompt = SESSION[1]
@@ -133,7 +125,7 @@ class HookCommandTest(harness.TestCase):
         self.write("data/servers.toml", '[servers.work]\nurl = "https://memory.example.com/team/"\n')
         self.write("data/auth-tokens/work", "t0ken\n")
         self.hook(prompt, "--server-url", "http://127.0.0.1:1", "--auth-token", "other")
-        entry = json.loads(self.waiting()[0])
+        entry = self.waiting()[0]
         self.assertEqual((entry["url"].split("?")[0], entry["token"], entry["profile"]),
                          ("https://memory.example.com/team/hook", "t0ken", "work"))
         self.assertIn("did not resolve to the expected server profile `home`", self.hook(prompt, "--expected-profile", "home")[1])
@@ -168,7 +160,7 @@ class HookCommandTest(harness.TestCase):
 
     def test_the_beginning_of_a_huge_output_is_kept(self):
         self.hook({**self.tool("Read", file_path="notes.md"), "tool_response": {"file": {"content": "é" * 6_000_000}}})
-        content = json.loads(json.loads(self.waiting()[0])["body"])["tool_response"]["file"]["content"]
+        content = json.loads(self.waiting()[0]["body"])["tool_response"]["file"]["content"]
         self.assertEqual(content, "é" * 32_768)
 
     def test_an_agent_is_told_once_of_each_new_message(self):
@@ -212,7 +204,7 @@ class HookCommandTest(harness.TestCase):
         event = {"hook_event_name": "user-prompt", "session_id": "s", "cwd": "/", "prompt": "Hello", "profile": "ann"}
         for variables, extra in [({}, {}), ({}, {"platform": "mail"}), ({"_HERMES_GATEWAY": "1"}, {"platform": "mail"})]:
             self.hook({**event, "extra": extra}, agent="hermes", TERMINAL_CWD=self.checkout, **variables)
-        self.assertEqual([json.loads(json.loads(text)["body"])["cwd"] for text in self.waiting()], ["/", self.checkout, profile])
+        self.assertEqual([json.loads(event["body"])["cwd"] for event in self.waiting()], ["/", self.checkout, profile])
 
     def test_a_server_that_hangs_keeps_an_agent_waiting_once(self):
         with socket.create_server(("127.0.0.1", 0)) as silent:

@@ -77,12 +77,7 @@ class SpoolTest(harness.TestCase):
         return name
 
     def waiting(self):
-        entries = []
-        for name in sorted(os.listdir(self.spool)):
-            if name.endswith(".json"):
-                with open(os.path.join(self.spool, name), encoding="utf-8") as file:
-                    entries.append(json.load(file))
-        return entries
+        return harness.waiting_events(self.data)
 
     def drain(self, **variables):
         result = self.run_program("--data-dir", self.data, "hook-drain", **variables)

@@ -30,7 +30,7 @@ struct StoredLoginTest : testing::Test {
                                {"token_endpoint", endpoint}};
     files::replace(file, json::write({{"oidc", login}, {"openai", {{"type", "oauth"}}}}));
   }
-  std::optional<std::string> token() const { return stored_login_token(directory.path()); }
+  std::optional<std::string> token() const { return stored_login_token(directory.path(), std::chrono::seconds(30)); }
   json::Value stored() const { return json::parse(files::read(file)); }
 };
 
