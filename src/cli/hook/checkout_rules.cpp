@@ -24,7 +24,7 @@ using capture::PolicyState;
 constexpr auto patience = 50ms;
 // A search through a large tree finds the markers near its top.
 constexpr std::size_t most_listings = 200;
-constexpr std::size_t most_folders = 10'000;
+constexpr std::size_t most_folders = 3'000;
 
 struct CaptureTable {
   std::vector<std::string> ignore_paths;
@@ -89,6 +89,11 @@ CheckoutRules::CheckoutRules(const fs::path& directory, const ProcessEnv& env,
 }
 
 CaptureRecord CheckoutRules::judge(capture::ToolReach reach) {
+  const IgnorePolicy own = own_ ? ignore_policy(*own_, home_) : IgnorePolicy(PolicyState::inactive);
+  // No other checkout could be stricter, so none is looked for.
+  if (const CaptureRecord record = capture::decide(own, reach); record.disposition == capture::Disposition::drop)
+    return record;
+
   listings_left_ = most_listings;
   folders_left_ = most_folders;
   end_ = std::chrono::steady_clock::now() + patience;
@@ -104,8 +109,7 @@ CaptureRecord CheckoutRules::judge(capture::ToolReach reach) {
   }
   std::ranges::move(behind_links, std::back_inserter(reach.places));
 
-  CaptureRecord strictest = capture::decide(
-      own_ ? ignore_policy(*own_, home_) : IgnorePolicy(PolicyState::inactive), reach);
+  CaptureRecord strictest = capture::decide(own, reach);
   const auto consider = [&](const IgnorePolicy& policy) {
     const CaptureRecord record = capture::decide(policy, reach);
     if (record.disposition > strictest.disposition) strictest = record;
@@ -138,6 +142,8 @@ void CheckoutRules::look_up(std::string_view place, bool and_below,
 void CheckoutRules::find_markers_below(const std::string& folder,
                                        const std::vector<std::string_view>& names,
                                        std::vector<std::string>& behind_links) {
+  // Where all is looked at, once is enough.
+  if (names.front() == "**" && !searched_.insert(folder).second) return;
   std::vector<std::string> folders = {folder};
   for (auto name = names.begin(); name != names.end(); ++name) {
     const bool goes_deep = name->find("**") != name->npos;
@@ -175,12 +181,14 @@ const CheckoutRules::Place& CheckoutRules::look_at(std::string_view path) {
     if (path != home_) place.marker = parent.marker;
     place.path = (fs::path(parent.path) / path.substr(slash + 1)).string();
     if (!parent.is_directory) return places_.emplace(path, std::move(place)).first->second;
-    if (fs::is_symlink(place.path, missing)) {
-      const fs::path target = fs::canonical(place.path, missing);
-      if (!missing) place.path = target;
-    }
   }
-  place.is_directory = fs::is_directory(place.path, missing);
+  fs::file_status status = fs::symlink_status(place.path, missing);
+  if (fs::is_symlink(status)) {
+    const fs::path target = fs::canonical(place.path, missing);
+    if (!missing) place.path = target;
+    status = fs::status(place.path, missing);
+  }
+  place.is_directory = fs::is_directory(status);
   if (place.is_directory && marker::exists_in(place.path)) place.marker = path;
   return places_.emplace(path, std::move(place)).first->second;
 }

@@ -11,6 +11,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -57,6 +58,7 @@ class CheckoutRules {
   std::string own_marker_;  // its directory, as it can be found from here
   std::optional<marker::File> own_;
   std::vector<std::string> markers_;  // of other checkouts
+  std::set<std::string> searched_;    // folders
   std::size_t listings_left_ = 0;
   std::size_t folders_left_ = 0;
   std::chrono::steady_clock::time_point end_{};

@@ -2,6 +2,7 @@
 
 #include <system_error>
 
+#include "base/files.h"
 #include "cli/checkout.h"
 #include "cli/hook/cursor_file.h"
 
@@ -71,7 +72,9 @@ void remember_workplace(const Workplace& workplace, const fs::path& directory, c
   }
   const fs::path path = note_path(directory, data_dir);
   const json::Value now = record::to_json(note);
-  if (read_cursor_file(path) != now) write_cursor_file(path, now, most_notes);
+  const std::string text = json::write(now);
+  const auto known = files::SharedFile::open(path);
+  if (!known || known->read(0, text.size() + 1) != text) write_cursor_file(path, now, most_notes);
 }
 
 std::optional<Workplace> last_workplace(const fs::path& directory, const fs::path& data_dir, const ProcessEnv& env) {
