@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/record.h"
-#include "base/text.h"
 #include "hooks/query.h"
 
 namespace orvane::cli {
@@ -71,10 +70,7 @@ HookClient::Answer HookClient::send(http::Client::Request request, std::string_v
   request.body_limit = 1'048'576;
   try {
     http::Client::Response response = http_.send(request);
-    const std::string_view type = response.headers.find("Content-Type").value_or("");
-    return {.status = response.status,
-            .text = std::move(response.body),
-            .type = text::ascii_lower(text::trim(type.substr(0, type.find(';'))))};
+    return {.status = response.status, .text = std::move(response.body), .headers = std::move(response.headers)};
   } catch (const http::ClientError& error) {
     using enum http::ClientError::Kind;
     return {.text = error.what(),

@@ -53,8 +53,9 @@ void Dispatch::deliver(std::chrono::milliseconds limit) {
                                     .turn = patience_.of(limit)},
                                    outbox_.queue());
   if (report.busy == 0) patience_.learn(begin, report.delivered > 0 || report.waiting == 0);
+  if (report.delivered > 0) peer_ = Peer::orvane;
   for (const DeliveryTrouble& trouble : report.troubles) {
-    has_met_stranger_ |= trouble.kind == DeliveryTrouble::Kind::other_program;
+    if (trouble.kind == DeliveryTrouble::Kind::other_program) peer_ = Peer::stranger;
     if (trouble.kind != DeliveryTrouble::Kind::away) tell_of(trouble, invocation_);
   }
 }

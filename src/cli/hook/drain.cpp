@@ -58,7 +58,8 @@ DrainReport drain(const Invocation& invocation, const DrainLimits& limits, const
   DrainReport report;
   if (!fs::is_directory(spool::directory(data_dir))) return report;
   report.dropped = spool::sort_into_queues(data_dir);
-  const std::vector<fs::path> queues = queue.empty() ? spool::queues(data_dir) : std::vector{queue};
+  std::vector<fs::path> queues = queue.empty() ? spool::queues(data_dir) : std::vector{queue};
+  std::erase_if(queues, [](const fs::path& each) { return spool::waiting_in(each).events == 0; });
   std::vector<DrainReport> parts(queues.size());
   {
     std::vector<std::jthread> threads;
