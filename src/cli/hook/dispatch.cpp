@@ -34,13 +34,21 @@ bool Dispatch::keep(std::string_view query, const json::Value& payload, std::str
     // What has been sent makes room, in a full spool and on a full disk.
   }
   try {
-    deliver(500ms);
+    if (is_server_there()) deliver(500ms);
     waiting_ = outbox_.add(query, payload);
     return true;
   } catch (const std::exception& error) {
     invocation_.note(failure, {{"error", describe(error)}});
     return false;
   }
+}
+
+// Takes a moment to find out, where looking through a full spool takes a hundred times as long.
+bool Dispatch::is_server_there() const {
+  const auto begin = std::chrono::steady_clock::now();
+  const auto answer = HookClient().get(outbox_.server() + "/healthz", "", patience_.of(500ms));
+  patience_.learn(begin, answer.status != 0);
+  return answer.status != 0;
 }
 
 void Dispatch::deliver(std::chrono::milliseconds limit) {

@@ -36,6 +36,7 @@ class Dispatch {
   Peer peer() const { return peer_; }
 
  private:
+  bool is_server_there() const;
   void deliver(std::chrono::milliseconds limit);
   bool is_due(HookEvent kind) const;
 

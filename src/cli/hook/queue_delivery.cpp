@@ -97,7 +97,7 @@ DrainReport QueueDelivery::run() {
 
 std::vector<fs::path> QueueDelivery::take_new_files() {
   std::vector<fs::path> files = spool::list(queue_);
-  std::erase_if(files, [&](const fs::path& file) { return !seen_.insert(file).second; });
+  std::erase_if(files, [&](const fs::path& file) { return !seen_.insert(file.native()).second; });
   return files;
 }
 
