@@ -189,9 +189,8 @@ std::string Document::written(const json::Value& value, const std::string& inden
   if (on_one_line) return json::write(value);
   // The first member of the whole shows by how much people indent here.
   std::string step = "  ";
-  const Container whole = container({});
-  if (!whole.children.empty()) {
-    const std::size_t first = whole.children.front().begin;
+  if (value_.is_structured() && !text::is_blank(bare_) && !container({}).children.empty()) {
+    const std::size_t first = container({}).children.front().begin;
     const std::string found = indentation(first);
     if (!found.empty() && text_.find_first_not_of(" \t", text_.rfind('\n', first) + 1) == first) step = found;
   }
