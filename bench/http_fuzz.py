@@ -149,7 +149,7 @@ def broken(text):
     return bytes(text)
 
 
-def send(port, texts):
+def send(port, texts, count):
     """Sends them over one connection, and reads until the server has nothing more to say."""
     with socket.create_connection(("127.0.0.1", port), timeout=PATIENCE) as connection:
         text = b"".join(texts)
@@ -161,10 +161,12 @@ def send(port, texts):
             if chance(0.1):
                 return  # hangs up without a word
             connection.shutdown(socket.SHUT_WR)
-            while connection.recv(65536):
-                pass
-        except ConnectionError:
-            pass
+            while answer := connection.recv(65536):
+                count.update(status.decode() for status in re.findall(rb"^HTTP/1.1 (\d+)", answer, re.MULTILINE))
+        except TimeoutError:
+            raise
+        except OSError:
+            pass  # it has hung up
 
 
 def main():
@@ -182,7 +184,7 @@ def main():
                 latest.append(texts)
                 count["requests"] += len(texts)
                 try:
-                    send(server.port, texts)
+                    send(server.port, texts, count)
                 except TimeoutError:
                     silent.append(texts)
                 except ConnectionError:
@@ -196,10 +198,11 @@ def main():
         is_alive = server.process.poll() is None and server.request("GET", "/healthz")[0] == 200
         status = server.stop()
 
-        failures = collections.Counter(re.sub(r"^\S+|[\w-]{30,}|\d+", "", line) for line in server.log if "request failed" in line and "ERROR" in line)
+        failures = collections.Counter(re.sub(r"^\S+|[\w-]{30,}|\d+", "", line) for line in server.log if "request failed" in line)
         for line, times in failures.most_common():
             print(f"{times} times: {line.strip()[:1000]}")
-        print(f"{count['requests']} requests; the server ended with status {status}")
+        requested = count.pop("requests")
+        print(f"{requested} requests, answers {dict(sorted(count.items()))}; the server ended with status {status}")
         if silent or not is_alive or status != 0:
             print("".join(server.log[-100:]))
             for texts in silent or latest:

@@ -80,7 +80,7 @@ class ServeTest(harness.TestCase):
             with socket.create_connection(("127.0.0.1", server.port), timeout=30) as connection:
                 connection.sendall(text.encode("latin-1"))
                 connection.shutdown(socket.SHUT_WR)
-                self.assertRegex(connection.recv(100), b"^HTTP/1.1 (400|415) ", text[:80])
+                self.assertRegex(connection.recv(100), b"^HTTP/1.1 (400|431) ", text[:80])
             self.assertEqual(server.request("GET", "/healthz")[0], 200, text[:80])
 
     @unittest.skipUnless(os.geteuid() == 0, "only root can be somebody else")

@@ -34,6 +34,7 @@ constexpr auto longest_farewell = 5s;
 constexpr std::uint32_t largest_head = 64 * 1024;
 constexpr std::size_t read_at_once = 64 * 1024;
 constexpr std::size_t written_at_once = 1024 * 1024;
+constexpr std::string_view too_long = "length limit exceeded";
 // So often does an event stream say that it is still there: proxies cut what is silent for a minute.
 constexpr auto heartbeat = 15s;
 
@@ -143,7 +144,8 @@ struct Server::Edge {
   asio::awaitable<void> serve(std::shared_ptr<Connection> connection);
   // False when the connection is of no more use.
   asio::awaitable<bool> serve_one(Connection& connection, beast::flat_buffer& buffer);
-  asio::awaitable<void> refuse_body(Connection& connection);
+  // Answers what can't be taken, after which the connection is of no more use.
+  asio::awaitable<void> refuse(Connection& connection, int status, std::string_view text);
   // Runs a function that blocks.
   template <class Answer>
   asio::awaitable<Answer> on_worker(std::function<Answer()> work);
@@ -237,8 +239,8 @@ asio::awaitable<bool> Server::Edge::serve_one(Connection& connection, beast::fla
     const bool is_no_http =
         failure.category() == make_error_code(beast::http::error::bad_method).category() &&
         failure != beast::http::error::end_of_stream && failure != beast::http::error::partial_message;
-    const Response refusal{.status = 400};
-    if (is_no_http) co_await send(connection, refusal, true, false);
+    const int status = failure == beast::http::error::header_limit ? 431 : 400;
+    if (is_no_http) co_await refuse(connection, status, "");
     co_return false;
   }
 
@@ -247,7 +249,7 @@ asio::awaitable<bool> Server::Edge::serve_one(Connection& connection, beast::fla
       request_from(parser, stream.socket().remote_endpoint(ignored).address().to_string());
   const Router::Match match = router.match(request);
   if (const auto length = parser.content_length(); length && *length > match.body_limit) {
-    co_await refuse_body(connection);
+    co_await refuse(connection, 413, too_long);
     co_return false;
   }
   if (beast::iequals(parser.get()[beast::http::field::expect], "100-continue")) {
@@ -260,7 +262,7 @@ asio::awaitable<bool> Server::Edge::serve_one(Connection& connection, beast::fla
   while (!parser.is_done()) {
     stream.expires_after(longest_silence);
     auto [failure, size] = co_await beast::http::async_read_some(stream, buffer, parser, awaited);
-    if (failure == beast::http::error::body_limit) co_await refuse_body(connection);
+    if (failure == beast::http::error::body_limit) co_await refuse(connection, 413, too_long);
     if (failure) co_return false;
   }
   request.body = std::move(parser.get().body());
@@ -280,8 +282,8 @@ asio::awaitable<bool> Server::Edge::serve_one(Connection& connection, beast::fla
   co_return co_await send(connection, response, with_body, keep) && keep;
 }
 
-asio::awaitable<void> Server::Edge::refuse_body(Connection& connection) {
-  const Response refusal = Response::text("length limit exceeded", 413);
+asio::awaitable<void> Server::Edge::refuse(Connection& connection, int status, std::string_view text) {
+  const Response refusal = Response::text(text, status);
   if (!co_await send(connection, refusal, true, false)) co_return;
   // The caller reads this when it has sent everything. To close before that would reset the connection,
   // and the answer would be lost.

@@ -65,6 +65,7 @@ HookClient::Answer HookClient::send(http::Client::Request request, std::string_v
   request.headers.add("x-orvane-client", "hook");
   if (!token.empty()) request.headers.add("Authorization", "Bearer " + std::string(token));
   request.connect_timeout = seconds(2);
+  request.body_limit = 1024 * 1024;  // no server of ours has so much to say
   // The events of a whole day pass here: no proxy gets to see them.
   request.is_direct = true;
   try {
