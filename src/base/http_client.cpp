@@ -243,7 +243,7 @@ class Client::Connection {
         failure && !is_loss(failure)) {
       fail("sending the request", failure);
     }
-    for (;;) {
+    for (int interim = 0;; ++interim) {
       Parser parser(request, receive);
       try {
         read(parser);
@@ -251,7 +251,8 @@ class Client::Connection {
         if (!parser.is_header_done()) throw;
         throw ClientError(error.kind(), error.what(), parser.response.status);
       }
-      if (parser.response.status < 200) continue;  // "100 Continue": the answer is still to come
+      // "100 Continue": the answer is still to come, unless somebody wants us to wait for ever.
+      if (parser.response.status < 200 && interim < 100) continue;
       stays_open_ = parser.keep_alive() && received_.size() == 0;
       return std::move(parser.response);
     }

@@ -9,8 +9,9 @@
 
 namespace orvane {
 
-// The other user of this machine whose program gets what is sent to `url`. Nothing for a server on
-// another machine, for one's own and the system's, and where nobody listens or the system does not tell.
+// The other user of this machine whose program gets what is sent to `url`, when that says localhost or an
+// address of it: whoever names a server in any other way has chosen it. Nothing for one's own programs and
+// the system's, and where nobody listens or the system does not tell.
 std::optional<std::string> stranger_behind(const Url& url);
 
 }  // namespace orvane

@@ -15,7 +15,8 @@ void refuse_strangers_server(const Url& url) {
       http::ClientError::Kind::other,
       fmt::format("the server on port {} of this machine belongs to another user ({}), who would see "
                   "what you send. Choose a port of your own: write `bind = \"127.0.0.1:PORT\"` into your "
-                  "config.toml and start your server with `orvane serve --transport http`",
+                  "config.toml and start your server with `orvane serve --transport http`. (A server that "
+                  "several people share is reached by this machine's name, not by localhost.)",
                   url.port, *stranger),
       0, never_connected);
 }
