@@ -122,7 +122,8 @@ AdmissionContext Wiki::context_of(const Scope& scope, AdmissionOp op, const Call
   return {.workspace = std::move(project.workspace_name),
           .project = std::move(project.name),
           .actor = writer.actor,
-          .op = op};
+          .op = op,
+          .skipped_webhooks = writer.skipped_webhooks};
 }
 
 pages::NewPage Wiki::admit(PageWrite page, const AdmissionContext& context, const Caller& writer) {
