@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "wiki/errors.h"
 #include "wiki/git.h"
+#include "wiki/tree_walk.h"
 
 namespace orvane::wiki::git_program {
 namespace {
@@ -32,14 +33,37 @@ std::string output_of(const Files& files, std::vector<std::string> arguments) {
   return std::move(git.output);
 }
 
+// What no pack holds yet.
+bool is_worth_packing(const std::filesystem::path& objects) {
+  constexpr std::uintmax_t most_bytes = 32 << 20;
+  constexpr int most_files = 5000;
+  std::uintmax_t bytes = 0;
+  int files = 0;
+  std::error_code error;
+  for (const auto& directory : std::filesystem::directory_iterator(objects, error)) {
+    if (directory.path().filename().native().size() != 2) continue;
+    for (const auto& object : std::filesystem::directory_iterator(directory, error)) {
+      std::error_code gone;
+      const std::uintmax_t size = object.file_size(gone);
+      if (!gone) bytes += size;
+      if (++files > most_files || bytes > most_bytes) return true;
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
-std::optional<std::string> commit(const Files& files, const std::string& message) {
+std::optional<std::string> commit(const Files& files, const std::string& message,
+                                  HistoryHealth& health) {
+  git::check_is_free(files.root());
+  // Files without a history, and what git would stumble over.
   std::string outsiders;
-  files.for_each("", [&](const std::string& path) {
-    if (!files.has_history(path)) outsiders += path + '\0';
+  walk(files.root(), "", health, [&](const std::string& path, const FileState& state) {
+    if (state.kind != files::Kind::file || !files.has_history(path)) outsiders += path + '\0';
   });
-  output_of(files, {"add", "--all"});
+  // Fails when it had to pass over a file, and has added the others.
+  run(files, {"add", "--all", "--ignore-errors"});
   if (!outsiders.empty()) {
     const std::filesystem::path list = files.root() / ".git" / "orvane.outsiders";
     files::replace(list, outsiders);
@@ -57,10 +81,20 @@ std::optional<std::string> commit(const Files& files, const std::string& message
 }
 
 void pack(const Files& files) {
+  if (!is_worth_packing(files.root() / ".git" / "objects")) return;
   try {
-    run(files, {"gc", "--auto", "--quiet"});
+    // Goes on by itself in the background, one at a time.
+    run(files, {"-c", "gc.auto=1", "gc", "--auto", "--quiet"});
   } catch (const std::system_error&) {
   }
+}
+
+std::string read(const Files& files, const std::string& revision, const std::string& path) {
+  const std::string commit(text::trim(output_of(
+      files, {"rev-parse", "--verify", "--quiet", "--end-of-options", revision + "^{commit}"})));
+  Finished git = run(files, {"cat-file", "blob", commit + ":" + path});
+  if (git.status != 0) throw WikiError(WikiError::Kind::io, History::not_in_commit);
+  return std::move(git.output);
 }
 
 std::vector<History::Entry> log(const Files& files, std::size_t limit, const std::string& path) {
