@@ -154,12 +154,16 @@ std::optional<std::string> History::commit_left_changes(const std::stop_token& s
 
 std::optional<std::string> History::commit_beside(const std::string& message, Paths paths,
                                                   const std::stop_token& stop) {
+  const bool looks_at_all = paths.contains("");
   StoredFiles stored;
   try {
     retry([&] { git::check_is_free(files_.root()); });
     WorkingTree tree(files_, health_);
     tree.read_index();
-    if (paths.contains("")) latest_look_ = Clock::now();
+    if (looks_at_all) {
+      latest_look_ = Clock::now();
+      health_.begin_look();
+    }
     paths = tree.changed(paths);
     stored = tree.store(paths, stop);
   } catch (const std::exception& error) {
@@ -172,12 +176,14 @@ std::optional<std::string> History::commit_beside(const std::string& message, Pa
     edits_.add(paths);
     return std::nullopt;
   }
-  if (paths.empty()) {
-    health_.succeeded();
-    return std::nullopt;
+  std::optional<std::string> made;
+  if (!paths.empty()) {
+    const std::lock_guard lock(commit_lock_);
+    made = commit_now(message, paths, stored);
   }
-  const std::lock_guard lock(commit_lock_);
-  return commit_now(message, paths, stored);
+  health_.succeeded();
+  if (looks_at_all) health_.end_look();
+  return made;
 }
 
 std::optional<std::string> History::commit_now(const std::string& message, const Paths& paths,

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "base/text.h"
 
 namespace orvane::wiki {
 namespace {
@@ -14,11 +15,22 @@ constexpr log::Target log_git{"orvane_wiki::git"};
 void HistoryHealth::leave_out(const std::string& path, std::string_view reason) {
   {
     const std::lock_guard lock(lock_);
-    std::string& known = left_out_[path];
-    if (known == reason) return;
-    known = reason;
+    Reason& known = left_out_[path];
+    known.is_old = false;
+    if (known.text == reason) return;
+    known.text = reason;
   }
   log_git.warn("left out of the wiki's history", {{"path", path}, {"reason", reason}});
+}
+
+void HistoryHealth::begin_look() {
+  const std::lock_guard lock(lock_);
+  for (auto& [path, reason] : left_out_) reason.is_old = true;
+}
+
+void HistoryHealth::end_look() {
+  const std::lock_guard lock(lock_);
+  std::erase_if(left_out_, [](const auto& entry) { return entry.second.is_old; });
 }
 
 void HistoryHealth::take_in(const std::string& path) {
@@ -49,7 +61,7 @@ HistoryHealth::Report HistoryHealth::report(std::string_view directory) const {
   Report report{problem_, {}};
   for (auto entry = left_out_.lower_bound(std::string(directory));
        entry != left_out_.end() && entry->first.starts_with(directory); ++entry)
-    report.left_out.push_back({entry->first, entry->second});
+    report.left_out.push_back({text::to_valid_utf8(entry->first), entry->second.text});
   return report;
 }
 

@@ -24,6 +24,9 @@ class HistoryHealth {
   };
 
   void leave_out(const std::string& path, std::string_view reason);
+  // Around a look at all files: what it does not leave out again is forgotten.
+  void begin_look();
+  void end_look();
   // It is in the history, or gone.
   void take_in(const std::string& path);
 
@@ -34,8 +37,13 @@ class HistoryHealth {
   Report report(std::string_view directory = {}) const;
 
  private:
+  struct Reason {
+    std::string text;
+    bool is_old = false;  // from before the look that goes on
+  };
+
   mutable std::mutex lock_;  // held for a few instructions only
-  std::map<std::string, std::string> left_out_;
+  std::map<std::string, Reason> left_out_;
   std::optional<std::string> problem_;
 };
 
