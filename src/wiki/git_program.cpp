@@ -18,9 +18,10 @@ Finished run(const Files& files, std::vector<std::string> arguments) {
   std::ranges::move(arguments, std::back_inserter(command));
   // git looks for the repository itself: only then does it refuse one of another account. It must
   // not look above the wiki.
-  return run_program(command, {"GIT_CEILING_DIRECTORIES=" + files.root().parent_path().string(),
-                               "GIT_DIR", "GIT_WORK_TREE", "GIT_COMMON_DIR", "GIT_INDEX_FILE",
-                               "GIT_OBJECT_DIRECTORY", "GIT_ALTERNATE_OBJECT_DIRECTORIES"});
+  return run_program(
+      command, {.changes = {"GIT_CEILING_DIRECTORIES=" + files.root().parent_path().string(),
+                            "GIT_DIR", "GIT_WORK_TREE", "GIT_COMMON_DIR", "GIT_INDEX_FILE",
+                            "GIT_OBJECT_DIRECTORY", "GIT_ALTERNATE_OBJECT_DIRECTORIES"}});
 }
 
 std::string output_of(const Files& files, std::vector<std::string> arguments) {

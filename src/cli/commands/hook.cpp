@@ -324,7 +324,8 @@ void Hook::send(std::size_t waiting) {
       drain_now(kind_ == session_end ? 20s : 250ms);  // this agent ends whatever its hooks leave behind
     } else if (is_due) {
       // The token of a chosen server is for no other.
-      start_drain(config_.data_dir, outbox_->is_of_checkout() ? "" : outbox_->token());
+      const std::string token = outbox_->is_of_checkout() ? "" : outbox_->token();
+      if (!start_drain(config_.data_dir, token)) drain_now(250ms);
     }
   } catch (const std::exception& error) {
     invocation_.note("cli-hook-no-drain", {{"error", describe(error)}});

@@ -148,6 +148,13 @@ diag-creating-data-root = creating data root { $value0 }
 diag-creating = creating { $value0 }
 diag-writing-the-root-bearer-token-to = writing the root bearer token to { $value0 }
 diag-writing = writing { $value0 }
+diag-reading = reading { $value0 }
+diag-backing-up = backing up { $value0 } → { $value1 }
+diag-this-is-no-ordinary-file = this is no ordinary file
+diag-the-file-is-not-utf-8-text = the file is not UTF-8 text
+diag-refusing-to-write-through-a-symlink-chain = refusing to write through a symlink chain deeper than { $value0 }: { $value1 }
+diag-leads-outside-nothing-was-written = { $value0 } leads to { $value1 }, outside { $value2 }; nothing was written
+diag-was-changed-by-somebody-else = { $value0 } was changed by somebody else in the meantime; nothing was written. Run the command again
 
 diag-invalid-digit-found-in-string = invalid digit found in string
 diag-expected-a-json-object = expected a JSON object

@@ -146,6 +146,13 @@ diag-creating-data-root = ao criar o diretório de dados { $value0 }
 diag-creating = ao criar { $value0 }
 diag-writing-the-root-bearer-token-to = ao escrever o bearer token de root em { $value0 }
 diag-writing = ao escrever { $value0 }
+diag-reading = ao ler { $value0 }
+diag-backing-up = ao copiar { $value0 } → { $value1 }
+diag-this-is-no-ordinary-file = não é um arquivo comum
+diag-the-file-is-not-utf-8-text = o arquivo não é texto UTF-8
+diag-refusing-to-write-through-a-symlink-chain = recusado: mais de { $value0 } links simbólicos seguidos a partir de { $value1 }
+diag-leads-outside-nothing-was-written = { $value0 } leva a { $value1 }, fora de { $value2 }; nada foi escrito
+diag-was-changed-by-somebody-else = { $value0 } foi alterado por outra pessoa ou programa nesse meio-tempo; nada foi escrito. Execute o comando de novo
 
 diag-invalid-digit-found-in-string = não é um número inteiro
 diag-expected-a-json-object = é esperado um objeto JSON
