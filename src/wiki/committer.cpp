@@ -24,7 +24,7 @@ bool is_empty(const git_oid& tree) {
 // The tree with the changes made. Costs what the changed directories hold; a tree made from the
 // index costs what all of them hold.
 git_oid changed_tree(git_repository* repository, const git_tree* tree,
-                     const std::vector<Change>& changes) {
+                     const std::vector<Change>& changes, ObjectPack* pack) {
   const auto builder = git::make<git::TreeBuilder>(git_treebuilder_new, repository, tree);
   std::map<std::string, std::vector<Change>> in_directories;
   for (const Change& change : changes) {
@@ -41,7 +41,7 @@ git_oid changed_tree(git_repository* repository, const git_tree* tree,
   for (const auto& [name, changes_there] : in_directories) {
     const git::Tree old =
         git::subtree(repository, git_treebuilder_get(builder.get(), name.c_str()));
-    const git_oid id = changed_tree(repository, old.get(), changes_there);
+    const git_oid id = changed_tree(repository, old.get(), changes_there, pack);
     if (!is_empty(id)) {
       git::check(
           git_treebuilder_insert(nullptr, builder.get(), name.c_str(), &id, GIT_FILEMODE_TREE));
@@ -51,6 +51,8 @@ git_oid changed_tree(git_repository* repository, const git_tree* tree,
   }
   git_oid id;
   git::check(git_treebuilder_write(&id, builder.get()));
+  constexpr std::size_t entry_size = 50;
+  if (pack) pack->add(id, "", git_treebuilder_entrycount(builder.get()) * entry_size);
   return id;
 }
 
@@ -59,6 +61,17 @@ git_oid changed_tree(git_repository* repository, const git_tree* tree,
 std::set<std::string> Committer::changed(const std::set<std::string>& paths) {
   working_tree_.read_index();
   return working_tree_.changed(paths);
+}
+
+StoredFiles Committer::store(const std::set<std::string>& changes, const std::stop_token& stop) {
+  ObjectPack pack(working_tree_.repository());
+  StoredFiles stored = working_tree_.store(changes, pack, stop);
+  if (!stop.stop_requested()) {
+    for (const std::string& path : changes) working_tree_.stage(path, stored);
+    tree_with(changes, git::latest_tree(working_tree_.repository()).get(), &pack);
+  }
+  pack.write();
+  return stored;
 }
 
 std::optional<std::string> Committer::commit(const std::string& message,
@@ -94,10 +107,11 @@ std::optional<std::string> Committer::commit(const std::string& message,
   return git::text(id);
 }
 
-git_oid Committer::tree_with(const std::set<std::string>& paths, const git_tree* latest) const {
+git_oid Committer::tree_with(const std::set<std::string>& paths, const git_tree* latest,
+                             ObjectPack* pack) const {
   std::vector<Change> changes;
   for (const std::string& path : paths) changes.push_back({path, working_tree_.entry(path)});
-  return changed_tree(working_tree_.repository(), latest, changes);
+  return changed_tree(working_tree_.repository(), latest, changes, pack);
 }
 
 }  // namespace orvane::wiki

@@ -21,12 +21,16 @@ class Committer {
   // Those of the files, or of the files below these directories, that the latest commit does not
   // hold as they are.
   std::set<std::string> changed(const std::set<std::string>& paths);
+  // Does most of a commit of very many files: puts them, and the directories that hold them, into the
+  // repository's storage. For a Committer of its own, which is of no more use then.
+  StoredFiles store(const std::set<std::string>& changes, const std::stop_token& stop);
   // Commits them, and returns nothing when there are none. Throws while another client is at work.
   std::optional<std::string> commit(const std::string& message, const std::set<std::string>& paths,
                                     const StoredFiles& stored);
 
  private:
-  git_oid tree_with(const std::set<std::string>& paths, const git_tree* latest) const;
+  git_oid tree_with(const std::set<std::string>& paths, const git_tree* latest,
+                    ObjectPack* pack = nullptr) const;
 
   const Files& files_;
   WorkingTree working_tree_;

@@ -4,6 +4,7 @@
 #include <charconv>
 
 #include "base/child_process.h"
+#include "base/log.h"
 #include "base/text.h"
 #include "wiki/errors.h"
 #include "wiki/git.h"
@@ -12,16 +13,24 @@
 namespace orvane::wiki::git_program {
 namespace {
 
-Finished run(const Files& files, std::vector<std::string> arguments) {
+using namespace std::chrono_literals;
+
+constexpr log::Target log_git{"orvane_wiki::git"};
+
+Finished run(const Files& files, std::vector<std::string> arguments, ProgramOptions options = {}) {
   std::vector<std::string> command = {"git", "-C", files.root(), "--work-tree=.",
                                       "--literal-pathspecs"};
   std::ranges::move(arguments, std::back_inserter(command));
   // git looks for the repository itself: only then does it refuse one of another account. It must
   // not look above the wiki.
-  return run_program(
-      command, {.changes = {"GIT_CEILING_DIRECTORIES=" + files.root().parent_path().string(),
-                            "GIT_DIR", "GIT_WORK_TREE", "GIT_COMMON_DIR", "GIT_INDEX_FILE",
-                            "GIT_OBJECT_DIRECTORY", "GIT_ALTERNATE_OBJECT_DIRECTORIES"}});
+  options.changes = {"GIT_CEILING_DIRECTORIES=" + files.root().parent_path().string(),
+                     "GIT_DIR",
+                     "GIT_WORK_TREE",
+                     "GIT_COMMON_DIR",
+                     "GIT_INDEX_FILE",
+                     "GIT_OBJECT_DIRECTORY",
+                     "GIT_ALTERNATE_OBJECT_DIRECTORIES"};
+  return run_program(command, options);
 }
 
 std::string output_of(const Files& files, std::vector<std::string> arguments) {
@@ -81,12 +90,19 @@ std::optional<std::string> commit(const Files& files, const std::string& message
   return std::string(text::trim(output_of(files, {"rev-parse", "HEAD"})));
 }
 
-void pack(const Files& files) {
+void pack(const Files& files, const std::stop_token& stop) {
   if (!is_worth_packing(files.root() / ".git" / "objects")) return;
   try {
-    // Goes on by itself in the background, one at a time.
-    run(files, {"-c", "gc.auto=1", "gc", "--auto", "--quiet"});
+    // Packs that are much larger than the rest stay as they are, so that a large history is not
+    // written anew each time. One thread: somebody works on this machine.
+    const Finished git = run(files, {"-c", "pack.threads=1", "repack", "-d", "--quiet", "--geometric=2"},
+                             {.time = 30min, .stop = stop});
+    if (git.status != 0)
+      log_git.warn("packing the wiki's history failed", {{"error", text::to_valid_utf8(git.errors)}});
+  } catch (const ProgramEnded&) {
+    // The next time will do.
   } catch (const std::system_error&) {
+    // There is no git program.
   }
 }
 

@@ -19,7 +19,7 @@ std::optional<std::string> commit(const Files& files, const std::string& message
 // Packs the history beside the work once that is worth it: each commit adds a file for every
 // directory on the way to a changed page, with the names of all that is in it, and the library never
 // packs. Nothing happens without the program.
-void pack(const Files& files);
+void pack(const Files& files, const std::stop_token& stop);
 
 std::string read(const Files& files, const std::string& revision, const std::string& path);
 

@@ -21,6 +21,9 @@ constexpr log::Target log_git{"orvane_wiki::git"};
 // Commits that are searched for changes of one file.
 constexpr int most_commits_looked_at = 5000;
 
+// So many are put into the repository's storage before the commit, which others wait for.
+constexpr std::size_t many_files = 50;
+
 History::Entry entry_of(git_commit* commit) {
   const char* summary = git_commit_summary(commit);
   const bool is_readable = summary && *summary && text::is_valid_utf8(summary);
@@ -158,14 +161,13 @@ std::optional<std::string> History::commit_beside(const std::string& message, Pa
   StoredFiles stored;
   try {
     retry([&] { git::check_is_free(files_.root()); });
-    WorkingTree tree(files_, health_);
-    tree.read_index();
+    Committer beside(files_, health_);
     if (looks_at_all) {
       latest_look_ = Clock::now();
       health_.begin_look();
     }
-    paths = tree.changed(paths);
-    stored = tree.store(paths, stop);
+    paths = beside.changed(paths);
+    if (paths.size() >= many_files) stored = beside.store(paths, stop);
   } catch (const std::exception& error) {
     if (!may_suit_git_program(error)) {
       give_up(paths, error);
@@ -231,7 +233,7 @@ void History::give_up(const Paths& paths, const std::exception& error) {
   health_.failed(error.what());
 }
 
-void History::tidy() {
+void History::tidy(const std::stop_token& stop) {
   constexpr auto pause = 30s;
   bool is_resting = false;
   bool has_new_commits = false;
@@ -244,7 +246,7 @@ void History::tidy() {
     has_new_commits = std::exchange(has_new_commits_, false);
   }
   if (is_resting) give_back_free_memory();
-  if (has_new_commits) git_program::pack(files_);
+  if (has_new_commits) git_program::pack(files_, stop);
 }
 
 // --- Reading -------------------------------------------------------------------------------------

@@ -66,7 +66,7 @@ class History {
 
   // Packs what many commits have piled up, and gives memory back once nobody has committed for a
   // while.
-  void tidy();
+  void tidy(const std::stop_token& stop = {});
 
   const HistoryHealth& health() const { return health_; }
 

@@ -43,7 +43,7 @@ void look_after(History& history, const std::stop_token& stop) {
     if (commit && is_first)
       log_git.info("created wiki upgrade baseline checkpoint", {{"checkpoint", *commit}});
   });
-  history.tidy();
+  history.tidy(stop);
   auto next_tidying = Edits::Clock::now() + between_tidying;
   while (!stop.stop_requested()) {
     history.edits().wait(next_tidying, stop);
@@ -51,7 +51,7 @@ void look_after(History& history, const std::stop_token& stop) {
     const auto now = Edits::Clock::now();
     if (now >= history.edits().due()) attempt_commit([&] { history.commit_edits(stop); });
     if (now < next_tidying) continue;
-    history.tidy();
+    history.tidy(stop);
     next_tidying = Edits::Clock::now() + between_tidying;
   }
 }

@@ -145,15 +145,18 @@ bool WorkingTree::is_ours(const std::string& path) const {
 
 // --- Into the index ------------------------------------------------------------------------------
 
-StoredFiles WorkingTree::store(const std::set<std::string>& paths,
-                                       const std::stop_token& stop) const {
+StoredFiles WorkingTree::store(const std::set<std::string>& paths, ObjectPack& pack,
+                               const std::stop_token& stop) const {
   StoredFiles stored;
   for (const std::string& path : paths) {
     if (stop.stop_requested()) break;
     attempt(path, health_, [&] {
       const FileState state = state_of(files_.root() / path);
-      if (state.kind == files::Kind::file && files_.has_history(path))
-        if (const auto file = store(path, state)) stored.emplace(path, *file);
+      if (state.kind != files::Kind::file || !files_.has_history(path)) return;
+      const auto file = store(path, state);
+      if (!file) return;
+      stored.emplace(path, *file);
+      pack.add(file->id, path, state.size);
     });
   }
   return stored;

@@ -15,6 +15,7 @@
 #include "wiki/files.h"
 #include "wiki/git.h"
 #include "wiki/history_health.h"
+#include "wiki/object_pack.h"
 
 namespace orvane::wiki {
 
@@ -38,7 +39,9 @@ class WorkingTree {
   // latest commit. An empty path stands for all files.
   std::set<std::string> changed(const std::set<std::string>& paths) const;
 
-  StoredFiles store(const std::set<std::string>& paths, const std::stop_token& stop) const;
+  // Puts their contents into the repository's storage, in one piece.
+  StoredFiles store(const std::set<std::string>& paths, ObjectPack& pack,
+                    const std::stop_token& stop) const;
   // Puts the file as it is now into the index, or takes it out when it is gone.
   void stage(const std::string& path, const StoredFiles& stored);
 
