@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/record.h"
+#include "cli/strangers_server.h"
 #include "hooks/query.h"
 
 namespace orvane::cli {
@@ -64,18 +65,15 @@ HookClient::Answer HookClient::send(http::Client::Request request, std::string_v
   request.headers.add("x-orvane-client", "hook");
   if (!token.empty()) request.headers.add("Authorization", "Bearer " + std::string(token));
   request.connect_timeout = seconds(2);
+  request.body_limit = 1024 * 1024;  // no server of ours has so much to say
   // The events of a whole day pass here: no proxy gets to see them.
   request.is_direct = true;
-  // Whoever says more is no orvane.
-  request.body_limit = 1'048'576;
   try {
+    refuse_strangers_server(request.url);
     http::Client::Response response = http_.send(request);
     return {.status = response.status, .text = std::move(response.body), .headers = std::move(response.headers)};
   } catch (const http::ClientError& error) {
-    using enum http::ClientError::Kind;
-    return {.text = error.what(),
-            .nobody_listens = error.kind() == could_not_connect,
-            .is_silence = error.kind() == timed_out || error.kind() == connection_lost};
+    return {.text = error.what(), .nobody_listens = error.never_connected()};
   }
 }
 

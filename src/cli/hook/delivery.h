@@ -21,8 +21,9 @@ class HookClient {
     std::string text;  // the body, or why there is none
     http::Headers headers{};
     bool nobody_listens = false;
-    bool is_silence = false;  // somebody took the request and said nothing, or not all
 
+    // Somebody took the request and said nothing, or not all.
+    bool is_silence() const { return status == 0 && !nobody_listens; }
     bool is_success() const { return status >= 200 && status < 300; }
   };
 

@@ -89,11 +89,14 @@ bool Dispatch::is_due(HookEvent kind) const {
 void Dispatch::send_later(AgentKind agent, HookEvent kind) {
   try {
     if (!is_due(kind)) return;
-    if (agent != AgentKind::zero)
-      // The token of a chosen server is for no other.
-      start_drain(invocation_.config.data_dir, outbox_.is_of_checkout() ? "" : outbox_.token());
-    else if (kind != HookEvent::user_prompt && kind != HookEvent::session_start)
-      deliver(kind == HookEvent::session_end ? 20s : 250ms);  // it ends whatever its hooks leave behind
+    if (agent == AgentKind::zero) {  // it ends whatever its hooks leave behind
+      if (kind != HookEvent::user_prompt && kind != HookEvent::session_start)
+        deliver(kind == HookEvent::session_end ? 20s : 250ms);
+      return;
+    }
+    // The token of a chosen server is for no other.
+    const std::string token = outbox_.is_of_checkout() ? "" : outbox_.token();
+    if (!start_drain(invocation_.config.data_dir, token)) deliver(250ms);
   } catch (const std::exception& error) {
     invocation_.note("cli-hook-no-drain", {{"error", describe(error)}});
   }
