@@ -63,6 +63,16 @@ struct Fingerprint {
 // Nothing when there is no such file. A link has its own.
 std::optional<Fingerprint> fingerprint(const std::filesystem::path& path);
 
+// Which file the path leads to, through links: another one has another id, whatever its name. Nothing when
+// none can be found there.
+struct FileId {
+  std::uint64_t device = 0;
+  std::uint64_t inode = 0;
+
+  bool operator==(const FileId&) const = default;
+};
+std::optional<FileId> file_at(const std::filesystem::path& path);
+
 // A file that others may write to, cut off or replace while it is read.
 class SharedFile {
  public:

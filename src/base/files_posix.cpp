@@ -153,6 +153,12 @@ std::optional<Fingerprint> fingerprint(const std::filesystem::path& path) {
                      status.st_ctim.tv_nsec};
 }
 
+std::optional<FileId> file_at(const std::filesystem::path& path) {
+  struct stat status {};
+  if (::stat(path.c_str(), &status) != 0) return std::nullopt;
+  return FileId{status.st_dev, status.st_ino};
+}
+
 std::optional<SharedFile> SharedFile::open(const std::filesystem::path& path) {
   SharedFile file(::open(path.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
   struct stat status {};

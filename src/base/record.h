@@ -116,8 +116,8 @@ struct Name {
 // The names of an enumeration E, found by a function `const record::Names& names_of(E)` beside it.
 class Names : public Type {
  public:
-  Names(std::string_view type_name, std::initializer_list<Name> names, std::string_view says = {})
-      : type_name_(type_name), names_(names), description_(says) {}
+  Names(std::string_view type_name, std::vector<Name> names, std::string_view says = {})
+      : type_name_(type_name), names_(std::move(names)), description_(says) {}
 
   const std::vector<Name>& all() const { return names_; }
   std::string_view name(int value) const;
