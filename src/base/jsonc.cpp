@@ -33,6 +33,7 @@ void visit_extras(std::string_view text, Comment&& comment, Comma&& superfluous_
       std::size_t end = two == "//" ? std::min(text.find('\n', at), text.size()) : text.find("*/", at + 2);
       if (end == none) return;
       if (two == "/*") end += 2;
+      else if (text[end - 1] == '\r') --end;  // that belongs to the line break
       comment(at, end);
       at = end;
       continue;

@@ -89,6 +89,7 @@ TEST(JsoncTest, KeepsToTheStyleOfTheText) {
       {"{\"a\": 1}", {"a"}, nullptr, "{}"},
       {"{\r\n\t\"a\": 1,\r\n}\r\n", {"b", "c"}, 2, "{\r\n\t\"a\": 1,\r\n\t\"b\": {\r\n\t\t\"c\": 2\r\n\t},\r\n}\r\n"},
       {"{\r\n\t\"a\": 1,\r\n\t\"b\": 2,\r\n}\r\n", {"b"}, nullptr, "{\r\n\t\"a\": 1,\r\n}\r\n"},
+      {"{\r\n\t\"a\": 1 // one\r\n}\r\n", {"b"}, 2, "{\r\n\t\"a\": 1, // one\r\n\t\"b\": 2\r\n}\r\n"},
       {"{\n  \"a\": 1, \"a\": 2\n}", {"a"}, nullptr, "{}"},
       {"{\"a\": 1, \"a\": 2}", {"a"}, 3, "{\"a\": 1, \"a\": 3}"},
       {"[\n  1, // one\n  3\n]", {}, json::Array{0, 1, 2, 3}, "[\n  0,\n  1, // one\n  2,\n  3\n]"},
