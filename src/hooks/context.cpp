@@ -34,6 +34,11 @@ struct RecapQuery {
   }
 };
 
+http::Response for_agents(http::Response response) {
+  mark_as_ours(response.headers);
+  return response;
+}
+
 // `failure` is what the log says when there is no answer.
 template <class Query, class Answer>
 http::Response answer(const http::Request& request, std::string_view failure, Answer&& answer_to) {
@@ -44,14 +49,14 @@ http::Response answer(const http::Request& request, std::string_view failure, An
     return http::refuse_query(error);
   }
   try {
-    return answer_to(query);
+    return for_agents(answer_to(query));
   } catch (const AliasError& refusal) {
     return http::Response::text(refusal.what(), 403);
   } catch (const ScopeError& refusal) {
     return http::Response::text(refusal.what(), 403);
   } catch (const std::exception& error) {
     log_hooks.warn(failure, {{"error", describe(error)}, {"agent", query.agent}});
-    return http::Response::text("");
+    return for_agents(http::Response::text(""));
   }
 }
 
@@ -131,16 +136,9 @@ http::Response Context::recap(const http::Request& request) const {
 
 http::Router routes(Context& context) {
   http::Router router;
-  const auto add = [&](std::string_view route, auto answer) {
-    router.get(route, [&context, answer](const http::Request& request) {
-      http::Response response = (context.*answer)(request);
-      mark_as_ours(response.headers);
-      return response;
-    });
-  };
-  add("/handoff", &Context::handoff);
-  add("/brief", &Context::brief);
-  add("/recap", &Context::recap);
+  router.get("/handoff", [&](const http::Request& request) { return context.handoff(request); });
+  router.get("/brief", [&](const http::Request& request) { return context.brief(request); });
+  router.get("/recap", [&](const http::Request& request) { return context.recap(request); });
   return router;
 }
 
