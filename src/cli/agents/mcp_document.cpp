@@ -132,19 +132,19 @@ WithoutEntries without_entries(const std::string& settings, const Agent& client,
              : without_entries_of<jsonc::Document>(settings, client, is_ours);
 }
 
-std::optional<std::string> installed_server(const Agent& client, const ProcessEnv& env,
-                                            std::string_view name) {
+std::optional<json::Value> installed_entry(const Agent& client, const ProcessEnv& env,
+                                           std::string_view name) {
   if (!client.mcp || client.mcp->format == McpServers::Format::printed) return std::nullopt;
-  std::optional<std::string> server;
+  std::optional<json::Value> present;
   const auto look = [&](std::string_view found, const json::Value& entry) {
-    if (found == name && !server) server = server_of_entry(entry);
+    if (found == name && !present && server_of_entry(entry)) present = entry;
     return false;
   };
   try {
     without_entries(read_settings_file(agents::path_of(client.mcp->file, env)), client, look);
   } catch (const std::exception&) {  // whoever writes the file will say what is wrong with it
   }
-  return server;
+  return present;
 }
 
 }  // namespace orvane::cli::agents

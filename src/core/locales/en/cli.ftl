@@ -138,5 +138,15 @@ cli-restore-page-restored = restored { $path } under { $workspace }/{ $project }
 cli-restore-page-before = pre-restore checkpoint: { $commit }
 cli-restore-page-after = restore checkpoint: { $commit }
 
-cli-install-hooks-preview = # { $agent } hooks: merge this into { $path }, or run the command again with --apply. Server: { $url }
+cli-install-hooks-no-local-hooks = `--scope project` is only supported for `--agent claude-code` and `--agent cline`; orvane writes no project-local hook file for { $agent }
+cli-install-hooks-no-answers = --capture-assistant requires --agent claude-code, codex, opencode2, antigravity-cli, or pi: with { $agent } the opt-in cannot take effect. Remove --capture-assistant or choose another agent.
+cli-install-hooks-needs-prompts = --no-capture-prompts and --capture-prompts require --agent claude-code. Other agents may use their prompt hook to deliver handoff context, so removing it could break cross-agent continuity.
+cli-install-hooks-as-user = [orvane] hooks installing for user: { $user }
+cli-install-hooks-token-lost = [orvane] warning: could not persist the hook auth token under { $directory } ({ $reason }). The token comes from [auth].bearer_token_file and is never embedded in an agent config, so these hooks will not authenticate until the data dir is writable and `install-hooks --apply` is re-run.
+cli-install-hooks-token-embedded = [orvane] warning: could not persist the hook auth token under { $directory } ({ $reason }); embedding it in the rendered hook config instead so capture still works. The token is then readable in that file / process argv. To keep it out (recommended), install with a writable data dir.
+cli-install-hooks-capture-mode = capture mode: { $mode }
+cli-install-hooks-needs-marker = { "  " }repositories without a .orvane.toml marker emit no lifecycle events
+cli-install-hooks-both-scopes = [orvane] note: { $path } also carries orvane hooks; { $agent } runs both, so keep one scope or install both with the same flags.
+cli-install-hooks-not-ignored = [orvane] warning: { $path } is not ignored by git. Add `{ $pattern }` to this repository's .gitignore (or your global excludes) so the machine-specific hook commands are never committed.
+cli-install-hooks-skipped = [orvane] warning: skipped { $path }: { $reason }
 cli-install-mcp-preview = # { $client }: merge this into { $path }, or run the command again with --apply

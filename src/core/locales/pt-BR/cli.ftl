@@ -138,5 +138,15 @@ cli-restore-page-restored = { $path } restaurada em { $workspace }/{ $project } 
 cli-restore-page-before = checkpoint anterior à restauração: { $commit }
 cli-restore-page-after = checkpoint da restauração: { $commit }
 
-cli-install-hooks-preview = # Hooks do { $agent }: junte isto a { $path } ou repita o comando com --apply. Servidor: { $url }
+cli-install-hooks-no-local-hooks = `--scope project` só vale para `--agent claude-code` e `--agent cline`; o orvane não grava um arquivo de hooks do projeto para { $agent }
+cli-install-hooks-no-answers = --capture-assistant requer --agent claude-code, codex, opencode2, antigravity-cli ou pi: com { $agent } a opção não tem efeito. Retire --capture-assistant ou escolha outro agente.
+cli-install-hooks-needs-prompts = --no-capture-prompts e --capture-prompts requerem --agent claude-code. Outros agentes podem receber o contexto de handoff pelo hook do prompt; sem ele a continuidade entre agentes poderia se perder.
+cli-install-hooks-as-user = [orvane] instalando hooks para o usuário: { $user }
+cli-install-hooks-token-lost = [orvane] aviso: não foi possível guardar o token dos hooks em { $directory } ({ $reason }). O token vem de [auth].bearer_token_file e nunca é gravado na configuração de um agente; estes hooks não se autenticam até que o diretório de dados aceite gravação e `install-hooks --apply` seja repetido.
+cli-install-hooks-token-embedded = [orvane] aviso: não foi possível guardar o token dos hooks em { $directory } ({ $reason }); ele vai na própria configuração dos hooks para que a captura funcione. Assim o token fica legível nesse arquivo e nos argumentos dos processos. Para evitar isso (recomendado), instale com um diretório de dados que aceite gravação.
+cli-install-hooks-capture-mode = modo de captura: { $mode }
+cli-install-hooks-needs-marker = { "  " }repositórios sem um marcador .orvane.toml não enviam eventos
+cli-install-hooks-both-scopes = [orvane] nota: { $path } também tem hooks do orvane; o { $agent } executa os dois, então mantenha um só escopo ou instale ambos com as mesmas opções.
+cli-install-hooks-not-ignored = [orvane] aviso: { $path } não é ignorado pelo git. Acrescente `{ $pattern }` ao .gitignore deste repositório (ou às suas exclusões globais) para que comandos próprios desta máquina nunca entrem em um commit.
+cli-install-hooks-skipped = [orvane] aviso: { $path } foi deixado de lado: { $reason }
 cli-install-mcp-preview = # { $client }: junte isto a { $path } ou repita o comando com --apply
