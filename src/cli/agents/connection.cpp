@@ -40,8 +40,10 @@ Connection connection_for(const Agent& agent, const std::optional<std::string>& 
   else if (!configured.configured && !present_url.empty())
     connection.url = present_url;
 
+  connection.is_own_server = connection.url == own;
+
   connection.token = token ? token : invocation.env.text("ORVANE_AUTH_TOKEN");
-  if (!connection.token && connection.url == own && config.auth.bearer_token) {
+  if (!connection.token && connection.is_own_server && config.auth.bearer_token) {
     connection.token = config.auth.bearer_token;
     connection.is_token_kept = true;
   }

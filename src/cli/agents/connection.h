@@ -13,6 +13,7 @@ struct Connection {
   std::string url;  // of the server, without the path of an endpoint
   std::optional<std::string>
       token;                   // that this very server gave out, or that somebody names for it
+  bool is_own_server = false;  // the one that this machine's configuration names
   bool is_token_kept = false;  // in a file of this machine, where `orvane mcp-bridge` finds it too
 };
 

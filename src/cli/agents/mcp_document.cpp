@@ -79,6 +79,15 @@ std::string with_toml_entry(const std::string& settings, const Agent& client, st
   return document.text();
 }
 
+// An entry with any other member has its user's own settings.
+bool has_opencode_form(const json::Value& entry) {
+  constexpr std::string_view ours[] = {"type", "url", "command", "enabled", "oauth", "headers"};
+  const json::Object* members = entry.if_object();
+  return members && std::ranges::all_of(*members, [&](const auto& member) {
+           return std::ranges::count(ours, std::string_view(member.key())) > 0;
+         });
+}
+
 std::string with_json_entry(const std::string& settings, const Agent& client, std::string_view name,
                             json::Object entry) {
   jsonc::Document document(settings);
@@ -88,9 +97,15 @@ std::string with_json_entry(const std::string& settings, const Agent& client, st
     for (const Path& map : server_maps(client)) {
       const json::Value* present = document.find(map / name);
       if (!present) continue;
-      if (!server_of_entry(*present))
-        throw ConfigError("refusing to replace user-owned OpenCode MCP entry '{}'", name);
-      if (map != servers) document.remove(map / name);
+      const bool is_ours = has_opencode_form(*present) && server_of_entry(*present);
+      if (map != servers) {
+        if (is_ours) document.remove(map / name);
+      } else if (!is_ours) {
+        throw ConfigError(
+            "refusing to replace user-owned OpenCode MCP entry '{}' in the selected major-version "
+            "location",
+            name);
+      }
     }
   }
   document.set(servers / name, entry);

@@ -176,7 +176,7 @@ int apply(const InstallHooksArgs& args, const Agent& agent, const fs::path& plac
           const Invocation& invocation) {
   std::vector<HookFile> files = agents::hook_files(agent, place, wiring, invocation.env);
   for (const HookFile& file : files)
-    if (file.is_needed) file.edit(read_settings_file(file.path));
+    if (file.is_needed) edited_settings(file.path, file.edit);
 
   wiring.token = keep_token(server, args, invocation);
   if (wiring.token) files = agents::hook_files(agent, place, wiring, invocation.env);
