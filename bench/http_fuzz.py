@@ -1,6 +1,6 @@
 """Sends made-up requests to a server, whole and broken, and watches that it goes on answering.
 
-    ORVANE_PROGRAM=build-san/orvane python3 bench/http_fuzz.py [SECONDS] [SEED]
+    ORVANE_PROGRAM=build-san/orvane python3 bench/http_fuzz.py [SECONDS] [SEED] [OPTION OF serve]...
 
 Best with a program built with -DSANITIZE=ON. Prints what the server could not answer ("request failed" in its log),
 and, when it ends or is silent, its last words and the requests before them."""
@@ -100,7 +100,8 @@ def resolved(schema, definitions):
 
 
 class Requests:
-    def __init__(self, tools):
+    def __init__(self, tools, session):
+        self.session = session
         self.tools = [{**tool, "inputSchema": resolved(tool["inputSchema"], tool["inputSchema"].get("$defs", {}))} for tool in tools]
 
     def rpc(self):
@@ -141,6 +142,8 @@ class Requests:
             if chance(0.02):
                 content = b"[" * random.choice([10, 200, 100_000]) + content
         lines = [head.encode("utf-8", "replace"), b"Host: 127.0.0.1", b"Content-Type: application/json"]
+        if self.session and not head.startswith("DELETE"):
+            lines += [b"Mcp-Session-Id: " + self.session.encode(), b"Accept: text/event-stream"]
         if chance(0.1) and content:
             cut = random.randrange(len(content))
             size = random.choice([b"%x" % cut, b"%x;a=b" % cut, b"-1", b"ffffffffffffffff", b"g"]) if chance(0.3) else b"%x" % cut
@@ -183,6 +186,9 @@ def send(port, texts, count):
             connection.shutdown(socket.SHUT_WR)
             while answer := connection.recv(65536):
                 count.update(status.decode() for status in re.findall(rb"^HTTP/1.1 (\d+)", answer, re.MULTILINE))
+                last = answer.rpartition(b"HTTP/1.1 ")[2]
+                if b"text/event-stream" in last and b"content-length" not in last:
+                    return  # it stays open
         except TimeoutError:
             raise
         except OSError:
@@ -194,9 +200,12 @@ def main():
     random.seed(int(sys.argv[2]) if len(sys.argv) > 2 else None)
     latest, count, silent = collections.deque(maxlen=3 * CLIENTS), collections.Counter(), []
     with tempfile.TemporaryDirectory() as directory:
-        server = harness.Server(os.path.join(directory, "data"), ASAN_OPTIONS="detect_leaks=0")
-        tools = server.request("POST", "/mcp", {"jsonrpc": "2.0", "id": 1, "method": "tools/list"})[2]["result"]["tools"]
-        requests, end = Requests(tools), time.monotonic() + seconds
+        server = harness.Server(os.path.join(directory, "data"), *sys.argv[3:], ASAN_OPTIONS="detect_leaks=0")
+        session = server.request("POST", "/mcp", {"jsonrpc": "2.0", "id": 1, "method": "initialize"})[1]["mcp-session-id"]
+        listed = server.request("POST", "/mcp", {"jsonrpc": "2.0", "id": 1, "method": "tools/list"}, {"mcp-session-id": session} if session else None)[2]
+        if session:
+            listed = json.loads(listed.decode().removeprefix("data: "))  # it comes as an event
+        requests, end = Requests(listed["result"]["tools"], session), time.monotonic() + seconds
 
         def work():
             while time.monotonic() < end and server.process.poll() is None and not silent:
