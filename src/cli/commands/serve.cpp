@@ -39,6 +39,7 @@
 #include "store/project_lookup.h"
 #include "store/store.h"
 #include "store/workspaces.h"
+#include "wiki/history_care.h"
 #include "wiki/watcher.h"
 #include "wiki/wiki.h"
 
@@ -289,6 +290,9 @@ void ServeRun::build_hook_intake() {
 void ServeRun::start_schedule() {
   scheduler_.every(15min, "orvane-idle-end",
                    [this](const std::stop_token& stop) { session_ends_->end_silent(stop); });
+  scheduler_.every(60s, "orvane-history", [this](const std::stop_token& stop) {
+    wiki::look_after(wiki_->history(), stop);
+  });
 }
 
 void ServeRun::build_mcp_server() {
