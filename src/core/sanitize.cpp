@@ -13,16 +13,22 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "core/reading.h"
+#include "core/secret_settings.h"
 
 namespace orvane {
 
-// How one kind of secret looks. The first group holds the secret; without one the whole match does.
+// How one kind of secret looks. The first group that takes part holds the secret; without one the whole match
+// does.
 class SecretPattern {
  public:
-  SecretPattern(std::string_view label, std::string expression)
-      : label_(label), expression_(std::move(expression)) {}
+  // Has the last word on a match: see core/secret_settings.h.
+  using Judge = bool (*)(std::string_view before, std::string_view secret, std::string_view after);
+
+  SecretPattern(std::string_view label, std::string expression, Judge judge = nullptr)
+      : label_(label), judge_(judge), expression_(std::move(expression)) {}
 
   std::string_view label() const { return label_; }
+  Judge judge() const { return judge_; }
   const std::string& expression() const { return expression_; }
 
   // Most processes meet few kinds of secrets, so each is compiled when it is first needed.
@@ -33,6 +39,7 @@ class SecretPattern {
 
  private:
   const std::string_view label_;
+  const Judge judge_;
   const std::string expression_;
   mutable std::once_flag once_;
   mutable std::unique_ptr<const RE2> compiled_;
@@ -80,9 +87,27 @@ std::span<const SecretPattern> token_patterns() {
       {"ghl_token", "pit-[0-9A-Fa-f]{8}(?:-[0-9A-Fa-f]{4}){3}-[0-9A-Fa-f]{12}"},
       {"slack_token", "xox[abprs]-[A-Za-z0-9-]{10,}"},
       {"slack_token", "xapp-[A-Za-z0-9-]{10,}"},
+      {"huggingface_token", R"(\bhf_[A-Za-z0-9]{20,})"},
+      {"vault_token", R"(\bhv[sbr]\.[A-Za-z0-9_-]{20,})"},
+      {"sendgrid_key", R"(\bSG\.[A-Za-z0-9_-]{16,}\.[A-Za-z0-9_-]{16,})"},
+      {"digitalocean_token", R"(\bdo[opr]_v1_[0-9a-f]{32,})"},
+      {"shopify_token", R"(\bshp(?:at|ca|pa|ss)_[0-9a-fA-F]{32,})"},
+      {"webhook_url", R"(https://hooks\.slack\.com/(?:services|workflows|triggers)/[A-Za-z0-9/_-]{16,})"},
+      {"webhook_url", R"(https://(?:[a-z]+\.)?discord(?:app)?\.com/api/(?:v[0-9]+/)?webhooks/[0-9]+/[A-Za-z0-9_-]{16,})"},
+      {"webhook_url", R"(https://[a-z0-9.-]+\.webhook\.office\.com/[^\s"'\\]+)"},
+      // More of those that begin with what their vendors publish.
+      {"vendor_token",
+       R"(\b(?:gsk_[A-Za-z0-9]{20,}|xai-[A-Za-z0-9]{20,}|r8_[A-Za-z0-9]{20,}|pplx-[A-Za-z0-9]{20,})"
+       R"(|nvapi-[A-Za-z0-9_-]{20,}|lin_api_[A-Za-z0-9]{20,}|ntn_[A-Za-z0-9]{20,}|figd_[A-Za-z0-9_-]{20,})"
+       R"(|gls?a_[A-Za-z0-9_]{20,}|ATATT[A-Za-z0-9_=-]{20,}|dckr_(?:pat|oat)_[A-Za-z0-9_-]{20,})"
+       R"(|sntry[su]_[A-Za-z0-9_=/+-]{20,}|rubygems_[0-9a-f]{32,}|pscale_(?:tkn|pw|oauth)_[A-Za-z0-9_.-]{20,})"
+       R"(|pul-[0-9a-f]{40}|nfp_[A-Za-z0-9]{20,}|sbp_[0-9a-f]{32,}|whsec_[A-Za-z0-9+/=]{20,}|dapi[0-9a-f]{32})"
+       R"(|PMAK-[0-9a-f]{20,}-[0-9a-f]{20,}|NRAK-[A-Z0-9]{20,}|dp\.(?:pt|st|ct|sa)\.[A-Za-z0-9._-]{20,})"
+       R"(|xkeysib-[0-9a-f]{32,}|sq0(?:atp|csp)-[A-Za-z0-9_-]{20,}|key-[0-9a-f]{32}\b)"
+       R"(|AGE-SECRET-KEY-1[A-Z0-9]{40,}|[A-Za-z0-9]{14}\.atlasv1\.[A-Za-z0-9_-]{40,}))"},
       {"jwt", R"(eyJ[A-Za-z0-9_-]{16,}\.[A-Za-z0-9_-]{16,}\.[A-Za-z0-9_-]{16,})"},
       {"base64_json_token", "eyJ[A-Za-z0-9_+/-]{40,}={0,2}"},
-      {"url_credentials", R"([a-zA-Z][a-zA-Z0-9+.-]*://[^:/\s]+:[^@\s]+@[^\s]+)"},
+      {"url_credentials", R"([a-zA-Z][a-zA-Z0-9+.-]*://[^:/\s]*:[^@\s]+@[^\s]+)", secret_settings::has_login},
   };
   return patterns;
 }
@@ -114,12 +139,14 @@ std::span<const SecretPattern> setting_patterns() {
   const std::string folders = R"((?i)(?:[A-Za-z]:)?(?:[\\/][^\\/\s]+)*[\\/])";
   const std::string below = R"((?:[\\/][^\s]+)?)";
 
+  using secret_settings::tells_setting;
   static const SecretPattern patterns[] = {
-      {"auth_header", credential + equals + scheme + value_of_length(8)},
-      {"auth_header", "(?i)(?:^|[^A-Za-z0-9_-])(token" + equals + value_of_length(32) + ")"},
-      {"env_secret", vendor_variable + is_set},
+      {"auth_header", credential + equals + scheme + value_of_length(8), tells_setting},
+      {"auth_header", "(?i)(?:^|[^A-Za-z0-9_-])(token" + equals + value_of_length(32) + ")", tells_setting},
+      {"env_secret", vendor_variable + is_set, tells_setting},
       {"env_secret",
-       "(?i)" + variable + "(?:KEY|TOKEN|SECRET|PASSWORD|PASSWD|CREDENTIALS?)" + is_set},
+       "(?i)" + variable + "(?:KEY|TOKEN|SECRET|PASSWORD|PASSWD|CREDENTIALS?)" + is_set, tells_setting},
+      {"env_secret", variable + "(?:PASS|PWD|PW)" + is_set, tells_setting},
       {"env_secret", variable + "(?:KEY_ID|PASSPHRASE|SIGNING_KEY|PEPPER|SALT)" + is_set},
       {"env_secret", R"((?i)\bsecret_key_base)" + is_set},
       {"credential_path", folders + R"(\.ssh)" + below},
@@ -127,6 +154,46 @@ std::span<const SecretPattern> setting_patterns() {
       {"credential_path", folders + R"(\.kube)" + below},
       {"credential_path", folders + R"(\.config[\\/]gcloud)" + below},
       {"credential_path", folders + R"(\.gnupg)" + below},
+  };
+  return patterns;
+}
+
+// Values that are short or odd, behind a name that says what they are. Only the value is replaced, so that a
+// configuration stays readable. All in one step, for what those above have left.
+std::span<const SecretPattern> value_patterns() {
+  // In quotes, within a text that is itself quoted, or up to the next blank.
+  const std::string told =
+      R"((?:\\+"([^"\\\r\n]+)|\\+'([^'\\\r\n]+)|"((?:[^"\\\r\n]|\\.)+)|'((?:[^'\\\r\n]|\\.)+))"
+      R"(|([^\s"'`\\(){}\[\],;<>&|]+(?:[({\[|<>][^\s"'`\\(){}\[\],;<>&|]+)*)))";
+  const std::string is = R"((?:\\*["'])?\]?[ \t]*(?:=>|:=|[=:])[ \t]*)";
+  const std::string password =
+      "(?i)(?:passw(?:or)?d|passphrase|passcode|[_.-]pwd|;[ ]?pwd|secret|[_.-]pass|[^a-z0-9]psk|(?-i:[a-z]Pass))";
+  const std::string token =
+      "(?i)(?:token|api[_-]?key|(?:access|secret|private|signing|encryption)[_-]?key|client-key-data|_auth)";
+  const std::string option = R"((?:^|[^a-zA-Z0-9-])--?(?:[a-z0-9]+-)*)";
+  const std::string next_word = R"((?:[ \t]+|\\*["'],\s*))";
+  const std::string command_with_password =
+      R"((?:\b(?:mysql|mariadb)[a-z-]*\b[^\r\n]*?[ \t]-p|\bsshpass[ \t]+-p[ \t]*)"
+      R"(|\b(?:docker|podman|helm|az|oc)\b[^\r\n]*? login\b[^\r\n]*?[ \t]-p[ \t]*|\bredis-cli\b[^\r\n]*?[ \t]-a[ \t]+))";
+
+  static const SecretPattern patterns[] = {
+      {"password", password + is + told, secret_settings::tells_password},
+      {"token", token + is + told, secret_settings::tells_token},
+      {"password", "(?i)" + option + "(?:password|passwd|passphrase|pass|secret)" + next_word + told,
+       secret_settings::tells_option},
+      {"token", "(?i)" + option + "(?:token|api-?key|access-?key|secret-?key)" + next_word + told,
+       secret_settings::tells_option},
+      {"password", command_with_password + told, secret_settings::tells_option},
+      {"login", R"(\b(?:curl|wget|https?|xh)\b[^\r\n]*?[ \t](?:-[a-zA-Z]*u|--user|--proxy-user)[ \t=]*(?:\\*["'])?)"
+                R"(([^\s:"'\\/]+:[^\s"'\\]+))", secret_settings::is_login},
+      {"password", R"((?i)(?:\bpassword|\bidentified by)[ \t]+\\*'([^'\r\n]+)')", secret_settings::tells_option},
+      {"login", R"((?i)\bbasic[ \t]+([a-z0-9+/_-]{4,}={0,2}))", secret_settings::is_basic_login},
+      {"login", R"((?i)auth\\*"[ \t]*:[ \t]*\\*"([a-z0-9+/_-]{4,}={0,2}))", secret_settings::is_basic_login},
+      {"password", R"((?i)<(?:[a-z0-9_.:-]*(?:password|passwd|passphrase|secret|apikey|token))(?:\s[^<>]*)?>)"
+                   R"(([^<>\s][^<>]*)</)", secret_settings::is_text},
+      {"password", R"((?i)\b(?:machine\s+\S+(?:\s+(?:login|account)\s+\S+){0,2}|default\s+login\s+\S+)\s+password\s+(\S+))"},
+      {"password", R"((?m)^(?:localhost|\*|[\w-]+(?:\.[\w-]+)+):(?:[0-9]+|\*):[\w*-]+:[\w.*-]+:(\S+)$)"},
+      {"cookie", R"((?i)\b(?:set-)?cookie:[ \t]*([a-z0-9_.-]+=[^\r\n"'\\]+))"},
   };
   return patterns;
 }
@@ -140,32 +207,42 @@ class BuiltInPatterns {
 
   const std::span<const SecretPattern> tokens = token_patterns();
   const std::span<const SecretPattern> settings = setting_patterns();
+  const std::span<const SecretPattern> values = value_patterns();
 
-  // Adds those that match somewhere in the text. One pass tells, and mostly there are none.
+  // Adds those that match somewhere in the text. One pass for each table tells, and mostly there are none.
   void add_matching(std::string_view text, std::vector<const SecretPattern*>& found) const {
-    std::vector<int> rows;
-    RE2::Set::ErrorInfo error;
-    if (all_.Match(text, &rows, &error)) {
-      for (const int row : rows) found.push_back(in_order_[static_cast<std::size_t>(row)]);
-    } else if (error.kind != RE2::Set::kNoError) {
-      found = in_order_;  // it ran out of memory: nothing is ruled out
-    }
+    for (const Screen& screen : screens_) screen.add_matching(text, found);
   }
 
  private:
-  BuiltInPatterns() : all_(RE2::Quiet, RE2::UNANCHORED) {
-    bool compiles = true;
-    for (const auto& table : {tokens, settings}) {
-      for (const SecretPattern& pattern : table) {
-        in_order_.push_back(&pattern);
-        compiles = compiles && all_.Add(pattern.expression(), nullptr) >= 0;
+  // The automaton of all tables together would have many times the states of three.
+  class Screen {
+   public:
+    explicit Screen(std::span<const SecretPattern> patterns)
+        : patterns_(patterns), all_(RE2::Quiet, RE2::UNANCHORED) {
+      const bool compiles = std::ranges::all_of(patterns, [&](const SecretPattern& pattern) {
+        return all_.Add(pattern.expression(), nullptr) >= 0;
+      });
+      if (!compiles || !all_.Compile()) throw std::logic_error("built-in patterns compile");
+    }
+
+    void add_matching(std::string_view text, std::vector<const SecretPattern*>& found) const {
+      std::vector<int> rows;
+      RE2::Set::ErrorInfo error;
+      if (all_.Match(text, &rows, &error)) {
+        for (const int row : rows) found.push_back(&patterns_[static_cast<std::size_t>(row)]);
+      } else if (error.kind != RE2::Set::kNoError) {
+        // It ran out of memory: nothing is ruled out.
+        for (const SecretPattern& pattern : patterns_) found.push_back(&pattern);
       }
     }
-    if (!compiles || !all_.Compile()) throw std::logic_error("built-in patterns compile");
-  }
 
-  RE2::Set all_;
-  std::vector<const SecretPattern*> in_order_;
+   private:
+    const std::span<const SecretPattern> patterns_;
+    RE2::Set all_;
+  };
+
+  const Screen screens_[3] = {Screen(tokens), Screen(settings), Screen(values)};
 };
 
 // --- Matches -------------------------------------------------------------------------------------
@@ -232,6 +309,10 @@ std::size_t end_of_value(std::string_view text, std::size_t from, std::size_t to
   return std::min(next_end, to);
 }
 
+// Whatever is longer is no name of anything. The bound keeps the search linear, as it goes on within what was
+// no secret.
+constexpr std::size_t longest_judged = 400;
+
 // Where the pattern matches in this very text. A match never takes a part of an escape.
 Matches search(const SecretPattern& pattern, std::string_view text,
                const std::vector<std::string>& allowlist) {
@@ -246,14 +327,27 @@ Matches search(const SecretPattern& pattern, std::string_view text,
 
   Matches matches;
   const RE2& expression = pattern.compiled();
-  const int group = std::min(expression.NumberOfCapturingGroups(), 1);
-  re2::StringPiece found[2];
+  constexpr int most_groups = 5;
+  const int groups = std::min(expression.NumberOfCapturingGroups(), most_groups);
+  re2::StringPiece found[1 + most_groups];
   std::size_t at = 0;
   while (at < text.size() &&
-         expression.Match(text, at, text.size(), RE2::UNANCHORED, found, group + 1)) {
-    at = std::max(at + 1, place(found[0].end()));
-    const re2::StringPiece secret = found[group];
+         expression.Match(text, at, text.size(), RE2::UNANCHORED, found, groups + 1)) {
+    const re2::StringPiece* taking_part = std::find_if(
+        found + 1, found + 1 + groups, [](const re2::StringPiece& group) { return !group.empty(); });
+    const re2::StringPiece secret = taking_part == found + 1 + groups ? found[0] : *taking_part;
+    const std::size_t next = at + 1;
+    at = std::max(next, place(found[0].end()));
     if (secret.empty() || may_stay(std::string(secret))) continue;
+    if (pattern.judge() && secret.size() <= longest_judged) {
+      const std::size_t from = place(found[0].begin()), begin = place(secret.begin()), end = place(secret.end());
+      if (!pattern.judge()(text.substr(from, begin - from), secret, text.substr(end))) {
+        // What it was taken for may hold the next one.
+        const std::size_t value = begin > from ? begin : text.find_first_of("=:", from) + 1;
+        at = std::clamp(value, next, at);
+        continue;
+      }
+    }
     const std::size_t begin = place(secret.begin());
     matches.push_back({is_escaped(text, begin) ? begin - 1 : begin,
                        end_of_escape(text, place(secret.end())), &pattern});
@@ -381,13 +475,18 @@ std::string Sanitizer::clean(std::string_view text) const {
     searched = SearchedText(result);
   };
 
-  for (const SecretPattern& pattern : BuiltInPatterns::instance().tokens)
-    if (searched.may_hold(pattern)) look_for(pattern);
-  replace();
+  const auto replace_all = [&](std::span<const SecretPattern> patterns) {
+    for (const SecretPattern& pattern : patterns)
+      if (searched.may_hold(pattern)) look_for(pattern);
+    replace();
+  };
+
+  replace_all(BuiltInPatterns::instance().tokens);
   for (const SecretPattern& pattern : BuiltInPatterns::instance().settings) {
     if (searched.may_hold(pattern)) look_for(pattern);
     replace();
   }
+  replace_all(BuiltInPatterns::instance().values);
   for (const auto& pattern : extra_patterns_) {
     look_for(*pattern);
     replace();
