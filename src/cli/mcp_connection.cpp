@@ -7,6 +7,7 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "cli/checkout.h"
 #include "cli/server_profiles.h"
 #include "mcp/fallback_scope.h"
 #include "mcp/tool.h"
@@ -75,6 +76,12 @@ std::optional<ProjectNames> launch_project(const Invocation& invocation) {
   if (!directory || server_for_directory(invocation.config.data_dir, *directory, env))
     return std::nullopt;
   return project_of_checkout(*directory, env);
+}
+
+void say_launch_project(http::Headers& headers, const ProjectNames& project, const ProcessEnv& env) {
+  const std::filesystem::path directory = working_directory(env).value_or("");
+  mcp::say_fallback_scope(headers, project.workspace, project.project,
+                          project_query(directory, find_event_project(directory, {}, env)));
 }
 
 void DefaultProject::add_to(json::Value& call) {

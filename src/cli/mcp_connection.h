@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "cli/checkout.h"
+#include "cli/hook/event_project.h"
 #include "cli/invocation.h"
 #include "mcp/client.h"
 
@@ -24,6 +24,8 @@ json::Object connect(mcp::Client& server, const Url& endpoint, std::string_view 
 
 // The project that the program was started in. Nothing where the checkout has a server of its own.
 std::optional<ProjectNames> launch_project(const Invocation& invocation);
+// Tells the server where that is: the names alone may be those of another project.
+void say_launch_project(http::Headers& headers, const ProjectNames& project, const ProcessEnv& env);
 
 // Lets tool calls that name no project mean one.
 class DefaultProject {

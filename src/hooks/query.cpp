@@ -16,10 +16,12 @@ std::string unless_blank(std::string_view text) {
 }  // namespace
 
 Place PlaceQuery::place(std::string_view directory) const {
+  const bool is_folder = project_src == "repo-root";
   Place place{
       .directory = directory.empty() ? unless_blank(cwd) : std::string(directory),
       .workspace = unless_blank(workspace),
-      .project = unless_blank(project),
+      .project = unless_blank(is_folder ? "" : project),
+      .folder = unless_blank(is_folder ? project : ""),
       .identity = accept_identity(identity, identity_src),
       .is_marked = project_src == "marker",
       .takes_repository_name = text::trim(identity_style) == "path",
