@@ -60,7 +60,8 @@ std::optional<Project> find_named(db::Connection& db, const Uuid& workspace,
 std::optional<Project> find_by_folder(db::Connection& db, const Uuid& workspace, const Place& place,
                                       const std::string& name, const Ground& ground) {
   if (text::is_blank(place.folder))
-    if (auto around = projects::containing(db, workspace, place.directory, ground.home))
+    if (auto around = projects::containing(db, workspace, place.directory, ground.home);
+        around && (place.repository.empty() || is_within(*around->repo_path, place.repository)))
       return around;
   // People tidy up in the wiki, where a project's folder is called by its id.
   if (const auto id = Uuid::parse(name))

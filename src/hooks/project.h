@@ -19,6 +19,7 @@ struct Place {
   std::string workspace{};
   std::string project{};
   std::string folder{};  // that gives a project its name, in place of the directory
+  std::string repository{};  // the directory of one without a remote: what lies around it is something else
   std::optional<RepositoryIdentity> identity{};
   // The checkout's marker file names the project.
   bool is_marked = false;

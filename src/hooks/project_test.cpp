@@ -25,6 +25,8 @@ TEST_F(HookProjectTest, ADirectoryBelongsToTheProjectAroundIt) {
   EXPECT_EQ(found({.directory = "/srv/api/src/"}), "default/api");
   EXPECT_EQ(found({.directory = "C:\\Work\\Web"}), "default/Web");
   EXPECT_EQ(found({.directory = "c:/work/web/src"}), "default/Web");
+  EXPECT_EQ(found({.directory = "/srv/api/lib/x", .repository = "/srv/api/lib"}), "default/x");
+  EXPECT_EQ(found({.directory = "/srv/api/src", .repository = "/srv/api"}), "default/api");
   EXPECT_EQ(found({.directory = "/home/anna"}), "default/anna");
   EXPECT_EQ(found({.directory = "/home/anna/notes"}), "default/notes") << "not that of the home";
   EXPECT_EQ(found({}), "default/scratch");

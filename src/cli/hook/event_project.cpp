@@ -115,6 +115,7 @@ const record::Table& EventProject::table() {
       record::optional<&P::identity>("identity"),
       record::optional<&P::identity_src>("identity_src"),
       record::optional<&P::identity_style>("identity_style"),
+      record::optional<&P::repository>("repository").left_out(),
       record::optional<&P::aliases>("aliases"),
       record::defaulted<&P::server_may_remap>("server_may_remap"),
   });
@@ -158,6 +159,9 @@ EventProject find_event_project(const fs::path& directory,
     found.project = unless_empty(folder_of_repository(*repository));
     if (found.project) found.project_src = "repo-root";
   }
+  // In a container it may lie at another path than the server is told.
+  if (repository && !found.project && !found.identity && files::is_within(directory, repository->root))
+    found.repository = repository->root;
   found.server_may_remap = found.identity || found.project_src != "marker";
   return found;
 }
@@ -202,6 +206,7 @@ std::string project_query(const fs::path& directory, const EventProject& project
   add_if_known(query, "identity", project.identity);
   add_if_known(query, "identity_src", project.identity_src);
   add_if_known(query, "identity_style", project.identity_style);
+  add_if_known(query, "repository", project.repository);
   add_if_known(query, "aliases", project.aliases);
   if (project.marker)
     add_if_known(query, "default_global",
