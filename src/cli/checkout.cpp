@@ -69,15 +69,20 @@ std::optional<RepositoryIdentity> identity_by_remote(const Repository& repositor
                           .origin_url = setting(config, R"([remote "origin"])", "url")});
 }
 
-std::string folder_of_repository(const Repository& repository) {
+fs::path main_tree(const Repository& repository) {
   const fs::path& metadata = repository.metadata;
-  if (metadata.filename() == ".git") return metadata.parent_path().filename();
+  if (metadata.filename() == ".git") return metadata.parent_path();
+  // The metadata of submodules lie together in the repository around them.
   const std::string config = files::read_trimmed(metadata / "config").value_or("");
-  // Those of submodules lie together in the repository around them.
-  if (const auto tree = setting(config, "[core]", "worktree"))
-    return files::normalize(metadata / *tree).filename();
-  const bool is_bare = text::is_truthy(setting(config, "[core]", "bare").value_or(""));
-  return is_bare ? "" : repository.root.filename().string();
+  const auto tree = setting(config, "[core]", "worktree");
+  return tree ? files::normalize(metadata / *tree) : repository.root;
+}
+
+std::string folder_of_repository(const Repository& repository) {
+  const std::string config = files::read_trimmed(repository.metadata / "config").value_or("");
+  const bool is_bare = repository.metadata.filename() != ".git" &&
+                       text::is_truthy(setting(config, "[core]", "bare").value_or(""));
+  return is_bare ? "" : main_tree(repository).filename().string();
 }
 
 // --- The directory -------------------------------------------------------------------------------

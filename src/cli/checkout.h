@@ -27,7 +27,9 @@ struct Repository {
 // The one around the directory.
 std::optional<Repository> find_repository(std::filesystem::path directory);
 std::optional<RepositoryIdentity> identity_by_remote(const Repository& repository);
-// The folder of its main working tree, in whichever of them one is; empty for a bare repository.
+// Its main working tree, in whichever of them one is. Those of a bare repository stand for themselves.
+std::filesystem::path main_tree(const Repository& repository);
+// The name of that; empty for a bare repository.
 std::string folder_of_repository(const Repository& repository);
 
 // The marker that has a say in the project. One in the home speaks for every directory that has none.

@@ -17,11 +17,18 @@ std::string folder_name(std::string_view directory) {
   return path.substr(path.rfind('/') + 1);
 }
 
+// Where the project is looked for by its directory.
+const std::string& directory_of(const Place& place) {
+  const bool is_elsewhere =
+      !place.repository.empty() && !is_within(place.directory, place.repository);
+  return is_elsewhere ? place.repository : place.directory;
+}
+
 bool is_named(const Place& place) { return !text::is_blank(place.project); }
 
 std::string name_for(const Place& place) {
   const std::string name = is_named(place)                ? place.project
-                           : text::is_blank(place.folder) ? folder_name(place.directory)
+                           : text::is_blank(place.folder) ? folder_name(directory_of(place))
                                                           : place.folder;
   return project_names::possible(name, project_names::scratch);
 }
@@ -34,15 +41,15 @@ bool is_known_by_repository(const Place& place) {
   return place.identity && (!place.is_marked || place.has_aliases);
 }
 
-std::optional<std::string> directory_of(const Place& place) {
-  return place.directory.empty() ? std::nullopt : std::optional(place.directory);
+std::optional<std::string> unless_empty(const std::string& directory) {
+  return directory.empty() ? std::nullopt : std::optional(directory);
 }
 
 projects::Checkout checkout_at(const Place& place, const std::string& name) {
   return {.identity = *place.identity,
           .name = name,
           .name_is_chosen = !place.takes_repository_name,
-          .repo_path = directory_of(place),
+          .repo_path = unless_empty(place.directory),
           .names_project = place.is_marked};
 }
 
@@ -60,7 +67,7 @@ std::optional<Project> find_named(db::Connection& db, const Uuid& workspace,
 std::optional<Project> find_by_folder(db::Connection& db, const Uuid& workspace, const Place& place,
                                       const std::string& name, const Ground& ground) {
   if (text::is_blank(place.folder))
-    if (auto around = projects::containing(db, workspace, place.directory, ground.home);
+    if (auto around = projects::containing(db, workspace, directory_of(place), ground.home);
         around && (place.repository.empty() || is_within(*around->repo_path, place.repository)))
       return around;
   // People tidy up in the wiki, where a project's folder is called by its id.
@@ -99,7 +106,7 @@ std::optional<Project> find_project(db::Connection& db, const Place& place, cons
   auto found = find_at(db, *workspace, place, name, ground);
   if (!found || may(db, viewer, *found, Access::write)) return found;
   if (may_have_own(place, viewer, ground))
-    if (auto own = projects::own_containing(db, *workspace, place.directory, ground.home, viewer))
+    if (auto own = projects::own_containing(db, *workspace, directory_of(place), ground.home, viewer))
       return own;
   if (const auto denial = access::denial(db, viewer, found->scope.project, Access::read))
     throw ScopeError(ScopeError::Kind::forbidden, denial->advice());
@@ -118,7 +125,7 @@ Scope find_or_make_project(db::Connection& db, const Place& place, const Viewer&
   if (is_closed && !may_have_own(place, viewer, ground)) return known->scope;
   if (is_closed) {
     if (const auto own =
-            projects::own_containing(db, workspace, place.directory, ground.home, viewer))
+            projects::own_containing(db, workspace, directory_of(place), ground.home, viewer))
       return own->scope;
   } else if (is_known_by_repository(place)) {
     const projects::Checkout checkout = checkout_at(place, name);
@@ -126,7 +133,7 @@ Scope find_or_make_project(db::Connection& db, const Place& place, const Viewer&
             projects::recognize(db, workspace, checkout, viewer, ground.new_projects).project};
   } else if (known) {
     // It may have been made by its name alone, for a page.
-    if (!is_named(place)) projects::settle(db, *known, place.directory);
+    if (!is_named(place)) projects::settle(db, *known, directory_of(place));
     return known->scope;
   }
   return {workspace,
@@ -134,7 +141,7 @@ Scope find_or_make_project(db::Connection& db, const Place& place, const Viewer&
                            {.name = projects::free_name(db, workspace, name),
                             .repo_path = is_named(place) || !text::is_blank(place.folder)
                                              ? std::nullopt
-                                             : directory_of(place),
+                                             : unless_empty(directory_of(place)),
                             .creator = viewer.person()},
                            ground.new_projects)};
 }

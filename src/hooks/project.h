@@ -19,7 +19,9 @@ struct Place {
   std::string workspace{};
   std::string project{};
   std::string folder{};  // that gives a project its name, in place of the directory
-  std::string repository{};  // the directory of one without a remote: what lies around it is something else
+  // The main working tree of a repository without a remote. What lies around it is something else, and its
+  // other working trees are the same.
+  std::string repository{};
   std::optional<RepositoryIdentity> identity{};
   // The checkout's marker file names the project.
   bool is_marked = false;

@@ -27,6 +27,7 @@ TEST_F(HookProjectTest, ADirectoryBelongsToTheProjectAroundIt) {
   EXPECT_EQ(found({.directory = "c:/work/web/src"}), "default/Web");
   EXPECT_EQ(found({.directory = "/srv/api/lib/x", .repository = "/srv/api/lib"}), "default/x");
   EXPECT_EQ(found({.directory = "/srv/api/src", .repository = "/srv/api"}), "default/api");
+  EXPECT_EQ(found({.directory = "/srv/api-fix", .repository = "/srv/api"}), "default/api");
   EXPECT_EQ(found({.directory = "/home/anna"}), "default/anna");
   EXPECT_EQ(found({.directory = "/home/anna/notes"}), "default/notes") << "not that of the home";
   EXPECT_EQ(found({}), "default/scratch");
