@@ -78,12 +78,23 @@ TEST(SanitizerTest, ANameTellsShortAndOddSecrets) {
       {"ALTER USER a IDENTIFIED BY 'x'", "ALTER USER a IDENTIFIED BY '" + pw + "'"},
       {R"({"auth":"YTpi"})", R"({"auth":")" + login + R"("})"},
       {"Authorization: Basic YTpi", "Authorization: Basic " + login},
+      {"The password for ana is hunter2.", "The password for ana is " + pw},
+      {"- name: DB_PASSWORD\n  value: letmein", "- name: DB_PASSWORD\n  value: " + pw},
+      {"ENV API_TOKEN letmein", "ENV API_TOKEN " + pw},
+      {"echo letmein | sudo -S ls", "echo " + pw + " | sudo -S ls"},
       {"redis://:x@h/0", "[REDACTED:url_credentials]"},
       {"Cookie: a=b; c=d", "Cookie: [REDACTED:cookie]"},
       {"hf_" + x(30), "[REDACTED:huggingface_token]"},
       {"https://hooks.slack.com/services/" + x(30), "[REDACTED:webhook_url]"},
       {R"({"cmd":"psql --password=pw\nls"})", R"({"cmd":"psql --password=)" + pw + R"(\nls"})"},
   });
+}
+
+TEST(SanitizerTest, MembersAreCleanedByTheirNames) {
+  json::Value value = {{"password", "a b"}, {"title", "pass the salt"}, {"list", {{{"token", "x"}}, api_key}}};
+  Sanitizer().clean_texts(value);
+  EXPECT_EQ(json::write(value), R"({"password":"[REDACTED:secret]","title":"pass the salt",)"
+                                R"("list":[{"token":"x"},"[REDACTED:api_key]"]})");
 }
 
 TEST(SanitizerTest, CodeAndProseMaySpeakOfSecrets) {
@@ -95,7 +106,7 @@ TEST(SanitizerTest, CodeAndProseMaySpeakOfSecrets) {
         "primary_key = user_id", "public_key: X25519PublicKey", "max_tokens: 4096, pass: 12, bypass=true",
         "commit 3f2a9c1d5e6b7a8c9d0e1f2a3b4c5d6e7f8a9b0c", "Use --password to set it, or --token FILE.",
         R"("password": "Enter your password")", "<password>${db.password}</password>", "password: required",
-        "The password is in the vault.", "docker run -u 1000:1000 x", "http://localhost:80/@vite/client",
+        "The password is in the vault.", "the password is sha256 hashed", "docker run -u 1000:1000 x", "http://localhost:80/@vite/client",
         "ssh://git@host/acme/api.git", "PWD=/home/ana"})
     EXPECT_EQ(Sanitizer().clean(text), text);
 }

@@ -98,10 +98,11 @@ struct Form {
 
 char next_of(std::string_view after) { return after.empty() ? '\n' : after[0]; }
 
-// Whether the line says no more.
+// Whether the line or the text in quotes says no more.
 bool ends_line(std::string_view after) {
   while (!after.empty() && is_blank(after[0])) after.remove_prefix(1);
-  return after.empty() || after[0] == '\n' || after[0] == '\r' || after[0] == '#' || after[0] == '\\';
+  return after.empty() || after[0] == '\n' || after[0] == '\r' || after[0] == '#' || after[0] == '\\' ||
+         after[0] == '"';
 }
 
 bool is_code(std::string_view value, char next) {
@@ -135,7 +136,7 @@ bool tells_password(std::string_view name, std::string_view value, std::string_v
     return form.is_colon && ends_line(after) && all_of(value, [](char c) { return !is_upper(c); });
   }
   if (all_of(value, is_digit)) return value.size() > 2 && (form.is_tight || ends_line(after));
-  if (is_identifier(value)) return !names_secret(value) && !is_argument;
+  if (is_identifier(value)) return !names_secret(value);
   return true;
 }
 
@@ -151,6 +152,16 @@ bool tells_option(std::string_view name, std::string_view value, std::string_vie
   if (all_of(value, [](char c) { return is_upper(c) || c == '_' || c == '.' || c == ',' || c == '|'; })) return false;
   if (next_of(after) == '(' || is_one_of(text::ascii_lower(value), prose_words)) return false;
   return !names_secret(value) || any_of(value, is_digit);
+}
+
+bool is_spoken(std::string_view name, std::string_view value, std::string_view after) {
+  constexpr std::string_view methods =
+      "base64 sha1 sha256 sha512 md5 utf8 utf-8 argon2 argon2id pbkdf2 oauth2 x509 ascii85 rfc3339";
+  if (Form(name).is_quoted) return tells_password(name, value, after);
+  while (value.ends_with('.') || value.ends_with('!') || value.ends_with('?')) value.remove_suffix(1);
+  return value.size() >= 5 && any_of(value, is_digit) && any_of(value, is_letter) && !names_secret(value) &&
+         !is_reference(value) && !is_path(value) && !is_code(value, next_of(after)) &&
+         !is_one_of(text::ascii_lower(value), methods);
 }
 
 bool tells_setting(std::string_view, std::string_view setting, std::string_view after) {

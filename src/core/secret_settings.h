@@ -16,6 +16,9 @@ bool tells_token(std::string_view name, std::string_view value, std::string_view
 // For what follows an option of a command: "--password", and a blank.
 bool tells_option(std::string_view name, std::string_view value, std::string_view after);
 
+// For "the password is ...": sentences go on in many ways.
+bool is_spoken(std::string_view name, std::string_view value, std::string_view after);
+
 // For a whole assignment, `name = value`.
 bool tells_setting(std::string_view name, std::string_view setting, std::string_view after);
 

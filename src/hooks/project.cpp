@@ -104,13 +104,12 @@ std::optional<Project> find_project(db::Connection& db, const Place& place, cons
   const std::string name = name_for(place);
   if (!workspace || project_names::is_reserved(name)) return std::nullopt;
   auto found = find_at(db, *workspace, place, name, ground);
-  if (!found || may(db, viewer, *found, Access::write)) return found;
+  if (!found || may(db, viewer, *found, Access::read)) return found;
   if (may_have_own(place, viewer, ground))
     if (auto own = projects::own_containing(db, *workspace, directory_of(place), ground.home, viewer))
       return own;
-  if (const auto denial = access::denial(db, viewer, found->scope.project, Access::read))
-    throw ScopeError(ScopeError::Kind::forbidden, denial->advice());
-  return found;
+  throw ScopeError(ScopeError::Kind::forbidden,
+                   access::denial(db, viewer, found->scope.project, Access::read)->advice());
 }
 
 Scope find_or_make_project(db::Connection& db, const Place& place, const Viewer& viewer,
@@ -121,7 +120,7 @@ Scope find_or_make_project(db::Connection& db, const Place& place, const Viewer&
     throw StoreError(StoreError::Kind::forbidden, "nothing is captured into a reserved project");
 
   const auto known = find_at(db, workspace, place, name, ground);
-  const bool is_closed = known && !may(db, viewer, *known, Access::write);
+  const bool is_closed = known && !may(db, viewer, *known, Access::read);
   if (is_closed && !may_have_own(place, viewer, ground)) return known->scope;
   if (is_closed) {
     if (const auto own =
@@ -133,7 +132,8 @@ Scope find_or_make_project(db::Connection& db, const Place& place, const Viewer&
             projects::recognize(db, workspace, checkout, viewer, ground.new_projects).project};
   } else if (known) {
     // It may have been made by its name alone, for a page.
-    if (!is_named(place)) projects::settle(db, *known, directory_of(place));
+    if (!is_named(place) && may(db, viewer, *known, Access::write))
+      projects::settle(db, *known, directory_of(place));
     return known->scope;
   }
   return {workspace,
