@@ -27,8 +27,8 @@ class ProjectsTest(harness.TestCase):
 
     def run_in(self, directory, *words, stdin=""):
         os.makedirs(directory, exist_ok=True)
-        return subprocess.run([harness.PROGRAM, *words], input=stdin, capture_output=True, text=True, timeout=60, cwd=directory,
-                              env=harness.environment(self.directory, ORVANE_SERVER_URL=self.server.url))
+        return subprocess.run([harness.PROGRAM, *words], input=stdin, capture_output=True, text=True, timeout=60,
+                              cwd=directory, env=harness.environment(self.directory, ORVANE_SERVER_URL=self.server.url))
 
     def work(self, directory, prompt):
         for event in ("session-start", "user-prompt", "session-end"):
@@ -67,13 +67,16 @@ class ProjectsTest(harness.TestCase):
         notes = os.path.join(self.directory, "notes")
         for directory in (api, notes):
             self.run_in(directory, "write-page", "--path", "a.md", "--body", "first")
-            self.work(os.path.join(directory, "src"), "second")
+            prompt = f"work on {directory}"
+            self.work(os.path.join(directory, "src"), prompt)
+            self.assertEqual(self.recent_titles(directory), ["a", prompt])
         self.assertEqual(self.projects(), ["acme-api", "notes", "scratch"])
 
     def test_a_refused_write_makes_no_project(self):
         here = self.checkout("typo")
         self.assertIn("invalid path", self.run_in(here, "write-page", "--path", "../a.md", "--body", "x").stderr)
-        arguments = {"workspace": "new", "project": "other", "path": "a.md", "body": "x", "expected_page_id": "01a2ce9b-503b-7a4d-8a64-433363e309cc"}
+        arguments = {"workspace": "new", "project": "other", "path": "a.md", "body": "x",
+                     "expected_page_id": "01a2ce9b-503b-7a4d-8a64-433363e309cc"}
         self.assertIn("expected", self.run_in(here, "call", "memory_write_page", json.dumps(arguments)).stderr)
         self.assertEqual(self.projects(), ["scratch"])
 

@@ -106,7 +106,8 @@ TEST(SanitizerTest, CodeAndProseMaySpeakOfSecrets) {
         "primary_key = user_id", "public_key: X25519PublicKey", "max_tokens: 4096, pass: 12, bypass=true",
         "commit 3f2a9c1d5e6b7a8c9d0e1f2a3b4c5d6e7f8a9b0c", "Use --password to set it, or --token FILE.",
         R"("password": "Enter your password")", "<password>${db.password}</password>", "password: required",
-        "The password is in the vault.", "the password is sha256 hashed", "docker run -u 1000:1000 x", "http://localhost:80/@vite/client",
+        "The password is in the vault.", "the password is sha256 hashed",
+        "docker run -u 1000:1000 x", "http://localhost:80/@vite/client",
         "ssh://git@host/acme/api.git", "PWD=/home/ana"})
     EXPECT_EQ(Sanitizer().clean(text), text);
 }

@@ -46,7 +46,8 @@ std::span<const SecretPattern> token_patterns() {
       {"digitalocean_token", R"(\bdo[opr]_v1_[0-9a-f]{32,})"},
       {"shopify_token", R"(\bshp(?:at|ca|pa|ss)_[0-9a-fA-F]{32,})"},
       {"webhook_url", R"(https://hooks\.slack\.com/(?:services|workflows|triggers)/[A-Za-z0-9/_-]{16,})"},
-      {"webhook_url", R"(https://(?:[a-z]+\.)?discord(?:app)?\.com/api/(?:v[0-9]+/)?webhooks/[0-9]+/[A-Za-z0-9_-]{16,})"},
+      {"webhook_url", R"(https://(?:[a-z]+\.)?discord(?:app)?\.com/api/(?:v[0-9]+/)?)"
+                      R"(webhooks/[0-9]+/[A-Za-z0-9_-]{16,})"},
       {"webhook_url", R"(https://[a-z0-9.-]+\.webhook\.office\.com/[^\s"'\\]+)"},
       // More of those that begin with what their vendors publish.
       {"vendor_token",
@@ -133,7 +134,9 @@ std::span<const SecretPattern> value_patterns() {
 
   static const SecretPattern patterns[] = {
       {"password", password + is + told, secret_settings::tells_password},
-      {"password", R"((?i)\b(?:password|passphrase|api[ _-]?key|senha|passwort)(?:[ \t]+(?:for|of|do|da|de|für)[ \t]+\S+)?)"
+      // "The password for the database is ..."
+      {"password", R"((?i)\b(?:password|passphrase|api[ _-]?key|senha|passwort))"
+                   R"((?:[ \t]+(?:for|of|do|da|de|für)[ \t]+\S+)?)"
                    R"((?::|[ \t]+(?:is|é|ist)[ \t]*:?)[ \t]+)" + told, secret_settings::is_spoken},
       // As Kubernetes and others list variables.
       {"password", R"([nN]ame\\*["']?[ \t]*[:=][ \t]*\\*["']?)" + secret_variable +
@@ -157,7 +160,9 @@ std::span<const SecretPattern> value_patterns() {
       {"login", R"((?i)auth\\*"[ \t]*:[ \t]*\\*"([a-z0-9+/_-]{4,}={0,2}))", secret_settings::is_basic_login},
       {"password", R"((?i)<(?:[a-z0-9_.:-]*(?:password|passwd|passphrase|secret|apikey|token))(?:\s[^<>]*)?>)"
                    R"(([^<>\s][^<>]*)</)", secret_settings::is_text},
-      {"password", R"((?i)\b(?:machine\s+\S+(?:\s+(?:login|account)\s+\S+){0,2}|default\s+login\s+\S+)\s+password\s+(\S+))"},
+      // .netrc, .pgpass
+      {"password", R"((?i)\b(?:machine\s+\S+(?:\s+(?:login|account)\s+\S+){0,2}|default\s+login\s+\S+))"
+                   R"(\s+password\s+(\S+))"},
       {"password", R"((?m)^(?:localhost|\*|[\w-]+(?:\.[\w-]+)+):(?:[0-9]+|\*):[\w*-]+:[\w.*-]+:(\S+)$)"},
       {"cookie", R"((?i)\b(?:set-)?cookie:[ \t]*([a-z0-9_.-]+=[^\r\n"'\\]+))"},
   };

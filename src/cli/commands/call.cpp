@@ -42,7 +42,7 @@ int run_call(const CallArgs& args, Invocation& invocation) {
   const Url endpoint = mcp_endpoint(target.origin + target.base_path);
   http::Headers headers;
   if (!target.token.empty()) headers.add("Authorization", "Bearer " + target.token);
-  const std::optional<ProjectNames> project = launch_project(invocation);
+  const std::optional<ProjectNames> project = launch_project(invocation, true);
   if (project) say_launch_project(headers, *project, invocation.env);
   mcp::Client server(endpoint, headers);
   connect(server, endpoint, "connecting to the MCP endpoint at",

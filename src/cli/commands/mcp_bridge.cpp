@@ -184,7 +184,7 @@ int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
   const Url url = upstream_url(args, invocation);
   const std::optional<std::string> token = bridge_token(invocation.config, url);
   if (token) headers.add("Authorization", "Bearer " + *token);
-  std::optional<ProjectNames> project = launch_project(invocation);
+  std::optional<ProjectNames> project = launch_project(invocation, !args.no_session_id);
   std::optional<http::Client::Request> notices;
   if (args.channel) {
     const std::string query = project ? hook_query(invocation.env) : "";
