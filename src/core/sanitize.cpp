@@ -208,19 +208,19 @@ Matches join(std::string_view text, Matches written, Matches decoded) {
 // A text with all the ways to read it in which a secret may show.
 class SearchedText {
  public:
-  explicit SearchedText(std::string_view text) {
-    // A transcript holds the output of tools, that holds JSON, that holds texts. The bound is there
-    // for texts made to be decoded for ever.
-    constexpr std::size_t most_levels = 8;
-    std::optional<Reading> next(text);
-    while (next && levels_.size() < most_levels) {
-      levels_.push_back({next->joined(), std::move(*next)});
-      next = levels_.back().written.decoded();
-    }
+  explicit SearchedText(std::string_view text) : SearchedText(text, {}) {
     for (const Level& level : levels_) {
       BuiltInPatterns::instance().add_matching(level.written.text(), candidates_);
       if (level.joined) BuiltInPatterns::instance().add_matching(level.joined->text(), candidates_);
     }
+  }
+
+  // The same text with placeholders. Where a pattern matched nowhere, it only can now if it knows those.
+  SearchedText after_replacing(std::string_view text) const {
+    std::vector<const SecretPattern*> candidates = candidates_;
+    for (const SecretPattern& pattern : BuiltInPatterns::instance().settings)
+      if (pattern.expression().find("REDACTED") != std::string::npos) candidates.push_back(&pattern);
+    return SearchedText(text, std::move(candidates));
   }
 
   bool has_hidden_bytes() const { return levels_.front().joined.has_value(); }
@@ -250,6 +250,18 @@ class SearchedText {
     std::optional<Reading> joined;
     Reading written;
   };
+
+  SearchedText(std::string_view text, std::vector<const SecretPattern*> candidates)
+      : candidates_(std::move(candidates)) {
+    // A transcript holds the output of tools, that holds JSON, that holds texts. The bound is there
+    // for texts made to be decoded for ever.
+    constexpr std::size_t most_levels = 8;
+    std::optional<Reading> next(text);
+    while (next && levels_.size() < most_levels) {
+      levels_.push_back({next->joined(), std::move(*next)});
+      next = levels_.back().written.decoded();
+    }
+  }
 
   std::vector<Level> levels_;  // each the decoded form of the one before
   std::vector<const SecretPattern*> candidates_;
@@ -293,7 +305,7 @@ std::string Sanitizer::clean(std::string_view text) const {
   const auto replace = [&] {
     if (matches.empty()) return;
     result = with_placeholders(result, std::exchange(matches, {}));
-    searched = SearchedText(result);
+    searched = searched.after_replacing(result);
   };
 
   const auto replace_all = [&](std::span<const SecretPattern> patterns) {
