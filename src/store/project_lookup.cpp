@@ -119,6 +119,20 @@ bool has_moved(const std::string& from, const std::string& to) {
          std::filesystem::exists(to, unreadable);
 }
 
+// Of the repository around the directory, as far as it can be seen from here.
+std::optional<std::string> root_of_repository(const std::string& directory) {
+  std::error_code unreadable;
+  for (std::filesystem::path path = directory; path.has_relative_path(); path = path.parent_path())
+    if (std::filesystem::exists(path / ".git", unreadable)) return path.string();
+  return std::nullopt;
+}
+
+// Whether both lie in one checkout. A repository may lie within another.
+bool is_same_checkout(const std::string& here, const std::string& known) {
+  if (const auto root = root_of_repository(here)) return is_within(known, *root);
+  return is_within(here, known) || is_within(known, here);
+}
+
 // Whether a project may become that of the checkout's repository.
 bool may_become_its_own(db::Connection& db, const Project& project, const Checkout& checkout) {
   if (project.identity || project_names::is_reserved(project.name) ||
@@ -128,16 +142,7 @@ bool may_become_its_own(db::Connection& db, const Project& project, const Checko
   const auto known = directory_of(db, project);
   if (!known) return true;
   const std::string here = checkout.repo_path.value_or("");
-  return !here.empty() &&
-         (is_within(here, *known) || is_within(*known, here) || has_moved(*known, here));
-}
-
-// Of the repository around the directory, as far as it can be seen from here.
-std::optional<std::string> root_of_repository(const std::string& directory) {
-  std::error_code unreadable;
-  for (std::filesystem::path path = directory; path.has_relative_path(); path = path.parent_path())
-    if (std::filesystem::exists(path / ".git", unreadable)) return path.string();
-  return std::nullopt;
+  return !here.empty() && (is_same_checkout(here, *known) || has_moved(*known, here));
 }
 
 // The project that the repository had before it got its remote, also when somebody works in a folder of it.

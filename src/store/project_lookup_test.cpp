@@ -130,6 +130,11 @@ TEST_F(ProjectLookupTest, ACloneGetsNothingOfItsNamesakes) {
   EXPECT_EQ(recognize(evil).how, Recognition::created_renamed);
   EXPECT_EQ(found("shop"), "shop") << "and not the repository that is called so for short";
 
+  const Checkout nested{.identity = remote("host/other/shop"),
+                        .name = "shop",
+                        .repo_path = directory("work/shop/vendor/shop")};
+  EXPECT_FALSE(projects::find(db, acme, nested));
+
   // Its own remote comes later, when somebody works below the root.
   const Checkout mine{
       .identity = remote("host/me/shop"), .name = "src", .repo_path = directory("work/shop") + "/src"};
