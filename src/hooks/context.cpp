@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "hooks/agent_text.h"
 #include "hooks/brief.h"
+#include "hooks/project_route.h"
 #include "hooks/recap.h"
 #include "store/scope.h"
 #include "store/sessions.h"
@@ -102,7 +103,7 @@ http::Response Context::brief(const http::Request& request) {
     const Caller& caller = caller_of(request);
     const Reader reader = services_.reader_of(caller);
     return http::Response::text(services_.store.read([&](db::Connection& db) -> std::string {
-      const auto project = find_project(db, query.place(), reader.viewer, services_.home);
+      const auto project = find_project(db, query.place(), reader.viewer, services_.ground());
       if (!project || (follows_move && !has_moved(db, query, caller, project->scope))) return {};
       return hooks::brief(db, project->scope, reader, *budget).value_or("");
     }));
@@ -134,11 +135,21 @@ http::Response Context::recap(const http::Request& request) const {
   });
 }
 
+http::Response Context::project(const http::Request& request) const {
+  return answer_project(request, services_);
+}
+
+scope::Names Context::project_at(std::string_view place, const Viewer& viewer) const {
+  const ProjectAnswer found = hooks::project_at(place, viewer, services_);
+  return {found.workspace, found.project_id.value_or(found.project), found.directory};
+}
+
 http::Router routes(Context& context) {
   http::Router router;
   router.get("/handoff", [&](const http::Request& request) { return context.handoff(request); });
   router.get("/brief", [&](const http::Request& request) { return context.brief(request); });
   router.get("/recap", [&](const http::Request& request) { return context.recap(request); });
+  router.get("/hook/project", [&](const http::Request& request) { return context.project(request); });
   return router;
 }
 
