@@ -149,6 +149,14 @@ void say_capture_mode(const InstallHooksArgs& args, const Invocation& invocation
   if (mode == CaptureMode::allowlist) invocation.say("cli-install-hooks-needs-marker");
 }
 
+void warn_of_wrappers(const Agent& agent, const HookFile& file, const Invocation& invocation) {
+  if (!agents::has_hook_document(agent)) return;
+  for (const std::string& command : agents::doubtful_hooks(agent, read_settings_file(file.path)))
+    invocation.note(
+        "cli-install-hooks-foreign-hook",
+        {{"path", display_path(file.path)}, {"command", std::string(text::trim(command))}});
+}
+
 // Hooks of both scopes run, and those of a checkout name places on this machine.
 void warn_of_scopes(const InstallHooksArgs& args, const Agent& agent, const fs::path& place,
                     const Invocation& invocation) {
@@ -187,6 +195,7 @@ int apply(const InstallHooksArgs& args, const Agent& agent, const fs::path& plac
       file.backups = wiring.data_dir / "backups" / "hooks";
     try {
       is_changed |= write(file, wiring.token.has_value());
+      warn_of_wrappers(agent, file, invocation);
     } catch (const std::exception& error) {
       if (file.is_needed) throw;
       invocation.note("cli-install-hooks-skipped",
