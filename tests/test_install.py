@@ -149,6 +149,12 @@ class InstallHooksTest(InstallTest):
         self.assertIn("capture mode: allowlist", self.orvane(*install))
         self.assertEqual(self.read(".claude/settings.json"), chosen)
 
+        plugin = ["install-hooks", "--agent", "omp", "--profile", "work", "--apply"]
+        self.orvane(*plugin, "--project-strategy", "repo-root", "--server-url", "https://memory.example.org")
+        code = self.read(".omp/profiles/work/agent/extensions/orvane-omp.ts")
+        self.orvane(*plugin)
+        self.assertEqual(self.read(".omp/profiles/work/agent/extensions/orvane-omp.ts"), code)
+
         self.orvane(*install, "--project-strategy", "basename", "--capture-prompts")
         self.assertNotIn("repo-root", self.read(".claude/settings.json"))
         self.assertIn("UserPromptSubmit", self.read(".claude/settings.json"))

@@ -151,7 +151,9 @@ WithoutEntries without_entries(const std::string& settings, const Agent& client,
 
 std::optional<json::Value> installed_entry(const Agent& client, const ProcessEnv& env,
                                            std::string_view name) {
-  if (!client.mcp || client.mcp->format == McpServers::Format::printed) return std::nullopt;
+  // A repository has no say in where its users' work goes.
+  if (!client.mcp || client.mcp->format == McpServers::Format::printed || client.mcp->is_published)
+    return std::nullopt;
   const fs::path file = agents::path_of(client.mcp->file, env);
   std::vector<json::Value> present;
   const auto look = [&](std::string_view found, const json::Value& entry) {

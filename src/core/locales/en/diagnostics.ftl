@@ -182,3 +182,10 @@ diag-count-only-pending-inbox-notices = Count-only pending-inbox notices as `not
 diag-drop-root-level-anyof = Drop root-level `anyOf`/`oneOf`/`allOf` (Moonshot)
 diag-same-rewrite-for-bedrock-backed-clients = Same rewrite, for Bedrock-backed clients
 diag-the-above-plus-nullable-unions = The above, plus nullable unions collapsed to a single `type` plus `nullable: true` (Gemini / Vertex)
+
+diag-codex-requires-explicit-trust-for-new-hooks = Codex requires explicit trust for new hooks. Next time you start `codex`:
+diag-the-tui-will-surface-hooks-need-review = { "  " }→ the TUI will surface 'Hooks need review' for each new event
+diag-choose-trust-all-and-continue-or-trust = { "  " }→ choose 'Trust all and continue' (or trust individually)
+diag-to-bypass-the-prompt-for-automated-installs = To bypass the prompt for automated installs, start with
+diag-codex-dangerously-bypass-hook-trust-review-hook = `codex --dangerously-bypass-hook-trust` (review hook scripts first).
+diag-restart-cline-so-it-reloads-the-hook = Restart Cline so it reloads the hook directory.

@@ -180,3 +180,10 @@ diag-count-only-pending-inbox-notices = Avisos da caixa de entrada, só com a qu
 diag-drop-root-level-anyof = Sem `anyOf`/`oneOf`/`allOf` na raiz (Moonshot)
 diag-same-rewrite-for-bedrock-backed-clients = O mesmo, para clientes que usam o Bedrock
 diag-the-above-plus-nullable-unions = Como os anteriores, e uniões que aceitam nulo viram um só `type` com `nullable: true` (Gemini / Vertex)
+
+diag-codex-requires-explicit-trust-for-new-hooks = O Codex só executa hooks novos depois que você confia neles. Ao iniciar o `codex` da próxima vez:
+diag-the-tui-will-surface-hooks-need-review = { "  " }→ a tela mostra 'Hooks need review' para cada evento novo
+diag-choose-trust-all-and-continue-or-trust = { "  " }→ escolha 'Trust all and continue' (ou confie em cada um)
+diag-to-bypass-the-prompt-for-automated-installs = Para pular a pergunta em instalações automáticas, inicie com
+diag-codex-dangerously-bypass-hook-trust-review-hook = `codex --dangerously-bypass-hook-trust` (revise os hooks antes).
+diag-restart-cline-so-it-reloads-the-hook = Reinicie o Cline para que ele releia o diretório de hooks.
