@@ -272,6 +272,10 @@ class InstallMcpTest(InstallTest):
         self.assertNotIn("a-secret", self.read(".vscode/mcp.json"))
         self.assertEqual(self.read(".local/share/orvane/auth-token"), "a-secret-of-mine")
 
+    def test_an_entry_asks_for_the_tools_that_its_models_take(self):
+        printed = self.orvane("install-mcp", "--client", "kimi", "--server-url", "https://m.example/mcp/?a=1", "--tool-profile", "core")
+        self.assertIn('"https://m.example/mcp?a=1&flavor=moonshot&profile=core"', printed)
+
     def test_refuses_what_the_client_would(self):
         for words, reason in {
             ("codex", "--session-aware"): "--session-aware is supported only for --client claude-code",

@@ -1,6 +1,7 @@
 #include "cli/commands/install_mcp.h"
 
 #include <filesystem>
+#include <fmt/format.h>
 #include <optional>
 #include <re2/re2.h>
 #include <string>
@@ -44,14 +45,23 @@ struct InstallMcpArgs {
   std::optional<ToolProfile> tool_profile;
 };
 
-std::string with_pins(std::string url, std::string_view flavor, bool has_core_tools) {
-  const auto pin = [&](std::string_view name, std::string_view value) {
-    if (!value.empty())
-      url.append(url.find('?') == url.npos ? "?" : "&").append(name).append("=").append(value);
+// The endpoint with all that the client shall ask of it, beginning with what its user has written.
+std::string endpoint(const agents::Connection& server, const Agent& client,
+                     const InstallMcpArgs& args) {
+  std::string query;
+  const auto add = [&](std::string_view pair) {
+    if (text::is_blank(pair) || ("&" + query + "&").find(fmt::format("&{}&", pair)) != query.npos)
+      return;
+    query.append(query.empty() ? "" : "&").append(pair);
   };
-  pin("flavor", flavor);
-  pin("profile", has_core_tools ? "core" : "");
-  return url;
+  const std::string_view typed = text::trim(args.server_url ? *args.server_url : "");
+  if (const std::size_t mark = typed.find('?'); mark != typed.npos)
+    add(typed.substr(mark + 1, typed.find('#') - mark - 1));
+  if (const std::string_view flavor = args.flavor ? record::name(*args.flavor) : client.mcp->flavor;
+      !flavor.empty())
+    add(fmt::format("flavor={}", flavor));
+  if (args.tool_profile == ToolProfile::core) add("profile=core");
+  return server.url + "/mcp" + (query.empty() ? "" : "?" + query);
 }
 
 // A bridge is started with little of the user's environment, or none.
@@ -63,18 +73,15 @@ bool is_found_by_itself(const fs::path& data_dir, const ProcessEnv& env) {
 agents::McpWiring wiring_for(const Agent& client, const InstallMcpArgs& args,
                              const agents::Connection& server, const Invocation& invocation) {
   const fs::path& data_dir = invocation.config.data_dir;
-  const bool has_core_tools = args.tool_profile == ToolProfile::core;
   // A token that this machine keeps in a file stays there: the bridge reads it.
   const bool should_hide_token = server.is_token_kept || client.mcp->is_published;
   const bool by_bridge = !agents::takes_http(client) || args.session_aware ||
                          (server.token && should_hide_token && agents::takes_bridge(client));
-  return {.url = with_pins(server.url + "/mcp",
-                           args.flavor ? record::name(*args.flavor) : client.mcp->flavor,
-                           has_core_tools),
+  return {.url = endpoint(server, client, args),
           .token = server.is_token_kept && by_bridge ? std::nullopt : server.token,
           .by_bridge = by_bridge,
           .data_dir = is_found_by_itself(data_dir, invocation.env) ? fs::path() : data_dir,
-          .has_core_tools = has_core_tools};
+          .has_core_tools = args.tool_profile == ToolProfile::core};
 }
 
 void check(const Agent& client, const InstallMcpArgs& args, const agents::Connection& server,
