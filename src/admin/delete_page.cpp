@@ -30,10 +30,11 @@ DeletePageAnswer delete_page(const DeletePageRequest& request, const Context& co
   const ResolvedScope scope = find_project(context, request.workspace, request.project);
   const std::string what = fmt::format("delete-page {}: {}", scope.label(), request.path);
   // Spares the commit a look through the whole tree.
-  context.wiki.files().report(wiki::file_of({scope.ids, request.path}));
+  const WikiFile page = find_page(context, scope.ids, request.path);
+  context.wiki.files().report(wiki::file_of(page));
   DeletePageAnswer answer{.path = request.path,
                           .pre_checkpoint = context.wiki.history().commit("pre-" + what)};
-  answer.deleted = context.wiki.remove({scope.ids, request.path}, context.caller);
+  answer.deleted = context.wiki.remove(page, context.caller);
   if (answer.deleted) answer.checkpoint = context.wiki.history().checkpoint(what);
   return answer;
 }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/log.h"
+#include "wiki/page_files.h"
 
 namespace orvane::wiki {
 namespace {
@@ -173,7 +174,7 @@ bool Committer::belongs(const std::string& path) const {
 bool Committer::is_ignored(const std::string& path) const {
   // A person may keep an editor's files out, but a page that is not in the history cannot be
   // restored.
-  if (has_markdown_extension(path) || git_index_get_bypath(index_.get(), path.c_str(), 0))
+  if (page_at(path) || git_index_get_bypath(index_.get(), path.c_str(), 0))
     return false;
   int ignored = 0;
   git::check(git_ignore_path_is_ignored(&ignored, repository_.get(), path.c_str()));
