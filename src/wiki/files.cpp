@@ -123,7 +123,30 @@ std::optional<Files::Place> Files::locate(const std::string& path, bool creating
   return place;
 }
 
+void Files::expect_files() {
+  is_away_ = true;
+  try {
+    check_presence();
+  } catch (const WikiError& error) {
+    log_wiki.error("pages are served from the database alone", {{"error", error.what()}});
+  }
+}
+
+void Files::check_presence() const {
+  if (!is_away_) return;
+  for (const auto& entry : std::filesystem::directory_iterator(root_)) {
+    if (entry.path().filename() == ".git") continue;
+    is_away_ = false;
+    return;
+  }
+  throw WikiError(WikiError::Kind::io,
+                  fmt::format("there are pages, but none of their files is in {}. Is its disk mounted? "
+                              "If they are gone for good, make any folder there to begin anew",
+                              root_.string()));
+}
+
 Files::Place Files::make(const std::string& path) const {
+  check_presence();
   return std::move(*locate(path, true));
 }
 

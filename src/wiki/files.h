@@ -10,6 +10,7 @@
 // Failures throw WikiError, and what the system refuses std::system_error.
 #pragma once
 
+#include <atomic>
 #include <filesystem>
 #include <functional>
 #include <map>
@@ -50,6 +51,11 @@ class Files {
   explicit Files(std::filesystem::path root);
 
   const std::filesystem::path& root() const { return root_; }
+
+  // For a start that finds nothing here though there are pages: a disk may not be mounted, and whatever
+  // we wrote now would be lost below it. Until something lies here, all writing fails.
+  void expect_files();
+  void check_presence() const;
 
   // A name in a directory that was reached without a link.
   struct Place {
@@ -135,6 +141,8 @@ class Files {
   std::optional<Place> locate(const std::string& path, bool creating) const;
 
   const std::filesystem::path root_;
+
+  mutable std::atomic<bool> is_away_ = false;
 
   mutable std::mutex reported_lock_;  // held for a few instructions only
   std::set<std::string> reported_;

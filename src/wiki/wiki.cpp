@@ -69,6 +69,10 @@ Wiki::Wiki(const std::filesystem::path& data_dir, Store& store, const Sanitizer&
       manifests_(files_),
       mark_(data_dir / "wiki.open"),
       was_killed_(std::filesystem::exists(mark_)) {
+  const bool has_pages = store_.read([](db::Connection& db) {
+    return db.value<bool>("SELECT EXISTS (SELECT 1 FROM pages WHERE is_latest = 1)");
+  });
+  if (has_pages) files_.expect_files();
   if (was_killed_) finish_removals();
   files::create_private_file(mark_);
 }
@@ -263,6 +267,7 @@ bool Wiki::remove(const WikiFile& page, const Caller& writer, const std::optiona
   const std::string file = file_of(page);
   files_.kind(file);  // refuses what leads out of the wiki
   if (!files_.is_page(file)) return false;
+  files_.check_presence();
   const auto latest =
       store_.read([&](db::Connection& db) { return pages::latest_id(db, page.scope, page.path); });
   if (only_if && latest != only_if) return false;

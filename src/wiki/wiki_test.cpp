@@ -304,5 +304,21 @@ TEST_F(WikiTest, WhatAKilledRunLeftIsBroughtToAnEnd) {
   EXPECT_EQ(stored("stored too late.md")->trust, TrustClass::model_generated);
 }
 
+TEST_F(WikiTest, NothingIsWrittenWhereADiskIsMissing) {
+  write("a.md", "text");
+  const std::filesystem::path root = wiki.files().root();
+  std::filesystem::rename(root, directory.path() / "disk");
+  Wiki next(directory.path(), store, sanitizer, admission);
+  EXPECT_THROW(next.write(page("a.md", "new"), {}), WikiError);
+  EXPECT_THROW(next.refresh_scope_manifests(), WikiError);
+  EXPECT_THROW(next.remove({project, "a.md"}, {}), WikiError);
+  EXPECT_EQ(wiki::read_page(next, {project, "a.md"})->body, "text");
+
+  std::filesystem::remove_all(root);
+  std::filesystem::rename(directory.path() / "disk", root);
+  next.write(page("a.md", "new"), {});
+  EXPECT_THAT(text("a.md"), HasSubstr("new"));
+}
+
 }  // namespace
 }  // namespace orvane
