@@ -116,6 +116,10 @@ class Directory {
   // Returns whether there was such a file.
   bool remove(const std::string& name) const;
 
+  // Gives what is new to the owner and group of `other`, or of the directory where that is missing: a server
+  // that runs as root must not take people's files away from them. Others can't, and need not.
+  void inherit_owner(const std::string& name, const std::string& other) const;
+
   // For files that other programs write too, without a word to us.
   // Moves a file to a name that stands for nothing. Returns false when it does, or when there is no
   // such file.

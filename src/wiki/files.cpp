@@ -40,7 +40,7 @@ std::string beside(std::string_view path, std::string_view prefix, std::string_v
 
 [[noreturn]] void refuse_size(std::string_view path) {
   throw WikiError(WikiError::Kind::io,
-                  fmt::format("{} is larger than a page may be (8 MB)", name_of(path)));
+                  fmt::format("{} is larger than a page may be (4 MB)", name_of(path)));
 }
 
 // log-2026-01.md
@@ -107,7 +107,10 @@ std::optional<Files::Place> Files::locate(const std::string& path, bool creating
   Place place{Directory(root_.parent_path()), root_.filename()};
   for (const std::string_view part : parts) {
     auto& [directory, name] = place;
-    if (creating && directory.kind(name) == Kind::missing) directory.create_directory(name);
+    if (creating && directory.kind(name) == Kind::missing) {
+      directory.create_directory(name);
+      directory.inherit_owner(name, ".");
+    }
     std::optional<Directory> next = directory.open(name);
     if (!next) {
       const std::filesystem::path there = directory.path() / name;

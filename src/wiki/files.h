@@ -81,7 +81,8 @@ class Files {
 
   // The text of a page; nothing where there is none. Fails where it is too large to be one.
   std::optional<std::string> read_page(const std::string& path) const;
-  static constexpr std::size_t largest_page = 8 * 1024 * 1024;
+  // Longer than any novel. While a page is indexed nobody else can write, half a second for each MB.
+  static constexpr std::size_t largest_page = 4 * 1024 * 1024;
   // Fails where a page with this text could not be read back.
   void check_page(const std::string& path, std::string_view text) const;
 

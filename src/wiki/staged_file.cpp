@@ -40,6 +40,7 @@ StagedFile::StagedFile(Files& files, std::string path, std::string_view content,
       temporary_(std::string(page_path::temporary_prefix) + Uuid::generate().text()) {
   const Files::Place place = files.make(path_);
   place.directory.write_new(temporary_, content, mode_of(place.directory.path() / place.name));
+  place.directory.inherit_owner(temporary_, place.name);
 }
 
 StagedFile::StagedFile(StagedFile&& other) noexcept

@@ -1,5 +1,8 @@
 #include "wiki/staged_file.h"
 
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -85,6 +88,22 @@ TEST_F(StagedFileTest, WhatSomebodySavesMeanwhileStays) {
   for (const char* path : {"new.md"}) EXPECT_EQ(files.read(path), "theirs");
   EXPECT_EQ(files.read("first.md"), "later");
   EXPECT_THAT(names(), ElementsAre("first.md", "new.md", "old.md"));
+}
+
+TEST_F(StagedFileTest, AFileStaysItsOwners) {
+  if (::geteuid() != 0) GTEST_SKIP() << "only root can give files away";
+  save("p/a.md", "old");
+  ASSERT_EQ(::chown((root / "p").c_str(), 1000, 1000), 0);
+  ASSERT_EQ(::chown((root / "p/a.md").c_str(), 1001, 1001), 0);
+  EXPECT_TRUE(stage("p/a.md", "ours").install());
+  EXPECT_TRUE(stage("p/new/b.md", "ours").install());
+  const auto owner = [&](const char* path) {
+    struct stat status {};
+    ::stat((root / path).c_str(), &status);
+    return status.st_uid;
+  };
+  EXPECT_EQ(owner("p/a.md"), 1001u);
+  EXPECT_EQ(owner("p/new/b.md"), 1000u);
 }
 
 // A copy over the network takes its time, and writes into the file that it has opened.
