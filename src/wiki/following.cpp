@@ -51,7 +51,7 @@ bool Wiki::take_in(const WikiFile& place, std::optional<WikiFile> moved_from,
   const auto lock = locks_.lock(std::move(places));
   const auto text = files_.read_page(file);
   if (!text) return false;  // gone again
-  files_.report(file);
+  history_.edits().add(file);
 
   std::string fault;
   pages::NewPage page{.scope = place.scope, .path = place.path, .is_by_hand = true};
@@ -94,24 +94,29 @@ bool Wiki::adopt(pages::NewPage page, std::optional<WikiFile> former) {
   return true;
 }
 
-void Wiki::keep_edit(const WikiFile& place, std::string_view text, bool is_guarded) {
-  try {
-    pages::NewPage page{.scope = place.scope, .path = place.path, .is_by_hand = true};
-    std::string fault;
-    read_back(page, text, &fault);
-    adopt(std::move(page), {});
-  } catch (const std::exception& error) {
-    // Whoever asks for a certain state of the page cannot know this one.
-    if (is_guarded) {
-      throw WikiError(WikiError::Kind::io,
-                      fmt::format("{} holds what somebody wrote by hand and cannot be read ({}); "
-                                  "nothing was changed",
-                                  place.path, error.what()));
+void Wiki::keep_edits(const std::map<WikiFile, std::string>& texts, const std::string& message,
+                      bool is_guarded) {
+  if (texts.empty()) return;
+  std::set<std::string> files;
+  for (const auto& [place, text] : texts) files.insert(file_of(place));
+  const bool is_kept = history_.keep(files, message);
+  for (const auto& [place, text] : texts) {
+    try {
+      pages::NewPage page{.scope = place.scope, .path = place.path, .is_by_hand = true};
+      std::string fault;
+      read_back(page, text, &fault);
+      adopt(std::move(page), {});
+    } catch (const std::exception& error) {
+      // Whoever asks for a certain state of the page cannot know this one.
+      if (is_guarded || !is_kept) {
+        throw WikiError(WikiError::Kind::io,
+                        fmt::format("{} holds what somebody wrote by hand and cannot be read ({}); "
+                                    "nothing was changed",
+                                    place.path, error.what()));
+      }
+      log_wiki.warn("page file cannot be read; its text is kept in the history only",
+                    {{"path", place.path}, {"error", error.what()}});
     }
-    log_wiki.warn("page file cannot be read; its text is kept in the history only",
-                  {{"path", place.path}, {"error", error.what()}});
-    files_.report(file_of(place));
-    history_.commit("before writing " + place.path);
   }
 }
 

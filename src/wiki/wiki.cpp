@@ -45,6 +45,11 @@ ParsedPage readable(std::string_view text) {
   }
 }
 
+[[noreturn]] void refuse_busy_file(const std::string& path) {
+  throw WikiError(WikiError::Kind::io,
+                  fmt::format("another program keeps writing {}; nothing was changed", path));
+}
+
 // What people keep in the frontmatter, and the writer of the page could not know.
 void keep_properties(json::Value& frontmatter, std::string_view path, const json::Value& present) {
   if (!present.is_object() || !frontmatter.is_object()) return;
@@ -140,7 +145,8 @@ AdmissionContext Wiki::context_of(const Scope& scope, AdmissionOp op, const Call
   return {.workspace = std::move(project.workspace_name),
           .project = std::move(project.name),
           .actor = writer.actor,
-          .op = op};
+          .op = op,
+          .skipped_webhooks = writer.skipped_webhooks};
 }
 
 pages::NewPage Wiki::admit(PageWrite page, const AdmissionContext& context, const Caller& writer) {
@@ -197,9 +203,7 @@ Wiki::Outcome Wiki::put(std::vector<pages::GuardedPage>& pages, const std::vecto
     if (auto outcome = try_to_put(pages, manners, wanted, store_them)) return *std::move(outcome);
     std::this_thread::sleep_for(std::min(std::chrono::milliseconds(attempt), longest_pause));
   }
-  throw WikiError(WikiError::Kind::io,
-                  fmt::format("another program keeps writing {}; nothing was changed",
-                              pages.front().page.path));
+  refuse_busy_file(pages.front().page.path);
 }
 
 std::optional<Wiki::Outcome> Wiki::try_to_put(std::vector<pages::GuardedPage>& pages,
@@ -207,12 +211,17 @@ std::optional<Wiki::Outcome> Wiki::try_to_put(std::vector<pages::GuardedPage>& p
                                               const std::vector<ParsedPage>& wanted,
                                               const Storing& store_them) {
   std::map<WikiFile, std::optional<std::string>> texts;  // of the files
+  std::map<WikiFile, std::string> present_texts;
   for (const auto& [page, only_if] : pages) {
-    const WikiFile place = place_of(page);
-    files_.make_way(file_of(place));
-    const auto [text, is_new] = texts.emplace(place, files_.read_page(file_of(place)));
-    if (is_new && text->second) keep_edit(place, *text->second, only_if.has_value());
+    const std::string file = file_of(place_of(page));
+    files_.make_way(file);
+    const auto text = files_.read_page(file);
+    texts.emplace(place_of(page), text);
+    if (text) present_texts.emplace(place_of(page), *text);
   }
+  const bool is_guarded =
+      std::ranges::any_of(pages, [](const auto& page) { return page.only_if.has_value(); });
+  keep_edits(present_texts, "before writing " + pages.front().page.path, is_guarded);
   std::vector<projects::Project> projects;
   const auto conflict = store_.read([&](db::Connection& db) {
     for (const auto& [page, only_if] : pages) projects.push_back(projects::require(db, page.scope));
@@ -275,8 +284,7 @@ bool Wiki::remove(const WikiFile& page, const Caller& writer, const std::optiona
   admission_.admit(context, page.path);
 
   const auto lock = locks_.lock({page});
-  if (const auto text = only_if ? files_.read(file) : std::nullopt) keep_edit(page, *text, true);
-  const std::optional<std::string> aside = move_aside_with_history(page);
+  const std::optional<std::string> aside = move_aside_with_history(page, only_if.has_value());
   const auto put_back = [&] {
     try {
       if (aside) files_.put_back(*aside, file);
@@ -305,24 +313,18 @@ bool Wiki::remove(const WikiFile& page, const Caller& writer, const std::optiona
   return true;
 }
 
-// A text that somebody saved since the last commit could not be brought back.
-std::optional<std::string> Wiki::move_aside_with_history(const WikiFile& page) {
+// What goes must be in the history, or nobody could bring it back: also what somebody saves meanwhile.
+std::optional<std::string> Wiki::move_aside_with_history(const WikiFile& page, bool is_guarded) {
   const std::string file = file_of(page);
-  auto aside = files_.move_aside(file);
-  if (!aside) return aside;
-  try {
-    if (history_.read("HEAD", file) == files_.read(*aside)) return aside;
-  } catch (const std::exception&) {
-    // It was never committed.
+  for (int attempt = 1; attempt <= most_attempts; ++attempt) {
+    const auto text = files_.read(file);
+    if (!text) return std::nullopt;
+    keep_edits({{page, *text}}, "before deleting " + page.path, is_guarded);
+    auto aside = files_.move_aside(file);
+    if (!aside || files_.read(*aside) == text) return aside;
+    files_.put_back(*aside, file);
   }
-  files_.put_back(*aside, file);
-  files_.report(file);
-  try {
-    history_.commit("before deleting " + page.path);
-  } catch (const std::exception& error) {
-    log_wiki.warn("a deleted page has no history", {{"path", page.path}, {"error", error.what()}});
-  }
-  return files_.move_aside(file);
+  refuse_busy_file(page.path);
 }
 
 ParsedPage Wiki::read_commit(const std::string& revision, const WikiFile& page) const {
@@ -368,7 +370,7 @@ std::optional<std::string> Wiki::refresh_renamed_scope(const Scope& scope) {
       manifests_.write(
           store_.read([&](db::Connection& db) { return projects::require(db, scope); }));
     }
-    history_.commit(
+    history_.commit_reported(
         fmt::format("rename-project {}/{}", scope.workspace.text(), scope.project.text()));
     return std::nullopt;
   } catch (const std::exception& error) {

@@ -17,6 +17,7 @@
 #include <atomic>
 #include <filesystem>
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <variant>
@@ -130,7 +131,7 @@ class Wiki {
   pages::NewPage admit(PageWrite page, const AdmissionContext& context, const Caller& writer);
   AdmissionContext context_of(const Scope& scope, AdmissionOp op, const Caller& writer);
 
-  std::optional<std::string> move_aside_with_history(const WikiFile& page);
+  std::optional<std::string> move_aside_with_history(const WikiFile& page, bool is_guarded);
   void finish_removals();
   // Before a page gets its path.
   void check_path(const WikiFile& page);
@@ -139,8 +140,10 @@ class Wiki {
 
   // For whoever holds the lock of the page:
   bool adopt(pages::NewPage page, std::optional<WikiFile> former);
-  // What somebody wrote into the file a moment ago must not be lost under the next text.
-  void keep_edit(const WikiFile& page, std::string_view text, bool is_guarded);
+  // What somebody wrote into the files a moment ago must not be lost under the next texts: it becomes
+  // versions of the pages, and is in a commit.
+  void keep_edits(const std::map<WikiFile, std::string>& texts, const std::string& message,
+                  bool is_guarded);
   std::optional<TrustClass> trust_in(const pages::NewPage& page);
 
   Store& store_;
