@@ -21,8 +21,8 @@ class Watch {
     bool is_gone = false;      // there is nothing at the path any more
   };
 
-  // Directories called `ignored` are left out, with all that is below them. Where the system does not
-  // let us watch, that is logged: changes there are never told.
+  // Directories called `ignored` are left out, with all that is below them. Where the system does
+  // not let us watch, that is logged: changes there are never told.
   Watch(std::filesystem::path root, std::string ignored);
   ~Watch();
   Watch(const Watch&) = delete;
@@ -33,8 +33,9 @@ class Watch {
   std::vector<Change> wait(std::chrono::steady_clock::time_point deadline,
                            const std::stop_token& stop);
 
-  // Watches what was missed: after changes were lost, while the system allowed no more watches, or when
-  // the root was not there. Does nothing most of the time; call it before you look for changes yourself.
+  // Watches what was missed: after changes were lost, while the system allowed no more watches, or
+  // when the root was not there. Does nothing most of the time; call it before you look for changes
+  // yourself.
   void repair();
 
  private:

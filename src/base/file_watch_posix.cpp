@@ -71,12 +71,11 @@ void Watch::add(const std::string& directory) {
     const bool is_its_own = errno == EACCES || errno == ENAMETOOLONG;
     if (!is_its_own) is_incomplete_ = true;
     if (is_its_own || !std::exchange(has_told_limit_, true)) {
-      const std::string_view advice =
-          errno == ENOSPC ? "fs.inotify.max_user_watches allows no more directories" : "";
+      const std::string reason = errno == ENOSPC
+                                     ? "fs.inotify.max_user_watches allows no more directories"
+                                     : std::generic_category().message(errno);
       log_watch.warn("changes in a directory are noticed late",
-                     {{"directory", path.string()},
-                      {"error", std::generic_category().message(errno)},
-                      {"advice", advice}});
+                     {{"directory", path.string()}, {"reason", reason}});
     }
     return;
   }

@@ -1,11 +1,10 @@
 // What `Directory` does with files that other programs write at the same time.
+#include <cerrno>
 #include <fcntl.h>
 #include <signal.h>
 #include <sys/stat.h>
-#include <unistd.h>
-
-#include <cerrno>
 #include <system_error>
+#include <unistd.h>
 
 #include "base/files.h"
 #include "base/uuid.h"
@@ -50,8 +49,8 @@ bool Directory::exchange(const std::string& name, const std::string& other) cons
   if (errno == ENOENT) return false;
   if (!is_unsupported()) fail(path_ / other);
 
-  // For a moment `other` stands for nothing. What somebody saves there meanwhile is newer than what it
-  // stood for.
+  // For a moment `other` stands for nothing. What somebody saves there meanwhile is newer than what
+  // it stood for.
   const std::string aside = name + "." + Uuid::generate().text().substr(0, 8);
   do {
     if (::renameat(descriptor_, other.c_str(), descriptor_, aside.c_str()) != 0) {
@@ -71,8 +70,8 @@ bool Directory::is_being_written(const std::string& name) const {
   const int file =
       ::openat(descriptor_, name.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
   if (file < 0) return false;
-  // The system grants a read lease only while nobody can write. Whoever opens the file in the instant
-  // until we give it back waits for that, and we get a signal: one that ends no program.
+  // The system grants a read lease only while nobody can write. Whoever opens the file in the
+  // instant until we give it back waits for that, and we get a signal: one that ends no program.
   ::fcntl(file, F_SETSIG, SIGURG);
   const bool is_refused = ::fcntl(file, F_SETLEASE, F_RDLCK) != 0 && errno == EAGAIN;
   ::close(file);

@@ -1,9 +1,8 @@
 #include "core/page_path.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <cctype>
+#include <fmt/format.h>
 
 #include "base/text.h"
 

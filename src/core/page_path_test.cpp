@@ -6,7 +6,9 @@ namespace orvane::page_path {
 namespace {
 
 TEST(PagePathTest, IsRelativeAndClean) {
-  const struct { std::string_view path, fault; } cases[] = {
+  const struct {
+    std::string_view path, fault;
+  } cases[] = {
       {"notes/a.md", ""},
       {"", "empty path"},
       {"/a.md", "leading slash: /a.md"},
@@ -23,7 +25,9 @@ TEST(PagePathTest, IsRelativeAndClean) {
 
 TEST(PagePathTest, HasNamesThatEverySystemTakes) {
   const std::string long_name(256, 'a');
-  const struct { std::string_view path, fault; } cases[] = {
+  const struct {
+    std::string_view path, fault;
+  } cases[] = {
       {"notes/a .md", ""},
       {"console.md", ""},
       {"com10.md", ""},

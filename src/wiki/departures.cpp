@@ -8,8 +8,7 @@ namespace orvane::wiki {
 void Departures::add(const WikiFile& page) {
   const auto stored =
       store_->read([&](db::Connection& db) { return pages::latest(db, page.scope, page.path); });
-  if (stored && !text::is_blank(stored->body))
-    by_text_.emplace(digest::sha256(stored->body), page);
+  if (stored && !text::is_blank(stored->body)) by_text_.emplace(digest::sha256(stored->body), page);
 }
 
 std::optional<WikiFile> Departures::take(std::string_view body) {

@@ -1,5 +1,5 @@
-// Pages whose files are gone. Programs move files in ways that no notification tells: their pages are
-// known by their texts when those turn up elsewhere.
+// Pages whose files are gone. Programs move files in ways that no notification tells: their pages
+// are known by their texts when those turn up elsewhere.
 #pragma once
 
 #include <map>
@@ -18,6 +18,7 @@ class Departures {
 
   // The file of this page is missing. Does nothing if there is no such page.
   void add(const WikiFile& page);
+  bool is_empty() const { return by_text_.empty(); }
   // The page that had this text, which is taken from here. Blank texts tell nothing.
   std::optional<WikiFile> take(std::string_view body);
 

@@ -142,10 +142,11 @@ void Files::check_presence() const {
     is_away_ = false;
     return;
   }
-  throw WikiError(WikiError::Kind::io,
-                  fmt::format("there are pages, but none of their files is in {}. Is its disk mounted? "
-                              "If they are gone for good, make any folder there to begin anew",
-                              root_.string()));
+  throw WikiError(
+      WikiError::Kind::io,
+      fmt::format("there are pages, but none of their files is in {}. Is its disk mounted? "
+                  "If they are gone for good, make any folder there to begin anew",
+                  root_.string()));
 }
 
 Files::Place Files::make(const std::string& path) const {
@@ -186,16 +187,20 @@ void Files::for_each(const std::string& directory,
     }
   }
   if (!error || error == std::errc::no_such_file_or_directory) return;
-  if (obstacles == Obstacles::refused)
-    throw std::system_error(error, (root_ / directory).string());
+  if (obstacles == Obstacles::refused) throw std::system_error(error, (root_ / directory).string());
   note_fault(directory, error.message());
 }
 
 std::optional<std::string> Files::read_page(const std::string& path) const {
-  if (!is_page(path)) return std::nullopt;
-  auto text = read(path, largest_page + 1);
-  if (text && text->size() > largest_page) refuse_size(path);
-  return text;
+  try {
+    if (!is_page(path)) return std::nullopt;
+    auto text = read(path, largest_page + 1);
+    if (text && text->size() > largest_page) refuse_size(path);
+    return text;
+  } catch (const std::system_error& error) {  // agents are not told where we keep our files
+    throw WikiError(WikiError::Kind::io,
+                    fmt::format("{}: {}", name_of(path), error.code().message()));
+  }
 }
 
 void Files::check_page(const std::string& path, std::string_view text) const {
@@ -279,7 +284,7 @@ void Files::make_way(const std::string& path) {
   if (!place || place->directory.kind(place->name) != Kind::directory) return;
   for_each(path, [](const std::string& file) {
     throw WikiError(WikiError::Kind::io,
-                    fmt::format("a folder has the name of the page, and holds {}", file));
+                    fmt::format("a folder has the name of the page, and holds {}", name_of(file)));
   });
   // Each only if it is still empty.
   const auto remove = [](const auto& remove, const std::filesystem::path& directory) -> void {

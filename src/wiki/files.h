@@ -52,8 +52,8 @@ class Files {
 
   const std::filesystem::path& root() const { return root_; }
 
-  // For a start that finds nothing here though there are pages: a disk may not be mounted, and whatever
-  // we wrote now would be lost below it. Until something lies here, all writing fails.
+  // For a start that finds nothing here though there are pages: a disk may not be mounted, and
+  // whatever we wrote now would be lost below it. Until something lies here, all writing fails.
   void expect_files();
   void check_presence() const;
 
@@ -81,13 +81,14 @@ class Files {
 
   // The text of a page; nothing where there is none. Fails where it is too large to be one.
   std::optional<std::string> read_page(const std::string& path) const;
-  // Longer than any novel. While a page is indexed nobody else can write, half a second for each MB.
+  // Longer than any novel. While a page is indexed nobody else can write, half a second for each
+  // MB.
   static constexpr std::size_t largest_page = 4 * 1024 * 1024;
   // Fails where a page with this text could not be read back.
   void check_page(const std::string& path, std::string_view text) const;
 
-  // What keeps a file from being read as its writer meant it. Such a file is met at every pass through
-  // the tree, and logged the first time.
+  // What keeps a file from being read as its writer meant it. Such a file is met at every pass
+  // through the tree, and logged the first time.
   void note_fault(const std::string& path, const std::string& fault) const;
   void forget_fault(const std::string& path) const;
   bool has_fault(const std::string& path) const;
@@ -96,8 +97,8 @@ class Files {
   // Refuses a tree that holds a link anywhere.
   void check_tree(const std::string& directory = {}) const;
 
-  // Whether a page has its text there: `page_path::is_page` of the path in its project, and no ledger
-  // of events. Those two may have the same name; the content tells them apart.
+  // Whether a page has its text there: `page_path::is_page` of the path in its project, and no
+  // ledger of events. Those two may have the same name; the content tells them apart.
   bool is_page(const std::string& path) const;
   bool is_log_page(const std::string& path) const;
   bool is_rotated_ledger(const std::string& path) const;

@@ -41,7 +41,7 @@ void Wiki::read_back(pages::NewPage& page, std::string_view text, std::string* f
 bool Wiki::take_in(const WikiFile& place, std::optional<WikiFile> moved_from,
                    wiki::Departures* departures) {
   const std::string file = file_of(place);
-  if (!moved_from && departures) {
+  if (!moved_from && departures && !departures->is_empty()) {
     // What to lock is known only when the file was read.
     const auto page = read(place);
     if (page) moved_from = departures->take(page->body);
@@ -57,8 +57,10 @@ bool Wiki::take_in(const WikiFile& place, std::optional<WikiFile> moved_from,
   pages::NewPage page{.scope = place.scope, .path = place.path, .is_by_hand = true};
   read_back(page, *text, &fault);
   const bool is_news = adopt(std::move(page), std::move(moved_from));
-  if (fault.empty()) files_.forget_fault(file);
-  else files_.note_fault(file, fault);
+  if (fault.empty())
+    files_.forget_fault(file);
+  else
+    files_.note_fault(file, fault);
   return is_news;
 }
 

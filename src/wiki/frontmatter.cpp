@@ -119,8 +119,10 @@ struct File {
       if (fault) *fault = "not UTF-8, and read as Windows-1252; save it as UTF-8";
     }
     parts = split(content);
-    if (auto read = read_frontmatter(parts.frontmatter, fault)) frontmatter = *std::move(read);
-    else parts = {{}, content};
+    if (auto read = read_frontmatter(parts.frontmatter, fault))
+      frontmatter = *std::move(read);
+    else
+      parts = {{}, content};
   }
   File(const File&) = delete;
 
@@ -171,7 +173,8 @@ std::string render_page(const ParsedPage& page, std::string_view present) {
   if (!is_empty(page.frontmatter))
     lines = write_frontmatter(page.frontmatter, File(present).parts.frontmatter);
   // A text that begins as if it had frontmatter needs an empty one above it.
-  else if (File(page.body).parts.body.size() == page.body.size()) return page.body;
+  else if (File(page.body).parts.body.size() == page.body.size())
+    return page.body;
   return "---\n" + lines + "---\n" + page.body;
 }
 

@@ -8,7 +8,9 @@ namespace orvane {
 namespace {
 
 TEST(FrontmatterTest, StandsBetweenTwoLinesOfThreeHyphens) {
-  const struct { std::string_view file, frontmatter, body; } cases[] = {
+  const struct {
+    std::string_view file, frontmatter, body;
+  } cases[] = {
       {"# Title\n", "null", "# Title\n"},
       {"\xEF\xBB\xBF# Title\n", "null", "# Title\n"},
       {"---\n---\n# Title\n", "null", "# Title\n"},
@@ -38,7 +40,9 @@ TEST(FrontmatterTest, StandsBetweenTwoLinesOfThreeHyphens) {
 }
 
 TEST(FrontmatterTest, PeopleNeedNotKnowYaml) {
-  const struct { std::string_view lines, value; } cases[] = {
+  const struct {
+    std::string_view lines, value;
+  } cases[] = {
       {"title: Plan: part two", R"({"title":"Plan: part two","a":1})"},
       {"author: @anna", R"({"author":"@anna","a":1})"},
       {"title: [Draft] Plan", R"({"title":"[Draft] Plan","a":1})"},

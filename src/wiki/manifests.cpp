@@ -13,9 +13,9 @@ namespace {
 
 constexpr log::Target log_wiki{"orvane_wiki::wiki"};
 
-constexpr std::string_view own_names[] = {"workspace",       "project",        "repo_path",
-                                          "identity",        "identity_source", "canonical_name",
-                                          "legacy_name",     "type"};
+constexpr std::string_view own_names[] = {
+    "workspace",       "project",        "repo_path",   "identity",
+    "identity_source", "canonical_name", "legacy_name", "type"};
 
 json::Object describe(const projects::Project& project) {
   json::Object content = {{"project", project.name}};

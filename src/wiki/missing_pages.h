@@ -15,8 +15,8 @@ class MissingPages {
  public:
   explicit MissingPages(Wiki& wiki) : wiki_(wiki) {}
 
-  // The pages of a project with their versions. Ask for them before you look for the files: a page may
-  // be written meanwhile.
+  // The pages of a project with their versions. Ask for them before you look for the files: a page
+  // may be written meanwhile.
   using Stored = std::unordered_map<std::string, Uuid>;
 
   struct Outcome {

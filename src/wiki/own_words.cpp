@@ -46,8 +46,8 @@ OwnLines own_lines(std::string_view source, std::string_view cleaned) {
     cleaned.remove_prefix(length);
     // The secret ends where the text goes on as it does behind the placeholder.
     const std::string_view next = cleaned.substr(0, cleaned.find(placeholder));
-    const std::size_t end = next.size() == cleaned.size() ? source.size() - next.size()
-                                                          : source.find(next);
+    const std::size_t end =
+        next.size() == cleaned.size() ? source.size() - next.size() : source.find(next);
     if (end > source.size()) return lines;
     before += source.substr(0, end);
     source.remove_prefix(end);
@@ -60,7 +60,8 @@ OwnLines own_lines(std::string_view source, std::string_view cleaned) {
 }  // namespace
 
 void restore_own_words(ParsedPage& page, const ParsedPage& source, const Sanitizer& sanitizer) {
-  if (const json::Object* own = source.frontmatter.if_object(); own && page.frontmatter.is_object()) {
+  if (const json::Object* own = source.frontmatter.if_object();
+      own && page.frontmatter.is_object()) {
     for (auto& member : page.frontmatter.get_object()) {
       const json::Value* value = own->if_contains(member.key());
       if (!value || *value == member.value()) continue;

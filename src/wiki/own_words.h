@@ -1,5 +1,5 @@
-// Whoever writes a page has seen it without its secrets. What people keep in their own files must not
-// become "[REDACTED:...]" there because an agent changed something else.
+// Whoever writes a page has seen it without its secrets. What people keep in their own files must
+// not become "[REDACTED:...]" there because an agent changed something else.
 #pragma once
 
 #include <string>

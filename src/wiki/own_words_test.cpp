@@ -7,10 +7,12 @@ namespace {
 
 TEST(OwnWordsTest, WhatAWriterNeverSawStays) {
   const std::string token = "ghp_0123456789abcdefghijklmnopqrstuvwxyz";
-  const std::string key = "-----BEGIN PRIVATE KEY-----\nMIIEvQIBADANBgkqhkiG9w0BAQEFAASCBK\n"
-                          "-----END PRIVATE KEY-----";
-  const ParsedPage source{{{"token", token}, {"a", 1}},
-                          "# A\nuse " + token + " and " + token + "\n\n" + key + "\n## B\nold " + token};
+  const std::string key =
+      "-----BEGIN PRIVATE KEY-----\nMIIEvQIBADANBgkqhkiG9w0BAQEFAASCBK\n"
+      "-----END PRIVATE KEY-----";
+  const ParsedPage source{
+      {{"token", token}, {"a", 1}},
+      "# A\nuse " + token + " and " + token + "\n\n" + key + "\n## B\nold " + token};
   const Sanitizer sanitizer;
   ParsedPage page = source;
   sanitizer.clean_texts(page.frontmatter);

@@ -15,7 +15,8 @@ std::vector<record::Field> with_metadata(std::vector<record::Field> fields) {
 }
 
 PageWrite page_of(const PageDraft& draft, Tier tier, std::string_view where) {
-  if (const auto fault = page_path::fault(draft.path)) throw InvalidDraft(fmt::format("invalid {}path: {}", where, *fault));
+  if (const auto fault = page_path::fault(draft.path))
+    throw InvalidDraft(fmt::format("invalid {}path: {}", where, *fault));
 
   json::Object frontmatter = frontmatter_of(draft);
   if (!draft.tags.empty()) frontmatter["tags"] = record::to_json(draft.tags);

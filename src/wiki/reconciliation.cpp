@@ -62,7 +62,8 @@ Reconciliation::Report Reconciliation::run(Micros now, const std::stop_token& st
 
 Reconciliation::Listing Reconciliation::list(const Scope& scope) const {
   // In this order: a page may be written meanwhile, and is not missing then.
-  auto stored = wiki_.store().read([&](db::Connection& db) { return pages::latest_ids(db, scope); });
+  auto stored =
+      wiki_.store().read([&](db::Connection& db) { return pages::latest_ids(db, scope); });
   return {scope, std::move(stored),
           find_pages(wiki_.files(), page_file(scope.workspace, scope.project))};
 }

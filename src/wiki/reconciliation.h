@@ -21,8 +21,8 @@ class Reconciliation {
     int tombstoned_missing = 0;
     int circuit_broken_scopes = 0;
   };
-  // Pages that cannot be read as they are (see `Files::faults`) are tried again the next time. Ends early when asked to
-  // stop.
+  // Pages that cannot be read as they are (see `Files::faults`) are tried again the next time. Ends
+  // early when asked to stop.
   Report run(Micros now = now_micros(), const std::stop_token& stop = {});
 
  private:

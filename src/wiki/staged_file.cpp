@@ -98,8 +98,8 @@ void StagedFile::take_back() {
     temporary_.clear();
 }
 
-// Exchanges the waiting text with that of the file, which should be ours. Anything else was saved in
-// the last instant, and is newer than what has just taken its place.
+// Exchanges the waiting text with that of the file, which should be ours. Anything else was saved
+// in the last instant, and is newer than what has just taken its place.
 void StagedFile::put_back(const files::Directory& directory, const std::string& name,
                           const files::Fingerprint& ours) {
   std::int64_t placed = 0;

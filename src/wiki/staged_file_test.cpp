@@ -1,12 +1,10 @@
 #include "wiki/staged_file.h"
 
-#include <sys/stat.h>
-#include <unistd.h>
-
+#include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-
-#include <fstream>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include "base/test_directory.h"
 #include "wiki/errors.h"

@@ -62,9 +62,11 @@ void Watcher::note(std::vector<files::Watch::Change> changes) {
     if (change.path.empty() || is_temporary(change.path)) continue;
     if (change.is_gone) note_departure(change.path);
     if (!change.moved_from.empty()) {
-      // What moved on before anybody looked comes from its first place.
+      // What moved on before anybody looked comes from its first place. That is none where a page
+      // was just saved: writers move a new text to its name.
       const auto before = pending_.find(change.moved_from);
-      if (before != pending_.end() && !before->second.moved_from.empty())
+      const bool is_second = before != pending_.end() && !before->second.moved_from.empty();
+      if (is_second && (page_at(before->second.moved_from) || !page_at(change.moved_from)))
         change.moved_from = std::exchange(before->second.moved_from, {});
     }
     Pending& pending = pending_[change.path];
@@ -78,8 +80,8 @@ void Watcher::note_departure(const std::string& path) {
   const auto inside = page_at(path + "/-.md");  // any page below the directory
   if (!inside) return;
   const std::string beginning = inside->path.substr(0, inside->path.size() - 4);
-  const auto pages = wiki_.store().read(
-      [&](db::Connection& db) { return pages::latest_ids(db, inside->scope); });
+  const auto pages =
+      wiki_.store().read([&](db::Connection& db) { return pages::latest_ids(db, inside->scope); });
   for (const auto& [page, version] : pages)
     if (page.starts_with(beginning)) departures_.add({inside->scope, page});
 }

@@ -57,7 +57,8 @@ void keep_properties(json::Value& frontmatter, std::string_view path, const json
   for (const auto& [name, value] : present.get_object()) {
     const bool is_pin = name == "pinned" && value == true;
     // A type that follows from the rest follows from the new page's.
-    const bool is_own_type = name == "type" && json::text_of(present, name) != okf::type_of(path, present);
+    const bool is_own_type =
+        name == "type" && json::text_of(present, name) != okf::type_of(path, present);
     if (is_pin || is_own_type || !is_known_property(name)) members.emplace(name, value);
   }
 }
@@ -247,7 +248,8 @@ std::optional<Wiki::Outcome> Wiki::try_to_put(std::vector<pages::GuardedPage>& p
     stamp_generated(said, page.path, present.value_or(""), now, manners[i].keeps_time);
     std::string text = render_page(said, present.value_or(""));
     files_.check_page(file, text);
-    read_back(page, text);
+    std::string ignored;
+    read_back(page, text, page.is_by_hand ? &ignored : nullptr);
     if (text == present) {
       files_.report(file);  // tells the checkpoint that nobody took a change along
       continue;
@@ -313,13 +315,20 @@ bool Wiki::remove(const WikiFile& page, const Caller& writer, const std::optiona
   return true;
 }
 
-// What goes must be in the history, or nobody could bring it back: also what somebody saves meanwhile.
+// What goes must be in the history, or nobody could bring it back: also what somebody saves
+// meanwhile.
 std::optional<std::string> Wiki::move_aside_with_history(const WikiFile& page, bool is_guarded) {
   const std::string file = file_of(page);
   for (int attempt = 1; attempt <= most_attempts; ++attempt) {
     const auto text = files_.read(file);
     if (!text) return std::nullopt;
-    keep_edits({{page, *text}}, "before deleting " + page.path, is_guarded);
+    const std::string message = "before deleting " + page.path;
+    if (is_guarded) {
+      files_.check_page(file, *text);
+      keep_edits({{page, *text}}, message, true);
+    } else {
+      history_.keep({file}, message);
+    }
     auto aside = files_.move_aside(file);
     if (!aside || files_.read(*aside) == text) return aside;
     files_.put_back(*aside, file);
@@ -334,7 +343,8 @@ ParsedPage Wiki::read_commit(const std::string& revision, const WikiFile& page) 
 
 Uuid Wiki::restore(const WikiFile& page, const ParsedPage& state, const Caller& writer) {
   check_path(page);
-  const PageMetadata metadata = PageMetadata::read(page.path, state.frontmatter);
+  std::string ignored;  // a person may have written it
+  const PageMetadata metadata = PageMetadata::read(page.path, state.frontmatter, &ignored);
   PageWrite text{.scope = page.scope,
                  .path = page.path,
                  .body = state.body,
@@ -349,6 +359,7 @@ Uuid Wiki::restore(const WikiFile& page, const ParsedPage& state, const Caller& 
   const AdmissionContext context = context_of(page.scope, AdmissionOp::write_page, writer);
   std::vector<pages::GuardedPage> restored(1);
   restored[0].page = admit(std::move(text), context, writer);
+  restored[0].page.is_by_hand = true;
   const Manner manner{.keeps_time = true, .restored = &state};
   const Outcome outcome = put(restored, {manner}, [&](db::Connection& db) {
     restored[0].page.trust =
@@ -356,8 +367,8 @@ Uuid Wiki::restore(const WikiFile& page, const ParsedPage& state, const Caller& 
     return std::vector{pages::write_from_disk(db, restored[0].page)};
   });
   pages::NewPage& written = restored[0].page;
-  admission_.notify(context, {std::move(written.path), std::move(written.frontmatter),
-                              std::move(written.body)});
+  admission_.notify(
+      context, {std::move(written.path), std::move(written.frontmatter), std::move(written.body)});
   return std::get<std::vector<Uuid>>(outcome).front();
 }
 

@@ -10,8 +10,9 @@
 // neither finds anything to change in what the other did. Only secrets that people keep in their
 // files are in no row.
 //
-// People and their programs know nothing of our locks. A text that somebody saves while we write the
-// page counts as written before ours: it becomes a version of its own, and fails a guarded write.
+// People and their programs know nothing of our locks. A text that somebody saves while we write
+// the page counts as written before ours: it becomes a version of its own, and fails a guarded
+// write.
 #pragma once
 
 #include <atomic>
@@ -44,8 +45,8 @@ struct PageWrite {
   json::Value frontmatter{};
   Tier tier = Tier::semantic;
   bool pinned = false;
-  // For writers who can't pass on what people keep in the frontmatter: properties that mean nothing to
-  // us stay, and so does a pin.
+  // For writers who can't pass on what people keep in the frontmatter: properties that mean nothing
+  // to us stay, and so does a pin.
   bool keeps_properties = false;
 
   // As in pages::NewPage.
@@ -140,8 +141,8 @@ class Wiki {
 
   // For whoever holds the lock of the page:
   bool adopt(pages::NewPage page, std::optional<WikiFile> former);
-  // What somebody wrote into the files a moment ago must not be lost under the next texts: it becomes
-  // versions of the pages, and is in a commit.
+  // What somebody wrote into the files a moment ago must not be lost under the next texts: it
+  // becomes versions of the pages, and is in a commit.
   void keep_edits(const std::map<WikiFile, std::string>& texts, const std::string& message,
                   bool is_guarded);
   std::optional<TrustClass> trust_in(const pages::NewPage& page);

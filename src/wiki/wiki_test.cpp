@@ -1,9 +1,8 @@
 #include "wiki/wiki.h"
 
+#include <climits>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-
-#include <climits>
 #include <thread>
 
 #include "base/text.h"

@@ -44,6 +44,8 @@ json::Value delete_page(const DeletePageArgs& args, ToolContext& context) {
   const PageProject project = project_to_write({args.workspace, args.project, {}, args.scope},
                                                context, {.only_scope = "profile"});
   const std::string path = changeable_path(project.path_of(args.path, context), "delete", context);
+  if (!context.wiki.files().is_page(wiki::file_of({project.scope.ids, path})))
+    throw Error(Error::invalid_params, path + " is no page; nothing was deleted");
   const auto latest = [&] {
     return context.store.read(
         [&](db::Connection& db) { return pages::latest_id(db, project.scope.ids, path); });
