@@ -10,12 +10,12 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "base/url.h"
+#include "consolidate/session_page.h"
 #include "core/clip.h"
 #include "core/untrusted_history.h"
 #include "hooks/brief.h"
 #include "hooks/earlier_work.h"
 #include "hooks/notices.h"
-#include "hooks/session_page.h"
 #include "store/profile.h"
 #include "store/project_settings.h"
 #include "store/project_snapshot.h"
@@ -219,7 +219,7 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
       found.unfinished = unfinished_work(db, project, session, found.handoff);
   }
   if (found.handoff && found.handoff->from_session)
-    found.session_page = find_session_page(db, {*found.handoff->from_session, project.scope});
+    found.session_page = consolidate::find_session_page(db, {*found.handoff->from_session, project.scope});
   if (text::read_switch(query.recovery).value_or(config.recovery.deliver_on_session_start))
     found.recovery = recovery_of(db, project.scope, session);
   found.notices = joined({found.notices, lint(db, project, session.reader)});

@@ -11,6 +11,7 @@
 #include "base/sqlite.h"
 #include "base/time.h"
 #include "core/agent_kind.h"
+#include "core/caller.h"
 #include "core/scope.h"
 
 namespace orvane::sessions {
@@ -24,6 +25,9 @@ struct Session {
   bool is_automated = false;               // nobody sits in front of it
   Micros started_at = 0;
   std::optional<Micros> ended_at{};
+
+  // For what is done in its owner's name.
+  ActorContext actor() const { return owner ? ActorContext::of_identity(*owner) : ActorContext(); }
 };
 
 std::optional<Session> find(db::Connection& db, const Uuid& session);

@@ -1,18 +1,18 @@
-#include "hooks/session_story.h"
+#include "consolidate/session_story.h"
 
 #include <fmt/format.h>
 
 #include <algorithm>
 
 #include "base/text.h"
+#include "core/observation_text.h"
 #include "core/prompts.h"
-#include "hooks/observation.h"
-#include "hooks/payload_text.h"
 
-namespace orvane::hooks {
+namespace orvane::consolidate {
 namespace {
 
 using observations::Observation;
+using namespace observation_text;
 
 // Agents begin so what they ask of an agent that they send out. The task comes below.
 constexpr std::string_view subagent_opening = "You are a subagent spawned by another session.";
@@ -148,4 +148,4 @@ std::string summary_sentence(const SessionStory& story) {
   return parts.empty() ? "" : fmt::format("{}.", fmt::join(parts, ", "));
 }
 
-}  // namespace orvane::hooks
+}  // namespace orvane::consolidate

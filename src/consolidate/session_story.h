@@ -8,7 +8,7 @@
 
 #include "store/observations.h"
 
-namespace orvane::hooks {
+namespace orvane::consolidate {
 
 struct SessionStory {
   struct Event {
@@ -48,4 +48,4 @@ SessionStory session_story(db::Connection& db, const observations::Part& part);
 // "3 prompts, 12 completed tool calls across Edit and Bash, 1 failed, over 1h 5m, ended (clear)."
 std::string summary_sentence(const SessionStory& story);
 
-}  // namespace orvane::hooks
+}  // namespace orvane::consolidate
