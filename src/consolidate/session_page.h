@@ -19,14 +19,15 @@ struct SessionPage {
   bool is_new = false;            // that version was written just now, and waits for a commit
 };
 
-// Lets the page tell all that happened until now. It stays as it is where is_written_by_hand. Fails only
-// where the database does.
+// Lets the page tell all that happened until now. What people have changed in it stays as they wrote it, and
+// gets only what is new; one that is_taken_over stays as it is. Fails only where the database does.
 SessionPage write_session_page(Wiki& wiki, const sessions::Session& session);
 
 // Its path, if the session has one.
 std::optional<std::string> find_session_page(db::Connection& db, const observations::Part& session);
 
-// Whether somebody gave the page a text of their own.
-bool is_written_by_hand(const pages::Page& page);
+// Whether rules have no say in the page any more: it is pinned, or a person, an agent or a model wrote it
+// anew.
+bool is_taken_over(const pages::Page& page);
 
 }  // namespace orvane::consolidate

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <charconv>
 #include <iterator>
 
 #include "base/text.h"
@@ -13,6 +14,8 @@ namespace {
 
 // Of long lists, so many from either end are shown.
 constexpr std::size_t shown_of_end = 250;
+
+constexpr std::string_view event_count = "- **observations:** ";
 
 std::string whole_seconds(Micros time) { return rfc3339(time - time % micros_per_second); }
 
@@ -72,7 +75,7 @@ std::string body_of(const sessions::Session& session, const SessionStory& story)
            session.id.text());
   if (story.started_at) text.add("- **started_at:** {}\n", whole_seconds(*story.started_at));
   if (story.ended_at) text.add("- **ended_at:** {}\n", whole_seconds(*story.ended_at));
-  text.add("- **observations:** {}\n\n", story.events.size());
+  text.add("{}{}\n\n", event_count, story.events.size());
   if (const std::string_view remark = closing_remark(story); !remark.empty())
     text.add("{}\n\n", remark);
 
@@ -115,6 +118,16 @@ PageWrite session_page_text(const sessions::Session& session, const SessionStory
           .frontmatter = std::move(frontmatter),
           .tier = Tier::episodic,
           .trust = story.trust};
+}
+
+std::optional<std::int64_t> events_told(std::string_view body) {
+  for (const std::string_view line : text::split(body, '\n')) {
+    if (!line.starts_with(event_count)) continue;
+    std::int64_t count = 0;
+    const char* digits = line.data() + event_count.size();
+    if (std::from_chars(digits, line.data() + line.size(), count).ec == std::errc()) return count;
+  }
+  return std::nullopt;
 }
 
 }  // namespace orvane::consolidate

@@ -122,14 +122,15 @@ std::string calls_phrase(const std::map<std::string, int>& calls) {
 
 }  // namespace
 
-SessionStory session_story(db::Connection& db, const observations::Part& part) {
+SessionStory session_story(db::Connection& db, const observations::Part& part,
+                           std::optional<std::int64_t> arrived) {
   SessionStory story;
   std::string other_title;
   observations::for_each(db, part, [&](const Observation& event) {
     std::string& title = event.kind == HookEvent::user_prompt ? story.title : other_title;
     if (title.empty()) title = title_in(event);
     add(story, event);
-  });
+  }, arrived);
   if (story.title.empty()) story.title = other_title;
   if (story.title.empty()) story.title = "Session " + part.session.text();
   story.files = observations::files_touched(db, part);
