@@ -35,6 +35,7 @@
 #include "mcp/http_transport.h"
 #include "mcp/stdio_transport.h"
 #include "store/project_lookup.h"
+#include "store/session_listing.h"
 #include "store/store.h"
 #include "store/workspaces.h"
 #include "wiki/watcher.h"
@@ -229,8 +230,14 @@ void ServeRun::find_active_projects() {
                                                    {"session_ttl_secs", settings.session_ttl_secs},
                                                    {"max_entries", settings.max_entries}});
 
+  constexpr Micros week = 7 * 24 * 3600 * micros_per_second;
   const Micros since = now_micros() - active_projects_->lifetime().count() * micros_per_second;
-  const auto latest = store_->read([&](db::Connection& db) { return projects::last_active(db, since); });
+  const auto latest = store_->read([&](db::Connection& db) {
+    for (const sessions::AtWork& session :
+         sessions::at_work(db, now_micros() - week, settings.max_entries))
+      active_projects_->had_begun(session.session, session.owner.value_or(""), session.scope);
+    return projects::last_active(db, since);
+  });
   if (!latest) return;
   active_projects_->seed(latest->scope);
   log_serve.info("seeded active-project fallback from the last recorded activity",
