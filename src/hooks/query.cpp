@@ -63,6 +63,7 @@ const record::Table& HookQuery::table() {
       defaulted<&Q::ingest_key>("ingest_key"),
       defaulted<&Q::all_owners>("all_owners"),
       defaulted<&Q::auto_handoff>("auto_handoff"),
+      defaulted<&Q::unread_handoff>("unread_handoff"),
   }));
   return table;
 }
@@ -94,6 +95,8 @@ const record::Table& ContextQuery::table() {
       defaulted<&Q::claim>("claim"),
       defaulted<&Q::inbox_only>("inbox_only"),
       defaulted<&Q::project_change>("project_change"),
+      defaulted<&Q::auto_handoff>("auto_handoff"),
+      defaulted<&Q::checkout>("checkout"),
   }));
   return table;
 }

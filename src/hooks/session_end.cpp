@@ -66,7 +66,7 @@ bool is_outdated(db::Connection& db, const sessions::Session& session, Micros no
   for (const sessions::Activity& latest : sessions::recently_active(
            db, session.scope, {.owner = session.owner}, now - longest, most_others)) {
     if (latest.session == session.id) return has_successor && latest.last_at < now - silence;
-    has_successor |= key(latest.directory) == key(session.directory);
+    has_successor |= !session.directory || key(latest.directory) == key(session.directory);
   }
   return has_successor;
 }
@@ -116,6 +116,30 @@ std::variant<AdmissionContext, SessionEnds::NoHandoff> SessionEnds::admit_handof
   }
 }
 
+void SessionEnds::leave_handoff(const sessions::Session& session, const SessionStory& story,
+                                bool is_wanted) {
+  const auto admitted = admit_handoff(session, is_wanted);
+  const auto* context = std::get_if<AdmissionContext>(&admitted);
+  if (!context) return;
+  const auto handoff = store_.write("checkpoint_session_handoff", [&](db::Connection& db) {
+    return handoffs::leave(db, handoff_of(session, story), now_micros());
+  });
+  if (handoff) admission_.notify(*context);
+}
+
+void SessionEnds::hand_on_elsewhere(const sessions::Session& session, bool is_wanted) {
+  for (const Scope& project : store_.read(
+           [&](db::Connection& db) { return sessions::projects_of(db, session.id); })) {
+    if (project == session.scope) continue;
+    sessions::Session visit = session;
+    visit.scope = project;
+    visit.directory.reset();  // only where the session began is known
+    leave_handoff(visit, store_.read([&](db::Connection& db) {
+      return consolidate::session_story(db, {session.id, project});
+    }), is_wanted);
+  }
+}
+
 void SessionEnds::close(db::Connection& db, const sessions::Session& session, const SessionPage& page,
                         Micros at) const {
   sessions::end(db, session.id, page.version, at, page.observations);
@@ -123,11 +147,12 @@ void SessionEnds::close(db::Connection& db, const sessions::Session& session, co
 }
 
 void SessionEnds::end(const sessions::Session& session, const End& end) {
+  hand_on_elsewhere(session, end.leaves_handoff);
   const auto admitted = admit_handoff(session, end.leaves_handoff);
   const auto* handoff = std::get_if<AdmissionContext>(&admitted);
   enum class Result { went_on, ended, handed_on };
   Result result = Result::went_on;
-  // What the session's last tools did may be told beside its end, while the page is page.
+  // What the session's last tools did may be told beside its end, while the page is written.
   for (int tries_left = 3; result == Result::went_on; --tries_left) {
     const SessionPage page = write_page(session);
     result = store_.write("end_session", [&](db::Connection& db) {
@@ -153,13 +178,8 @@ void SessionEnds::end(const sessions::Session& session, const End& end) {
 void SessionEnds::save(const sessions::Session& session, bool leaves_handoff) {
   try {
     const SessionPage page = write_page(session);
-    const auto admitted = admit_handoff(session, leaves_handoff);
-    const auto* context = std::get_if<AdmissionContext>(&admitted);
-    if (!context) return;
-    const auto handoff = store_.write("checkpoint_session_handoff", [&](db::Connection& db) {
-      return handoffs::leave(db, handoff_of(session, page.story), now_micros());
-    });
-    if (handoff) admission_.notify(*context);
+    leave_handoff(session, page.story, leaves_handoff);
+    hand_on_elsewhere(session, leaves_handoff);
   } catch (const std::exception& error) {
     log_hooks.warn("session checkpoint failed; continuing",
                    {{"session", session.id.text()}, {"error", describe(error)}});
@@ -203,11 +223,17 @@ void SessionEnds::end_if_silent(const sessions::Silent& silent, Silenced& done) 
   const SessionPage page =
       has_work ? consolidate::write_session_page(wiki_, session) : SessionPage();
   done.pages_written += page.is_new;
+  const auto admitted = admit_handoff(session, has_work && !session.is_automated);
+  const auto* handoff = std::get_if<AdmissionContext>(&admitted);
+  bool is_handed_on = false;
   const auto end = [&](db::Connection& db) {
     // It may have gone on meanwhile, or ended by itself.
     if (!sessions::is_still(db, silent)) return false;
     const Micros now = now_micros();
     if (has_work) {
+      // As old as the work: newer ones count more.
+      if (handoff)
+        is_handed_on = handoffs::leave(db, handoff_of(session, page.story), silent.since).has_value();
       close(db, session, page, now);
     } else {
       sessions::end_without_work(db, session.id, now);
@@ -225,6 +251,7 @@ void SessionEnds::end_if_silent(const sessions::Silent& silent, Silenced& done) 
   };
   const bool can_end = !has_work || page.version;
   const bool has_ended = can_end && store_.write("idle_session_end", end);
+  if (is_handed_on) admission_.notify(*handoff);
   ++(!has_ended ? done.skipped : has_work ? done.ended : done.lifecycle_only);
 }
 

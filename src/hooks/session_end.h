@@ -41,7 +41,7 @@ class SessionEnds {
   void save(const sessions::Session& session, bool leaves_handoff);
 
   // Ends sessions whose agents have gone without a word, if that is wanted, and those that ended when
-  // the server was killed.
+  // the server was killed. They leave a handoff too.
   void end_silent(const std::stop_token& stop);
 
  private:
@@ -54,6 +54,10 @@ class SessionEnds {
   using NoHandoff = std::string_view;  // why there is none
   std::variant<AdmissionContext, NoHandoff> admit_handoff(const sessions::Session& session,
                                                           bool is_wanted);
+  void leave_handoff(const sessions::Session& session, const consolidate::SessionStory& story,
+                     bool is_wanted);
+  // In the other projects to which its agent moved meanwhile. The page is in the first one alone.
+  void hand_on_elsewhere(const sessions::Session& session, bool is_wanted);
   // In the transaction that ends a session with work.
   void close(db::Connection& db, const sessions::Session& session, const consolidate::SessionPage& page,
              Micros at) const;

@@ -75,8 +75,11 @@ struct MarkedSettings {
     project_settings::set_profile_participation(db, project, profile);
     project_settings::set_retrieval_defaults(db, project, retrieval);
   }
+  // They hold only as long as the file says so.
   MarkedSettings changed_by(const ContextQuery& query) const {
-    MarkedSettings changed = *this;
+    MarkedSettings changed;
+    if (query.default_result_limit) changed.retrieval.result_limit = retrieval.result_limit;
+    if (query.min_relevance) changed.retrieval.min_relevance = retrieval.min_relevance;
     if (const auto said = text::read_switch(query.profile_contribute))
       changed.profile.contributes = *said;
     if (const auto said = text::read_switch(query.profile_consume)) changed.profile.consumes = *said;
@@ -116,7 +119,9 @@ struct SessionStart::Findings {
   std::optional<projects::Project> project{};
   std::optional<MarkedSettings> new_settings{};
   std::string profile{};
+  bool is_first_visit = false;  // nothing else is told then
   std::optional<handoffs::Handoff> handoff{};
+  std::optional<handoffs::Handoff> claimed{};  // the same, once it is the agent's
   std::optional<std::string> session_page{};  // of the session that left it
   std::string recovery{};
   std::string unfinished{};
@@ -124,6 +129,15 @@ struct SessionStart::Findings {
 };
 
 namespace {
+
+// A marker file can name any project, also that of a repository which somebody has just cloned and does not
+// know yet. So its first session learns nothing but that name, and uses nothing up.
+bool is_first_visit(db::Connection& db, const Scope& project, const StartingSession& asking) {
+  const ContextQuery& query = asking.query;
+  return query.project_src == "marker" &&
+         sessions::is_strange_to(db, project, query.checkout.empty() ? query.cwd : query.checkout,
+                                 asking.id);
+}
 
 // A session that was cut off. Once it is surely over, the agent's hook is asked to end it: only there
 // its tokens can be counted.
@@ -151,6 +165,14 @@ std::string unfinished_work(db::Connection& db, const projects::Project& project
       latest[0].is_handed_off || (handoff && latest[0].last_at <= handoff->created_at))
     return {};
   return unfinished_notice(latest[0], project, asking.now);
+}
+
+// What waits in other directories of the project. After a week only people who look for it care.
+std::string left_elsewhere(db::Connection& db, const handoffs::Receiver& receiver,
+                           const StartingSession& asking) {
+  const auto handoff = handoffs::next_elsewhere(db, receiver, asking.now);
+  return handoff && handoff->created_at > asking.now - week ? handoff_notice(*handoff, asking.now)
+                                                            : "";
 }
 
 std::string inbox(db::Connection& db, const projects::Project& project, AgentKind agent) {
@@ -198,6 +220,11 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
                      find_project(db, query.place(), session.reader.viewer, services_.home)};
   if (!found.project) return found;
   const projects::Project& project = *found.project;
+  found.is_first_visit = is_first_visit(db, project.scope, session);
+  if (found.is_first_visit) {
+    if (!text::is_truthy(query.inbox_only)) found.notices = first_visit_notice(project);
+    return found;
+  }
   found.notices = inbox(db, project, session.agent);
   if (text::is_truthy(query.inbox_only)) return found;
 
@@ -213,10 +240,15 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
     found.profile = digest_of_profile(db, session, project);
 
   if (text::read_switch(query.handoff).value_or(config.handoff.deliver_on_session_start)) {
-    found.handoff = handoffs::next_for(db, session.receiver(project.scope), session.now);
+    const handoffs::Receiver receiver = session.receiver(project.scope);
+    // Whoever may only read would take it from those who can go on with it.
+    if (may_change && text::read_switch(query.auto_handoff).value_or(true))
+      found.handoff = handoffs::next_for(db, receiver, session.now);
     // Who leaves out the profile has been told what there is to tell once.
-    if (wants_profile)
+    if (wants_profile) {
       found.unfinished = unfinished_work(db, project, session, found.handoff);
+      if (may_change && !found.handoff) found.notices = joined({found.notices, left_elsewhere(db, receiver, session)});
+    }
   }
   if (found.handoff && found.handoff->from_session)
     found.session_page = consolidate::find_session_page(db, {*found.handoff->from_session, project.scope});
@@ -232,12 +264,11 @@ std::string SessionStart::hand_over(Findings& found, const StartingSession& sess
   if (!services_.config.handoff.claim_on_session_start ||
       !text::read_switch(session.query.claim).value_or(true))
     return handoff_notice(*found.handoff, session.now);
-  if (gone.stop_requested()) return {};
-  const auto claimed = claim(*found.handoff, session, *found.project);
-  if (!claimed) return {};
+  found.claimed = claim(*found.handoff, session, *found.project, gone);
+  if (!found.claimed) return {};
   found.recovery.clear();  // the handoff is what the agent should go on with
   return deliver_handoff(
-      *claimed, found.session_page,
+      *found.claimed, found.session_page,
       session.has_short_limit() ? std::optional(most_for_its_handoff) : std::nullopt);
 }
 
@@ -263,7 +294,8 @@ bool SessionStart::is_admitted(const AdmissionContext& claim) {
 
 std::optional<handoffs::Handoff> SessionStart::claim(const handoffs::Handoff& handoff,
                                                      const StartingSession& session,
-                                                     const projects::Project& project) {
+                                                     const projects::Project& project,
+                                                     const std::stop_token& gone) {
   const AdmissionContext context{.workspace = project.workspace_name,
                                  .project = project.name,
                                  .actor = session.caller.actor,
@@ -271,7 +303,10 @@ std::optional<handoffs::Handoff> SessionStart::claim(const handoffs::Handoff& ha
   if (!is_admitted(context)) return std::nullopt;
   handoffs::Receiver receiver = session.receiver(project.scope);
   try {
-    auto claimed = services_.store.write("claim_session_start", [&](db::Connection& db) {
+    auto claimed = services_.store.write("claim_session_start", [&](db::Connection& db)
+                                             -> std::optional<handoffs::Handoff> {
+      // Others may have held up this write for longer than the hook waits.
+      if (gone.stop_requested()) return std::nullopt;
       // Its first event may still be on its way.
       const auto known = receiver.session ? sessions::find(db, *receiver.session) : std::nullopt;
       if (known && known->scope != project.scope) {
@@ -297,6 +332,12 @@ std::optional<handoffs::Handoff> SessionStart::claim(const handoffs::Handoff& ha
                    {{"error", describe(error)}});
     return std::nullopt;
   }
+}
+
+void SessionStart::give_back(const handoffs::Handoff& claimed) {
+  services_.store.write("give_back_handoff", [&](db::Connection& db) {
+    handoffs::give_back(db, claimed.id, claimed.accepted_by_session, now_micros());
+  });
 }
 
 std::string SessionStart::brief_within(std::size_t room, const StartingSession& session,
@@ -337,16 +378,17 @@ std::string SessionStart::fitting(Findings found, std::string handoff,
                  room > 0 ? brief_within(room - 1, session, project) : ""});
 }
 
-std::string SessionStart::text(const ContextQuery& query, const Caller& caller,
-                               const std::stop_token& gone) {
+SessionStart::Answer SessionStart::answer(const ContextQuery& query, const Caller& caller,
+                                          const std::stop_token& gone) {
   const StartingSession session{query, caller, services_.auth.distinguishes_operators(),
                                 services_.reader_of(caller)};
   Findings found =
       services_.store.read([&](db::Connection& db) { return look_around(db, session); });
-  if (!found.project || text::is_truthy(query.inbox_only)) return found.notices;
+  if (!found.project || text::is_truthy(query.inbox_only)) return {found.notices};
   const Scope& project = found.project->scope;
   services_.active_projects.works_in({caller.actor.identity_key().value_or(""), query.session_id},
                                      project, text::is_truthy(query.default_global));
+  if (found.is_first_visit) return {found.notices};
   if (found.new_settings) {
     services_.store.write("record_marked_settings", [&](db::Connection& db) {
       found.new_settings->write(db, project.project);
@@ -354,7 +396,14 @@ std::string SessionStart::text(const ContextQuery& query, const Caller& caller,
   }
 
   std::string handoff = hand_over(found, session, gone);
-  return fitting(std::move(found), std::move(handoff), session);
+  const auto claimed = found.claimed;
+  std::string text = fitting(std::move(found), std::move(handoff), session);
+  if (!claimed) return {std::move(text)};
+  if (gone.stop_requested()) {
+    give_back(*claimed);
+    return {};
+  }
+  return {std::move(text), claimed->id};
 }
 
 }  // namespace orvane::hooks

@@ -41,9 +41,13 @@ class SessionStart {
  public:
   explicit SessionStart(const ContextServices& services) : services_(services) {}
 
-  // Empty when there is nothing to tell. A handoff that is in the text is the agent's from then on, so
-  // none is taken once `gone` says that nobody waits for it any more. Throws AliasError and ScopeError.
-  std::string text(const ContextQuery& query, const Caller& caller, const std::stop_token& gone);
+  struct Answer {
+    std::string text;               // empty when there is nothing to tell
+    std::optional<Uuid> handoff{};  // that is in it, and the agent's from now on
+  };
+  // No handoff is used up once `gone` says that nobody waits for the answer any more. Whoever can't pass it
+  // on to the agent gives it back, see Event::unread_handoff. Throws AliasError and ScopeError.
+  Answer answer(const ContextQuery& query, const Caller& caller, const std::stop_token& gone);
 
  private:
   struct Findings;
@@ -56,7 +60,9 @@ class SessionStart {
   bool is_admitted(const AdmissionContext& claim);
   std::optional<handoffs::Handoff> claim(const handoffs::Handoff& handoff,
                                          const StartingSession& session,
-                                         const projects::Project& project);
+                                         const projects::Project& project,
+                                         const std::stop_token& gone);
+  void give_back(const handoffs::Handoff& claimed);
   // What fits of it all into what the agent reads.
   std::string fitting(Findings found, std::string handoff, const StartingSession& session) const;
   std::string brief_within(std::size_t room, const StartingSession& session,

@@ -7,6 +7,7 @@
 #include "hooks/observation.h"
 #include "hooks/session_name.h"
 #include "hooks/token_report.h"
+#include "store/handoffs.h"
 #include "store/ingest_keys.h"
 #include "store/session_events.h"
 
@@ -41,7 +42,8 @@ sessions::Event report_of(const Event& event, const std::optional<std::string>& 
                           const Services& services, Micros now) {
   const Uuid session =
       event.session.empty() ? Uuid::generate() : session_uuid_from_native(event.session);
-  const auto occurred_at = parse_rfc3339(json::text_of(event.payload, "occurred_at"));
+  // Clocks differ, and what lies in the future would hide all that is done until then.
+  const Micros occurred_at = std::min(event.occurred_at.value_or(now), now);
   const std::string& directory = event.place.directory;
   sessions::Event report{
       .session = {.id = session,
@@ -49,7 +51,7 @@ sessions::Event report_of(const Event& event, const std::optional<std::string>& 
                   .directory = directory.empty() ? std::nullopt : std::optional(directory),
                   .owner = owner,
                   .is_automated = event.is_automated,
-                  .started_at = occurred_at.value_or(now)},
+                  .started_at = occurred_at},
       .observation = observation_of(event, services.config, services.sanitizer),
       .visibility = {event.reaches_all_owners, owner},
       .key = event.key,
@@ -187,7 +189,7 @@ Tracker::Arrival Tracker::arrival_of(const Event& event, const Caller& caller) c
   const auto identity = caller.actor.identity_key();
   const Micros now = now_micros();
   sessions::Event report = report_of(event, has_operators ? identity : std::nullopt, services_, now);
-  const Micros occurred_at = report.observation.created_at.value_or(now);
+  const Micros occurred_at = *report.observation.created_at;
   return {.event = event,
           .viewer = viewer_of(caller, has_operators),
           .caller = {identity.value_or(""), event.session},
@@ -216,6 +218,12 @@ void Tracker::store(std::span<Arrival> arrivals) const {
 void Tracker::store(db::Connection& db, Arrival& arrival) const {
   const Event& event = arrival.event;
   sessions::Event& report = arrival.report;
+  if (event.unread_handoff) {
+    // A session that moved on is not noted as its receiver.
+    for (const std::optional<Uuid>& receiver : {std::optional(report.session.id), std::optional<Uuid>()})
+      handoffs::give_back(db, *event.unread_handoff, receiver, arrival.now);
+    return;
+  }
   if (event.reaches_all_owners && !arrival.viewer.is_unrestricted)
     throw StoreError(StoreError::Kind::session_collision);
   report.session.scope = report.observation.scope =
@@ -250,6 +258,7 @@ Outcome Tracker::finish(const Arrival& arrival) const {
                                        {"event", record::name(event.kind)}});
     return *outcome;
   }
+  if (event.unread_handoff) return Outcome::stored;
 
   const sessions::Admitted& admitted = arrival.admitted;
   const Result result = result_of(admitted.how);
@@ -283,6 +292,15 @@ void Tracker::finish_end(const Arrival& arrival) const {
       sessions::end_without_work(db, session, arrival.occurred_at);
     });
   }
+}
+
+void Tracker::keep_out(const Event& event, const Caller& caller) const {
+  const Viewer viewer = viewer_of(caller, services_.auth.distinguishes_operators());
+  services_.store.write("keep_out_session", [&](db::Connection& db) {
+    const auto project = find_project(db, event.place, viewer, services_.home);
+    if (project && !access::denial(db, viewer, project->scope.project, Access::write))
+      sessions::keep_out(db, session_uuid_from_native(event.session), project->scope, now_micros());
+  });
 }
 
 Scope Tracker::project_of(db::Connection& db, const Event& event, const Uuid& session,

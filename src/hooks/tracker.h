@@ -66,6 +66,9 @@ class Tracker {
   void process(std::span<const Event> events, const Caller& caller, const std::stop_token& stop,
                std::vector<Outcome>& outcomes);
 
+  // Nothing of the event's session is stored from now on, not even after a restart.
+  void keep_out(const Event& event, const Caller& caller) const;
+
  private:
   struct Arrival;
 
