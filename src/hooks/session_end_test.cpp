@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "core/page_path.h"
+#include "store/handoffs.h"
 #include "wiki/test_wiki.h"
 
 namespace orvane::hooks {
@@ -164,6 +165,18 @@ TEST_F(SessionEndTest, SessionsEndThatFellSilent) {
   config.sessions.idle_end_after_hours = 1;
   EXPECT_THAT(ended(), ElementsAre(true, true, true, false, false));
   EXPECT_THAT(summaries(), ElementsAre(1, 0, 1, 0, 0)) << "without work there is nothing to tell";
+}
+
+TEST_F(SessionEndTest, ASessionThatFellSilentHandsItsWorkOn) {
+  config.sessions.idle_end_after_hours = 1;
+  const Micros at = now_micros() - 72 * hour;
+  add({{HookEvent::user_prompt, "Fix it"}}, at);
+  ends.end_silent({});
+  const auto waiting = memory.store.read([&](db::Connection& db) {
+    return handoffs::open(db, memory.project, {}, handoffs::Order::oldest_first, 9);
+  });
+  ASSERT_EQ(waiting.size(), 1);
+  EXPECT_EQ(waiting[0].created_at, at) << "newer ones count more";
 }
 
 TEST_F(SessionEndTest, ASessionThatWentOnAfterItsEndFallsSilentToo) {
