@@ -79,11 +79,26 @@ std::optional<fs::path> working_directory(const ProcessEnv& env) {
   return gone ? std::nullopt : std::optional(std::move(current));
 }
 
+// Old shares have names that are no UTF-8. Agents can only tell them with U+FFFD for such bytes.
+fs::path with_names_on_disk(const fs::path& told) {
+  if (told.native().find("\uFFFD") == std::string::npos) return told;
+  fs::path path;
+  std::error_code unreadable;
+  for (const fs::path& name : told) {
+    fs::path found = path / name;
+    if (!fs::exists(found, unreadable))
+      for (const fs::directory_entry& entry : fs::directory_iterator(path, unreadable))
+        if (text::to_valid_utf8(entry.path().filename().native()) == name) found = entry.path();
+    path = std::move(found);
+  }
+  return path;
+}
+
 fs::path mounted_at(const fs::path& working_directory, const ProcessEnv& env) {
   if (const auto place = env.path("ORVANE_SCOPE_CWD")) return *place;
   std::error_code gone;
   const bool is_here = !env.path("ORVANE_HOST_CWD") || fs::exists(working_directory, gone);
-  return is_here ? working_directory : fs::current_path(gone);
+  return is_here ? with_names_on_disk(working_directory) : fs::current_path(gone);
 }
 
 std::optional<marker::File> marker_of_checkout(const fs::path& directory, const ProcessEnv& env) {

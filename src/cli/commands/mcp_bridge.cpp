@@ -69,7 +69,8 @@ std::string session_id(BridgeAgent agent, const ProcessEnv& env) {
 }
 
 Url upstream_url(const McpBridgeArgs& args, const Invocation& invocation) {
-  const ServerTarget configured = configured_server(invocation);
+  const Config& config = invocation.config;
+  const ServerTarget configured = build_server_target(config.server_url, "", true, config.base_path);
   Url url = mcp_endpoint(text::is_blank(args.server_url) ? configured.origin + configured.base_path
                                                          : args.server_url);
   constexpr std::string_view core = "profile=core";

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/record.h"
+#include "base/text.h"
 #include "hooks/query.h"
 
 namespace orvane::cli {
@@ -66,12 +67,19 @@ HookClient::Answer HookClient::send(http::Client::Request request, std::string_v
   request.connect_timeout = seconds(2);
   // The events of a whole day pass here: no proxy gets to see them.
   request.is_direct = true;
+  // Whoever says more is no orvane.
+  request.body_limit = 1'048'576;
   try {
     http::Client::Response response = http_.send(request);
-    return {response.status, std::move(response.body)};
+    const std::string_view type = response.headers.find("Content-Type").value_or("");
+    return {.status = response.status,
+            .text = std::move(response.body),
+            .type = text::ascii_lower(text::trim(type.substr(0, type.find(';'))))};
   } catch (const http::ClientError& error) {
+    using enum http::ClientError::Kind;
     return {.text = error.what(),
-            .nobody_listens = error.kind() == http::ClientError::Kind::could_not_connect};
+            .nobody_listens = error.kind() == could_not_connect,
+            .is_silence = error.kind() == timed_out || error.kind() == connection_lost};
   }
 }
 

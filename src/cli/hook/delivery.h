@@ -19,7 +19,9 @@ class HookClient {
   struct Answer {
     int status = 0;    // 0: none came within the time
     std::string text;  // the body, or why there is none
+    std::string type{};  // of the text: "text/plain"
     bool nobody_listens = false;
+    bool is_silence = false;  // somebody took the request and said nothing, or not all
 
     bool is_success() const { return status >= 200 && status < 300; }
   };

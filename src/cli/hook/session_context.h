@@ -23,6 +23,7 @@ struct ContextSource {
   std::string token;
   std::string query;  // of every request: who asks, each parameter with "&" before it
   std::chrono::milliseconds timeout;  // of each request
+  bool is_stranger = false;           // something answers there that is no orvane
   Patience& patience;
   std::filesystem::path data_dir;
   std::function<void(std::string_view id, const fluent::Arguments&)> warn;
