@@ -68,10 +68,7 @@ bool BriefedProjects::add(const Session& session, const Uuid& project, Clock::ti
 
 http::Response Context::handoff(const http::Request& request) {
   return answer<ContextQuery>(request, "handoff fetch failed", [&](const ContextQuery& query) {
-    const SessionStart::Answer answer = starts_.answer(query, caller_of(request), request.gone);
-    http::Response response = http::Response::text(answer.text);
-    if (answer.handoff) response.headers.add(std::string(handoff_header), answer.handoff->text());
-    return response;
+    return http::Response::text(starts_.text(query, caller_of(request), request.gone));
   });
 }
 

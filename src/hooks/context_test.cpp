@@ -28,7 +28,8 @@ struct ContextTest : testing::Test, TestWiki {
   Config config;
   AuthState auth{config.auth, store};
   ActiveProjects active_projects{config.auto_scope, project};
-  Context context{{store, config, auth, active_projects, admission}};
+  Deliveries deliveries;
+  Context context{{store, config, auth, active_projects, admission, deliveries}};
   const Micros now = now_micros();
   Caller caller{};
 

@@ -68,7 +68,7 @@ Event read_event(const HookQuery& query, json::Value payload) {
   event.searches_everywhere = text::is_truthy(query.default_global);
   event.reaches_all_owners = text::is_truthy(query.all_owners);
   event.leaves_handoff = text::read_switch(query.auto_handoff).value_or(true);
-  event.unread_handoff = Uuid::parse(text::trim(query.unread_handoff));
+  event.unread_answer = text::trim(query.unread_answer);
   return event;
 }
 

@@ -40,8 +40,8 @@ struct Event {
   bool searches_everywhere = false;  // so do the agent's searches, unless they name a project
   bool reaches_all_owners = false;   // a recovery goes through everybody's sessions
   bool leaves_handoff = true;        // when the session ends
-  // The agent never saw this one. Then the event says nothing else.
-  std::optional<Uuid> unread_handoff{};
+  // See Deliveries. Then the event says nothing else.
+  std::string unread_answer{};
 };
 
 // Throws AliasError; everything else that doesn't fit counts as not said.

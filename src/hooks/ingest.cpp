@@ -179,7 +179,7 @@ bool Ingest::is_on_drop_list(const Event& event) const {
 
 std::optional<Ingest::Refusal> Ingest::drop(Event& event, const Caller& caller) {
   using enum Outcome;
-  if (event.unread_handoff) return std::nullopt;
+  if (!event.unread_answer.empty()) return std::nullopt;
   if (!check_capture(event)) return Refusal{dropped_policy, "capture policy dropped"};
   if (event.agent == AgentKind::cursor && event.session == "empty-state-draft")
     return Refusal{dropped_invalid, "cursor draft placeholder dropped"};

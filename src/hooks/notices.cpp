@@ -43,11 +43,12 @@ std::string first_visit_notice(const projects::Project& project) {
       quoted_name(project.name), quoted_name(project.workspace_name));
 }
 
-std::string handoff_notice(const handoffs::Handoff& handoff, Micros now) {
+std::string handoff_notice(const handoffs::Handoff& handoff, Micros now, std::string_view place) {
   return fmt::format(
-      "📬 orvane: a pending handoff `{0}` from `{1}`, left {2}. To pick it up, call "
+      "📬 orvane: a pending handoff `{0}` from `{1}`, left {2}{3}. To pick it up, call "
       "`memory_handoff_accept` with handoff_id `{0}`.",
-      handoff.id.text(), record::name(handoff.from_agent), age(handoff.created_at, now));
+      handoff.id.text(), record::name(handoff.from_agent), age(handoff.created_at, now),
+      place.empty() ? "" : " in " + quoted_name(place));
 }
 
 std::string unfinished_notice(const sessions::Activity& activity, const projects::Project& project,

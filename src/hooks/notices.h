@@ -17,8 +17,9 @@ std::string lint_notice(std::uint64_t warnings, const projects::Project& project
 // For the first session from a checkout that says itself which project it belongs to.
 std::string first_visit_notice(const projects::Project& project);
 
-// Of a handoff that the session does not get by itself.
-std::string handoff_notice(const handoffs::Handoff& handoff, Micros now);
+// Of a handoff that the session does not get by itself; `place` is the directory in which it waits, where
+// that is another one.
+std::string handoff_notice(const handoffs::Handoff& handoff, Micros now, std::string_view place = {});
 // Of work that no handoff tells of.
 std::string unfinished_notice(const sessions::Activity& activity, const projects::Project& project,
                               Micros now);

@@ -16,9 +16,6 @@
 
 namespace orvane::hooks {
 
-// Names the handoff in an answer, for whoever has to give it back as HookQuery::unread_handoff.
-constexpr std::string_view handoff_header = "x-memory-handoff";
-
 // Where the agent works. The records of all requests begin with it as their base.
 struct PlaceQuery {
   std::string cwd;
@@ -50,7 +47,7 @@ struct HookQuery : PlaceQuery {
   std::string ingest_key;
   std::string all_owners;
   std::string auto_handoff;
-  std::string unread_handoff;  // by its id: the hook had it for its agent, and could not pass it on
+  std::string unread_answer;  // to a ContextQuery, by its `request`: the agent never got it
 
   static const record::Table& table();
 };
@@ -74,6 +71,7 @@ struct ContextQuery : PlaceQuery {
   std::string project_change;
   std::string auto_handoff;  // as in HookQuery: who leaves none gets none
   std::string checkout;      // where the marker file, or the repository around it, is
+  std::string request;       // a random name, for HookQuery::unread_answer
 
   std::optional<Uuid> session() const;
   // In bytes; nothing when no brief is wanted.

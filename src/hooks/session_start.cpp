@@ -171,8 +171,8 @@ std::string unfinished_work(db::Connection& db, const projects::Project& project
 std::string left_elsewhere(db::Connection& db, const handoffs::Receiver& receiver,
                            const StartingSession& asking) {
   const auto handoff = handoffs::next_elsewhere(db, receiver, asking.now);
-  return handoff && handoff->created_at > asking.now - week ? handoff_notice(*handoff, asking.now)
-                                                            : "";
+  if (!handoff || handoff->created_at < asking.now - week) return {};
+  return handoff_notice(*handoff, asking.now, handoff->directory.value_or(""));
 }
 
 std::string inbox(db::Connection& db, const projects::Project& project, AgentKind agent) {
@@ -322,8 +322,9 @@ std::optional<handoffs::Handoff> SessionStart::claim(const handoffs::Handoff& ha
                              .started_at = session.now});
       }
       auto accepted = handoffs::accept(db, handoff.id, receiver, session.now);
-      if (!accepted) db.roll_back_at_end();
-      return accepted;
+      if (accepted && services_.deliveries.add(session.query.request, handoff.id)) return accepted;
+      db.roll_back_at_end();
+      return std::nullopt;
     });
     if (claimed) services_.admission.notify(context);
     return claimed;
@@ -336,7 +337,7 @@ std::optional<handoffs::Handoff> SessionStart::claim(const handoffs::Handoff& ha
 
 void SessionStart::give_back(const handoffs::Handoff& claimed) {
   services_.store.write("give_back_handoff", [&](db::Connection& db) {
-    handoffs::give_back(db, claimed.id, claimed.accepted_by_session, now_micros());
+    handoffs::give_back(db, claimed.id, now_micros());
   });
 }
 
@@ -378,17 +379,17 @@ std::string SessionStart::fitting(Findings found, std::string handoff,
                  room > 0 ? brief_within(room - 1, session, project) : ""});
 }
 
-SessionStart::Answer SessionStart::answer(const ContextQuery& query, const Caller& caller,
-                                          const std::stop_token& gone) {
+std::string SessionStart::text(const ContextQuery& query, const Caller& caller,
+                               const std::stop_token& gone) {
   const StartingSession session{query, caller, services_.auth.distinguishes_operators(),
                                 services_.reader_of(caller)};
   Findings found =
       services_.store.read([&](db::Connection& db) { return look_around(db, session); });
-  if (!found.project || text::is_truthy(query.inbox_only)) return {found.notices};
+  if (!found.project || text::is_truthy(query.inbox_only)) return found.notices;
   const Scope& project = found.project->scope;
   services_.active_projects.works_in({caller.actor.identity_key().value_or(""), query.session_id},
                                      project, text::is_truthy(query.default_global));
-  if (found.is_first_visit) return {found.notices};
+  if (found.is_first_visit) return found.notices;
   if (found.new_settings) {
     services_.store.write("record_marked_settings", [&](db::Connection& db) {
       found.new_settings->write(db, project.project);
@@ -398,12 +399,8 @@ SessionStart::Answer SessionStart::answer(const ContextQuery& query, const Calle
   std::string handoff = hand_over(found, session, gone);
   const auto claimed = found.claimed;
   std::string text = fitting(std::move(found), std::move(handoff), session);
-  if (!claimed) return {std::move(text)};
-  if (gone.stop_requested()) {
-    give_back(*claimed);
-    return {};
-  }
-  return {std::move(text), claimed->id};
+  if (claimed && gone.stop_requested()) give_back(*claimed);
+  return text;
 }
 
 }  // namespace orvane::hooks

@@ -10,6 +10,7 @@
 #include "base/workers.h"
 #include "core/active_projects.h"
 #include "core/settings.h"
+#include "hooks/deliveries.h"
 #include "hooks/query.h"
 #include "store/handoffs.h"
 #include "store/projects.h"
@@ -28,6 +29,7 @@ struct ContextServices {
   AuthState& auth;
   ActiveProjects& active_projects;
   AdmissionChain& admission;
+  Deliveries& deliveries;
   std::optional<std::string> home{};  // see find_project
 
   Reader reader_of(const Caller& caller) const;
@@ -41,13 +43,10 @@ class SessionStart {
  public:
   explicit SessionStart(const ContextServices& services) : services_(services) {}
 
-  struct Answer {
-    std::string text;               // empty when there is nothing to tell
-    std::optional<Uuid> handoff{};  // that is in it, and the agent's from now on
-  };
-  // No handoff is used up once `gone` says that nobody waits for the answer any more. Whoever can't pass it
-  // on to the agent gives it back, see Event::unread_handoff. Throws AliasError and ScopeError.
-  Answer answer(const ContextQuery& query, const Caller& caller, const std::stop_token& gone);
+  // Empty when there is nothing to tell. A handoff that is in the text is the agent's from then on, unless
+  // `gone` says that nobody waits for it any more, or the hook takes it back. Throws AliasError and
+  // ScopeError.
+  std::string text(const ContextQuery& query, const Caller& caller, const std::stop_token& gone);
 
  private:
   struct Findings;

@@ -218,10 +218,9 @@ void Tracker::store(std::span<Arrival> arrivals) const {
 void Tracker::store(db::Connection& db, Arrival& arrival) const {
   const Event& event = arrival.event;
   sessions::Event& report = arrival.report;
-  if (event.unread_handoff) {
-    // A session that moved on is not noted as its receiver.
-    for (const std::optional<Uuid>& receiver : {std::optional(report.session.id), std::optional<Uuid>()})
-      handoffs::give_back(db, *event.unread_handoff, receiver, arrival.now);
+  if (!event.unread_answer.empty()) {
+    if (const auto handoff = services_.deliveries.take_back(event.unread_answer))
+      handoffs::give_back(db, *handoff, arrival.now);
     return;
   }
   if (event.reaches_all_owners && !arrival.viewer.is_unrestricted)
@@ -258,7 +257,7 @@ Outcome Tracker::finish(const Arrival& arrival) const {
                                        {"event", record::name(event.kind)}});
     return *outcome;
   }
-  if (event.unread_handoff) return Outcome::stored;
+  if (!event.unread_answer.empty()) return Outcome::stored;
 
   const sessions::Admitted& admitted = arrival.admitted;
   const Result result = result_of(admitted.how);

@@ -13,6 +13,7 @@
 #include "core/caller.h"
 #include "core/sanitize.h"
 #include "core/settings.h"
+#include "hooks/deliveries.h"
 #include "hooks/event.h"
 #include "hooks/session_end.h"
 #include "store/store.h"
@@ -27,6 +28,7 @@ struct Services {
   const Sanitizer& sanitizer;
   Wiki& wiki;
   SessionEnds& ends;
+  Deliveries& deliveries;
   std::optional<std::string> home{};  // of the user: no checkout, even if somebody works there
 };
 

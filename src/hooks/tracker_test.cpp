@@ -16,8 +16,9 @@ struct TrackerTest : testing::Test {
   AuthState auth{config.auth, store};
   ActiveProjects active_projects{config.auto_scope, fallback};
   SessionEnds ends{memory.wiki, memory.admission, config};
+  Deliveries deliveries;
   Tracker tracker{{store, config, auth, active_projects, memory.sanitizer, memory.wiki, ends,
-                   "/home/anna"}};
+                   deliveries, "/home/anna"}};
 
   Caller add_user(std::string_view name) {
     const Uuid id = Uuid::generate();
@@ -135,16 +136,17 @@ TEST_F(TrackerTest, EachProjectInWhichASessionWorkedGetsAHandoff) {
 TEST_F(TrackerTest, AHandoffThatTheAgentNeverSawWaitsAgain) {
   report("session-start", "/srv/api");
   const Uuid id = store.write("hand over", [&](db::Connection& db) {
-    const Uuid session = session_uuid_from_native("s1");
-    const Scope api = sessions::find(db, session)->scope;
+    const Scope api = sessions::find(db, session_uuid_from_native("s1"))->scope;
     const Uuid handoff = handoffs::begin(db, {.scope = api, .from_agent = AgentKind::pi}, 1);
-    handoffs::accept(db, handoff, {.scope = api, .agent = AgentKind::codex, .session = session}, 2);
+    handoffs::accept(db, handoff, {.scope = api, .agent = AgentKind::codex}, 2);
     return handoff;
   });
-  const Event unread = read_event({.event = "other", .session_id = "s1", .unread_handoff = id.text()}, {});
-  EXPECT_EQ(tracker.process(unread, {}), stored);
+  EXPECT_TRUE(deliveries.add("r1", id));
+  for (const char* request : {"r1", "r2"})
+    EXPECT_EQ(tracker.process(read_event({.event = "other", .unread_answer = request}, {}), {}), stored);
   EXPECT_THAT(texts("SELECT state FROM handoffs"), ElementsAre("open"));
   EXPECT_THAT(projects_of_observations(), ElementsAre("api")) << "it is no event of the session";
+  EXPECT_FALSE(deliveries.add("r2", id)) << "it comes too late";
 }
 
 TEST_F(TrackerTest, TheFutureHidesNothing) {

@@ -253,16 +253,14 @@ std::optional<Handoff> accept(db::Connection& db, const Uuid& handoff, const Rec
   return find(db, receiver.scope, handoff, receiver.visibility);
 }
 
-bool give_back(db::Connection& db, const Uuid& handoff, const std::optional<Uuid>& session, Micros now) {
+void give_back(db::Connection& db, const Uuid& handoff, Micros now) {
   db::Rows rows = db.query(
       "UPDATE handoffs SET state = 'open', accepted_by = NULL, accepted_at = NULL,"
       " accepted_by_session = NULL, accepted_by_user = NULL"
-      " WHERE id = ?1 AND state = 'accepted' AND accepted_by_session IS ?2"
-      " RETURNING workspace_id, project_id",
-      handoff, session);
-  if (!rows.next()) return false;
-  note(db, "release_lifecycle_only_handoff", {rows.row().get<Uuid>(0), rows.row().get<Uuid>(1)}, now);
-  return true;
+      " WHERE id = ?1 AND state = 'accepted' RETURNING workspace_id, project_id",
+      handoff);
+  if (rows.next())
+    note(db, "release_lifecycle_only_handoff", {rows.row().get<Uuid>(0), rows.row().get<Uuid>(1)}, now);
 }
 
 std::optional<Uuid> accepted_by(db::Connection& db, const Scope& scope, const Uuid& session) {

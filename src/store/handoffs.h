@@ -100,9 +100,8 @@ bool can_accept(db::Connection& db, const Handoff& handoff, const Receiver& rece
 std::optional<Handoff> accept(db::Connection& db, const Uuid& handoff, const Receiver& receiver,
                               Micros now);
 
-// For a session that got it and made nothing of it, or never saw it: it waits for the next one again. Returns
-// whether the session had it.
-bool give_back(db::Connection& db, const Uuid& handoff, const std::optional<Uuid>& session, Micros now);
+// For whoever got it and made nothing of it, or never saw it: it waits for the next one again.
+void give_back(db::Connection& db, const Uuid& handoff, Micros now);
 
 // The last one that the session got, unless it has ended.
 std::optional<Uuid> accepted_by(db::Connection& db, const Scope& scope, const Uuid& session);

@@ -223,16 +223,6 @@ TEST_F(HandoffsTest, WhatWasWorkedWithStaysTakenWhateverTheClockSays) {
   EXPECT_EQ(sessions::end_without_work(db, *busy.session, ++now), std::nullopt);
 }
 
-TEST_F(HandoffsTest, OnlyWhoHasOneGivesItBack) {
-  const Uuid id = begin(handoff("one"));
-  Receiver first = receiver();
-  first.session = add_session(api);
-  EXPECT_TRUE(accept(id, first));
-  EXPECT_FALSE(handoffs::give_back(db, id, add_session(api), now));
-  EXPECT_TRUE(handoffs::give_back(db, id, first.session, now));
-  EXPECT_THAT(open(), ElementsAre("one"));
-}
-
 TEST_F(HandoffsTest, WhatIsOlderThanTheAcceptedOneExpires) {
   const auto leave_in = [&](std::string directory, const Uuid& session) {
     return *leave(handoff(directory, session, directory));

@@ -118,7 +118,7 @@ std::optional<Uuid> end_without_work(db::Connection& db, const Uuid& session, Mi
       "SELECT id FROM handoffs WHERE state = 'accepted' AND accepted_by_session = ?1"
       " AND accepted_at > ?2 ORDER BY accepted_at DESC, created_at DESC LIMIT 1",
       session, earlier_end.value_or(0));
-  if (unused) handoffs::give_back(db, *unused, session, now_micros());
+  if (unused) handoffs::give_back(db, *unused, now_micros());
   return unused;
 }
 

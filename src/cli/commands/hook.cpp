@@ -144,7 +144,7 @@ class Hook {
   std::optional<Outbox> outbox_;
   std::optional<Patience> patience_;  // with its server
   std::optional<Dispatch> dispatch_;
-  std::string handoff_;  // that is in the answer
+  std::string request_;  // by which the server knows what it has told the agent now
 };
 
 std::string Hook::answer(std::string_view input) {
@@ -338,6 +338,8 @@ std::string Hook::context() {
   if (!event_.session.empty()) query += "&session_id=" + percent_encode(event_.session);
   if (has_other_owner()) query += "&claim=0";
   if (!leaves_handoff()) query += "&auto_handoff=0";
+  request_ = digest::hex(Uuid::generate().bytes);
+  query += "&request=" + request_;
   const std::string& token = outbox_->token();
   const std::string text = session_context(
       event_, project_,
@@ -351,18 +353,18 @@ std::string Hook::context() {
        .warn = [this](std::string_view id,
                       const fluent::Arguments& arguments) { invocation_.note(id, arguments); },
        .end = [this](const CutOffSession& session) { end(session); },
-       .take = [this](const std::string& handoff) { handoff_ = handoff; }});
-  std::string reply = text::is_blank(text) ? "" : context_reply(agent_, kind_, text);
-  if (reply.empty()) take_back_answer();
-  return reply;
+       .lose = [this] { take_back_answer(); }});
+  if (!text::is_blank(text)) return context_reply(agent_, kind_, text);
+  request_.clear();
+  return "";
 }
 
 void Hook::take_back_answer() {
-  if (handoff_.empty()) return;
-  const std::string query =
-      fmt::format("event=other&agent={}&session_id={}&unread_handoff={}", percent_encode(args_.agent),
-                  percent_encode(event_.session), std::exchange(handoff_, ""));
-  if (dispatch_->keep(query, json::Object())) dispatch_->send_now(1s);
+  if (request_.empty()) return;
+  const std::string query = fmt::format("event=other&agent={}&session_id={}&unread_answer={}",
+                                        percent_encode(args_.agent), percent_encode(event_.session),
+                                        std::exchange(request_, ""));
+  if (dispatch_->keep(query, json::Object())) dispatch_->send_later(agent_, HookEvent::stop);
 }
 
 // Without a handoff: this agent has just been told where the session stopped, and the next one would hear

@@ -175,6 +175,7 @@ class ServeRun {
   std::unique_ptr<AdmissionChain> admission_;
   std::unique_ptr<Wiki> wiki_;
   std::unique_ptr<wiki::Watcher> watcher_;
+  hooks::Deliveries deliveries_;
   std::unique_ptr<hooks::SessionEnds> session_ends_;
   std::unique_ptr<hooks::Ingest> hooks_;
   std::unique_ptr<hooks::Context> context_;
@@ -286,9 +287,9 @@ void ServeRun::build_hook_intake() {
   const auto home = home_path ? std::optional(home_path->string()) : std::nullopt;
   session_ends_ = std::make_unique<hooks::SessionEnds>(*wiki_, *admission_, config_);
   hooks_ = std::make_unique<hooks::Ingest>(hooks::Services{
-      *store_, config_, *auth_, *active_projects_, *sanitizer_, *wiki_, *session_ends_, home});
+      *store_, config_, *auth_, *active_projects_, *sanitizer_, *wiki_, *session_ends_, deliveries_, home});
   context_ = std::make_unique<hooks::Context>(
-      hooks::ContextServices{*store_, config_, *auth_, *active_projects_, *admission_, home});
+      hooks::ContextServices{*store_, config_, *auth_, *active_projects_, *admission_, deliveries_, home});
 }
 
 void ServeRun::start_schedule() {

@@ -74,8 +74,7 @@ HookClient::Answer HookClient::send(http::Client::Request request, std::string_v
     const std::string_view type = response.headers.find("Content-Type").value_or("");
     return {.status = response.status,
             .text = std::move(response.body),
-            .type = text::ascii_lower(text::trim(type.substr(0, type.find(';')))),
-            .handoff = std::string(response.headers.find_text(hooks::handoff_header).value_or(""))};
+            .type = text::ascii_lower(text::trim(type.substr(0, type.find(';'))))};
   } catch (const http::ClientError& error) {
     using enum http::ClientError::Kind;
     return {.text = error.what(),

@@ -20,7 +20,6 @@ class HookClient {
     int status = 0;    // 0: none came within the time
     std::string text;  // the body, or why there is none
     std::string type{};  // of the text: "text/plain"
-    std::string handoff{};  // the id of one that is in the text
     bool nobody_listens = false;
     bool is_silence = false;  // somebody took the request and said nothing, or not all
 

@@ -101,9 +101,9 @@ class Conversation {
                                              std::string(query),
                                          source_.token, source_.patience.of(source_.timeout));
     source_.patience.learn(begin, answer.status != 0);
-    if (!answer.handoff.empty()) source_.take(answer.handoff);
     if (answer.is_success() && is_for_agents(answer)) return answer.text;
     if (route != "/handoff") return "";  // all else can be asked for again
+    if (!answer.nobody_listens) source_.lose();
     if (answer.is_success())
       source_.warn("cli-hook-foreign-answer", {{"server", redact_url(source_.server)}});
     else if (answer.status == 0)
