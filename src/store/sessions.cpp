@@ -85,8 +85,10 @@ void keep_out(db::Connection& db, const Uuid& session, const Scope& scope, Micro
 
 std::vector<Scope> projects_of(db::Connection& db, const Uuid& session) {
   static const std::string sql = fmt::format(
-      "SELECT DISTINCT workspace_id, project_id FROM observations WHERE session_id = ?1 AND {}"
-      " ORDER BY workspace_id, project_id",
+      "SELECT DISTINCT workspace_id, project_id FROM"
+      " (SELECT workspace_id, project_id, kind FROM observations WHERE session_id = ?1 ORDER BY rowid"
+      "  LIMIT -1 OFFSET (SELECT ended_observation_count FROM sessions WHERE id = ?1))"
+      " WHERE {} ORDER BY workspace_id, project_id",
       observations::is_work);
   std::vector<Scope> projects;
   for (const db::Row& row : db.query(sql, session))

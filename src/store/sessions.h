@@ -47,7 +47,7 @@ std::int64_t count_observations(db::Connection& db, const Uuid& session);
 // See observations::is_work: in the whole session, or after its first observations.
 bool has_work(db::Connection& db, const Uuid& session, std::int64_t after = 0);
 
-// Where it did some. Agents move on while their session lasts.
+// Where it did some since its last end. Agents move on while their session lasts.
 std::vector<Scope> projects_of(db::Connection& db, const Uuid& session);
 
 // Whether it has ended and done nothing since.
