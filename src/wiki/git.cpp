@@ -14,6 +14,17 @@ constexpr std::string_view private_config =
     "[core]\n"
     "\tfsyncObjectFiles = true\n";
 
+void start_library() {
+  // The repository stays open for the life of the server; by default it could gather 256 MB of
+  // objects.
+  constexpr ssize_t most_cached_bytes = 8 << 20;
+  static const int started = [] {
+    const int result = git_libgit2_init();
+    return result < 0 ? result : git_libgit2_opts(GIT_OPT_SET_CACHE_MAX_SIZE, most_cached_bytes);
+  }();
+  check(started);
+}
+
 std::string last_message() {
   const git_error* error = git_error_last();
   return error && error->message ? error->message : "unknown git error";
@@ -96,17 +107,6 @@ void warn_about_the_state(git_repository* repository, const std::filesystem::pat
 }
 
 }  // namespace
-
-void start_library() {
-  // The repository stays open for the life of the server; by default it could gather 256 MB of
-  // objects.
-  constexpr ssize_t most_cached_bytes = 8 << 20;
-  static const int started = [] {
-    const int result = git_libgit2_init();
-    return result < 0 ? result : git_libgit2_opts(GIT_OPT_SET_CACHE_MAX_SIZE, most_cached_bytes);
-  }();
-  check(started);
-}
 
 Error::Error(int code)
     : WikiError(is_owner_refusal(code) ? Kind::git_owner : Kind::io, last_message()),

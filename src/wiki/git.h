@@ -31,9 +31,6 @@ class Error : public WikiError {
 
 void check(int result);
 
-// For whoever needs no repository; `open` does it too.
-void start_library();
-
 template <auto free>
 struct Free {
   template <class T>

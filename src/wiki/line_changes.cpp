@@ -15,7 +15,8 @@ std::size_t first_line(int start, int lines) {
 }  // namespace
 
 std::vector<LineChange> line_changes(std::string_view before, std::string_view after) {
-  git::start_library();
+  static const int started = git_libgit2_init();  // may be done more than once
+  git::check(started);
   git_diff_options options = GIT_DIFF_OPTIONS_INIT;
   options.flags = GIT_DIFF_FORCE_TEXT;
   options.context_lines = 0;
