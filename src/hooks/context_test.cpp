@@ -141,6 +141,8 @@ TEST_F(ContextTest, AMarkerOpensNoProjectThatItsCheckoutHasNeverWorkedIn) {
   const std::string marked = "project_src=marker&default_result_limit=1&checkout=/tmp/clone&session_id=";
   EXPECT_THAT(start(marked + "a"), StartsWith("🧭 orvane: by its marker file this checkout belongs to the "
                                               "project \"scratch\" (workspace \"default\")"));
+  add_page("_rules/a.md", "Rule.");
+  EXPECT_EQ(brief(marked + "a&briefing=1"), "");
   EXPECT_THAT(start("session_id=b&project_src=marker&checkout=/srv"), HasSubstr("The cache is half moved."))
       << "its own checkout";
 }

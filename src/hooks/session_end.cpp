@@ -117,26 +117,28 @@ std::variant<AdmissionContext, SessionEnds::NoHandoff> SessionEnds::admit_handof
 }
 
 void SessionEnds::leave_handoff(const sessions::Session& session, const SessionStory& story,
-                                bool is_wanted) {
+                                bool is_wanted, Micros at) {
   const auto admitted = admit_handoff(session, is_wanted);
   const auto* context = std::get_if<AdmissionContext>(&admitted);
   if (!context) return;
   const auto handoff = store_.write("checkpoint_session_handoff", [&](db::Connection& db) {
-    return handoffs::leave(db, handoff_of(session, story), now_micros());
+    return handoffs::leave(db, handoff_of(session, story), at);
   });
   if (handoff) admission_.notify(*context);
 }
 
-void SessionEnds::hand_on_elsewhere(const sessions::Session& session, bool is_wanted) {
-  for (const Scope& project : store_.read(
-           [&](db::Connection& db) { return sessions::projects_of(db, session.id); })) {
+void SessionEnds::hand_on_elsewhere(const sessions::Session& session, bool is_wanted, Micros at) {
+  const auto projects =
+      store_.read([&](db::Connection& db) { return sessions::projects_of(db, session.id); });
+  for (const Scope& project : projects) {
     if (project == session.scope) continue;
+    const SessionStory story = store_.read([&](db::Connection& db) {
+      return consolidate::session_story(db, {session.id, project});
+    });
     sessions::Session visit = session;
     visit.scope = project;
     visit.directory.reset();  // only where the session began is known
-    leave_handoff(visit, store_.read([&](db::Connection& db) {
-      return consolidate::session_story(db, {session.id, project});
-    }), is_wanted);
+    leave_handoff(visit, story, is_wanted, at);
   }
 }
 
@@ -147,7 +149,7 @@ void SessionEnds::close(db::Connection& db, const sessions::Session& session, co
 }
 
 void SessionEnds::end(const sessions::Session& session, const End& end) {
-  hand_on_elsewhere(session, end.leaves_handoff);
+  hand_on_elsewhere(session, end.leaves_handoff, now_micros());
   const auto admitted = admit_handoff(session, end.leaves_handoff);
   const auto* handoff = std::get_if<AdmissionContext>(&admitted);
   enum class Result { went_on, ended, handed_on };
@@ -178,8 +180,8 @@ void SessionEnds::end(const sessions::Session& session, const End& end) {
 void SessionEnds::save(const sessions::Session& session, bool leaves_handoff) {
   try {
     const SessionPage page = write_page(session);
-    leave_handoff(session, page.story, leaves_handoff);
-    hand_on_elsewhere(session, leaves_handoff);
+    leave_handoff(session, page.story, leaves_handoff, now_micros());
+    hand_on_elsewhere(session, leaves_handoff, now_micros());
   } catch (const std::exception& error) {
     log_hooks.warn("session checkpoint failed; continuing",
                    {{"session", session.id.text()}, {"error", describe(error)}});
@@ -223,7 +225,10 @@ void SessionEnds::end_if_silent(const sessions::Silent& silent, Silenced& done) 
   const SessionPage page =
       has_work ? consolidate::write_session_page(wiki_, session) : SessionPage();
   done.pages_written += page.is_new;
-  const auto admitted = admit_handoff(session, has_work && !session.is_automated);
+  // Handoffs are as old as the work: newer ones count more.
+  const bool leaves_handoff = has_work && !session.is_automated;
+  hand_on_elsewhere(session, leaves_handoff, silent.since);
+  const auto admitted = admit_handoff(session, leaves_handoff);
   const auto* handoff = std::get_if<AdmissionContext>(&admitted);
   bool is_handed_on = false;
   const auto end = [&](db::Connection& db) {
@@ -231,7 +236,6 @@ void SessionEnds::end_if_silent(const sessions::Silent& silent, Silenced& done) 
     if (!sessions::is_still(db, silent)) return false;
     const Micros now = now_micros();
     if (has_work) {
-      // As old as the work: newer ones count more.
       if (handoff)
         is_handed_on = handoffs::leave(db, handoff_of(session, page.story), silent.since).has_value();
       close(db, session, page, now);

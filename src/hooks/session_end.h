@@ -55,9 +55,9 @@ class SessionEnds {
   std::variant<AdmissionContext, NoHandoff> admit_handoff(const sessions::Session& session,
                                                           bool is_wanted);
   void leave_handoff(const sessions::Session& session, const consolidate::SessionStory& story,
-                     bool is_wanted);
+                     bool is_wanted, Micros at);
   // In the other projects to which its agent moved meanwhile. The page is in the first one alone.
-  void hand_on_elsewhere(const sessions::Session& session, bool is_wanted);
+  void hand_on_elsewhere(const sessions::Session& session, bool is_wanted, Micros at);
   // In the transaction that ends a session with work.
   void close(db::Connection& db, const sessions::Session& session, const consolidate::SessionPage& page,
              Micros at) const;

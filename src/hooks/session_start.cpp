@@ -91,6 +91,12 @@ struct MarkedSettings {
 
 }  // namespace
 
+bool is_first_visit(db::Connection& db, const Scope& project, const ContextQuery& query) {
+  return query.project_src == "marker" &&
+         sessions::is_strange_to(db, project, query.checkout.empty() ? query.cwd : query.checkout,
+                                 query.session());
+}
+
 Reader ContextServices::reader_of(const Caller& caller) const {
   return Reader::of(caller, viewer_of(caller, auth.distinguishes_operators()), config.slots);
 }
@@ -129,15 +135,6 @@ struct SessionStart::Findings {
 };
 
 namespace {
-
-// A marker file can name any project, also that of a repository which somebody has just cloned and does not
-// know yet. So its first session learns nothing but that name, and uses nothing up.
-bool is_first_visit(db::Connection& db, const Scope& project, const StartingSession& asking) {
-  const ContextQuery& query = asking.query;
-  return query.project_src == "marker" &&
-         sessions::is_strange_to(db, project, query.checkout.empty() ? query.cwd : query.checkout,
-                                 asking.id);
-}
 
 // A session that was cut off. Once it is surely over, the agent's hook is asked to end it: only there
 // its tokens can be counted.
@@ -220,7 +217,7 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
                      find_project(db, query.place(), session.reader.viewer, services_.home)};
   if (!found.project) return found;
   const projects::Project& project = *found.project;
-  found.is_first_visit = is_first_visit(db, project.scope, session);
+  found.is_first_visit = is_first_visit(db, project.scope, query);
   if (found.is_first_visit) {
     if (!text::is_truthy(query.inbox_only)) found.notices = first_visit_notice(project);
     return found;
@@ -241,17 +238,17 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
 
   if (text::read_switch(query.handoff).value_or(config.handoff.deliver_on_session_start)) {
     const handoffs::Receiver receiver = session.receiver(project.scope);
-    // Whoever may only read would take it from those who can go on with it.
-    if (may_change && text::read_switch(query.auto_handoff).value_or(true))
-      found.handoff = handoffs::next_for(db, receiver, session.now);
+    // Whoever may only read, or leaves none, would take it from those who can go on with it.
+    const bool takes_one = may_change && text::read_switch(query.auto_handoff).value_or(true);
+    if (takes_one) found.handoff = handoffs::next_for(db, receiver, session.now);
     // Who leaves out the profile has been told what there is to tell once.
-    if (wants_profile) {
-      found.unfinished = unfinished_work(db, project, session, found.handoff);
-      if (may_change && !found.handoff) found.notices = joined({found.notices, left_elsewhere(db, receiver, session)});
-    }
+    if (wants_profile) found.unfinished = unfinished_work(db, project, session, found.handoff);
+    if (wants_profile && takes_one && !found.handoff)
+      found.notices = joined({found.notices, left_elsewhere(db, receiver, session)});
   }
   if (found.handoff && found.handoff->from_session)
-    found.session_page = consolidate::find_session_page(db, {*found.handoff->from_session, project.scope});
+    found.session_page =
+        consolidate::find_session_page(db, {*found.handoff->from_session, project.scope});
   if (text::read_switch(query.recovery).value_or(config.recovery.deliver_on_session_start))
     found.recovery = recovery_of(db, project.scope, session);
   found.notices = joined({found.notices, lint(db, project, session.reader)});

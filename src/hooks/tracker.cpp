@@ -43,7 +43,8 @@ sessions::Event report_of(const Event& event, const std::optional<std::string>& 
   const Uuid session =
       event.session.empty() ? Uuid::generate() : session_uuid_from_native(event.session);
   // Clocks differ, and what lies in the future would hide all that is done until then.
-  const Micros occurred_at = std::min(event.occurred_at.value_or(now), now);
+  const auto occurred_at =
+      event.occurred_at ? std::optional(std::min(*event.occurred_at, now)) : std::nullopt;
   const std::string& directory = event.place.directory;
   sessions::Event report{
       .session = {.id = session,
@@ -51,7 +52,7 @@ sessions::Event report_of(const Event& event, const std::optional<std::string>& 
                   .directory = directory.empty() ? std::nullopt : std::optional(directory),
                   .owner = owner,
                   .is_automated = event.is_automated,
-                  .started_at = occurred_at},
+                  .started_at = occurred_at.value_or(now)},
       .observation = observation_of(event, services.config, services.sanitizer),
       .visibility = {event.reaches_all_owners, owner},
       .key = event.key,
@@ -189,7 +190,7 @@ Tracker::Arrival Tracker::arrival_of(const Event& event, const Caller& caller) c
   const auto identity = caller.actor.identity_key();
   const Micros now = now_micros();
   sessions::Event report = report_of(event, has_operators ? identity : std::nullopt, services_, now);
-  const Micros occurred_at = *report.observation.created_at;
+  const Micros occurred_at = report.observation.created_at.value_or(now);
   return {.event = event,
           .viewer = viewer_of(caller, has_operators),
           .caller = {identity.value_or(""), event.session},
