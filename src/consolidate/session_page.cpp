@@ -30,6 +30,8 @@ json::Value with_news(const json::Object& before, const json::Object& after, jso
     const json::Value* present = own.if_contains(name);
     if (earlier ? present && *present == *earlier : !present) own[name] = value;
   }
+  // Whose page it is no one changes; tools that write pages know nothing of it.
+  for (const char* name : {"session_id", "agent"}) own[name] = after.at(name);
   // It repeats the summary, and comes back with it.
   const json::Value* summary = before.if_contains("summary");
   if (const json::Value* told = own.if_contains("description"); told && summary && *told == *summary)
@@ -50,7 +52,7 @@ Found look_at(db::Connection& db, const sessions::Session& session) {
     const PageWrite before = text_as_of(db, session, earlier);
     text.body = carry_over(before.body, text.body, page->body);
     text.frontmatter = with_news(before.frontmatter.get_object(), text.frontmatter.get_object(),
-                                  std::move(page->frontmatter));
+                                 std::move(page->frontmatter));
     text.tier = page->tier;
   }
   found.text = std::move(text);
@@ -65,9 +67,9 @@ SessionPage write_session_page(Wiki& wiki, const sessions::Session& session) {
     SessionPage& written = found.written;
     if (!found.text) return written;
     try {
-      const Wiki::Outcome outcome = wiki.write_all(
-          {{*std::move(found.text), pages::Seen{written.version}}},
-          {.actor = session.actor()});
+      const Wiki::Outcome outcome =
+          wiki.write_all({{*std::move(found.text), pages::Seen{written.version}}},
+                         {.actor = session.actor()});
       if (const auto* versions = std::get_if<std::vector<Uuid>>(&outcome)) {
         written.version = versions->front();
         written.is_new = true;

@@ -55,6 +55,23 @@ handoffs::NewHandoff handoff_of(const sessions::Session& session, const SessionS
   return handoff;
 }
 
+// What the session did in another project than its own. Nothing if it only had a look there: that is no work
+// to go on with, and must not take the place of some that is.
+std::optional<SessionStory> story_of_visit(db::Connection& db, const sessions::Session& session,
+                                           const Scope& project) {
+  SessionStory story = consolidate::session_story(db, {session.id, project});
+  if (!story.last_prompt.empty()) return story;
+  if (sessions::main_project(db, session.id) != project) return std::nullopt;
+  // Asked for at home, done there.
+  SessionStory asked = consolidate::session_story(db, {session.id, session.scope});
+  story.title = std::move(asked.title);
+  story.first_prompt = std::move(asked.first_prompt);
+  story.last_prompt = std::move(asked.last_prompt);
+  story.is_last_done = asked.is_last_done;
+  story.last_answer = std::move(asked.last_answer);
+  return story;
+}
+
 // Whether others have gone on in the directory since the session fell silent. People leave agents open for
 // days, and close them all at once: whoever comes next wants to know what was done last.
 bool is_outdated(db::Connection& db, const sessions::Session& session, Micros now) {
@@ -132,13 +149,13 @@ void SessionEnds::hand_on_elsewhere(const sessions::Session& session, bool is_wa
       store_.read([&](db::Connection& db) { return sessions::projects_of(db, session.id); });
   for (const Scope& project : projects) {
     if (project == session.scope) continue;
-    const SessionStory story = store_.read([&](db::Connection& db) {
-      return consolidate::session_story(db, {session.id, project});
-    });
+    const auto story =
+        store_.read([&](db::Connection& db) { return story_of_visit(db, session, project); });
+    if (!story) continue;
     sessions::Session visit = session;
     visit.scope = project;
     visit.directory.reset();  // only where the session began is known
-    leave_handoff(visit, story, is_wanted, at);
+    leave_handoff(visit, *story, is_wanted, at);
   }
 }
 

@@ -125,12 +125,22 @@ TEST_F(TrackerTest, AnEndLeavesAPageAndAHandoff) {
 
 TEST_F(TrackerTest, EachProjectInWhichASessionWorkedGetsAHandoff) {
   report("user-prompt", "/srv/api", {}, {{"prompt", "Add the field"}});
+  report("post-tool-use", "/srv/lib");  // a look at how others did it
   report("user-prompt", "/srv/web", {}, {{"prompt", "Now show it"}});
   report("session-end", "/srv/api");
   EXPECT_THAT(texts("SELECT p.name || ': ' || next_steps FROM handoffs h"
                     " JOIN projects p ON p.id = h.project_id ORDER BY p.name"),
               ElementsAre(R"(api: ["Continue from (mid-task exit): Add the field"])",
                           R"(web: ["Continue from (mid-task exit): Now show it"])"));
+}
+
+TEST_F(TrackerTest, WorkThatWasAskedForElsewhereIsHandedOnWhereItWasDone) {
+  report("user-prompt", "/home/anna", {}, {{"prompt", "Show the field"}});
+  for (int i = 0; i < 3; ++i) report("post-tool-use", "/srv/web");
+  report("session-end", "/home/anna");
+  EXPECT_THAT(texts("SELECT next_steps FROM handoffs h JOIN projects p ON p.id = h.project_id"
+                    " WHERE p.name = 'web'"),
+              ElementsAre(R"(["Continue from (mid-task exit): Show the field"])"));
 }
 
 TEST_F(TrackerTest, AHandoffThatTheAgentNeverSawWaitsAgain) {
