@@ -75,11 +75,12 @@ struct MarkedSettings {
     project_settings::set_profile_participation(db, project, profile);
     project_settings::set_retrieval_defaults(db, project, retrieval);
   }
-  // They hold only as long as the file says so.
+  // Searches are limited only as long as the file says so. Whoever wants no profile has to be believed for
+  // longer: another checkout of the project may lack the file.
   MarkedSettings changed_by(const ContextQuery& query) const {
-    MarkedSettings changed;
-    if (query.default_result_limit) changed.retrieval.result_limit = retrieval.result_limit;
-    if (query.min_relevance) changed.retrieval.min_relevance = retrieval.min_relevance;
+    MarkedSettings changed = *this;
+    if (!query.default_result_limit) changed.retrieval.result_limit.reset();
+    if (!query.min_relevance) changed.retrieval.min_relevance.reset();
     if (const auto said = text::read_switch(query.profile_contribute))
       changed.profile.contributes = *said;
     if (const auto said = text::read_switch(query.profile_consume)) changed.profile.consumes = *said;
