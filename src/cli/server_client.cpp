@@ -9,6 +9,7 @@
 #include "cli/error_report.h"
 #include "cli/server_profiles.h"
 #include "cli/stored_login.h"
+#include "cli/strangers_server.h"
 
 namespace orvane::cli {
 namespace {
@@ -131,6 +132,7 @@ http::Client::Response ServerClient::send(std::string_view method, const Url& ur
     // Paths and arguments may be in any old encoding.
     request.body = text::to_valid_utf8(json::write(*body));
   }
+  refuse_strangers_server(url);
   return http_.send(request);
 }
 

@@ -164,6 +164,7 @@ Store::Store(const std::filesystem::path& data_dir, AccessMode new_projects)
   files::create_private_directories(path_.parent_path());
   std::unique_ptr<db::Connection> connection;
   with_store_errors([&] { connection = open_for_writing(path_); });
+  database_ = files::file_at(path_);
   writer_ = std::thread([this, connection = std::move(connection)]() mutable {
     pthread_setname_np(pthread_self(), "orvane-writer");
     write_until_closed(std::move(connection));
@@ -267,13 +268,24 @@ std::vector<Store::Write*> Store::next_writes() const {
   return {first, std::max(loner, first + 1)};
 }
 
-void Store::run(db::Connection& db, const std::vector<Write*>& writes) {
+void Store::run(db::Connection& db, const std::vector<Write*>& writes) const {
   const Inside inside;
+  const auto expect_in_place = [&] {
+    if (is_in_place()) return;
+    throw StoreError(StoreError::Kind::io,
+                     fmt::format("the database is no longer at {}: it was moved or replaced while the "
+                                 "server was running. Restart the server",
+                                 path_.string()));
+  };
   try {
     with_store_errors([&] {
-      if (!writes.front()->in_transaction) return writes.front()->work(db);
+      if (!writes.front()->in_transaction) {
+        expect_in_place();
+        return writes.front()->work(db);
+      }
       db.transaction("BEGIN IMMEDIATE", [&] {
         for (Write* write : writes) run_nested(db, *write);
+        expect_in_place();  // as late as possible
       });
     });
   } catch (const std::exception& error) {

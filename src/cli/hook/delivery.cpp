@@ -4,6 +4,7 @@
 
 #include "base/record.h"
 #include "base/text.h"
+#include "cli/strangers_server.h"
 #include "hooks/query.h"
 
 namespace orvane::cli {
@@ -70,6 +71,7 @@ HookClient::Answer HookClient::send(http::Client::Request request, std::string_v
   // Whoever says more is no orvane.
   request.body_limit = 1'048'576;
   try {
+    refuse_strangers_server(request.url);
     http::Client::Response response = http_.send(request);
     const std::string_view type = response.headers.find("Content-Type").value_or("");
     return {.status = response.status,
@@ -78,7 +80,7 @@ HookClient::Answer HookClient::send(http::Client::Request request, std::string_v
   } catch (const http::ClientError& error) {
     using enum http::ClientError::Kind;
     return {.text = error.what(),
-            .nobody_listens = error.kind() == could_not_connect,
+            .nobody_listens = error.never_connected(),
             .is_silence = error.kind() == timed_out || error.kind() == connection_lost};
   }
 }

@@ -80,11 +80,13 @@ bool Dispatch::is_due(HookEvent kind) const {
 void Dispatch::send_later(AgentKind agent, HookEvent kind) {
   try {
     if (!is_due(kind)) return;
-    if (agent != AgentKind::zero)
+    if (agent != AgentKind::zero) {
       // The token of a chosen server is for no other.
-      start_drain(invocation_.config.data_dir, outbox_.is_of_checkout() ? "" : outbox_.token());
-    else if (kind != HookEvent::user_prompt && kind != HookEvent::session_start)
+      const std::string token = outbox_.is_of_checkout() ? "" : outbox_.token();
+      if (!start_drain(invocation_.config.data_dir, token)) deliver(250ms);
+    } else if (kind != HookEvent::user_prompt && kind != HookEvent::session_start) {
       deliver(kind == HookEvent::session_end ? 20s : 250ms);  // it ends whatever its hooks leave behind
+    }
   } catch (const std::exception& error) {
     invocation_.note("cli-hook-no-drain", {{"error", describe(error)}});
   }

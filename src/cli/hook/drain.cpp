@@ -1,6 +1,7 @@
 #include "cli/hook/drain.h"
 
 #include <algorithm>
+#include <fstream>
 #include <system_error>
 #include <thread>
 
@@ -82,9 +83,15 @@ DrainReport drain(const Invocation& invocation, const DrainLimits& limits, const
   return report;
 }
 
-void start_drain(const fs::path& data_dir, const std::string& token) {
-  start_detached({program_path(), "--data-dir", data_dir, "hook-drain"}, usable_log(data_dir),
-                 token.empty() ? std::vector<std::string>() : std::vector{"ORVANE_AUTH_TOKEN=" + token});
+bool start_drain(const fs::path& data_dir, const std::string& token) {
+  const fs::path last = spool::directory(data_dir) / ".last-drain";
+  const std::string process = files::read_trimmed(last).value_or("");
+  if (is_unburied(std::atoi(process.c_str()))) return false;
+  const auto started = start_detached(
+      {program_path(), "--data-dir", data_dir, "hook-drain"}, usable_log(data_dir),
+      token.empty() ? std::vector<std::string>() : std::vector{"ORVANE_AUTH_TOKEN=" + token});
+  std::ofstream(last) << started;
+  return true;
 }
 
 }  // namespace orvane::cli
