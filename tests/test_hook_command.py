@@ -135,6 +135,9 @@ class HookCommandTest(harness.TestCase):
                          ("https://memory.example.com/team/hook", "t0ken", "work"))
         self.assertIn("did not resolve to the expected server profile `home`", self.hook(prompt, "--expected-profile", "home")[1])
         os.remove(os.path.join(self.checkout, ".orvane.toml"))
+        os.symlink("/not/mounted", os.path.join(self.checkout, ".orvane.toml"))
+        self.assertIn("refused (rejected-unreadable-marker)", self.hook(prompt)[1])
+        os.remove(os.path.join(self.checkout, ".orvane.toml"))
         self.hook(prompt, "--capture-mode", "allowlist")
         self.hook(prompt, ORVANE_CAPTURE_OWNER="plugin")
         self.assertEqual(len(self.waiting()), 1)
@@ -177,8 +180,6 @@ class HookCommandTest(harness.TestCase):
             threading.Thread(target=stranger.serve_forever, daemon=True).start()
             for stranger.type, stranger.times in [("text/html", 1), ("text/plain", 1), ("text/plain", 1_000_000)]:
                 for variables in ({}, {"ORVANE_CAPTURE_OWNER": "plugin"}):
-                    if stranger.type == "text/plain" and stranger.times == 1 and variables:
-                        continue  # nothing tells it from ours
                     answer, log = self.hook(SESSION[0], "--server-url", f"http://127.0.0.1:{stranger.server_port}", **variables)
                     self.assertEqual(answer, "{}\n")
                     self.assertIn("orvane", log)

@@ -5,6 +5,7 @@
 #include "base/error.h"
 #include "base/http_input.h"
 #include "base/log.h"
+#include "hooks/agent_text.h"
 #include "hooks/brief.h"
 #include "hooks/recap.h"
 #include "store/scope.h"
@@ -132,9 +133,16 @@ http::Response Context::recap(const http::Request& request) const {
 
 http::Router routes(Context& context) {
   http::Router router;
-  router.get("/handoff", [&](const http::Request& request) { return context.handoff(request); });
-  router.get("/brief", [&](const http::Request& request) { return context.brief(request); });
-  router.get("/recap", [&](const http::Request& request) { return context.recap(request); });
+  const auto add = [&](std::string_view route, auto answer) {
+    router.get(route, [&context, answer](const http::Request& request) {
+      http::Response response = (context.*answer)(request);
+      mark_as_ours(response.headers);
+      return response;
+    });
+  };
+  add("/handoff", &Context::handoff);
+  add("/brief", &Context::brief);
+  add("/recap", &Context::recap);
   return router;
 }
 

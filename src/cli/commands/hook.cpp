@@ -347,7 +347,7 @@ std::string Hook::context() {
        .token = token.empty() ? last_login_token(config_.data_dir).value_or("") : token,
        .query = std::move(query),
        .timeout = minutes_or(env_, "ORVANE_HOOK_HANDOFF_TIMEOUT_MINUTES", 3s),
-       .is_stranger = dispatch_->has_met_stranger(),
+       .peer = dispatch_->peer(),
        .patience = *patience_,
        .data_dir = config_.data_dir,
        .warn = [this](std::string_view id,

@@ -1,5 +1,6 @@
 #include "cli/hook/capture_report.h"
 
+#include "base/error.h"
 #include "base/text.h"
 #include "cli/hook/checkout_rules.h"
 
@@ -26,11 +27,17 @@ std::string_view scope_resolution(const CaptureCheck& check) {
 }
 
 // Where the marker's patterns lead: "*.pem" means those beside it, and none in a folder below.
-json::Value ignored_places(const CaptureCheck& check) {
-  if (!check.marker) return json::Array();
-  const capture::IgnorePolicy policy = ignore_policy(*check.marker, check.home.native());
-  if (policy.state() == capture::PolicyState::invalid) return nullptr;
-  return json::Array(policy.places().begin(), policy.places().end());
+void add_ignored_places(json::Object& report, const CaptureCheck& check) {
+  json::Value& places = report["ignore_paths"];
+  places = json::Array();
+  if (!check.marker) return;
+  try {
+    const capture::IgnorePolicy policy = read_ignore_policy(*check.marker, check.home.native());
+    places = json::Array(policy.places().begin(), policy.places().end());
+  } catch (const std::exception& error) {
+    places = nullptr;
+    report["ignore_paths_error"] = describe(error);
+  }
 }
 
 }  // namespace
@@ -56,7 +63,7 @@ std::string capture_report(const CaptureCheck& check) {
   for (const char* member : {"version", "policy_state", "tool_family", "path_count", "disposition",
                              "extraction_state"})
     report[member] = record::to_json(check.record).at(member);
-  report["ignore_paths"] = ignored_places(check);
+  add_ignored_places(report, check);
   report["server_profile"] = profile.empty() ? json::Value() : json::Value(profile);
   report["server_resolution"] =
       chosen ? "marker" : refused ? record::name(refused->reason) : "install-default";

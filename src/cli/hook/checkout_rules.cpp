@@ -37,6 +37,15 @@ struct CaptureTable {
   }
 };
 
+// Rules that nobody can read still say that there is something to hide.
+IgnorePolicy ignore_policy(const marker::File& marker, std::string_view home) {
+  try {
+    return read_ignore_policy(marker, home);
+  } catch (const std::exception&) {
+    return IgnorePolicy(PolicyState::invalid);
+  }
+}
+
 // From a folder with several checkouts in it such a call may well lead into one of them.
 bool has_unknown_place(const capture::ToolReach& reach) {
   return std::ranges::any_of(reach.places, capture::is_anywhere);
@@ -64,17 +73,12 @@ std::vector<fs::directory_entry> folders_and_links_in(const std::string& folder,
 
 }  // namespace
 
-// Rules that nobody can read still say that there is something to hide.
-IgnorePolicy ignore_policy(const marker::File& marker, std::string_view home) {
-  if (!marker.text) return IgnorePolicy(PolicyState::invalid);
-  try {
-    const json::Object settings = toml::parse(*marker.text);
-    const json::Value* table = settings.if_contains("capture");
-    if (!table) return IgnorePolicy(PolicyState::inactive);
-    return IgnorePolicy(record::from_json<CaptureTable>(*table).ignore_paths, marker.directory.native(), home);
-  } catch (const std::exception&) {
-    return IgnorePolicy(PolicyState::invalid);
-  }
+IgnorePolicy read_ignore_policy(const marker::File& marker, std::string_view home) {
+  if (!marker.text) throw std::runtime_error("the marker file can't be read");
+  const json::Object settings = toml::parse(*marker.text);
+  const json::Value* table = settings.if_contains("capture");
+  if (!table) return IgnorePolicy(PolicyState::inactive);
+  return IgnorePolicy(record::from_json<CaptureTable>(*table).ignore_paths, marker.directory.native(), home);
 }
 
 CheckoutRules::CheckoutRules(const fs::path& directory, const ProcessEnv& env,

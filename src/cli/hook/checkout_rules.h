@@ -22,8 +22,8 @@
 
 namespace orvane::cli {
 
-// Those of one marker file. `home` may be empty.
-capture::IgnorePolicy ignore_policy(const marker::File& marker, std::string_view home);
+// Those of one marker file. `home` may be empty. Throws when they can't be understood, and says why.
+capture::IgnorePolicy read_ignore_policy(const marker::File& marker, std::string_view home);
 
 class CheckoutRules {
  public:

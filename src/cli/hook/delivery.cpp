@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/record.h"
-#include "base/text.h"
 #include "cli/strangers_server.h"
 #include "hooks/query.h"
 
@@ -66,22 +65,15 @@ HookClient::Answer HookClient::send(http::Client::Request request, std::string_v
   request.headers.add("x-orvane-client", "hook");
   if (!token.empty()) request.headers.add("Authorization", "Bearer " + std::string(token));
   request.connect_timeout = seconds(2);
+  request.body_limit = 1024 * 1024;  // no server of ours has so much to say
   // The events of a whole day pass here: no proxy gets to see them.
   request.is_direct = true;
-  // Whoever says more is no orvane.
-  request.body_limit = 1'048'576;
   try {
     refuse_strangers_server(request.url);
     http::Client::Response response = http_.send(request);
-    const std::string_view type = response.headers.find("Content-Type").value_or("");
-    return {.status = response.status,
-            .text = std::move(response.body),
-            .type = text::ascii_lower(text::trim(type.substr(0, type.find(';'))))};
+    return {.status = response.status, .text = std::move(response.body), .headers = std::move(response.headers)};
   } catch (const http::ClientError& error) {
-    using enum http::ClientError::Kind;
-    return {.text = error.what(),
-            .nobody_listens = error.never_connected(),
-            .is_silence = error.kind() == timed_out || error.kind() == connection_lost};
+    return {.text = error.what(), .nobody_listens = error.never_connected()};
   }
 }
 

@@ -19,10 +19,11 @@ class HookClient {
   struct Answer {
     int status = 0;    // 0: none came within the time
     std::string text;  // the body, or why there is none
-    std::string type{};  // of the text: "text/plain"
+    http::Headers headers{};
     bool nobody_listens = false;
-    bool is_silence = false;  // somebody took the request and said nothing, or not all
 
+    // Somebody took the request and said nothing, or not all.
+    bool is_silence() const { return status == 0 && !nobody_listens; }
     bool is_success() const { return status >= 200 && status < 300; }
   };
 

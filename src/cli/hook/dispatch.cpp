@@ -34,13 +34,21 @@ bool Dispatch::keep(std::string_view query, const json::Value& payload, std::str
     // What has been sent makes room, in a full spool and on a full disk.
   }
   try {
-    deliver(500ms);
+    if (is_server_there()) deliver(500ms);
     waiting_ = outbox_.add(query, payload);
     return true;
   } catch (const std::exception& error) {
     invocation_.note(failure, {{"error", describe(error)}});
     return false;
   }
+}
+
+// Takes a moment to find out, where looking through a full spool takes a hundred times as long.
+bool Dispatch::is_server_there() const {
+  const auto begin = std::chrono::steady_clock::now();
+  const auto answer = HookClient().get(outbox_.server() + "/healthz", "", patience_.of(500ms));
+  patience_.learn(begin, answer.status != 0);
+  return answer.status != 0;
 }
 
 void Dispatch::deliver(std::chrono::milliseconds limit) {
@@ -53,8 +61,9 @@ void Dispatch::deliver(std::chrono::milliseconds limit) {
                                     .turn = patience_.of(limit)},
                                    outbox_.queue());
   if (report.busy == 0) patience_.learn(begin, report.delivered > 0 || report.waiting == 0);
+  if (report.delivered > 0) peer_ = Peer::orvane;
   for (const DeliveryTrouble& trouble : report.troubles) {
-    has_met_stranger_ |= trouble.kind == DeliveryTrouble::Kind::other_program;
+    if (trouble.kind == DeliveryTrouble::Kind::other_program) peer_ = Peer::stranger;
     if (trouble.kind != DeliveryTrouble::Kind::away) tell_of(trouble, invocation_);
   }
 }
@@ -80,13 +89,14 @@ bool Dispatch::is_due(HookEvent kind) const {
 void Dispatch::send_later(AgentKind agent, HookEvent kind) {
   try {
     if (!is_due(kind)) return;
-    if (agent != AgentKind::zero) {
-      // The token of a chosen server is for no other.
-      const std::string token = outbox_.is_of_checkout() ? "" : outbox_.token();
-      if (!start_drain(invocation_.config.data_dir, token)) deliver(250ms);
-    } else if (kind != HookEvent::user_prompt && kind != HookEvent::session_start) {
-      deliver(kind == HookEvent::session_end ? 20s : 250ms);  // it ends whatever its hooks leave behind
+    if (agent == AgentKind::zero) {  // it ends whatever its hooks leave behind
+      if (kind != HookEvent::user_prompt && kind != HookEvent::session_start)
+        deliver(kind == HookEvent::session_end ? 20s : 250ms);
+      return;
     }
+    // The token of a chosen server is for no other.
+    const std::string token = outbox_.is_of_checkout() ? "" : outbox_.token();
+    if (!start_drain(invocation_.config.data_dir, token)) deliver(250ms);
   } catch (const std::exception& error) {
     invocation_.note("cli-hook-no-drain", {{"error", describe(error)}});
   }

@@ -16,6 +16,9 @@
 
 namespace orvane::cli {
 
+// What answers at the server's address.
+enum class Peer { unknown, orvane, stranger };
+
 class Dispatch {
  public:
   Dispatch(const Invocation& invocation, const Outbox& outbox, Patience& patience)
@@ -29,10 +32,11 @@ class Dispatch {
   // Behind its back, if it is time for that.
   void send_later(AgentKind agent, HookEvent kind);
 
-  // Whether something has answered that is no orvane.
-  bool has_met_stranger() const { return has_met_stranger_; }
+  // As far as it has shown itself until now.
+  Peer peer() const { return peer_; }
 
  private:
+  bool is_server_there() const;
   void deliver(std::chrono::milliseconds limit);
   bool is_due(HookEvent kind) const;
 
@@ -40,7 +44,7 @@ class Dispatch {
   const Outbox& outbox_;
   Patience& patience_;
   spool::Waiting waiting_{};  // with the event that was kept
-  bool has_met_stranger_ = false;
+  Peer peer_ = Peer::unknown;
 };
 
 }  // namespace orvane::cli

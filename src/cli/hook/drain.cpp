@@ -1,6 +1,7 @@
 #include "cli/hook/drain.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <fstream>
 #include <system_error>
 #include <thread>
@@ -59,7 +60,8 @@ DrainReport drain(const Invocation& invocation, const DrainLimits& limits, const
   DrainReport report;
   if (!fs::is_directory(spool::directory(data_dir))) return report;
   report.dropped = spool::sort_into_queues(data_dir);
-  const std::vector<fs::path> queues = queue.empty() ? spool::queues(data_dir) : std::vector{queue};
+  std::vector<fs::path> queues = queue.empty() ? spool::queues(data_dir) : std::vector{queue};
+  std::erase_if(queues, [](const fs::path& each) { return spool::waiting_in(each).events == 0; });
   std::vector<DrainReport> parts(queues.size());
   {
     std::vector<std::jthread> threads;
@@ -87,9 +89,8 @@ bool start_drain(const fs::path& data_dir, const std::string& token) {
   const fs::path last = spool::directory(data_dir) / ".last-drain";
   const std::string process = files::read_trimmed(last).value_or("");
   if (is_unburied(std::atoi(process.c_str()))) return false;
-  const auto started = start_detached(
-      {program_path(), "--data-dir", data_dir, "hook-drain"}, usable_log(data_dir),
-      token.empty() ? std::vector<std::string>() : std::vector{"ORVANE_AUTH_TOKEN=" + token});
+  const auto started = start_detached({program_path(), "--data-dir", data_dir, "hook-drain"}, usable_log(data_dir),
+                                      token.empty() ? std::vector<std::string>() : std::vector{"ORVANE_AUTH_TOKEN=" + token});
   std::ofstream(last) << started;
   return true;
 }

@@ -48,7 +48,7 @@ struct DrainReport {
 DrainReport drain(const Invocation& invocation, const DrainLimits& limits,
                   const std::filesystem::path& queue = {});
 
-// Starts `orvane hook-drain` for it and returns at once. `token` is the one that hooks have now for the
+// Starts `orvane hook-drain` for all of it and returns at once. `token` is the one that hooks have now for the
 // configured server, which may refuse those of older events. Throws when it can't be started. Returns false
 // where each one that ends would stay as a dead entry: the caller had better drain by itself.
 bool start_drain(const std::filesystem::path& data_dir, const std::string& token = {});

@@ -97,7 +97,7 @@ DrainReport QueueDelivery::run() {
 
 std::vector<fs::path> QueueDelivery::take_new_files() {
   std::vector<fs::path> files = spool::list(queue_);
-  std::erase_if(files, [&](const fs::path& file) { return !seen_.insert(file).second; });
+  std::erase_if(files, [&](const fs::path& file) { return !seen_.insert(file.native()).second; });
   return files;
 }
 
@@ -173,10 +173,10 @@ void QueueDelivery::send_batch(std::span<Event> events) {
     } else {
       const auto reply = post(route, "/hook/batch", batch_body(events), events.size());
       // Older servers know no batches. Others refuse one because of a single event, or never end with it.
-      one_by_one = reply.is_silence || is_about_events(reply.status);
+      one_by_one = reply.is_silence() || is_about_events(reply.status);
       if (!one_by_one)
         events = settle_batch(route, events, reply);
-      else if (reply.is_silence)
+      else if (reply.is_silence())
         suspect(route, events.size());
     }
   }
@@ -224,7 +224,7 @@ void QueueDelivery::send_alone(Route& route, const Event& event) {
   if (reply.is_success()) return settle(route, event, "stored");
   if (reply.status == 409) return settle(route, event, "dropped_collision");  // another agent's session
   if (route.is_open) fail(route, event);
-  if (reply.is_silence) route.failures = most_failures;
+  if (reply.is_silence()) route.failures = most_failures;
 }
 
 HookClient::Answer QueueDelivery::post(Route& route, const std::string& path, const std::string& body,
@@ -236,8 +236,8 @@ HookClient::Answer QueueDelivery::post(Route& route, const std::string& path, co
     HookClient::Answer answer = client_.post(route.leads_to.server + path, route.leads_to.token, body, limit);
     const auto other = other_way(route.leads_to, answer);
     if (!other) {
-      is_away_ = answer.status == 0 && !answer.is_silence;
-      route.is_open = answer.is_success() || answer.is_silence || is_about_events(answer.status);
+      is_away_ = answer.nobody_listens;
+      route.is_open = answer.is_success() || answer.is_silence() || is_about_events(answer.status);
       if (!answer.is_success()) trouble_ = trouble_with(route.leads_to.server, answer);
       return answer;
     }

@@ -5,6 +5,8 @@
 #include <map>
 #include <set>
 #include <span>
+#include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "cli/hook/delivery.h"
@@ -79,7 +81,7 @@ class QueueDelivery {
   std::optional<DeliveryTurn> turn_;
   HookClient client_;
   std::optional<std::string> login_token_;
-  std::set<std::filesystem::path> seen_;
+  std::unordered_set<std::string> seen_;  // files: paths take long to compare
   std::map<Destination, Route> routes_;
   std::set<std::string> interrupted_;  // sessions of which not all that came before has arrived
   bool is_away_ = false;               // nobody takes the connection

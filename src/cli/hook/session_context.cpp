@@ -9,6 +9,7 @@
 #include "cli/hook/delivery.h"
 #include "core/agents/payload.h"
 #include "core/prompts.h"
+#include "hooks/agent_text.h"
 
 namespace orvane::cli {
 namespace {
@@ -52,12 +53,6 @@ bool follows_compaction(const AgentEvent& event) {
          text::is_blank(json::text_of(event.payload, "agent_id"));
 }
 
-// Whatever else has taken the server's port must not speak to the agent.
-bool is_for_agents(const HookClient::Answer& answer) {
-  constexpr std::size_t longest = 65'536;  // three times as long as the longest text that can be asked for
-  return answer.type == "text/plain" && answer.text.size() <= longest;
-}
-
 class Conversation {
  public:
   Conversation(const AgentEvent& event, const EventProject& project, const ContextSource& source)
@@ -95,15 +90,15 @@ class Conversation {
   // --- Questions to the server ---
 
   std::string ask(std::string_view route, std::string_view query) {
-    if (source_.is_stranger) return "";
+    if (source_.peer == Peer::stranger) return "";
     const auto begin = std::chrono::steady_clock::now();
     const auto answer = HookClient().get(source_.server + std::string(route) + "?" + source_.query +
                                              std::string(query),
                                          source_.token, source_.patience.of(source_.timeout));
     source_.patience.learn(begin, answer.status != 0);
-    if (answer.is_success() && is_for_agents(answer)) return answer.text;
+    if (answer.is_success() && hooks::is_for_agents(answer.headers, answer.text, source_.peer == Peer::orvane)) return answer.text;
     if (route != "/handoff") return "";  // all else can be asked for again
-    if (answer.is_silence || answer.is_success()) source_.lose();
+    if (answer.is_silence() || answer.is_success()) source_.lose();
     if (answer.is_success())
       source_.warn("cli-hook-foreign-answer", {{"server", redact_url(source_.server)}});
     else if (answer.status == 0)
