@@ -144,7 +144,8 @@ class Hook {
   std::optional<Outbox> outbox_;
   std::optional<Patience> patience_;  // with its server
   std::optional<Dispatch> dispatch_;
-  std::string request_;  // by which the server knows what it has told the agent now
+  bool is_kept_ = false;  // the event
+  std::string request_;   // by which the server knows what it has told the agent now
 };
 
 std::string Hook::answer(std::string_view input) {
@@ -181,7 +182,7 @@ std::string Hook::answer(std::string_view input) {
   if (has_other_owner() || !capture()) return context();
   if (kind_ == HookEvent::session_start)
     dispatch_->send_now(minutes_or(env_, "ORVANE_HOOK_START_BUDGET_MINUTES", 3s));
-  if (changes_project(event_, project_, config_.data_dir) && kind_ != HookEvent::session_start)
+  if (is_kept_ && changes_project(event_, project_, config_.data_dir) && kind_ != HookEvent::session_start)
     dispatch_->send_now(1s);
   const std::string text = context();
   dispatch_->send_later(agent_, kind_);
@@ -301,7 +302,8 @@ bool Hook::capture() {
       if (const auto name = hooks::find_session_name(codex_directory(env_), event_.session, Sanitizer()))
         payload.get_object()[hooks::session_name_member] = *name;
   }
-  if (is_before_call_ || dispatch_->keep(query(args_.event, key_, has_answer), payload)) cursors.commit();
+  is_kept_ = is_before_call_ || dispatch_->keep(query(args_.event, key_, has_answer), payload);
+  if (is_kept_) cursors.commit();
   return !is_before_call_;
 }
 
