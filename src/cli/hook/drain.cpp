@@ -91,8 +91,11 @@ bool start_drain(const fs::path& data_dir, const std::string& token) {
   if (is_unburied(std::atoi(process.c_str()))) return false;
   const auto started = start_detached({program_path(), "--data-dir", data_dir, "hook-drain"}, usable_log(data_dir),
                                       token.empty() ? std::vector<std::string>() : std::vector{"ORVANE_AUTH_TOKEN=" + token});
-  files::create_private_file(last);
-  std::ofstream(last) << started;
+  try {
+    files::create_private_file(last);
+    std::ofstream(last) << started;
+  } catch (const std::system_error&) {  // it runs all the same
+  }
   return true;
 }
 
