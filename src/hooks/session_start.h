@@ -11,6 +11,7 @@
 #include "core/active_projects.h"
 #include "core/settings.h"
 #include "hooks/deliveries.h"
+#include "hooks/project.h"
 #include "hooks/query.h"
 #include "store/handoffs.h"
 #include "store/projects.h"
@@ -30,9 +31,10 @@ struct ContextServices {
   ActiveProjects& active_projects;
   AdmissionChain& admission;
   Deliveries& deliveries;
-  std::optional<std::string> home{};  // see find_project
+  std::optional<std::string> home{};  // see Ground
 
   Reader reader_of(const Caller& caller) const;
+  Ground ground() const { return {store.new_projects(), home}; }
 };
 
 // A marker file can name any project, also one of which its repository should know nothing: somebody may just

@@ -297,7 +297,8 @@ void Tracker::finish_end(const Arrival& arrival) const {
 void Tracker::keep_out(const Event& event, const Caller& caller) const {
   const Viewer viewer = viewer_of(caller, services_.auth.distinguishes_operators());
   services_.store.write("keep_out_session", [&](db::Connection& db) {
-    const auto project = find_project(db, event.place, viewer, services_.home);
+    const auto project = find_project(
+        db, event.place, viewer, {services_.store.new_projects(), services_.home});
     if (project && !access::denial(db, viewer, project->scope.project, Access::write))
       sessions::keep_out(db, session_uuid_from_native(event.session), project->scope, now_micros());
   });
@@ -310,8 +311,7 @@ Scope Tracker::project_of(db::Connection& db, const Event& event, const Uuid& se
   const Scope scope =
       known && stays_with(*known, event, services_.config.routing.mid_session, services_.home)
           ? known->scope
-          : find_or_make_project(db, event.place, viewer, services_.store.new_projects(),
-                                 services_.home);
+          : find_or_make_project(db, event.place, viewer, services_.ground());
   if (const auto denial = access::denial(db, viewer, scope.project, Access::write))
     throw StoreError(StoreError::Kind::forbidden, denial->reason);
   return scope;
