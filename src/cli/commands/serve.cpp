@@ -37,6 +37,7 @@
 #include "mcp/http_transport.h"
 #include "mcp/stdio_transport.h"
 #include "store/project_lookup.h"
+#include "store/session_listing.h"
 #include "store/store.h"
 #include "store/workspaces.h"
 #include "wiki/history_care.h"
@@ -177,6 +178,7 @@ class ServeRun {
   std::unique_ptr<AdmissionChain> admission_;
   std::unique_ptr<Wiki> wiki_;
   std::unique_ptr<wiki::Watcher> watcher_;
+  hooks::Deliveries deliveries_;
   std::unique_ptr<hooks::SessionEnds> session_ends_;
   std::unique_ptr<hooks::Ingest> hooks_;
   std::unique_ptr<hooks::Context> context_;
@@ -232,8 +234,14 @@ void ServeRun::find_active_projects() {
                                                    {"session_ttl_secs", settings.session_ttl_secs},
                                                    {"max_entries", settings.max_entries}});
 
+  constexpr Micros week = 7 * 24 * 3600 * micros_per_second;
   const Micros since = now_micros() - active_projects_->lifetime().count() * micros_per_second;
-  const auto latest = store_->read([&](db::Connection& db) { return projects::last_active(db, since); });
+  const auto latest = store_->read([&](db::Connection& db) {
+    for (const sessions::AtWork& session :
+         sessions::at_work(db, now_micros() - week, settings.max_entries))
+      active_projects_->had_begun(session.session, session.owner.value_or(""), session.scope);
+    return projects::last_active(db, since);
+  });
   if (!latest) return;
   active_projects_->seed(latest->scope);
   log_serve.info("seeded active-project fallback from the last recorded activity",
@@ -282,9 +290,9 @@ void ServeRun::build_hook_intake() {
   const auto home = home_path ? std::optional(home_path->string()) : std::nullopt;
   session_ends_ = std::make_unique<hooks::SessionEnds>(*wiki_, *admission_, config_);
   hooks_ = std::make_unique<hooks::Ingest>(hooks::Services{
-      *store_, config_, *auth_, *active_projects_, *sanitizer_, *wiki_, *session_ends_, home});
+      *store_, config_, *auth_, *active_projects_, *sanitizer_, *wiki_, *session_ends_, deliveries_, home});
   context_ = std::make_unique<hooks::Context>(
-      hooks::ContextServices{*store_, config_, *auth_, *active_projects_, *admission_, home});
+      hooks::ContextServices{*store_, config_, *auth_, *active_projects_, *admission_, deliveries_, home});
 }
 
 void ServeRun::start_schedule() {
