@@ -18,8 +18,8 @@ using namespace std::chrono_literals;
 
 constexpr log::Target log_git{"orvane_wiki::git"};
 
-// Commits that are searched for changes of one file.
-constexpr int most_commits_looked_at = 5000;
+// Beyond so many commits the git program finds the changes of a file six times as fast.
+constexpr int long_history = 5000;
 
 // So many are put into the repository's storage before the commit, which others wait for.
 constexpr std::size_t many_files = 50;
@@ -262,12 +262,15 @@ std::vector<History::Entry> History::log(std::size_t limit, const std::string& p
   }
   std::vector<Entry> entries;
   int looked_at = 0;
-  walk(repository.get(), [&](git_commit* commit) {
-    if (path.empty() || changes(repository.get(), commit, path))
+  bool is_long = false;
+  const auto visit = [&](git_commit* commit) {
+    is_long = !path.empty() && ++looked_at > long_history && git_program::is_installed();
+    if (!is_long && (path.empty() || changes(repository.get(), commit, path)))
       entries.push_back(entry_of(commit));
-    return entries.size() < limit && ++looked_at < most_commits_looked_at;
-  });
-  return entries;
+    return entries.size() < limit && !is_long;
+  };
+  if (limit > 0) walk(repository.get(), visit);
+  return is_long ? git_program::log(files_, limit, path) : entries;
 }
 
 std::string History::read(const std::string& revision, const std::string& path) const {
