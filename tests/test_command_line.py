@@ -34,7 +34,7 @@ class CommandLineTest(harness.TestCase):
             (["restore-page"], "A required argument is missing: --path <PATH>; --from <FROM> | --page-id <PAGE_ID>"),
             (["handoffs", "--limit", "501"], "Invalid argument value: --limit <LIMIT>; 501; 501 is not in 1..=500"),
             (["--language", "pt-BR", "healthcheck", "--timeout-ms", "0"],
-             "Valor de argumento inválido: --timeout-ms <TIMEOUT_MS>; 0; 0 é menor que 1"),
+             "Valor de argumento inválido: --timeout-ms <TIMEOUT_MS>; 0; 0 não está entre 1 e 18446744073709551615"),
             (["--language", "pt-BR", "stat"], "Comando desconhecido: stat"),
         ]
         for words, message in cases:

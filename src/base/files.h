@@ -41,6 +41,9 @@ void replace(const std::filesystem::path& path, std::string_view content,
 bool replace_if_still(const std::filesystem::path& path, const std::optional<std::string>& old,
                       std::string_view content, std::filesystem::perms mode);
 
+// What was written to the file survives a power cut when this returns.
+void flush(const std::filesystem::path& path);
+
 // Adds `content` to the end of the file, in one piece even when other processes do the same. A new file
 // gets mode 0600, missing parent directories are created private. Safe where everybody may create files:
 // it follows no link, and writes into nothing that another user has put there to read along.

@@ -128,6 +128,12 @@ bool replace_if_still(const std::filesystem::path& path, const std::optional<std
   return install(path, content, mode, [&] { return read_if_exists(path) == old; });
 }
 
+void flush(const std::filesystem::path& path) {
+  const Descriptor file(path, O_RDONLY);
+  if (!file || ::fsync(file.number()) != 0) fail(path);
+  Directory(directory_of(path)).flush();
+}
+
 void append(const std::filesystem::path& path, std::string_view content) {
   create_private_directories(directory_of(path));
   Directory(directory_of(path)).append(path.filename(), content);

@@ -179,3 +179,6 @@ diag-streamable-http = Streamable HTTP — for HTTP clients and `mcp-inspector`
 diag-default-27-tool-mcp-surface = Default 27-tool MCP surface
 diag-compact-8-tool-daily-coding-surface = Compact 8-tool daily coding surface ({ $tools })
 diag-count-only-pending-inbox-notices = Count-only pending-inbox notices as `notifications/claude/channel`
+diag-drop-root-level-anyof = Drop root-level `anyOf`/`oneOf`/`allOf` (Moonshot)
+diag-same-rewrite-for-bedrock-backed-clients = Same rewrite, for Bedrock-backed clients
+diag-the-above-plus-nullable-unions = The above, plus nullable unions collapsed to a single `type` plus `nullable: true` (Gemini / Vertex)
