@@ -68,6 +68,12 @@ bool changes(git_repository* repository, const git_commit* commit, const std::st
   return differ(repository, tree.get(), before.get(), path);
 }
 
+// At the start, or as soon as a history that was missing is back.
+void make_ready(const Files& files, bool& is_ready) {
+  if (!is_ready) repository::prepare(files.root());
+  is_ready = true;
+}
+
 // A repository that the library cannot open may be fine for the git program. One of another account
 // is not.
 bool may_suit_git_program(const std::exception& failure) {
@@ -95,8 +101,7 @@ void retry(const std::function<void()>& action) {
 
 History::History(Files& files) : files_(files) {
   try {
-    repository::prepare(files.root());
-    is_prepared_ = true;
+    make_ready(files, is_prepared_);
   } catch (const std::exception& error) {
     health_.failed(error.what());
   }
@@ -150,6 +155,7 @@ std::optional<std::string> History::commit(const std::string& message,
 }
 
 std::optional<std::string> History::commit_left_changes(const std::stop_token& stop) {
+  edits_.add("");  // should this attempt fail, a later one looks through everything
   return commit(log(1).empty() ? "upgrade baseline: existing wiki tree before recovery checkpoints"
                                : "changes from before this start",
                 stop);
@@ -160,6 +166,10 @@ std::optional<std::string> History::commit_beside(const std::string& message, Pa
   const bool looks_at_all = paths.contains("");
   StoredFiles stored;
   try {
+    {
+      const std::lock_guard lock(commit_lock_);
+      make_ready(files_, is_prepared_);
+    }
     retry([&] { git::check_is_free(files_.root()); });
     Committer beside(files_, health_);
     if (looks_at_all) {
@@ -208,8 +218,7 @@ std::optional<std::string> History::commit_now(const std::string& message, const
 
 std::optional<std::string> History::try_commit(const std::string& message, const Paths& paths,
                                                const StoredFiles& stored) {
-  if (!is_prepared_) repository::prepare(files_.root());
-  is_prepared_ = true;
+  make_ready(files_, is_prepared_);
   git::check_metadata(files_.root());
   if (!committer_) {
     try {
@@ -287,9 +296,7 @@ std::string History::read(const std::string& revision, const std::string& path) 
   git_object* found = nullptr;
   const int result =
       git_object_lookup_bypath(&found, commit.get(), path.c_str(), GIT_OBJECT_BLOB);
-  if (result == GIT_ENOTFOUND) {
-    throw WikiError(WikiError::Kind::io, not_in_commit);
-  }
+  if (result == GIT_ENOTFOUND) throw WikiError(WikiError::Kind::io, not_in_commit);
   git::check(result);
   const git::Object file(found);
   const auto* blob = reinterpret_cast<const git_blob*>(file.get());
