@@ -18,6 +18,8 @@ struct StatusAnswer {
   std::optional<IngestReport> ingest;
   std::vector<std::uint64_t> write_queue;  // how many writes wait, and how many may
 
+  wiki::HistoryHealth::Report wiki_history;
+
   static const record::Table& table();
 };
 

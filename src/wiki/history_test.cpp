@@ -180,7 +180,7 @@ TEST_F(HistoryTest, AMergeByHandIsLeftAlone) {
   git({"checkout", "-q", "-"});
   files.write("w/p/a.md", "ours");
   history->commit("ours");
-  EXPECT_EQ(run_program({"git", "-C", root, "merge", "other"}).status, 1);
+  EXPECT_EQ(run_program({"git", "-C", root, "-c", "user.name=a", "-c", "user.email=a", "merge", "other"}).status, 1);
   files.report("w/p/a.md");
   EXPECT_THROW(history->commit("markers"), WikiError);
   git({"merge", "--abort"});
