@@ -64,9 +64,9 @@ std::vector<std::string> filter_expressions(const Filter& filter) {
   };
   add("filter_words", "kind_", filter.kind);
   add("filter_words", "tier_", filter.tier);
-  add("filter_words", "", filter.tag);
+  add("tags", "", filter.tag);
   const bool is_folder = filter.path_prefix && filter.path_prefix->ends_with('/');
-  add("path_search", "", filter.path_prefix, is_folder ? "" : "*");
+  add("path", "", filter.path_prefix, is_folder ? "" : "*");
   return expressions;
 }
 

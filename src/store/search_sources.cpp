@@ -43,7 +43,11 @@ void find_by_words(Search& search) {
       .accepts = [&](std::int64_t row) { return search.pages(statement, row).next(); },
       .wanted = search.candidates,
       .enough = search.query.limit};
-  const std::vector<TextMatch> matches = find_text(search.db, pages_text, query);
+  std::vector<TextMatch> matches = find_text(search.db, pages_text, query);
+  if (search.query.as_of || search.query.includes_superseded) {
+    std::ranges::move(find_text(search.db, earlier_pages_text, query), std::back_inserter(matches));
+    std::ranges::stable_sort(matches, {}, &TextMatch::score);
+  }
   std::uint32_t place = 0;
   for (const auto& [page, score] : matches) {
     ScoreDetails& details = search.found[page];
