@@ -11,11 +11,12 @@
 
 namespace orvane::files {
 
-// Creates the missing directories of `path`, each with mode 0700. Existing ones stay as they are.
+// Creates the missing directories of `path`, each with mode 0700, and puts them on the disk. Existing ones
+// stay as they are.
 void create_private_directories(const std::filesystem::path& path);
 
-// Creates an empty file with mode 0600; an existing file stays as it is.
-void create_private_file(const std::filesystem::path& path);
+// Creates an empty file with mode 0600; an existing file stays as it is. Returns whether it was missing.
+bool create_private_file(const std::filesystem::path& path);
 
 // The whole file. Throws std::system_error when it cannot be read.
 std::string read(const std::filesystem::path& path);
@@ -98,15 +99,14 @@ class Directory {
   Kind kind(const std::string& name) const;
   // Nothing when `name` stands for anything else.
   std::optional<Directory> open(const std::string& name) const;
-  // With mode 0700; an existing one stays as it is.
+  // With mode 0700, and on the disk when this returns; an existing one stays as it is.
   void create_directory(const std::string& name) const;
 
   // The file, or its first bytes; nothing when there is none.
   std::optional<std::string> read(const std::string& name, std::size_t most = std::string::npos) const;
-  // A file that must be new. It is on the disk when this returns, and gone when this fails. Without
-  // `survives_power_cut` the system takes it there within seconds: that is fifty times as fast.
-  void write_new(const std::string& name, std::string_view content, std::filesystem::perms mode,
-                 bool survives_power_cut = true) const;
+  // A file that must be new. Its content is on the disk when this returns, its name after `flush`; it is
+  // gone when this fails.
+  void write_new(const std::string& name, std::string_view content, std::filesystem::perms mode) const;
   // As `files::append` does.
   void append(const std::string& name, std::string_view content) const;
   // Gives the file a second name. Returns false where the system cannot do that.
@@ -115,7 +115,8 @@ class Directory {
   void rename(const std::string& name, const Directory& target, const std::string& new_name) const;
   // Returns whether there was such a file.
   bool remove(const std::string& name) const;
-  // Puts on the disk which names there are. Failing is harmless: the system does it soon by itself.
+  // Puts on the disk which names there are: what was made, renamed or removed here until now survives a
+  // power cut.
   void flush() const;
 
  private:

@@ -69,15 +69,16 @@ std::filesystem::path directory_of(const std::filesystem::path& path) {
 void create_private_directories(const std::filesystem::path& path) {
   if (path.empty() || std::filesystem::is_directory(path)) return;
   create_private_directories(path.parent_path());
-  if (::mkdir(path.c_str(), 0700) != 0 && !(errno == EEXIST && std::filesystem::is_directory(path))) {
-    errno = errno == EEXIST ? ENOTDIR : errno;
-    fail(path);
-  }
+  if (::mkdir(path.c_str(), 0700) == 0) return Directory(directory_of(path)).flush();
+  if (errno == EEXIST && std::filesystem::is_directory(path)) return;
+  errno = errno == EEXIST ? ENOTDIR : errno;
+  fail(path);
 }
 
-void create_private_file(const std::filesystem::path& path) {
+bool create_private_file(const std::filesystem::path& path) {
   const Descriptor file(path, O_WRONLY | O_CREAT | O_EXCL, 0600);
   if (!file && errno != EEXIST) fail(path);
+  return static_cast<bool>(file);
 }
 
 std::string read(const std::filesystem::path& path) {
@@ -195,7 +196,8 @@ std::optional<Directory> Directory::open(const std::string& name) const {
 }
 
 void Directory::create_directory(const std::string& name) const {
-  if (::mkdirat(descriptor_, name.c_str(), 0700) != 0 && errno != EEXIST) fail(path_ / name);
+  if (::mkdirat(descriptor_, name.c_str(), 0700) == 0) flush();
+  else if (errno != EEXIST) fail(path_ / name);
 }
 
 std::optional<std::string> Directory::read(const std::string& name, std::size_t most) const {
@@ -206,16 +208,15 @@ std::optional<std::string> Directory::read(const std::string& name, std::size_t 
   fail(path_ / name);
 }
 
-void Directory::write_new(const std::string& name, std::string_view content, std::filesystem::perms mode,
-                          bool survives_power_cut) const {
+void Directory::write_new(const std::string& name, std::string_view content,
+                          std::filesystem::perms mode) const {
   const std::filesystem::path path = path_ / name;
   const Descriptor file(descriptor_, name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW, 0600);
   if (!file) fail(path);
   try {
     write_all(file, content, path);
     // On the disk before it gets its final name: else a power cut could leave an empty file there.
-    if (::fchmod(file.number(), static_cast<mode_t>(mode)) != 0 ||
-        (survives_power_cut && ::fsync(file.number()) != 0))
+    if (::fchmod(file.number(), static_cast<mode_t>(mode)) != 0 || ::fsync(file.number()) != 0)
       fail(path);
   } catch (...) {
     ::unlinkat(descriptor_, name.c_str(), 0);
@@ -256,7 +257,8 @@ bool Directory::remove(const std::string& name) const {
 }
 
 void Directory::flush() const {
-  ::fsync(descriptor_);
+  // Some file systems know no such thing for directories.
+  if (::fsync(descriptor_) != 0 && errno != EINVAL && errno != ENOTSUP) fail(path_);
 }
 
 }  // namespace orvane::files

@@ -63,13 +63,15 @@ void complete_data(db::Connection& db) {
 }
 
 std::unique_ptr<db::Connection> open_for_writing(const std::filesystem::path& path) {
-  files::create_private_file(path);
+  if (files::create_private_file(path)) files::Directory(path.parent_path()).flush();
   auto db = std::make_unique<db::Connection>(path, db::Connection::Mode::create);
   db->script("PRAGMA busy_timeout = 5000");  // the first statement below may have to wait already
   db->script(
       "PRAGMA journal_mode = WAL;"
       "PRAGMA journal_size_limit = 67108864;"  // 64 MiB
-      "PRAGMA synchronous = NORMAL;");
+      // Whoever gets an answer may forget what they wrote: hooks delete their files. So each commit waits
+      // for the disk, and a power cut takes nothing. NORMAL lost up to half a minute.
+      "PRAGMA synchronous = FULL;");
   configure(*db);
   // Not for readers: each write by another connection makes them map the file anew, and then a search
   // takes ten times as long.
@@ -84,6 +86,17 @@ std::unique_ptr<db::Connection> open_for_writing(const std::filesystem::path& pa
       "PRAGMA optimize;");
   complete_data(*db);
   return db;
+}
+
+// Somebody moved or deleted the data while it is in use: what was written now would be in no database after
+// the next start.
+void check_place(db::Connection& db) {
+  int has_moved = 0;
+  sqlite3_file_control(db.handle(), "main", SQLITE_FCNTL_HAS_MOVED, &has_moved);
+  if (has_moved) {
+    throw StoreError(StoreError::Kind::invalid_state,
+                     "the database file is no longer where it was opened; restart the server");
+  }
 }
 
 // Takes the write-ahead log into the data file, as far as no reader needs it any more.
@@ -271,6 +284,7 @@ void Store::run(db::Connection& db, const std::vector<Write*>& writes) {
   const Inside inside;
   try {
     with_store_errors([&] {
+      check_place(db);
       if (!writes.front()->in_transaction) return writes.front()->work(db);
       db.transaction("BEGIN IMMEDIATE", [&] {
         for (Write* write : writes) run_nested(db, *write);

@@ -163,6 +163,15 @@ TEST_F(StoreTest, AfterClosingEveryCallFailsAndNothingQueuedIsLost) {
   }), 1);
 }
 
+TEST_F(StoreTest, NothingIsAnsweredForOnceTheDatabaseIsElsewhere) {
+  const std::filesystem::path moved = store.path().string() + ".old";
+  std::filesystem::rename(store.path(), moved);
+  EXPECT_THROW(store.write("insert", insert), StoreError);
+  std::filesystem::rename(moved, store.path());
+  store.write("insert", insert);
+  EXPECT_EQ(count(), 1);
+}
+
 TEST(StoreSnapshotTest, OnlyADatabaseOfOursIsOpened) {
   const TestDirectory directory;
   const std::filesystem::path path = directory.path() / "db" / "memory.sqlite";

@@ -12,6 +12,7 @@
 #include "core/page_metadata.h"
 #include "core/page_path.h"
 #include "store/page_trust.h"
+#include "store/users.h"
 #include "wiki/errors.h"
 #include "wiki/links.h"
 #include "wiki/page_files.h"
@@ -45,6 +46,16 @@ void read_back(pages::NewPage& page, std::string_view text) {
   page.body = std::move(parsed.body);
 }
 
+// A page that the database does not know, or no longer, is whose its file says. People write pages, and agents
+// do when somebody asks them to; only what was made from a session says so.
+void attribute(db::Connection& db, pages::NewPage& page) {
+  const bool is_from_session = !json::text_of(page.frontmatter, "session_id").empty() ||
+                               !json::text_of(page.frontmatter, "generated_by_model").empty();
+  page.trust = is_from_session ? TrustClass::model_generated : TrustClass::operator_authored;
+  if (const json::Value* person = json::find(page.frontmatter, "last_modified_by"))
+    page.author = users::find(db, json::text_of(*person, "username"));
+}
+
 }  // namespace
 
 Wiki::Wiki(const std::filesystem::path& data_dir, Store& store, const Sanitizer& sanitizer,
@@ -58,7 +69,7 @@ Wiki::Wiki(const std::filesystem::path& data_dir, Store& store, const Sanitizer&
       mark_(data_dir / "wiki.open"),
       was_killed_(std::filesystem::exists(mark_)) {
   if (was_killed_) finish_removals();
-  files::create_private_file(mark_);
+  if (files::create_private_file(mark_)) files::Directory(data_dir).flush();
 }
 
 Wiki::~Wiki() {
@@ -297,16 +308,18 @@ bool Wiki::take_in(const WikiFile& page, const std::optional<WikiFile>& moved_fr
     former = store_.read(
         [&](db::Connection& db) { return pages::latest(db, moved_from->scope, moved_from->path); });
   }
-  // A text is trusted no more because somebody moved it.
-  const bool is_news = adopt(page, *text, former ? former->trust : trust_in_files());
+  const bool is_news = adopt(page, *text, former ? &*former : nullptr);
   if (former) retire(*moved_from, former->id);
   return is_news;
 }
 
-bool Wiki::adopt(const WikiFile& file, std::string_view text, std::optional<TrustClass> trust) {
-  pages::NewPage page{.scope = file.scope, .path = file.path, .trust = trust};
+bool Wiki::adopt(const WikiFile& file, std::string_view text, const pages::Page* former) {
+  // A text is trusted no more because somebody moved it.
+  pages::NewPage page{
+      .scope = file.scope, .path = file.path, .trust = former ? former->trust : trust_in_files()};
   read_back(page, text);
   const auto project = store_.read([&](db::Connection& db) {
+    if (!former && !pages::latest_id(db, page.scope, page.path)) attribute(db, page);
     return pages::is_stored(db, page) ? std::nullopt
                                       : std::optional(projects::require(db, page.scope));
   });
@@ -325,7 +338,7 @@ bool Wiki::adopt(const WikiFile& file, std::string_view text, std::optional<Trus
 
 void Wiki::keep_edit(const WikiFile& page, std::string_view text) {
   try {
-    adopt(page, text, trust_in_files());
+    adopt(page, text);
   } catch (const std::exception& error) {
     log_wiki.warn("page file cannot be read; its text is kept in the history only",
                   {{"path", page.path}, {"error", error.what()}});

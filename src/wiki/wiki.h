@@ -106,7 +106,8 @@ class Wiki {
   void finish_removals();
 
   // For whoever holds the lock of the page:
-  bool adopt(const WikiFile& page, std::string_view text, std::optional<TrustClass> trust);
+  // `former` is the page that was moved there.
+  bool adopt(const WikiFile& page, std::string_view text, const pages::Page* former = nullptr);
   // What somebody wrote into the file a moment ago must not be lost under the next text.
   void keep_edit(const WikiFile& page, std::string_view text);
   bool retire(const WikiFile& page, const Uuid& version);

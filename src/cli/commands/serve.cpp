@@ -37,6 +37,7 @@
 #include "store/project_lookup.h"
 #include "store/store.h"
 #include "store/workspaces.h"
+#include "wiki/lost_projects.h"
 #include "wiki/watcher.h"
 #include "wiki/wiki.h"
 
@@ -256,6 +257,7 @@ void ServeRun::open_wiki() {
 
 void ServeRun::refresh_manifests() {
   try {
+    wiki::take_in_lost_projects(*store_, wiki_->files());
     if (const int count = wiki_->refresh_scope_manifests())
       log_serve.info("wrote _meta.md scope manifests", {{"count", count}});
   } catch (const std::exception& error) {

@@ -86,15 +86,14 @@ std::optional<std::size_t> add(const fs::path& data_dir, Entry entry) {
   const files::Directory spool(directory(data_dir));
   const std::string name = fmt::format("{:013}-{}.json", entry.created_ms, id);
   const std::string unfinished = name + ".tmp";
-  // What the server has stored may go with a power cut too (store/store.cpp). To wait for the disk would
-  // cost the agent half of the time that its hook may take, for nothing.
-  spool.write_new(unfinished, content, fs::perms::owner_read | fs::perms::owner_write, false);
+  spool.write_new(unfinished, content, fs::perms::owner_read | fs::perms::owner_write);
   try {
     spool.rename(unfinished, spool, name);
   } catch (...) {
     spool.remove(unfinished);
     throw;
   }
+  spool.flush();
   return waiting + 1;
 }
 

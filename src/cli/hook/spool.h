@@ -41,7 +41,8 @@ struct Entry {
 
 std::filesystem::path directory(const std::filesystem::path& data_dir);
 
-// Keeps the event, whatever happens from here on: it will be stored once, however often it must be sent.
+// Keeps the event, whatever happens from here on, a power cut too: it will be stored once, however often it
+// must be sent.
 // Returns how many wait now. Nothing when there were too many: then the event is lost, and its user should
 // be told. Throws when it can't be written.
 std::optional<std::size_t> add(const std::filesystem::path& data_dir, Entry entry);
