@@ -36,6 +36,10 @@ void replace(const std::filesystem::path& path, std::string_view content,
              std::filesystem::perms mode = std::filesystem::perms::owner_read |
                                            std::filesystem::perms::owner_write);
 
+// Puts a directory on the disk, with all that is in it. For what others have made: everything here does that
+// by itself where it says so.
+void flush_tree(const std::filesystem::path& directory);
+
 // Adds `content` to the end of the file, in one piece even when other processes do the same. A new file
 // gets mode 0600, missing parent directories are created private. Safe where everybody may create files:
 // it follows no link, and writes into nothing that another user has put there to read along.

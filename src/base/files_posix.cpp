@@ -112,6 +112,16 @@ void replace(const std::filesystem::path& path, std::string_view content,
   directory.flush();
 }
 
+void flush_tree(const std::filesystem::path& directory) {
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(directory)) {
+    if (entry.is_directory()) Directory(entry.path()).flush();
+    if (!entry.is_regular_file() || entry.is_symlink()) continue;
+    const Descriptor file(entry.path(), O_RDONLY);
+    if (!file || ::fsync(file.number()) != 0) fail(entry.path());
+  }
+  Directory(directory).flush();
+}
+
 void append(const std::filesystem::path& path, std::string_view content) {
   create_private_directories(directory_of(path));
   Directory(directory_of(path)).append(path.filename(), content);

@@ -83,6 +83,15 @@ void remove_left_locks(const std::filesystem::path& root) {
   std::filesystem::remove(mark_of(root));
 }
 
+// A power cut soon after the repository was made could leave this file empty, and all of the history with it.
+void mend_head(const std::filesystem::path& git_dir) {
+  if (files::read_if_exists(git_dir / "HEAD") != "") return;
+  std::string branch = "master";
+  for (const auto& entry : std::filesystem::directory_iterator(git_dir / "refs" / "heads"))
+    branch = entry.path().filename();
+  files::replace(git_dir / "HEAD", "ref: refs/heads/" + branch + "\n");
+}
+
 void warn_about_the_state(git_repository* repository, const std::filesystem::path& root) {
   int is_durable = 0;
   const auto config = make<Config>(git_repository_config, repository);
@@ -182,11 +191,14 @@ void initialize(const std::filesystem::path& root) {
     const std::filesystem::path beside = root.parent_path() / ".orvane-tmp.git";
     std::filesystem::remove_all(beside);
     make<Repository>(git_repository_init, beside.c_str(), 0u);
+    files::flush_tree(beside / ".git");
     std::filesystem::rename(beside / ".git", git_dir);
+    files::Directory(root).flush();
     std::filesystem::remove_all(beside);
   }
   check_metadata(root);
   remove_left_locks(root);
+  mend_head(git_dir);
   if (files::read_if_exists(private_config_of(root)) != private_config)
     files::replace(private_config_of(root), private_config);
   try {
