@@ -17,7 +17,7 @@ namespace orvane {
 // what somebody puts into quotes may need the first two.
 const TextTable pages_text = {.name = "pages_fts",
                               .written = "{title body path_search title_parts body_parts tags}",
-                              .weights = "0.5, 0.1, 2.0, 5.0, 1.0, 1.0, 0.0, 0.0, 0.0",
+                              .weights = "0.5, 0.1, 2.0, 5.0, 1.0, 1.0, 0.0, 0.0",
                               .matches_beginnings = true,
                               .cjk_name = "pages_cjk_fts",
                               .cjk_weights = "5.0, 1.0, 2.0"};
@@ -63,7 +63,7 @@ class Finder {
     for (const std::string& filter : query.filters) narrow_to(filter);
     if (fts::has_syntax(query.text, query.stopwords)) {
       expression_ = fts::expression(db, query.text, query.stopwords);
-      if (!expression_.empty()) expression_ = written(expression_);
+      if (!expression_.empty()) expression_ = fmt::format("{}:({})", table_.written, expression_);
       const bool finds_something = !expression_.empty() && count(among_filtered(expression_)) > 0;
       if (finds_something || !fts::has_words_beside_phrases(query.text, query.stopwords)) return;
       expression_.clear();
@@ -96,9 +96,6 @@ class Finder {
   }
 
  private:
-  std::string written(const std::string& expression) const {
-    return fmt::format("{}:({})", table_.written, expression);
-  }
   std::string all_filters() const { return fmt::to_string(fmt::join(filters_, " AND ")); }
   std::string among_filtered(const std::string& expression) const {
     return filters_.empty() ? expression : fmt::format("{} AND ({})", all_filters(), expression);
@@ -149,7 +146,7 @@ class Finder {
     words.resize(std::min(words.size(), most_words));
     for (const std::string& word : words) {
       std::string term =
-          written(table_.matches_beginnings ? fts::term(SearchWord(word)) : fmt::format("\"{}\"", word));
+          table_.matches_beginnings ? fts::term(SearchWord(word)) : fmt::format("\"{}\"", word);
       if (std::ranges::count(words_, term, &CountedWord::term) > 0) continue;
       std::int64_t rows = count(term);
       if (rows >= counted_rows && !filters_.empty()) rows = count(among_filtered(term));

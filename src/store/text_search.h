@@ -20,8 +20,8 @@ namespace orvane {
 
 struct TextTable {
   std::string_view name;
-  // The columns with what people wrote. The others hold words of our own, which all rows of a kind have: they
-  // are for filters, and no search must meet them.
+  // The columns with what people wrote. The others hold words of our own, for filters: no single word can meet
+  // them, and expressions are kept away from them.
   std::string_view written;
   std::string_view weights;   // of all columns
   bool matches_beginnings;    // of words, see core/match_snippet.h; wants an index for them

@@ -26,30 +26,29 @@ ALTER TABLE pages ADD COLUMN path_search TEXT GENERATED ALWAYS AS (
 ALTER TABLE pages ADD COLUMN tags TEXT GENERATED ALWAYS AS (
   COALESCE(json_extract(frontmatter_json, '$.tags'), '')
 ) VIRTUAL;
--- What a search can be narrowed to, beside the path.
+-- What a search can be narrowed to (see pages::filter_expressions). Nobody looks for words like these.
 ALTER TABLE pages ADD COLUMN filter_words TEXT GENERATED ALWAYS AS (
-  'kind_' || kind || ' tier_' || tier
+  '_kind_' || hex(lower(kind)) || ' _tier_' || tier || ' _in_' || hex(substr(path, 1, instr(path, '/')))
 ) VIRTUAL;
 
--- The last three columns are for filters; no word that somebody looks for is compared with them.
 CREATE VIEW latest_page_words AS
-SELECT rowid AS page, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words, path
+SELECT rowid AS page, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words
 FROM pages WHERE is_latest = 1;
 
 CREATE VIEW earlier_page_words AS
-SELECT rowid AS page, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words, path
+SELECT rowid AS page, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words
 FROM pages WHERE is_latest = 0;
 
 -- The tokenizer and the prefixes as they were before.
 CREATE VIRTUAL TABLE pages_fts USING fts5(
-  title, body, path_search, title_parts, body_parts, tags, project_word, filter_words, path,
+  title, body, path_search, title_parts, body_parts, tags, project_word, filter_words,
   content='latest_page_words', content_rowid='page', prefix='4 5',
   tokenize="unicode61 remove_diacritics 2 tokenchars '_-'"
 );
 
 -- For searches that look back.
 CREATE VIRTUAL TABLE earlier_pages_fts USING fts5(
-  title, body, path_search, title_parts, body_parts, tags, project_word, filter_words, path,
+  title, body, path_search, title_parts, body_parts, tags, project_word, filter_words,
   content='earlier_page_words', content_rowid='page', prefix='4 5',
   tokenize="unicode61 remove_diacritics 2 tokenchars '_-'"
 );
@@ -57,36 +56,36 @@ CREATE VIRTUAL TABLE earlier_pages_fts USING fts5(
 CREATE TRIGGER pages_fts_ai
 AFTER INSERT ON pages
 BEGIN
-  INSERT INTO pages_fts(rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words, path)
+  INSERT INTO pages_fts(rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words)
   SELECT * FROM latest_page_words WHERE page = NEW.rowid;
-  INSERT INTO earlier_pages_fts(rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words, path)
+  INSERT INTO earlier_pages_fts(rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words)
   SELECT * FROM earlier_page_words WHERE page = NEW.rowid;
 END;
 
 CREATE TRIGGER pages_fts_bd
 BEFORE DELETE ON pages
 BEGIN
-  INSERT INTO pages_fts(pages_fts, rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words, path)
+  INSERT INTO pages_fts(pages_fts, rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words)
   SELECT 'delete', * FROM latest_page_words WHERE page = OLD.rowid;
-  INSERT INTO earlier_pages_fts(earlier_pages_fts, rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words, path)
+  INSERT INTO earlier_pages_fts(earlier_pages_fts, rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words)
   SELECT 'delete', * FROM earlier_page_words WHERE page = OLD.rowid;
 END;
 
 CREATE TRIGGER pages_fts_bu
 BEFORE UPDATE OF title, body, path, project_id, tier, frontmatter_json, is_latest ON pages
 BEGIN
-  INSERT INTO pages_fts(pages_fts, rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words, path)
+  INSERT INTO pages_fts(pages_fts, rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words)
   SELECT 'delete', * FROM latest_page_words WHERE page = OLD.rowid;
-  INSERT INTO earlier_pages_fts(earlier_pages_fts, rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words, path)
+  INSERT INTO earlier_pages_fts(earlier_pages_fts, rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words)
   SELECT 'delete', * FROM earlier_page_words WHERE page = OLD.rowid;
 END;
 
 CREATE TRIGGER pages_fts_au
 AFTER UPDATE OF title, body, path, project_id, tier, frontmatter_json, is_latest ON pages
 BEGIN
-  INSERT INTO pages_fts(rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words, path)
+  INSERT INTO pages_fts(rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words)
   SELECT * FROM latest_page_words WHERE page = NEW.rowid;
-  INSERT INTO earlier_pages_fts(rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words, path)
+  INSERT INTO earlier_pages_fts(rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words)
   SELECT * FROM earlier_page_words WHERE page = NEW.rowid;
 END;
 
