@@ -5,7 +5,7 @@ function(embed_texts out)
   set(root ${CMAKE_SOURCE_DIR}/src)
   file(GLOB_RECURSE texts CONFIGURE_DEPENDS
        ${root}/*.sql ${root}/*.ftl ${root}/*.md ${root}/*.txt ${root}/*.toml
-       ${root}/*.css ${root}/*.html ${root}/*.js ${root}/*.json)
+       ${root}/*.css ${root}/*.html ${root}/*.js ${root}/*.json ${root}/*.sh)
   list(SORT texts)  # by bytes: looked up by halving
   list(LENGTH texts count)
   set(data ".section .rodata\n")

@@ -28,6 +28,13 @@ class CommandLineTest(harness.TestCase):
             (["serve", "--force", "--force"], "Arguments cannot be combined: --force"),
             (["serve", "--bind"], "Incorrect number of values: --bind <BIND>"),
             (["--data-dir", "x"], "A command is required"),
+            (["--data-dir", "", "init"], "Invalid argument value: --data-dir <DATA_DIR>; the path is empty"),
+            (["serve", "--config", " "], "Invalid argument value: --config <CONFIG>;  ; the path is empty"),
+            (["write-page", "--path", "a.md", "--body", "--pined"], "Incorrect number of values: --body <BODY>"),
+            (["restore-page"], "A required argument is missing: --path <PATH>; --from <FROM> | --page-id <PAGE_ID>"),
+            (["handoffs", "--limit", "501"], "Invalid argument value: --limit <LIMIT>; 501; 501 is not in 1..=500"),
+            (["--language", "pt-BR", "healthcheck", "--timeout-ms", "0"],
+             "Valor de argumento inválido: --timeout-ms <TIMEOUT_MS>; 0; 0 não está entre 1 e 18446744073709551615"),
             (["--language", "pt-BR", "stat"], "Comando desconhecido: stat"),
         ]
         for words, message in cases:
@@ -35,6 +42,18 @@ class CommandLineTest(harness.TestCase):
                 result = self.run_program(*words)
                 self.assertEqual((result.returncode, result.stdout), (2, ""))
                 self.assertEqual(result.stderr.splitlines()[0], message)
+
+    def test_a_misused_hook_vetoes_nothing(self):
+        for words in (["hook", "--nope"], ["--data-dir", "", "hook"], ["--nope", "x", "hook", "--event", "stop"]):
+            with self.subTest(words):
+                self.assertEqual(self.run_program(*words).returncode, 1)
+
+    def test_what_cannot_be_printed_fails_with_a_sentence(self):
+        for option in ("--help", "--version"):
+            with open("/dev/full", "w", encoding="ascii") as full:
+                result = harness.subprocess.run([harness.PROGRAM, option], stdout=full, stderr=harness.subprocess.PIPE, text=True)
+            self.assertEqual(result.returncode, 1)
+            self.assertIn("Error: writing to standard output: No space left on device", result.stderr)
 
     def test_completions(self):
         script = self.run_program("completions", "bash").stdout

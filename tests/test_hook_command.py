@@ -155,6 +155,7 @@ class HookCommandTest(harness.TestCase):
 
     def test_the_report_tells_what_would_become_of_an_event(self):
         self.write("api/.orvane.toml", 'workspace = "acme"\nproject = "x"\n[capture]\nignore_paths = ["secret"]\n')
+        self.assertIn("disposition", json.loads(self.run_program("hook", "--check-capture").stdout))  # of anything here
         report = json.loads(self.hook(self.tool("Read", file_path="secret/key"), "--check-capture")[0])
         self.assertEqual(report, {
             "capture_mode": "denylist", "marker_present": True, "admits_capture": False, "policy_admits_capture": True,

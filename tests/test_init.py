@@ -1,5 +1,6 @@
 import os
 import re
+import sqlite3
 import stat
 import subprocess
 import tomllib
@@ -82,9 +83,14 @@ class InitTest(harness.TestCase):
         self.assertNotIn(".tmp", "".join(os.listdir(self.data)))
 
     def test_an_old_database_without_its_configuration(self):
-        self.write("", "db", "memory.sqlite")
-        self.assertIn("API keys issued so far are no longer accepted", self.init())
+        warning = "API keys issued so far are no longer accepted"
+        self.start_server().stop()
+        self.assertNotIn(warning, self.init())  # there are none
         self.assertNotIn("bearer_token_file", self.auth())
+        os.remove(self.config)
+        with sqlite3.connect(self.path("db", "memory.sqlite")) as db:
+            db.execute("INSERT INTO api_credentials (id, user_id, label, token_hash, created_at) VALUES (x'01', x'02', '', zeroblob(32), 0)")
+        self.assertIn(warning, self.init())
 
     def test_the_token_of_another_server_stays_with_it(self):
         self.run_program("--data-dir", self.data, "server", "add", "default", "--url", "https://memory.example.com",

@@ -1,6 +1,7 @@
 import http.client
 import os
 import signal
+import socket
 import sqlite3
 import stat
 import threading
@@ -32,7 +33,7 @@ class ServeTest(harness.TestCase):
         server.stop()
         with sqlite3.connect(database) as db:
             self.assertEqual(db.execute("PRAGMA integrity_check").fetchall(), [("ok",)])
-            self.assertEqual(db.execute("SELECT COUNT(*) FROM refinery_schema_history").fetchall(), [(118,)])
+            self.assertGreaterEqual(db.execute("SELECT COUNT(*) FROM refinery_schema_history").fetchone()[0], 119)
 
     def test_makes_the_project_that_calls_fall_back_to(self):
         self.start_server().stop()
@@ -70,6 +71,32 @@ class ServeTest(harness.TestCase):
             process.kill()
             process.communicate()
         self.assertEqual(self.start_server().request("GET", "/healthz")[0], 200)
+
+    def test_no_bytes_end_it(self):
+        server = self.start_server()
+        length = "POST /hook HTTP/1.1\r\nHost: localhost\r\nContent-Length: 3\r\n"
+        for text in ("hello\r\n\r\n", "\x16\x03\x01\x02\x00\x01\x00\x01\xfc\x03\x03", f"GET / HTTP/1.1\r\nA: {'b' * 70_000}\r\n\r\n",
+                     length + "Content-Length: 5\r\n\r\nabc", length + "Transfer-Encoding: x\r\n\r\nabc"):
+            with socket.create_connection(("127.0.0.1", server.port), timeout=30) as connection:
+                connection.sendall(text.encode("latin-1"))
+                connection.shutdown(socket.SHUT_WR)
+                self.assertRegex(connection.recv(100), b"^HTTP/1.1 (400|431) ", text[:80])
+            self.assertEqual(server.request("GET", "/healthz")[0], 200, text[:80])
+
+    @unittest.skipUnless(os.geteuid() == 0, "only root can be somebody else")
+    def test_what_is_ours_never_reaches_somebody_elses_server(self):
+        os.seteuid(12345)
+        stranger = socket.create_server(("127.0.0.1", 0))
+        os.seteuid(0)
+        with stranger:
+            port = stranger.getsockname()[1]
+            for words in (["search", "salary"], ["call", "memory_status"], ["serve", "--transport", "http", "--bind", f"127.0.0.1:{port}"],
+                          ["hook", "--agent", "claude-code", "--event", "session-start"]):
+                done = self.run_program("--data-dir", self.directory, *words, stdin='{"session_id": "s", "cwd": "/"}',
+                                        ORVANE_SERVER_URL=f"http://localhost:{port}")
+                self.assertIn(f"port {port} of this machine belongs to another user (12345)", done.stderr, words)
+            stranger.setblocking(False)
+            self.assertRaises(BlockingIOError, stranger.accept)
 
     def test_serves_below_its_base_path_and_for_its_own_hosts(self):
         server = self.start_server("--base-path", "/memory/")

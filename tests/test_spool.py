@@ -232,6 +232,27 @@ class SpoolTest(harness.TestCase):
             time.sleep(0.01)
         self.assertEqual([item["body"] for item in server.requests[0]], [event])
 
+    def test_no_dead_processes_gather_where_nobody_buries_them(self):
+        server = self.serve(taken)
+        dead = subprocess.Popen(["true"])  # as an agent in a container leaves it, whose process 1 it is
+        os.waitid(os.P_PID, dead.pid, os.WEXITED | os.WNOWAIT)
+        last = os.path.join(self.spool, ".last-drain")
+        with open(last, "w", encoding="ascii") as file:
+            file.write(str(dead.pid))
+        event = json.dumps({"session_id": "s", "cwd": "/srv/api", "hook_event_name": "Stop"})
+        self.run_program("--data-dir", self.data, "hook", "--agent", "claude-code", "--event", "stop", stdin=event,
+                         ORVANE_SERVER_URL=server.url)
+        with open(last, encoding="ascii") as file:
+            self.assertEqual(file.read(), str(dead.pid))  # no other was started,
+        self.assertEqual(self.waiting(), [])  # and the event is delivered all the same
+        dead.wait()
+
+    def test_a_limit_for_files_is_no_veto(self):
+        hook = subprocess.run(["sh", "-c", 'ulimit -f 0; exec "$@"', "sh", harness.PROGRAM, "--data-dir", self.data, "hook",
+                               "--agent", "claude-code", "--event", "stop"], input="{}", capture_output=True, text=True,
+                              env=harness.environment(self.directory))
+        self.assertEqual(hook.returncode, 0)
+
     def test_what_was_kept_survives_kills(self):
         storm = Storm(self.data)
         storm.run(kills=20)

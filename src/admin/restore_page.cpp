@@ -65,12 +65,11 @@ RestorePageAnswer restore_page(const RestorePageRequest& request, const Context&
   const ParsedPage state = has_version ? state_in_version(*request.page_id, page, context)
                                        : state_in_commit(revision, page, context);
   const std::string what = fmt::format("restore-page {}: {}", scope.label(), request.path);
-  // Spares the commit a look through the whole tree.
   context.wiki.files().report(wiki::file_of(page));
   RestorePageAnswer answer{
       .path = request.path,
       .restored_from = has_version ? "page version " + *request.page_id : revision,
-      .pre_checkpoint = context.wiki.history().commit("pre-" + what)};
+      .pre_checkpoint = context.wiki.history().commit_reported("pre-" + what)};
   answer.page_id = context.wiki.restore(page, state, context.caller).text();
   answer.checkpoint =
       context.wiki.history().checkpoint(fmt::format("{} from {}", what, answer.restored_from));

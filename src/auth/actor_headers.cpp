@@ -41,6 +41,14 @@ void describe_client(ActorContext& actor, const http::Headers& headers) {
   for (const Header& header : client_headers) take(actor, header, headers);
 }
 
+std::vector<std::string> webhooks_to_skip(const http::Headers& headers) {
+  std::vector<std::string> names;
+  const auto list = headers.find_text("x-memory-skip-admission-chain");
+  for (const std::string_view entry : text::split(list.value_or(""), ','))
+    if (const std::string_view name = text::trim(entry); !name.empty()) names.emplace_back(name);
+  return names;
+}
+
 ActorContext asserted_identity(const http::Headers& headers) {
   ActorContext actor;
   for (const Header& header : identity_headers) {

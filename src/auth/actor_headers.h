@@ -13,6 +13,9 @@ namespace orvane {
 // works, it has to prove.
 void describe_client(ActorContext& actor, const http::Headers& headers);
 
+// The admission webhooks that the header X-Memory-Skip-Admission-Chain names, separated by commas.
+std::vector<std::string> webhooks_to_skip(const http::Headers& headers);
+
 // A trusted proxy sent no usable identity. The text is the answer to it.
 class AssertionError : public std::runtime_error {
  public:

@@ -63,6 +63,9 @@ http::Layer bearer_auth_layer(AuthState& auth) {
     }
     if (!caller) caller.emplace();
     describe_client(caller->actor, request.headers);
+    caller->skipped_webhooks = webhooks_to_skip(request.headers);
+    if (!caller->skipped_webhooks.empty() && auth.refuses_as_operator(*caller))
+      caller->skipped_webhooks.clear();
     request.attach(*std::move(caller));
     return next(request);
   };

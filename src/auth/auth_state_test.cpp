@@ -1,5 +1,6 @@
 #include "auth/auth_state.h"
 
+#include <fmt/ranges.h>
 #include <gtest/gtest.h>
 
 #include "base/test_directory.h"
@@ -110,6 +111,30 @@ TEST_F(AuthStateTest, AnOpenServerTakesEverybodyButWebPages) {
   EXPECT_EQ(ask(open, {{"authorization", "Bearer ann-token"}, {"x-memory-actor-user", "bob"}}),
             "anonymous nobody in none");
   EXPECT_EQ(ask(open, {{"sec-fetch-site", "cross-site"}}), "browser request refused\n");
+}
+
+TEST_F(AuthStateTest, OnlyWhoOperatesTheServerLeavesOutWebhooks) {
+  AuthState auth(settings, store);
+  AuthState open(AuthSettings{}, store);  // with accounts, but no token: nobody is known
+  const auto skipped = [](AuthState& auth, const char* token) {
+    http::Router routes;
+    routes.get("/", [](const http::Request& request) {
+      return http::Response::text(fmt::format("{}", fmt::join(caller_of(request).skipped_webhooks, "|")));
+    });
+    const http::Router router = protect(std::move(routes), auth);
+    http::Request request{.method = "GET", .path = "/"};
+    request.headers.add("authorization", token);
+    request.headers.add("x-memory-skip-admission-chain", " guard,, audit log ,");
+    return (*router.match(request).handler)(request).body;
+  };
+  EXPECT_EQ(skipped(auth, "Bearer root-token"), "guard|audit log");
+  EXPECT_EQ(skipped(auth, "Bearer ann-token"), "");
+  EXPECT_EQ(skipped(open, ""), "");
+  store.write("remove accounts", [](db::Connection& db) {
+    db.run("DELETE FROM api_credentials");
+    db.run("DELETE FROM users");
+  });
+  EXPECT_EQ(skipped(open, ""), "guard|audit log");
 }
 
 TEST_F(AuthStateTest, UsesAreNotedBesideTheRequest) {

@@ -1,14 +1,21 @@
 #include <fcntl.h>
+#include <poll.h>
+#include <signal.h>
 #include <spawn.h>
-#include <sys/mman.h>
+#include <sys/eventfd.h>
+#include <sys/ioctl.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
+#include <functional>
 #include <iterator>
 #include <string_view>
 #include <system_error>
+#include <utility>
 
 #include "base/child_process.h"
 #include "base/files.h"
@@ -18,23 +25,36 @@ extern char** environ;
 namespace orvane {
 namespace {
 
-// What a program reads and writes is in memory: with pipes, two of them could lock each other up.
-class Capture {
- public:
-  explicit Capture(std::string_view content = {}) : descriptor_(::memfd_create("output", MFD_CLOEXEC)) {
-    if (descriptor_ < 0) throw std::system_error(errno, std::generic_category(), "memfd_create");
-    if (::pwrite(descriptor_, content.data(), content.size(), 0) != static_cast<ssize_t>(content.size()))
-      throw std::system_error(errno, std::generic_category(), "memfd_create");
-  }
-  ~Capture() { ::close(descriptor_); }
-  Capture(const Capture&) = delete;
-  Capture& operator=(const Capture&) = delete;
+using Clock = std::chrono::steady_clock;
 
-  int descriptor() const { return descriptor_; }
-  std::string text() const { return files::read("/proc/self/fd/" + std::to_string(descriptor_)); }
+// Closed at the end of its scope.
+class Descriptor {
+ public:
+  explicit Descriptor(int number = -1) : number_(number) {}
+  Descriptor(Descriptor&& other) noexcept : number_(std::exchange(other.number_, -1)) {}
+  Descriptor& operator=(Descriptor&& other) noexcept { std::swap(number_, other.number_); return *this; }
+  ~Descriptor() { close(); }
+
+  explicit operator bool() const { return number_ >= 0; }
+  int number() const { return number_; }
+  void close() {
+    if (number_ >= 0) ::close(number_);
+    number_ = -1;
+  }
 
  private:
-  int descriptor_;
+  int number_;
+};
+
+struct Pipe {
+  Descriptor out, in;  // what is written into `in` comes out of `out`
+
+  Pipe() {
+    int ends[2];
+    if (::pipe2(ends, O_CLOEXEC) != 0) throw std::system_error(errno, std::generic_category(), "pipe");
+    out = Descriptor(ends[0]);
+    in = Descriptor(ends[1]);
+  }
 };
 
 // How a new program is to be started.
@@ -53,21 +73,34 @@ class Setup {
 
   posix_spawn_file_actions_t files;
   posix_spawnattr_t attributes;
+  short flags = 0;
 };
 
-pid_t start(const std::vector<std::string>& command, const std::vector<std::string>& changes, Setup& setup) {
+pid_t start(const std::vector<std::string>& command, const ProgramOptions& options, Setup& setup) {
+  if (!options.directory.empty())
+    ::posix_spawn_file_actions_addchdir_np(&setup.files, options.directory.c_str());
   // Some programs go on behind our back, as git does to tidy up. They must hold neither our server's port
   // nor the end of a pipe for which somebody waits.
   ::posix_spawn_file_actions_addclosefrom_np(&setup.files, 3);
+  // What we ignore or hold back would stay so for them.
+  sigset_t signals;
+  ::sigemptyset(&signals);
+  ::posix_spawnattr_setsigmask(&setup.attributes, &signals);
+  ::sigaddset(&signals, SIGPIPE);
+  ::sigaddset(&signals, SIGXFSZ);
+  ::posix_spawnattr_setsigdefault(&setup.attributes, &signals);
+  ::posix_spawnattr_setflags(
+      &setup.attributes, static_cast<short>(setup.flags | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF));
+
   const auto pointer = [](const std::string& text) { return const_cast<char*>(text.c_str()); };
   const auto name_of = [](std::string_view entry) { return entry.substr(0, entry.find('=')); };
   std::vector<char*> arguments;
   std::ranges::transform(command, std::back_inserter(arguments), pointer);
   arguments.push_back(nullptr);
   std::vector<char*> environment;
-  for (char** entry = environ; *entry; ++entry)
-    if (std::ranges::count(changes, name_of(*entry), name_of) == 0) environment.push_back(*entry);
-  for (const std::string& change : changes)
+  for (char** entry = environ; *entry && !options.only_changes; ++entry)
+    if (std::ranges::count(options.changes, name_of(*entry), name_of) == 0) environment.push_back(*entry);
+  for (const std::string& change : options.changes)
     if (change.find('=') != std::string::npos) environment.push_back(pointer(change));
   environment.push_back(nullptr);
 
@@ -80,32 +113,203 @@ pid_t start(const std::vector<std::string>& command, const std::vector<std::stri
 
 }  // namespace
 
-Finished run_program(const std::vector<std::string>& command,
-                     const std::vector<std::string>& changes, std::string_view input) {
-  const Capture given(input);
-  const Capture output;
-  const Capture errors;
-  Setup setup;
-  ::posix_spawn_file_actions_adddup2(&setup.files, given.descriptor(), 0);
-  ::posix_spawn_file_actions_adddup2(&setup.files, output.descriptor(), 1);
-  ::posix_spawn_file_actions_adddup2(&setup.files, errors.descriptor(), 2);
-  const pid_t process = start(command, changes, setup);
-
-  int status = 0;
-  while (::waitpid(process, &status, 0) < 0 && errno == EINTR) {
+// One loop feeds the program and takes both of its outputs, whoever waits for what: else it and we could wait for
+// each other.
+class Dialogue::Talk {
+ public:
+  Talk(const std::vector<std::string>& command, const ProgramOptions& options, bool has_group)
+      : program_(command[0]),
+        has_group_(has_group),
+        stop_(options.stop),
+        waiting_input_(options.input),
+        outputs_{Output{.most = options.most_output}, Output{.most = options.most_errors}} {
+    if (options.time) end_ = Clock::now() + *options.time;
+    Pipe input, output, errors;
+    Setup setup;
+    ::posix_spawn_file_actions_adddup2(&setup.files, input.out.number(), 0);
+    ::posix_spawn_file_actions_adddup2(&setup.files, output.in.number(), 1);
+    ::posix_spawn_file_actions_adddup2(&setup.files, errors.in.number(), 2);
+    if (has_group) setup.flags = POSIX_SPAWN_SETPGROUP;
+    process_ = start(command, options, setup);
+    exit_ = Descriptor(static_cast<int>(::syscall(SYS_pidfd_open, process_, 0)));
+    input_ = std::move(input.in);
+    outputs_[0].pipe = std::move(output.out);
+    outputs_[1].pipe = std::move(errors.out);
+    for (const int pipe : {input_.number(), outputs_[0].pipe.number(), outputs_[1].pipe.number()})
+      ::fcntl(pipe, F_SETFL, O_NONBLOCK);
   }
-  return {WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status), output.text(),
-          errors.text()};
+
+  ~Talk() { bury(); }
+
+  void write(std::string_view text) {
+    waiting_input_ += text;
+    work_until([&] { return waiting_input_.empty() || !input_; });
+  }
+
+  std::optional<std::string> read_line() {
+    std::string& text = outputs_[0].text;
+    std::size_t end = 0;
+    std::size_t searched = 0;
+    work_until([&] {
+      end = text.find('\n', searched);
+      searched = text.size();
+      return end != std::string::npos || !outputs_[0].pipe;
+    });
+    if (end == std::string::npos) return text.empty() ? std::nullopt : std::optional(std::exchange(text, {}));
+    std::string line = text.substr(0, end);
+    text.erase(0, end + 1);
+    return line;
+  }
+
+  Finished finish() {
+    is_finishing_ = true;
+    work_until([&] { return !is_running_; });
+    const int status = bury();
+    return {WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status),
+            std::move(outputs_[0].text), std::move(outputs_[1].text)};
+  }
+
+ private:
+  struct Output {
+    std::size_t most;
+    Descriptor pipe{};
+    std::string text{};
+    std::size_t taken = 0;
+  };
+
+  [[noreturn]] void give_up(ProgramEnded::Reason reason) { throw ProgramEnded(reason, program_); }
+
+  template <class Done>
+  void work_until(Done&& is_done) {
+    while (!is_done()) {
+      if (stop_.stop_requested()) give_up(ProgramEnded::Reason::stopped);
+      if (Clock::now() >= end_) give_up(ProgramEnded::Reason::out_of_time);
+      if (waiting_input_.empty() && is_finishing_) input_.close();
+      wait();
+      siginfo_t ended{};
+      ::waitid(P_PID, static_cast<id_t>(process_), &ended, WEXITED | WNOHANG | WNOWAIT);
+      is_running_ = ended.si_pid == 0;
+      feed();
+      for (Output& output : outputs_) take(output);
+    }
+  }
+
+  void wait() {
+    // Where the system can't tell us of the program's end, we look.
+    auto longest = exit_ ? std::chrono::milliseconds(60'000) : std::chrono::milliseconds(10);
+    if (end_ != Clock::time_point::max()) {
+      longest = std::min(longest, std::chrono::ceil<std::chrono::milliseconds>(end_ - Clock::now()));
+    }
+    if (!is_running_) longest = {};
+    std::array<pollfd, 5> events = {{{exit_.number(), POLLIN, 0},
+                                     {stopped_.number(), POLLIN, 0},
+                                     {waiting_input_.empty() ? -1 : input_.number(), POLLOUT, 0},
+                                     {outputs_[0].pipe.number(), POLLIN, 0},
+                                     {outputs_[1].pipe.number(), POLLIN, 0}}};
+    ::poll(events.data(), events.size(), static_cast<int>(std::max<std::int64_t>(longest.count(), 0)));
+  }
+
+  void feed() {
+    if (waiting_input_.empty() || !input_) return;
+    // After its end another may hold the pipe without ever reading.
+    if (!is_running_) return stop_feeding();
+    const ssize_t size = ::write(input_.number(), waiting_input_.data(), waiting_input_.size());
+    if (size >= 0) {
+      waiting_input_.erase(0, static_cast<std::size_t>(size));
+    } else if (errno != EAGAIN && errno != EINTR) {
+      stop_feeding();  // it reads no more
+    }
+  }
+
+  void stop_feeding() {
+    waiting_input_.clear();
+    input_.close();
+  }
+
+  void take(Output& output) {
+    if (!output.pipe) return;
+    // After the program's end only what is there by now is its own.
+    int available = 0;
+    ::ioctl(output.pipe.number(), FIONREAD, &available);
+    while (available > 0) {
+      char piece[65'536];
+      const ssize_t size = ::read(output.pipe.number(), piece, sizeof piece);
+      if (size <= 0) break;
+      output.text.append(piece, static_cast<std::size_t>(size));
+      output.taken += static_cast<std::size_t>(size);
+      if (output.taken > output.most) give_up(ProgramEnded::Reason::too_much_output);
+      available -= static_cast<int>(size);
+    }
+    if (!is_running_) return output.pipe.close();
+    pollfd end = {output.pipe.number(), POLLIN, 0};
+    if (::poll(&end, 1, 0) == 1 && !(end.revents & POLLIN)) output.pipe.close();  // nobody writes any more
+  }
+
+  // Ends the group before its first process is taken note of: until then nobody else can get its number.
+  int bury() {
+    if (process_ == 0) return 0;
+    if (has_group_) ::kill(-process_, SIGKILL);
+    if (is_running_) ::kill(process_, SIGKILL);
+    int status = 0;
+    while (::waitpid(process_, &status, 0) < 0 && errno == EINTR) {
+    }
+    process_ = 0;
+    return status;
+  }
+
+  const std::string program_;
+  const bool has_group_;
+  const std::stop_token stop_;
+  Clock::time_point end_ = Clock::time_point::max();
+  pid_t process_ = 0;
+  bool is_running_ = true;
+  bool is_finishing_ = false;
+  std::string waiting_input_;
+  std::array<Output, 2> outputs_;
+  Descriptor input_;
+  Descriptor exit_;
+  Descriptor stopped_{stop_.stop_possible() ? ::eventfd(0, EFD_CLOEXEC) : -1};
+  const std::stop_callback<std::function<void()>> wake_up_{
+      stop_, [this] { ::eventfd_write(stopped_.number(), 1); }};
+};
+
+ProgramEnded::ProgramEnded(Reason reason, const std::string& program)
+    : std::runtime_error(program + (reason == Reason::out_of_time       ? " took too long"
+                                    : reason == Reason::too_much_output ? " wrote too much"
+                                                                        : " was stopped")),
+      reason_(reason) {}
+
+Finished run_program(const std::vector<std::string>& command, const ProgramOptions& options) {
+  const bool is_limited = options.time || options.most_output != std::string::npos ||
+                          options.most_errors != std::string::npos || options.stop.stop_possible();
+  return Dialogue::Talk(command, options, is_limited).finish();
 }
 
-void start_detached(const std::vector<std::string>& command, const std::filesystem::path& log,
-                    const std::vector<std::string>& changes) {
+Dialogue::Dialogue(const std::vector<std::string>& command, const ProgramOptions& options)
+    : talk_(std::make_unique<Talk>(command, options, true)) {}
+Dialogue::~Dialogue() = default;
+
+void Dialogue::write(std::string_view text) { talk_->write(text); }
+std::optional<std::string> Dialogue::read_line() { return talk_->read_line(); }
+Finished Dialogue::finish() { return talk_->finish(); }
+
+pid_t start_detached(const std::vector<std::string>& command, const std::filesystem::path& log,
+                     const std::vector<std::string>& changes) {
+  // Opened here, so that a failure names the file and not the program.
+  const Descriptor errors(::open(log.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600));
+  if (!errors) throw std::system_error(errno, std::generic_category(), log.string());
   Setup setup;
   ::posix_spawn_file_actions_addopen(&setup.files, 0, "/dev/null", O_RDONLY, 0);
   ::posix_spawn_file_actions_addopen(&setup.files, 1, "/dev/null", O_WRONLY, 0);
-  ::posix_spawn_file_actions_addopen(&setup.files, 2, log.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
-  ::posix_spawnattr_setflags(&setup.attributes, POSIX_SPAWN_SETSID);
-  start(command, changes, setup);
+  ::posix_spawn_file_actions_adddup2(&setup.files, errors.number(), 2);
+  setup.flags = POSIX_SPAWN_SETSID;
+  return start(command, {.changes = changes}, setup);
+}
+
+bool is_unburied(pid_t process) {
+  const auto status = files::read_if_exists("/proc/" + std::to_string(process) + "/stat");
+  // "123 (name) Z 1 ...": the name may hold anything.
+  return status && std::string_view(*status).substr(status->rfind(')') + 1).starts_with(" Z ");
 }
 
 std::filesystem::path program_path() {

@@ -1,5 +1,10 @@
 #include "base/event_stream.h"
 
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "base/http_client.h"
 #include "base/text.h"
 
 namespace orvane::http {
@@ -8,7 +13,55 @@ namespace {
 // A caller so far behind reads no more, or will never catch up.
 constexpr std::size_t most_unread = 4 * 1024 * 1024;
 
+constexpr std::size_t longest_event = 64 * 1024 * 1024;
+
 }  // namespace
+
+// --- Reading -------------------------------------------------------------------------------------
+
+void EventReader::add(std::string_view piece) {
+  for (std::size_t end; (end = piece.find('\n')) != piece.npos; piece.remove_prefix(end + 1)) {
+    line_ += piece.substr(0, end);
+    take_line(line_.ends_with('\r') ? std::string_view(line_).substr(0, line_.size() - 1) : line_);
+    line_.clear();
+  }
+  line_ += piece;
+  if (line_.size() + (event_ ? event_->data.size() : 0) > longest_event) {
+    throw ClientError(ClientError::Kind::too_long,
+                      fmt::format("an event is longer than {} bytes", longest_event));
+  }
+}
+
+void EventReader::take_line(std::string_view line) {
+  if (line.empty()) {
+    if (event_) {
+      event_->name = std::move(name_);
+      whole_.push_back(*std::exchange(event_, std::nullopt));
+    }
+    name_.clear();
+    return;
+  }
+  const std::size_t colon = std::min(line.find(':'), line.size());
+  const std::string_view field = line.substr(0, colon);
+  std::string_view value = line.substr(std::min(colon + 1, line.size()));
+  if (value.starts_with(' ')) value.remove_prefix(1);
+  if (field == "event") name_ = value;
+  if (field != "data") return;
+  if (event_)
+    event_->data += '\n';
+  else
+    event_.emplace();
+  event_->data += value;
+}
+
+std::optional<Event> EventReader::next() {
+  if (whole_.empty()) return std::nullopt;
+  Event event = std::move(whole_.front());
+  whole_.pop_front();
+  return event;
+}
+
+// --- Writing -------------------------------------------------------------------------------------
 
 std::string EventStream::event(std::string_view data) {
   std::string event;
@@ -18,24 +71,11 @@ std::string EventStream::event(std::string_view data) {
 }
 
 std::vector<std::string> EventStream::data_in(std::string_view events) {
-  constexpr std::string_view field = "data:";
+  EventReader reader;
+  reader.add(events);
+  reader.end();
   std::vector<std::string> result;
-  bool begins = true;
-  for (std::string_view line : text::split(events, '\n')) {
-    if (line.ends_with('\r')) line.remove_suffix(1);
-    if (line.starts_with(field)) {
-      line.remove_prefix(field.size());
-      if (line.starts_with(' ')) line.remove_prefix(1);
-      if (begins)
-        result.emplace_back();
-      else
-        result.back() += '\n';
-      result.back() += line;
-      begins = false;
-    } else if (line.empty()) {
-      begins = true;
-    }
-  }
+  while (auto event = reader.next()) result.push_back(std::move(event->data));
   return result;
 }
 

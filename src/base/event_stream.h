@@ -9,14 +9,47 @@
 // it when it drains.
 #pragma once
 
+#include <deque>
 #include <functional>
 #include <mutex>
+#include <optional>
 #include <stop_token>
 #include <string>
 #include <string_view>
 #include <vector>
 
 namespace orvane::http {
+
+// One event of somebody else's stream.
+struct Event {
+  std::string name{};  // empty where the sender gave it none
+  std::string data{};  // its lines joined by "\n"
+};
+
+// Takes a stream apart while it arrives:
+//
+//   EventReader events;
+//   client.send(request, [&](const auto&, std::string_view piece) {
+//     events.add(piece);
+//     while (const auto event = events.next()) ...
+//   });
+class EventReader {
+ public:
+  // Throws a ClientError when an event gets longer than any honest one.
+  void add(std::string_view piece);
+  // Some senders leave out the blank line behind their last event.
+  void end() { add("\n\n"); }
+  // The next event that is whole. What has no data, such as a comment, is none.
+  std::optional<Event> next();
+
+ private:
+  void take_line(std::string_view line);
+
+  std::string line_;  // the beginning of one
+  std::optional<Event> event_;
+  std::string name_;
+  std::deque<Event> whole_;
+};
 
 class EventStream {
  public:

@@ -30,11 +30,20 @@ std::optional<std::string> read_if_exists(const std::filesystem::path& path);
 std::optional<std::string> read_trimmed(const std::filesystem::path& path);
 
 // Puts `content` in the place of the file, which always holds either the old or the new content,
-// whatever happens. A new file gets `mode`, an existing one keeps its own. Missing parent directories
-// are created private.
+// whatever happens. A new file gets `mode`, an existing one keeps its own, and its owner as far as the
+// system allows. Missing parent directories are created private.
 void replace(const std::filesystem::path& path, std::string_view content,
              std::filesystem::perms mode = std::filesystem::perms::owner_read |
                                            std::filesystem::perms::owner_write);
+
+// The same for a text that was made from the file's old one: returns false, and leaves the file alone,
+// when it holds anything but `old` by now (nothing: when there is a file). The file gets `mode` in any
+// case. Refuses what we may not write to, though its directory would let us.
+bool replace_if_still(const std::filesystem::path& path, const std::optional<std::string>& old,
+                      std::string_view content, std::filesystem::perms mode);
+
+// What was written to the file survives a power cut when this returns.
+void flush(const std::filesystem::path& path);
 
 // Puts a directory on the disk, with all that is in it. For what others have made: everything here does that
 // by itself where it says so.
@@ -58,6 +67,16 @@ struct Fingerprint {
 };
 // Nothing when there is no such file. A link has its own.
 std::optional<Fingerprint> fingerprint(const std::filesystem::path& path);
+
+// Which file the path leads to, through links: another one has another id, whatever its name. Nothing when
+// none can be found there.
+struct FileId {
+  std::uint64_t device = 0;
+  std::uint64_t inode = 0;
+
+  bool operator==(const FileId&) const = default;
+};
+std::optional<FileId> file_at(const std::filesystem::path& path);
 
 // A file that others may write to, cut off or replace while it is read.
 class SharedFile {
@@ -109,8 +128,10 @@ class Directory {
   // The file, or its first bytes; nothing when there is none.
   std::optional<std::string> read(const std::string& name, std::size_t most = std::string::npos) const;
   // A file that must be new. Its content is on the disk when this returns, its name after `flush`; it is
-  // gone when this fails.
+  // gone when this fails. The mode `perms::unknown` is the one that the user's other new files get.
   void write_new(const std::string& name, std::string_view content, std::filesystem::perms mode) const;
+  // Gives the file to the owner and group of another one, as far as the system allows.
+  void share_owner(const std::string& name, const std::filesystem::path& other) const;
   // As `files::append` does.
   void append(const std::string& name, std::string_view content) const;
   // Gives the file a second name. Returns false where the system cannot do that.

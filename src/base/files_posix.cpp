@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <functional>
 #include <system_error>
 
 #include "base/files.h"
@@ -64,6 +65,27 @@ std::filesystem::path directory_of(const std::filesystem::path& path) {
   return path.has_parent_path() ? path.parent_path() : ".";
 }
 
+// Writes the content beside the file and moves it there, if that is still wanted then.
+bool install(const std::filesystem::path& path, std::string_view content,
+             std::filesystem::perms mode, const std::function<bool()>& is_wanted) {
+  create_private_directories(directory_of(path));
+  const Directory directory(directory_of(path));
+  const std::string name = path.filename();
+  const std::string beside = "." + name + "." + Uuid::generate().text() + ".tmp";
+  directory.write_new(beside, content, mode);
+  try {
+    directory.share_owner(beside, path);
+    const bool wanted = is_wanted();
+    if (wanted) directory.rename(beside, directory, name);
+    else directory.remove(beside);
+    directory.flush();
+    return wanted;
+  } catch (...) {
+    directory.remove(beside);
+    throw;
+  }
+}
+
 }  // namespace
 
 void create_private_directories(const std::filesystem::path& path) {
@@ -96,20 +118,21 @@ std::optional<std::string> read_if_exists(const std::filesystem::path& path) {
 
 void replace(const std::filesystem::path& path, std::string_view content,
              std::filesystem::perms mode) {
-  create_private_directories(directory_of(path));
-  const Directory directory(directory_of(path));
-  const std::string name = path.filename();
-  const std::string beside = "." + name + "." + Uuid::generate().text() + ".tmp";
   std::error_code unknown;
   const std::filesystem::file_status old = std::filesystem::status(path, unknown);
-  directory.write_new(beside, content, exists(old) ? old.permissions() : mode);
-  try {
-    directory.rename(beside, directory, name);
-  } catch (...) {
-    directory.remove(beside);
-    throw;
-  }
-  directory.flush();
+  install(path, content, exists(old) ? old.permissions() : mode, [] { return true; });
+}
+
+bool replace_if_still(const std::filesystem::path& path, const std::optional<std::string>& old,
+                      std::string_view content, std::filesystem::perms mode) {
+  if (old && ::access(path.c_str(), W_OK) != 0) fail(path);
+  return install(path, content, mode, [&] { return read_if_exists(path) == old; });
+}
+
+void flush(const std::filesystem::path& path) {
+  const Descriptor file(path, O_RDONLY);
+  if (!file || ::fsync(file.number()) != 0) fail(path);
+  Directory(directory_of(path)).flush();
 }
 
 void flush_tree(const std::filesystem::path& directory) {
@@ -139,6 +162,12 @@ std::optional<Fingerprint> fingerprint(const std::filesystem::path& path) {
                      static_cast<std::int64_t>(status.st_ino),
                      status.st_ctim.tv_sec,
                      status.st_ctim.tv_nsec};
+}
+
+std::optional<FileId> file_at(const std::filesystem::path& path) {
+  struct stat status {};
+  if (::stat(path.c_str(), &status) != 0) return std::nullopt;
+  return FileId{status.st_dev, status.st_ino};
 }
 
 std::optional<SharedFile> SharedFile::open(const std::filesystem::path& path) {
@@ -221,17 +250,29 @@ std::optional<std::string> Directory::read(const std::string& name, std::size_t 
 void Directory::write_new(const std::string& name, std::string_view content,
                           std::filesystem::perms mode) const {
   const std::filesystem::path path = path_ / name;
-  const Descriptor file(descriptor_, name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW, 0600);
+  const bool like_others = mode == std::filesystem::perms::unknown;
+  const Descriptor file(descriptor_, name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW,
+                        like_others ? 0666 : 0600);
   if (!file) fail(path);
   try {
     write_all(file, content, path);
     // On the disk before it gets its final name: else a power cut could leave an empty file there.
-    if (::fchmod(file.number(), static_cast<mode_t>(mode)) != 0 || ::fsync(file.number()) != 0)
+    if ((!like_others && ::fchmod(file.number(), static_cast<mode_t>(mode)) != 0) ||
+        ::fsync(file.number()) != 0)
       fail(path);
   } catch (...) {
     ::unlinkat(descriptor_, name.c_str(), 0);
     throw;
   }
+}
+
+void Directory::share_owner(const std::string& name, const std::filesystem::path& other) const {
+  struct stat status {};
+  if (::stat(other.c_str(), &status) != 0) return;
+  const auto give_to = [&](uid_t owner) {
+    return ::fchownat(descriptor_, name.c_str(), owner, status.st_gid, AT_SYMLINK_NOFOLLOW) == 0;
+  };
+  if (!give_to(status.st_uid)) give_to(static_cast<uid_t>(-1));
 }
 
 void Directory::append(const std::string& name, std::string_view content) const {

@@ -144,9 +144,9 @@ class Parser final : public beast::http::basic_parser<false> {
     if (receive_ && response.is_success()) {
       receive_(response, piece);
     } else {
-      if (request_.body_limit && response.body.size() + piece.size() > *request_.body_limit)
+      if (response.body.size() + piece.size() > request_.body_limit)
         throw ClientError(Kind::too_long,
-                          fmt::format("the answer is longer than {} bytes", *request_.body_limit));
+                          fmt::format("the answer is longer than {} bytes", request_.body_limit));
       response.body.append(piece);
     }
     return piece.size();
@@ -229,18 +229,12 @@ class Client::Connection {
   void interrupt() { loop_.stop(); }
 
   void open(const Request& request, const std::optional<Url>& proxy) {
-    const Url& url = request.url;
-    limit_ = std::min(end_of(request.connect_timeout), end_);
-    connect(proxy ? *proxy : url);
-    if (proxy) {
-      if (proxy->scheme == "https") start_tls(proxy->host);
-      if (is_socks(*proxy))
-        pass_socks_proxy(*proxy, url);
-      else if (url.scheme == "https")
-        pass_http_proxy(*proxy, url);
+    try {
+      reach(request, proxy);
+    } catch (const ClientError& error) {
+      if (error.kind() == Kind::stopped) throw;
+      throw ClientError(error.kind(), error.what(), 0, true);
     }
-    if (url.scheme == "https") start_tls(url.host);
-    limit_ = end_;
   }
 
   Response exchange(const Request& request, std::string_view head, const Receive& receive) {
@@ -249,7 +243,7 @@ class Client::Connection {
         failure && !is_loss(failure)) {
       fail("sending the request", failure);
     }
-    for (;;) {
+    for (int interim = 0;; ++interim) {
       Parser parser(request, receive);
       try {
         read(parser);
@@ -257,7 +251,8 @@ class Client::Connection {
         if (!parser.is_header_done()) throw;
         throw ClientError(error.kind(), error.what(), parser.response.status);
       }
-      if (parser.response.status < 200) continue;  // "100 Continue": the answer is still to come
+      // "100 Continue": the answer is still to come, unless somebody wants us to wait for ever.
+      if (parser.response.status < 200 && interim < 100) continue;
       stays_open_ = parser.keep_alive() && received_.size() == 0;
       return std::move(parser.response);
     }
@@ -359,6 +354,21 @@ class Client::Connection {
   }
 
   // --- Connecting ---
+
+  void reach(const Request& request, const std::optional<Url>& proxy) {
+    const Url& url = request.url;
+    limit_ = std::min(end_of(request.connect_timeout), end_);
+    connect(proxy ? *proxy : url);
+    if (proxy) {
+      if (proxy->scheme == "https") start_tls(proxy->host);
+      if (is_socks(*proxy))
+        pass_socks_proxy(*proxy, url);
+      else if (url.scheme == "https")
+        pass_http_proxy(*proxy, url);
+    }
+    if (url.scheme == "https") start_tls(url.host);
+    limit_ = end_;
+  }
 
   std::vector<tcp::endpoint> look_up(const Url& peer) {
     if (const auto address = address_of(peer.host)) return {{*address, peer.port}};
@@ -517,33 +527,6 @@ Client::Response Client::send(const Request& request, const Receive& receive) {
   const std::lock_guard guard(lock_);
   idle_.push_back(std::move(connection));
   return response;
-}
-
-Client::Response send_within_origin(Client& client, Client::Request request,
-                                    const Client::Receive& receive) {
-  const Clock::time_point end = end_of(request.timeout);
-  for (int redirects = 0;; ++redirects) {
-    Client::Response response = client.send(request, receive);
-    // 303 is left out: it leads to another thing, not to another place of this one.
-    constexpr int repeating[] = {301, 302, 307, 308};
-    const auto location = response.headers.find("Location");
-    if (!location || !std::ranges::count(repeating, response.status)) return response;
-    const std::optional<Url> next = request.url.resolve(*location);
-    if (!next) return response;
-
-    const auto origin = [](const Url& url) { return url.scheme + "://" + url.authority(); };
-    if (origin(*next) != origin(request.url)) {
-      throw ClientError(
-          Kind::other,
-          fmt::format("refused a redirect to another origin ({}); set the endpoint to its final URL",
-                      origin(*next)));
-    }
-    if (redirects == 10) throw ClientError(Kind::other, "too many redirects");
-    request.url.path = next->path;
-    request.url.query = next->query;
-    if (request.timeout)
-      request.timeout = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now());
-  }
 }
 
 std::optional<Url> proxy_for(const Url& url) {

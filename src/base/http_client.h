@@ -36,15 +36,22 @@ class ClientError : public std::runtime_error {
     other,              // unknown host, bad certificate, no HTTP, a refusing proxy, ...
   };
 
-  ClientError(Kind kind, const std::string& message, int status = 0)
-      : std::runtime_error(message), kind_(kind), status_(status) {}
+  ClientError(Kind kind, const std::string& message, int status = 0, bool never_connected = false)
+      : std::runtime_error(message),
+        kind_(kind),
+        status_(status),
+        never_connected_(never_connected) {}
   Kind kind() const { return kind_; }
+  // It failed before the server could hear anything of the request: an unknown host, nobody who listens,
+  // no secure connection, a proxy that refuses. Whoever stopped it is told only that.
+  bool never_connected() const { return never_connected_; }
   // Of an answer whose body did not come whole; 0 when there was none.
   int status() const { return status_; }
 
  private:
   Kind kind_;
   int status_;
+  bool never_connected_;
 };
 
 // Keeps the connections of earlier requests for later ones. Any number of threads may use it at
@@ -57,10 +64,12 @@ class Client {
     Headers headers{};
     std::string body{};
 
-    // Without them nothing is limited. `timeout` is for all of it, connecting and body included.
+    // Without them the time is not limited. `timeout` is for all of it, connecting and body included.
     std::optional<std::chrono::milliseconds> connect_timeout{};
     std::optional<std::chrono::milliseconds> timeout{};
-    std::optional<std::size_t> body_limit{};  // of an answer that is kept whole
+    // Of an answer that is kept whole: whoever answers could go on until the memory is full. The usual
+    // limit has room for the largest page that anybody writes.
+    std::size_t body_limit = 64 * 1024 * 1024;
     bool is_direct = false;                   // past any proxy
     std::stop_token stop{};
   };
@@ -90,11 +99,6 @@ class Client {
   std::mutex lock_;
   std::vector<std::unique_ptr<Connection>> idle_;  // as many as ever were in use at once
 };
-
-// As `client.send`, but goes where redirects lead, at most ten times: the same request is sent again.
-// Never to another origin, which would get to see its headers: that is a failure.
-Client::Response send_within_origin(Client& client, Client::Request request,
-                                    const Client::Receive& receive = {});
 
 // By the usual variables: `https_proxy`, `all_proxy`, `no_proxy`, or in upper case. This machine
 // itself never has a proxy: it would get to see the token, and its "localhost" is another.

@@ -37,7 +37,7 @@ class Variable {
   const char* name_;
 };
 
-// What `send` failed with: "kind: text".
+// What `send` failed with: "kind: text", with a "-" before it where no connection came about.
 std::string failure_of(const Client::Request& request, const Client::Receive& receive = {}) {
   Client client;
   try {
@@ -46,7 +46,8 @@ std::string failure_of(const Client::Request& request, const Client::Receive& re
   } catch (const ClientError& error) {
     constexpr const char* names[] = {"could_not_connect", "timed_out", "connection_lost",
                                      "stopped",           "too_long",  "other"};
-    return std::string(names[static_cast<int>(error.kind())]) + ": " + error.what();
+    return (error.never_connected() ? "-" : "") +
+           std::string(names[static_cast<int>(error.kind())]) + ": " + error.what();
   }
 }
 
@@ -120,12 +121,14 @@ TEST(HttpClientTest, FailuresTellWhatHappened) {
 
   const TestListener silent;
   EXPECT_EQ(failure_of({.url = url_of("https://" + silent.address()), .connect_timeout = 50ms}),
-            "could_not_connect: securing the connection to 127.0.0.1: timed out");
+            "-could_not_connect: securing the connection to 127.0.0.1: timed out");
 
   std::string address;
   { address = TestListener().address(); }
   EXPECT_EQ(failure_of({.url = url_of("http://" + address)}),
-            "could_not_connect: connecting to " + address + ": Connection refused");
+            "-could_not_connect: connecting to " + address + ": Connection refused");
+  EXPECT_THAT(failure_of({.url = url_of("http://nowhere.invalid")}),
+              testing::StartsWith("-other: looking up nowhere.invalid: "));
   Client::Request request{.url = url_of("http://" + address)};
   request.headers.add("Authorization", "Bearer a\nb");
   EXPECT_EQ(failure_of(request),
@@ -145,43 +148,6 @@ TEST(HttpClientTest, PiecesArriveAtOnceAndAStopEndsTheWaitForMore) {
                                          });
   EXPECT_EQ(failure, "stopped: reading the answer: stopped");
   EXPECT_EQ(received, "data:");
-}
-
-TEST(HttpClientTest, RedirectsAreFollowedWithinTheOrigin) {
-  const auto redirect_to = [](const std::string& location) {
-    return "HTTP/1.1 307 Temporary Redirect\r\nLocation: " + location +
-           "\r\nContent-Length: 0\r\n\r\n";
-  };
-  const struct {
-    std::vector<std::string> answers;
-    std::string outcome;
-  } cases[] = {
-      {{redirect_to("b?q=1"), http_answer("200 OK", "here")}, "here"},
-      {std::vector(11, redirect_to("/a")), "too many redirects"},
-      {{redirect_to("https://127.0.0.1/a")},
-       "refused a redirect to another origin (https://127.0.0.1); set the endpoint to its final URL"},
-  };
-  for (const auto& test : cases) {
-    TestHttpServer server(test.answers);
-    Client client;
-    std::string outcome;
-    try {
-      outcome = send_within_origin(client, {.url = url_of(server.url() + "/x/a"),
-                                            .method = "POST",
-                                            .body = "hello",
-                                            .timeout = 10s})
-                    .body;
-    } catch (const ClientError& error) {
-      outcome = error.what();
-    }
-    EXPECT_EQ(outcome, test.outcome);
-    const std::vector<std::string> requests = server.requests();
-    EXPECT_EQ(requests.size(), test.answers.size());
-    if (outcome == "here") {
-      EXPECT_THAT(requests[1], testing::StartsWith("POST /x/b?q=1 HTTP/1.1\r\n"));
-      EXPECT_THAT(requests[1], testing::EndsWith("\r\n\r\nhello"));
-    }
-  }
 }
 
 // --- Proxies -------------------------------------------------------------------------------------
@@ -308,12 +274,12 @@ TEST(HttpClientTest, TrustsOnlyACertificateOfTheHost) {
   TlsServer server(directory.path() / "ca.pem");
   const std::string here = "https://localhost:" + server.port();
   EXPECT_EQ(failure_of({.url = url_of(here)}),
-            "other: securing the connection to localhost: self-signed certificate");
+            "-other: securing the connection to localhost: self-signed certificate");
 
   const Variable trusted("SSL_CERT_FILE", directory.path() / "ca.pem");
   EXPECT_EQ(Client().send({.url = url_of(here)}).status, 200);
   EXPECT_EQ(failure_of({.url = url_of("https://127.0.0.1:" + server.port())}),
-            "other: securing the connection to 127.0.0.1: IP address mismatch");
+            "-other: securing the connection to 127.0.0.1: IP address mismatch");
   EXPECT_THAT(server.methods(), ElementsAre("GET"));
 
   for (const std::string& proxy : {"http://127.0.0.1:" + server.port(), here}) {

@@ -41,18 +41,6 @@ std::string_view Request::parameter(std::string_view name) const {
   throw std::logic_error(fmt::format("the route has no parameter {}", name));
 }
 
-Response Response::json(const json::Value& value, int status) {
-  Response response{.status = status, .body = json::write(value)};
-  response.headers.add("content-type", "application/json");
-  return response;
-}
-
-Response Response::text(std::string_view text, int status) {
-  Response response{.status = status, .body = std::string(text)};
-  response.headers.add("content-type", "text/plain; charset=utf-8");
-  return response;
-}
-
 Router::Path& Router::path_at(const std::vector<std::string>& segments) {
   if (const auto known = std::ranges::find(paths_, segments, &Path::segments); known != paths_.end())
     return *known;

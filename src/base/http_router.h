@@ -19,11 +19,9 @@
 #include <vector>
 
 #include "base/http.h"
-#include "base/json.h"
+#include "base/http_response.h"
 
 namespace orvane::http {
-
-class EventStream;
 
 struct Request {
   std::string method{};
@@ -54,16 +52,6 @@ struct Request {
   }
 
   std::vector<std::any> attached{};
-};
-
-struct Response {
-  int status = 200;
-  Headers headers{};
-  std::string body{};
-  std::shared_ptr<EventStream> events{};  // in place of a body, see base/event_stream.h
-
-  static Response json(const json::Value& value, int status = 200);
-  static Response text(std::string_view text, int status = 200);
 };
 
 using Handler = std::function<Response(Request&)>;

@@ -13,7 +13,7 @@
 #include "base/event_stream.h"
 #include "base/log.h"
 #include "base/text.h"
-#include "base/time.h"
+#include "base/url.h"
 #include "base/workers.h"
 
 namespace orvane::http {
@@ -34,6 +34,7 @@ constexpr auto longest_farewell = 5s;
 constexpr std::uint32_t largest_head = 64 * 1024;
 constexpr std::size_t read_at_once = 64 * 1024;
 constexpr std::size_t written_at_once = 1024 * 1024;
+constexpr std::string_view too_long = "length limit exceeded";
 // So often does an event stream say that it is still there: proxies cut what is silent for a minute.
 constexpr auto heartbeat = 15s;
 
@@ -74,15 +75,17 @@ struct Connection : std::enable_shared_from_this<Connection> {
 };
 
 tcp::acceptor bound_acceptor(asio::io_context& io, const std::string& bind) {
-  const std::size_t colon = bind.rfind(':');
-  if (colon == std::string::npos || colon + 1 == bind.size())
-    throw std::invalid_argument("the address must have the form host:port");
-  std::string_view host = std::string_view(bind).substr(0, colon);
+  const auto address = split_port(bind);
+  if (!address)
+    throw std::invalid_argument("the address must have the form host:port, with a port up to 65535");
+  auto [host, port] = *address;
   if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
 
-  tcp::resolver resolver(io);
-  error_code failure = asio::error::host_not_found;
-  const auto found = resolver.resolve(host, bind.substr(colon + 1), tcp::resolver::passive, failure);
+  error_code failure;
+  const auto found =
+      tcp::resolver(io).resolve(host, std::to_string(port), tcp::resolver::passive, failure);
+  if (found.empty())
+    throw std::runtime_error(fmt::format("looking up {}: {}", host, failure.message()));
   for (const auto& entry : found) {
     try {
       return tcp::acceptor(asio::make_strand(io), entry.endpoint());
@@ -90,7 +93,6 @@ tcp::acceptor bound_acceptor(asio::io_context& io, const std::string& bind) {
       failure = error.code();
     }
   }
-  if (!failure) throw std::runtime_error("could not resolve to any address");
   throw std::system_error(failure.value(), std::generic_category());
 }
 
@@ -127,22 +129,6 @@ Response answer(const Handler& handler, Request& request) {
   }
 }
 
-// An event stream ends with its connection, and so has no length.
-std::string head_of(const Response& response, bool keep_alive) {
-  std::string head = fmt::format("HTTP/1.1 {} {}\r\n", response.status, reason(response.status));
-  head += fmt::format("date: {}\r\n", http_date(now_micros()));
-  for (const auto& [name, value] : response.headers) {
-    head.append(name).append(": ");
-    // A line break in a value would begin a header, or an answer, of the caller's making.
-    for (const char c : value) head += c == '\r' || c == '\n' ? ' ' : c;
-    head.append("\r\n");
-  }
-  if (response.status != 204 && response.status != 304 && !response.events)
-    head += fmt::format("content-length: {}\r\n", response.body.size());
-  if (!keep_alive) head += "connection: close\r\n";
-  return head + "\r\n";
-}
-
 }  // namespace
 
 struct Server::Edge {
@@ -158,8 +144,11 @@ struct Server::Edge {
   asio::awaitable<void> serve(std::shared_ptr<Connection> connection);
   // False when the connection is of no more use.
   asio::awaitable<bool> serve_one(Connection& connection, beast::flat_buffer& buffer);
-  asio::awaitable<void> refuse_body(Connection& connection);
-  asio::awaitable<Response> answer_on_worker(const Handler& handler, Request& request);
+  // Answers what can't be taken, after which the connection is of no more use.
+  asio::awaitable<void> refuse(Connection& connection, int status, std::string_view text);
+  // Runs a function that blocks.
+  template <class Answer>
+  asio::awaitable<Answer> on_worker(std::function<Answer()> work);
   asio::awaitable<bool> send(Connection& connection, const Response& response, bool with_body,
                              bool keep_alive);
   asio::awaitable<void> send_events(Connection& connection, EventStream& events,
@@ -247,9 +236,11 @@ asio::awaitable<bool> Server::Edge::serve_one(Connection& connection, beast::fla
   stream.expires_after(longest_silence);
   if (auto [failure, size] = co_await beast::http::async_read_header(stream, buffer, parser, awaited);
       failure) {
-    if (failure.category() == make_error_code(beast::http::error::bad_method).category() &&
-        failure != beast::http::error::end_of_stream && failure != beast::http::error::partial_message)
-      co_await send(connection, Response{.status = 400}, true, false);
+    const bool is_no_http =
+        failure.category() == make_error_code(beast::http::error::bad_method).category() &&
+        failure != beast::http::error::end_of_stream && failure != beast::http::error::partial_message;
+    const int status = failure == beast::http::error::header_limit ? 431 : 400;
+    if (is_no_http) co_await refuse(connection, status, "");
     co_return false;
   }
 
@@ -258,7 +249,7 @@ asio::awaitable<bool> Server::Edge::serve_one(Connection& connection, beast::fla
       request_from(parser, stream.socket().remote_endpoint(ignored).address().to_string());
   const Router::Match match = router.match(request);
   if (const auto length = parser.content_length(); length && *length > match.body_limit) {
-    co_await refuse_body(connection);
+    co_await refuse(connection, 413, too_long);
     co_return false;
   }
   if (beast::iequals(parser.get()[beast::http::field::expect], "100-continue")) {
@@ -271,14 +262,15 @@ asio::awaitable<bool> Server::Edge::serve_one(Connection& connection, beast::fla
   while (!parser.is_done()) {
     stream.expires_after(longest_silence);
     auto [failure, size] = co_await beast::http::async_read_some(stream, buffer, parser, awaited);
-    if (failure == beast::http::error::body_limit) co_await refuse_body(connection);
+    if (failure == beast::http::error::body_limit) co_await refuse(connection, 413, too_long);
     if (failure) co_return false;
   }
   request.body = std::move(parser.get().body());
 
   stream.expires_never();
   request.gone = connection.watch_caller();
-  const Response response = co_await answer_on_worker(*match.handler, request);
+  const std::function work = [&] { return answer(*match.handler, request); };
+  const Response response = co_await on_worker(work);
   const bool with_body = request.method != "HEAD";
   if (response.events) {
     if (co_await send(connection, response, false, false) && with_body)
@@ -290,8 +282,9 @@ asio::awaitable<bool> Server::Edge::serve_one(Connection& connection, beast::fla
   co_return co_await send(connection, response, with_body, keep) && keep;
 }
 
-asio::awaitable<void> Server::Edge::refuse_body(Connection& connection) {
-  if (!co_await send(connection, Response::text("length limit exceeded", 413), true, false)) co_return;
+asio::awaitable<void> Server::Edge::refuse(Connection& connection, int status, std::string_view text) {
+  const Response refusal = Response::text(text, status);
+  if (!co_await send(connection, refusal, true, false)) co_return;
   // The caller reads this when it has sent everything. To close before that would reset the connection,
   // and the answer would be lost.
   error_code failure;
@@ -304,32 +297,38 @@ asio::awaitable<void> Server::Edge::refuse_body(Connection& connection) {
   }
 }
 
-asio::awaitable<Response> Server::Edge::answer_on_worker(const Handler& handler,
-                                                         Request& request) {
+template <class Answer>
+asio::awaitable<Answer> Server::Edge::on_worker(std::function<Answer()> work) {
   const auto executor = co_await asio::this_coro::executor;
-  co_return co_await asio::async_initiate<decltype(asio::use_awaitable), void(Response)>(
-      [&](auto resume) {
-        auto shared = std::make_shared<decltype(resume)>(std::move(resume));
-        workers.run([&handler, &request, executor, shared] {
-          asio::post(executor, [shared, response = answer(handler, request)]() mutable {
-            (*shared)(std::move(response));
-          });
-        });
-      },
-      asio::use_awaitable);
+  const auto start = [&](auto resume) {
+    auto shared = std::make_shared<decltype(resume)>(std::move(resume));
+    workers.run([&work, executor, shared] {
+      asio::post(executor, [shared, answer = work()]() mutable { (*shared)(std::move(answer)); });
+    });
+  };
+  co_return co_await asio::async_initiate<decltype(asio::use_awaitable), void(Answer)>(
+      start, asio::use_awaitable);
 }
 
 asio::awaitable<bool> Server::Edge::send(Connection& connection, const Response& response,
                                          bool with_body, bool keep_alive) {
-  const std::string head = head_of(response, keep_alive);
-  std::string_view body = with_body ? std::string_view(response.body) : std::string_view();
-  std::string_view piece = body.substr(0, written_at_once);
+  const std::uint64_t length = response.length();
+  const std::string head = response.head(length, keep_alive);
+  const std::string_view text = with_body ? std::string_view(response.body) : std::string_view();
+  std::string_view piece = text.substr(0, written_at_once);
+  const std::array beginning = {asio::buffer(head), asio::buffer(piece)};
   connection.stream.expires_after(longest_silence);
-  auto [failure, size] = co_await asio::async_write(
-      connection.stream, std::array{asio::buffer(head), asio::buffer(piece)}, awaited);
-  while (!failure && piece.size() < body.size()) {
-    body.remove_prefix(piece.size());
-    piece = body.substr(0, written_at_once);
+  auto [failure, size] = co_await asio::async_write(connection.stream, beginning, awaited);
+
+  std::string from_file;
+  for (std::uint64_t sent = piece.size(); with_body && !failure && sent < length; sent += piece.size()) {
+    if (response.file) {
+      const std::function read = [&] { return response.file->read(sent, written_at_once); };
+      from_file = co_await on_worker(read);
+      if (from_file.empty()) co_return false;  // cut off meanwhile: the caller sees that some is missing
+    }
+    piece = response.file ? std::string_view(from_file) : text.substr(sent, written_at_once);
+    piece = piece.substr(0, length - sent);  // it may have grown
     connection.stream.expires_after(longest_silence);
     std::tie(failure, size) =
         co_await asio::async_write(connection.stream, asio::buffer(piece), awaited);

@@ -5,6 +5,7 @@
 
 #include "base/event_stream.h"
 #include "base/http_client.h"
+#include "base/test_directory.h"
 
 namespace orvane::http {
 namespace {
@@ -48,6 +49,42 @@ TEST_F(ServerTest, PassesRequestsToHandlersAndTheirAnswersBack) {
   EXPECT_EQ(head.status, 500);
   EXPECT_EQ(head.body, "");
   EXPECT_EQ(ask("GET", "/nowhere").status, 404);
+}
+
+TEST_F(ServerTest, ReadsABodyFromAFileWhileItIsSent) {
+  const TestDirectory directory;
+  const auto path = directory.path() / "backup";
+  std::string content;
+  while (content.size() < 3'000'000) content += std::to_string(content.size()) + "\n";
+  files::replace(path, content);
+  Router router;
+  router.get("/backup", [&](const Request&) {
+    Response response;
+    response.file = std::make_shared<files::SharedFile>(*files::SharedFile::open(path));
+    return response;
+  });
+  server.start(std::move(router));
+
+  EXPECT_EQ(ask("GET", "/backup").body, content);
+  const auto head = ask("HEAD", "/backup");
+  EXPECT_EQ(head.headers.find("content-length"), std::to_string(content.size()));
+  EXPECT_EQ(head.body, "");
+}
+
+TEST(ServerAddressTest, SaysWhyItCannotBeBound) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"127.0.0.1", "host:port"},   {"127.0.0.1:99999", "up to 65535"},
+      {"127.0.0.1:80x", "host:port"}, {"nowhere.invalid:0", "looking up nowhere.invalid: "},
+      {"203.0.113.1:0", "Cannot assign requested address"},
+  };
+  for (const auto& [bind, reason] : cases) {
+    try {
+      Server server({.bind = bind});
+      ADD_FAILURE() << bind;
+    } catch (const std::exception& error) {
+      EXPECT_THAT(error.what(), testing::HasSubstr(reason));
+    }
+  }
 }
 
 TEST_F(ServerTest, LetsRunningRequestsEnd) {

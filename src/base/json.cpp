@@ -127,6 +127,21 @@ struct Builder {
       fmt::format("{} at line {} column {}", reason, line, before.size() - line_start + 1));
 }
 
+constexpr std::string_view white_space = " \t\r\n";
+
+FirstValue read_value(std::string_view text, RepeatedKeys repeated) {
+  boost::json::parse_options options;
+  options.max_depth = max_depth;
+  boost::json::basic_parser<Builder> parser(options);
+  parser.handler().repeated = repeated;
+  error_code ec;
+  const std::size_t used = parser.write_some(false, text.data(), text.size(), ec);
+  if (const auto& key = parser.handler().repeated_key)
+    fail(text, used, fmt::format("duplicate field `{}`", *key));
+  if (ec) fail(text, used, ec.message());
+  return {std::move(parser.handler().result), used};
+}
+
 void write_text(std::string& out, std::string_view text) {
   out += '"';
   for (const char c : text) {
@@ -194,18 +209,10 @@ void write_value(std::string& out, const Value& value, int indent) {
 }  // namespace
 
 Value parse(std::string_view text, RepeatedKeys repeated) {
-  boost::json::parse_options options;
-  options.max_depth = max_depth;
-  boost::json::basic_parser<Builder> parser(options);
-  parser.handler().repeated = repeated;
-  error_code ec;
-  const std::size_t used = parser.write_some(false, text.data(), text.size(), ec);
-  if (const auto& key = parser.handler().repeated_key)
-    fail(text, used, fmt::format("duplicate field `{}`", *key));
-  if (ec) fail(text, used, ec.message());
-  if (const auto rest = text.find_first_not_of(" \t\r\n", used); rest != std::string_view::npos)
+  auto [value, end] = read_value(text, repeated);
+  if (const auto rest = text.find_first_not_of(white_space, end); rest != std::string_view::npos)
     fail(text, rest, "trailing characters");
-  return std::move(parser.handler().result);
+  return std::move(value);
 }
 
 Value parse_or_null(std::string_view text) {
@@ -213,6 +220,16 @@ Value parse_or_null(std::string_view text) {
     return parse(text);
   } catch (const ParseError&) {
     return nullptr;
+  }
+}
+
+std::optional<FirstValue> parse_first(std::string_view text) {
+  try {
+    FirstValue first = read_value(text, RepeatedKeys::last_wins);
+    first.length = text.substr(0, first.length).find_last_not_of(white_space) + 1;
+    return first;
+  } catch (const ParseError&) {
+    return std::nullopt;
   }
 }
 

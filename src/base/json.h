@@ -29,6 +29,14 @@ Value parse(std::string_view text, RepeatedKeys repeated = RepeatedKeys::last_wi
 // For texts of others that may be anything: null when it is no JSON.
 Value parse_or_null(std::string_view text);
 
+// One value at the start of a text that goes on behind it, as models write them into their sentences.
+struct FirstValue {
+  Value value;
+  std::size_t length;  // of its text, with white space before it and none behind
+};
+// Nothing when the text starts with none.
+std::optional<FirstValue> parse_first(std::string_view text);
+
 // Programs that cut a text between the two escapes of one character write half of it, and `parse`
 // refuses that. The text with U+FFFD in place of such halves; nothing if there are none.
 std::optional<std::string> without_lone_surrogates(std::string_view text);

@@ -42,5 +42,16 @@ TEST(JsonTest, RefusesWhatIsNoJsonWithoutQuotingIt) {
   }
 }
 
+TEST(JsonTest, OneValueAtTheStart) {
+  const struct { std::string text; std::optional<std::size_t> length; } cases[] = {
+      {" {\"a\": \"}\"}  and so on", 11}, {"[1][2]", 3}, {"12 apples", 2}, {"{\"a\": 1", {}}, {"so", {}}, {"", {}},
+  };
+  for (const auto& [text, length] : cases) {
+    const auto first = parse_first(text);
+    EXPECT_EQ(first ? std::optional(first->length) : std::nullopt, length) << text;
+    if (first) EXPECT_EQ(first->value, parse(text.substr(0, *length)));
+  }
+}
+
 }  // namespace
 }  // namespace orvane::json

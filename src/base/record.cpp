@@ -27,9 +27,16 @@ T number_from(std::string_view digits) {
   if (digits.size() > 1 && digits[0] == '+' && digits[1] != '-') digits.remove_prefix(1);
   const char* end = digits.data() + digits.size();
   const auto [stop, failed] = std::from_chars(digits.data(), end, number);
-  if (digits.empty()) throw Error("cannot parse a number from an empty text");
-  if (failed == std::errc::result_out_of_range) throw Error("number too large or too small");
-  if (failed != std::errc() || stop != end) throw Error("invalid digit found in string");
+  if constexpr (std::floating_point<T>) {
+    if (digits.empty()) throw Error("cannot parse float from empty string");
+    // "nan" and "inf" are no numbers for JSON, and would go on as null.
+    if (failed != std::errc() || stop != end || !std::isfinite(number)) throw Error("invalid float literal");
+  } else {
+    if (digits.empty()) throw Error("cannot parse integer from empty string");
+    if (failed == std::errc::result_out_of_range)
+      throw Error(fmt::format("number too {} to fit in target type", digits[0] == '-' ? "small" : "large"));
+    if (failed != std::errc() || stop != end) throw Error("invalid digit found in string");
+  }
   return number;
 }
 
@@ -355,6 +362,17 @@ json::Value Path::write(const void* value) const {
   return json::Value(static_cast<const std::filesystem::path*>(value)->string());
 }
 json::Object Path::schema(Definitions&) const { return simple("string"); }
+
+void Identifier::read(const json::Value& value, void* target, Source) const {
+  if (!value.is_string()) refuse_type(value, "a UUID string");
+  const auto id = Uuid::parse(value.get_string());
+  if (!id) throw Error("invalid uuid: expected 32 hexadecimal digits, with or without hyphens");
+  *static_cast<Uuid*>(target) = *id;
+}
+json::Value Identifier::write(const void* value) const {
+  return json::Value(static_cast<const Uuid*>(value)->text());
+}
+json::Object Identifier::schema(Definitions&) const { return {{"type", "string"}, {"format", "uuid"}}; }
 
 void Anything::read(const json::Value& value, void* target, Source) const {
   *static_cast<json::Value*>(target) = value;

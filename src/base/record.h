@@ -40,6 +40,7 @@
 #include <vector>
 
 #include "base/json.h"
+#include "base/uuid.h"
 
 namespace orvane::record {
 
@@ -77,6 +78,12 @@ class Type {
   virtual json::Object schema(Definitions& definitions) const = 0;
   // The names that a value can have, where it is one of a list.
   virtual const class Names* names() const { return nullptr; }
+  // The range of a type for whole numbers.
+  struct Bounds {
+    std::int64_t least;
+    std::uint64_t greatest;
+  };
+  virtual std::optional<Bounds> bounds() const { return std::nullopt; }
   // Whether a field that is left out when empty is left out.
   virtual bool is_empty(const void*) const { return false; }
 };
@@ -109,8 +116,8 @@ struct Name {
 // The names of an enumeration E, found by a function `const record::Names& names_of(E)` beside it.
 class Names : public Type {
  public:
-  Names(std::string_view type_name, std::initializer_list<Name> names, std::string_view says = {})
-      : type_name_(type_name), names_(names), description_(says) {}
+  Names(std::string_view type_name, std::vector<Name> names, std::string_view says = {})
+      : type_name_(type_name), names_(std::move(names)), description_(says) {}
 
   const std::vector<Name>& all() const { return names_; }
   std::string_view name(int value) const;
@@ -398,6 +405,12 @@ struct Path : Type {
   json::Object schema(Definitions&) const override;
 };
 
+struct Identifier : Type {
+  void read(const json::Value& value, void* target, Source source) const override;
+  json::Value write(const void* value) const override;
+  json::Object schema(Definitions&) const override;
+};
+
 // Any JSON value, as it is.
 struct Anything : Type {
   void read(const json::Value& value, void* target, Source source) const override;
@@ -437,6 +450,10 @@ struct Number : Type {
   json::Object schema(Definitions&) const override {
     if constexpr (std::floating_point<T>) return real_schema(bits);
     else return integer_schema(std::signed_integral<T>, bits);
+  }
+  std::optional<Bounds> bounds() const override {
+    if constexpr (std::floating_point<T>) return std::nullopt;
+    else return Bounds{static_cast<std::int64_t>(Limits::min()), static_cast<std::uint64_t>(Limits::max())};
   }
 };
 
@@ -542,6 +559,7 @@ struct Optional : Type {
     return admit_null(type_of<T>().schema(definitions));
   }
   const Names* names() const override { return type_of<T>().names(); }
+  std::optional<Bounds> bounds() const override { return type_of<T>().bounds(); }
   bool is_empty(const void* value) const override { return !*static_cast<const Item*>(value); }
 };
 
@@ -553,6 +571,7 @@ struct Choose {
 template <> struct Choose<bool> { using type = Boolean; };
 template <> struct Choose<std::string> { using type = Text; };
 template <> struct Choose<std::filesystem::path> { using type = Path; };
+template <> struct Choose<Uuid> { using type = Identifier; };
 template <> struct Choose<json::Value> { using type = Anything; };
 template <class T> struct Choose<std::vector<T>> { using type = List<T>; };
 template <class K, class T> struct Choose<std::map<K, T>> { using type = Map<K, T>; };

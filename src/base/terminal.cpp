@@ -74,9 +74,17 @@ void write_stdout(std::string_view text) {
 }
 
 std::string terminal_safe_text(std::string_view text) {
-  return text::question_marks_for(
-      [](char32_t c) { return (text::is_control(c) && c != '\t' && c != '\n') || is_hidden(c); },
-      text);
+  constexpr std::string_view line_break = "\r\n";  // both or none: alone, the first would steer the cursor
+  std::string result;
+  for (;;) {
+    const std::size_t end = text.find(line_break);
+    result += text::question_marks_for(
+        [](char32_t c) { return (text::is_control(c) && c != '\t' && c != '\n') || is_hidden(c); },
+        text.substr(0, end));
+    if (end == text.npos) return result;
+    result += line_break;
+    text.remove_prefix(end + line_break.size());
+  }
 }
 
 std::string terminal_safe_line(std::string_view text) {

@@ -16,7 +16,7 @@ TEST(TerminalTest, TextsOfOthersCannotSteerTheTerminal) {
   } cases[] = {
       {"", "", ""},
       {"ação 記憶 👩\u200D💻", "ação 記憶 👩\u200D💻", "ação 記憶 👩\u200D💻"},
-      {"a\r\nb\tc", "a?\nb\tc", "a??b?c"},
+      {"a\r\nb\tc\rd", "a\r\nb\tc?d", "a??b?c?d"},
       {"\x1b[31mred\u009b0m", "?[31mred?0m", "?[31mred?0m"},
       {"\u202Ename\u2066x\u2069\uFEFF", "?name?x??", "?name?x??"},
       {"\u2064\u2065\u206A", "?\u2065\u206A", "?\u2065\u206A"},

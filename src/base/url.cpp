@@ -117,6 +117,17 @@ std::string redact_url(std::string_view text) {
   return url->text();
 }
 
+std::optional<std::pair<std::string_view, std::uint16_t>> split_port(std::string_view address) {
+  const std::size_t colon = address.rfind(':');
+  if (colon == address.npos) return std::nullopt;
+  std::string_view digits = address.substr(colon + 1);
+  if (digits.starts_with('+')) digits.remove_prefix(1);
+  std::uint16_t port = 0;
+  const auto [end, failure] = std::from_chars(digits.data(), digits.data() + digits.size(), port);
+  if (failure != std::errc() || end != digits.data() + digits.size()) return std::nullopt;
+  return std::pair(address.substr(0, colon), port);
+}
+
 bool is_ip_address(std::string_view host) {
   const boost::urls::string_view text(host.data(), host.size());
   return boost::urls::parse_ipv4_address(text) || boost::urls::parse_ipv6_address(text);

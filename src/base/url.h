@@ -39,6 +39,10 @@ std::string redact_url(std::string_view text);
 
 bool is_ip_address(std::string_view host);
 
+// "127.0.0.1:80", "[::1]:80": the host as it is written, and the port. Nothing where that is missing, or
+// no number up to 65535.
+std::optional<std::pair<std::string_view, std::uint16_t>> split_port(std::string_view address);
+
 // In the order of the query, repeated names included.
 using QueryPairs = std::vector<std::pair<std::string, std::string>>;
 

@@ -13,7 +13,7 @@ std::string Argument::value_text() const {
 std::string Argument::usage() const {
   switch (kind) {
     case Kind::flag: return flag();
-    case Kind::option: return flag() + " " + value_text();
+    case Kind::option: return flag() + (is_value_optional ? "[=" + value_text() + "]" : " " + value_text());
     case Kind::positional: return value_text();
   }
   return {};

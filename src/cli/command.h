@@ -19,8 +19,10 @@
 // every start costs more than `orvane hook` may take, and their errors can't be had in two languages.
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -47,23 +49,51 @@ struct Argument {
   std::string_view other_flag{};
   std::string_view environment{};
   std::vector<std::string_view> excluded{};  // arguments that can't stand beside this one
+  std::string_view companion{};              // without which this one means nothing
+  std::string_view substitute{};             // with which this one is not needed
+  std::string_view alternative{};            // one of the two is given, never both
+  std::optional<std::int64_t> least{};
+  std::optional<std::uint64_t> greatest{};
   bool needed = false;
   bool hides = false;
   bool takes_rest = false;
+  bool shows_other_flag = false;
+  bool splits = false;
+  bool is_value_optional = false;
+  bool is_secret = false;
 
   Argument&& shortly(char name) && { short_name = name; return std::move(*this); }
   Argument&& read_by(void (*reader)(void*, std::string_view)) && { read = reader; return std::move(*this); }
-  // Another flag, such as "--tool-profile", that is taken but never shown.
+  // Another flag, such as "--tool-profile", that is taken but never shown, and one that help names too.
   Argument&& alias(std::string_view flag) && { other_flag = flag; return std::move(*this); }
+  Argument&& shown_alias(std::string_view flag) && { other_flag = flag; shows_other_flag = true; return std::move(*this); }
   // What help calls the value; by default the id in capitals.
   Argument&& value(std::string_view name) && { value_name = name; return std::move(*this); }
   // The variable that counts when the argument is not given. Blank is the same as unset.
   Argument&& from(std::string_view variable) && { environment = variable; return std::move(*this); }
+  // Whole numbers outside are refused with "501 is not in 1..=500"; the bounds of the member's type hold anyway.
+  Argument&& at_least(std::int64_t low) && { least = low; return std::move(*this); }
+  Argument&& between(std::int64_t low, std::uint64_t high) && { least = low; greatest = high; return std::move(*this); }
+
+  // What else must be given, or must not. Only what the user has typed excludes anything: a default never does,
+  // and a variable gives way.
   Argument&& required() && { needed = true; return std::move(*this); }
+  Argument&& required_unless(std::string_view id) && { substitute = id; return std::move(*this); }
+  // Exactly one of this argument and that one; said of one of them.
+  Argument&& or_else(std::string_view id) && { alternative = id; return std::move(*this); }
+  Argument&& only_with(std::string_view id) && { companion = id; return std::move(*this); }
   Argument&& excludes(std::vector<std::string_view> ids) && { excluded = std::move(ids); return std::move(*this); }
+
   Argument&& hidden() && { hides = true; return std::move(*this); }
-  // Everything from here on belongs to this argument, whatever it looks like.
+  // Everything from here on belongs to this argument, whatever it looks like. It begins with the first word that
+  // is neither an option of ours nor a value for an earlier place.
   Argument&& rest() && { takes_rest = true; return std::move(*this); }
+  // Each value is a list: "a,b" are two items. Other lists take one item each time.
+  Argument&& split_at_commas() && { splits = true; return std::move(*this); }
+  // `--jail` or `--jail=LIST`; the next word is no value. Without one the text is empty.
+  Argument&& optional_value() && { is_value_optional = true; return std::move(*this); }
+  // No message repeats the value. One of a reader of its own is shown, so that must not either.
+  Argument&& secret() && { is_secret = true; return std::move(*this); }
 
   std::string flag() const;        // "--timeout-ms"
   std::string value_text() const;  // "<TIMEOUT_MS>"
@@ -141,7 +171,8 @@ Argument argument(std::string_view id, Argument::Kind kind) {
 
 }  // namespace detail
 
-// `--name value`; a std::vector takes one value each time it is given.
+// `--name value`; a std::vector takes one value each time it is given. A std::optional without a default tells
+// "not given" from every value; an empty text is one.
 template <auto Member, class = record::detail::RecordOf<Member>>
 Argument option(std::string_view id) {
   return detail::argument<Member>(id, Argument::Kind::option);

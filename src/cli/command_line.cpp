@@ -4,7 +4,10 @@
 #include <fmt/ranges.h>
 
 #include <algorithm>
+#include <limits>
+#include <utility>
 
+#include "base/text.h"
 #include "cli/commands.h"
 
 namespace orvane::cli {
@@ -16,8 +19,17 @@ struct Words {
   std::optional<HelpRequest> help;
 };
 
-bool is_option(std::string_view word) { return word.size() > 1 && word.starts_with('-'); }
 std::string_view name_in(std::string_view word) { return word.substr(0, word.find('=')); }
+
+// Whether a word is made like an option: "-x", "--name", "--name=value". Texts may begin like "- item", "-5" and
+// "---"; whoever wants "--name" for a value writes it behind "=".
+bool is_option(std::string_view word) {
+  if (word == "--") return true;
+  const std::string_view name = name_in(word).substr(word.starts_with("--") ? 2 : word.starts_with('-') ? 1 : 0);
+  const auto is_letter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
+  return word.starts_with('-') && !name.empty() && is_letter(name[0]) &&
+         std::ranges::all_of(name, [&](char c) { return is_letter(c) || (c >= '0' && c <= '9') || c == '-' || c == '_'; });
+}
 
 bool names(const Argument& argument, std::string_view word) {
   if (argument.kind == Argument::Kind::positional || word.empty()) return false;
@@ -89,12 +101,17 @@ class Reader {
   const Argument* next_positional() const;
   void set(const Found& found, std::string_view value);
   bool is_given(const Argument& argument) const { return std::ranges::count(given_, &argument) > 0; }
+  bool is_given(std::string_view id) const { return std::ranges::count(given_, id, &Argument::id) > 0; }
+  const Argument& own(std::string_view id) const { return *std::ranges::find(own_, id, &Argument::id); }
+  // What was typed and can't stand beside the argument.
+  const Argument* rival(const Argument& argument) const;
 
   static inline const std::vector<Argument> none_{};
   const std::vector<Argument>& own_;
   GlobalOptions& globals_;
   std::shared_ptr<void> values_;
   std::vector<const Argument*> given_;
+  std::size_t typed_ = 0;  // so many of them; the others come from variables
 };
 
 std::optional<Reader::Found> Reader::find_option(std::string_view word) const {
@@ -113,6 +130,21 @@ const Argument* Reader::next_positional() const {
   return nullptr;
 }
 
+void check_bounds(const Argument& argument, std::string_view text) {
+  const auto type = argument.type().bounds();
+  if (!type || argument.read) return;
+  constexpr std::uint64_t greatest_signed = std::numeric_limits<std::int64_t>::max();
+  const std::int64_t least = argument.least.value_or(type->least);
+  const std::uint64_t greatest = argument.greatest.value_or(type->greatest);
+  const auto check = [&](auto number) {
+    if (std::cmp_greater_equal(number, least) && std::cmp_less_equal(number, greatest)) return;
+    throw std::runtime_error(
+        fmt::format("{} is not in {}..{}{}", number, least, greatest < greatest_signed ? "=" : "", greatest));
+  };
+  if (type->greatest > greatest_signed) check(record::from_json<std::uint64_t>(json::Value(text), record::Source::texts));
+  else check(record::from_json<std::int64_t>(json::Value(text), record::Source::texts));
+}
+
 void Reader::set(const Found& found, std::string_view value) {
   const Argument& argument = *found.argument;
   if (is_given(argument) && !argument.add)
@@ -120,11 +152,20 @@ void Reader::set(const Found& found, std::string_view value) {
   given_.push_back(&argument);
   void* member = argument.at(found.record);
   try {
-    if (argument.read) argument.read(member, value);
-    else if (argument.add) argument.add(member, json::Value(value));
-    else argument.type().read(json::Value(value), member, record::Source::texts);
+    check_bounds(argument, value);
+    if (argument.read) {
+      argument.read(member, value);
+    } else if (argument.add) {
+      for (const std::string_view item : argument.splits ? text::split(value, ',') : std::vector{value})
+        argument.add(member, json::Value(item));
+    } else {
+      argument.type().read(json::Value(value), member, record::Source::texts);
+    }
   } catch (const std::runtime_error& error) {
-    throw UsageError("cli-parse-invalid-value", {argument.usage(), std::string(value), error.what()});
+    std::vector<std::string> details = {argument.usage()};
+    if (!value.empty() && !argument.is_secret) details.emplace_back(value);
+    if (argument.read || !argument.is_secret) details.emplace_back(error.what());
+    throw UsageError("cli-parse-invalid-value", std::move(details));
   }
 }
 
@@ -136,8 +177,9 @@ std::optional<std::string> Reader::read(const std::vector<std::string>& words) {
       options_ended = true;
       continue;
     }
-    if (options_ended || !is_option(word)) {
-      const Argument* place = next_positional();
+    const Argument* const place = next_positional();
+    const bool begins_rest = place && place->takes_rest && !find_option(word) && word != "-h" && word != "--help";
+    if (options_ended || begins_rest || !is_option(word)) {
       if (!place) throw UsageError("cli-parse-unknown-argument", {word});
       set({place, values_.get()}, word);
       options_ended |= place->takes_rest;
@@ -154,34 +196,59 @@ std::optional<std::string> Reader::read(const std::vector<std::string>& words) {
       set(*found, "true");
     } else if (equals != word.npos) {
       set(*found, std::string_view(word).substr(equals + 1));
+    } else if (found->argument->is_value_optional) {
+      set(*found, "");
     } else {
-      // A value may begin with "-" (a list item, a negative number), but an option is never a value.
-      if (i + 1 == words.size() || words[i + 1] == "--" || find_option(words[i + 1]))
-        throw UsageError("cli-parse-value-count", {usage});
+      if (i + 1 == words.size() || is_option(words[i + 1])) throw UsageError("cli-parse-value-count", {usage});
       set(*found, words[++i]);
     }
   }
   return std::nullopt;
 }
 
+const Argument* Reader::rival(const Argument& argument) const {
+  const auto excludes = [](const Argument& one, const Argument& other) {
+    return one.alternative == other.id || std::ranges::count(one.excluded, other.id) > 0;
+  };
+  for (std::size_t i = 0; i < typed_; ++i)
+    if (excludes(argument, *given_[i]) || excludes(*given_[i], argument)) return given_[i];
+  return nullptr;
+}
+
 void Reader::take_from(const ProcessEnv& env) {
+  typed_ = given_.size();
   for (const Argument& argument : own_) {
-    if (argument.environment.empty() || is_given(argument)) continue;
+    if (argument.environment.empty() || is_given(argument) || rival(argument)) continue;
     if (const auto value = env.text(argument.environment)) set({&argument, values_.get()}, *value);
   }
 }
 
 void Reader::check() const {
-  for (const Argument& argument : own_) {
-    if (argument.needed && !is_given(argument))
-      throw UsageError("cli-parse-required-argument", {argument.usage()});
+  for (std::size_t i = 0; i < typed_; ++i) {
+    if (const Argument* other = rival(*given_[i]))
+      throw UsageError("cli-parse-conflicting-arguments", {given_[i]->usage(), other->usage()});
   }
-  for (const Argument* argument : given_) {
-    for (const Argument* other : given_) {
-      if (std::ranges::count(argument->excluded, other->id))
-        throw UsageError("cli-parse-conflicting-arguments", {argument->usage(), other->usage()});
+  std::vector<std::string> missing;
+  const auto miss = [&](const std::string& usage) {
+    if (!std::ranges::count(missing, usage)) missing.push_back(usage);
+  };
+  const auto is_absent = [&](std::string_view id) { return !id.empty() && !is_given(id); };
+  for (const Argument& argument : own_) {
+    if (is_given(argument)) {
+      if (is_absent(argument.companion)) miss(own(argument.companion).usage());
+    } else if (argument.needed || is_absent(argument.substitute)) {
+      miss(argument.usage());
+    } else if (is_absent(argument.alternative)) {
+      miss(argument.usage() + " | " + own(argument.alternative).usage());
     }
   }
+  if (!missing.empty()) throw UsageError("cli-parse-required-argument", std::move(missing));
+}
+
+// No directory is ever meant by an empty text: a script has left a variable unset.
+void read_path(void* member, std::string_view text) {
+  if (text::is_blank(text)) throw std::runtime_error("the path is empty");
+  *static_cast<std::optional<std::filesystem::path>*>(member) = text;
 }
 
 }  // namespace
@@ -193,8 +260,8 @@ const std::vector<Argument>& global_arguments() {
         if (!language) throw std::runtime_error(std::string(supported_languages));
         *static_cast<std::optional<Language>*>(member) = language;
       }),
-      option<&GlobalOptions::data_dir>("data_dir"),
-      option<&GlobalOptions::config>("config"),
+      option<&GlobalOptions::data_dir>("data_dir").read_by(read_path),
+      option<&GlobalOptions::config>("config").read_by(read_path),
   };
   return arguments;
 }
@@ -216,18 +283,21 @@ Parsed parse_command_line(std::span<const std::string> words, const ProcessEnv& 
   const Words found = find_path(words);
   if (found.help) return *found.help;
 
-  const CommandPath& path = found.path;
-  if (path.empty() && !found.rest.empty() &&
+  if (found.path.empty() && !found.rest.empty() &&
       (found.rest.back() == "-V" || found.rest.back() == "--version"))
     return VersionRequest{};
+  return parse_arguments(found.path, found.rest, env);
+}
+
+Parsed parse_arguments(const CommandPath& path, const std::vector<std::string>& words,
+                       const ProcessEnv& env) {
   CommandLine line{};
   const bool complete = !path.empty() && path.back()->members.empty();
   if (complete) line.command = path.back();
   Reader reader(line.command, line.globals);
-  if (const auto help = reader.read(found.rest)) return HelpRequest{path, *help == "--help"};
+  if (const auto help = reader.read(words)) return HelpRequest{path, *help == "--help"};
   if (!complete) {
-    if (!path.empty() && found.rest.empty())
-      return HelpRequest{path, false, true};
+    if (!path.empty() && words.empty()) return HelpRequest{path, false, true};
     throw UsageError("cli-parse-missing-command");
   }
   reader.take_from(env);

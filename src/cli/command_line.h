@@ -33,7 +33,7 @@ struct CommandLine {
   std::shared_ptr<void> arguments;  // of the command's own type
 };
 
-// The words do not fit the commands. The program prints the text and ends with status 2.
+// The words do not fit the commands. The program prints the text and ends with status 2, a hook with 1.
 class UsageError : public std::runtime_error {
  public:
   // `id` is that of the message; the details name what was wrong, in the words of the user.
@@ -57,6 +57,9 @@ using Parsed = std::variant<CommandLine, HelpRequest, VersionRequest>;
 
 // `words` are without the program's name.
 Parsed parse_command_line(std::span<const std::string> words, const ProcessEnv& env);
+// The same for the words behind the names of the commands.
+Parsed parse_arguments(const CommandPath& path, const std::vector<std::string>& words,
+                       const ProcessEnv& env);
 
 // The language of help and usage errors, which are written before the line is read: the last valid
 // `--language`, else ORVANE_LANGUAGE, else English.

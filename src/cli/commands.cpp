@@ -12,6 +12,8 @@
 #include "cli/commands/hook.h"
 #include "cli/commands/hook_drain.h"
 #include "cli/commands/init.h"
+#include "cli/commands/install_hooks.h"
+#include "cli/commands/install_mcp.h"
 #include "cli/commands/mcp_bridge.h"
 #include "cli/commands/read_page.h"
 #include "cli/commands/recover.h"
@@ -35,7 +37,9 @@ std::span<const CommandEntry> all_commands() {
       {"write-page", write_page_command},
       {"delete-page", delete_page_command},
       {"serve", serve_command},
+      {"install-mcp", install_mcp_command},
       {"mcp-bridge", mcp_bridge_command},
+      {"install-hooks", install_hooks_command},
       {"hook", hook_command},
       {"commit", commit_command},
       {"checkpoints", checkpoints_command},

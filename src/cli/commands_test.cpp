@@ -14,7 +14,13 @@ void expect_texts(const CommandPath& path, const Localizer& localizer) {
   };
   expect_text(about(path, localizer));
   const auto& arguments = path.empty() ? global_arguments() : path.back()->arguments;
-  for (const Argument& argument : arguments) expect_text(about(path, argument, localizer));
+  for (const Argument& argument : arguments) {
+    expect_text(about(path, argument, localizer));
+    if (const record::Names* names = argument.type().names(); names && localizer.language() != Language::english) {
+      for (const record::Name& name : names->all())
+        EXPECT_TRUE(name.says.empty() || localizer.diagnostic(name.says) != name.says) << name.says;
+    }
+  }
   for (const CommandPath& command : commands_below(path)) expect_texts(command, localizer);
 }
 

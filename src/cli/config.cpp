@@ -1,7 +1,6 @@
 #include "cli/config.h"
 
 #include <algorithm>
-#include <charconv>
 #include <fmt/format.h>
 #include <span>
 
@@ -221,16 +220,9 @@ bool is_this_machine(std::string_view server_url) {
 }
 
 std::optional<std::string> local_url_for_bind(std::string_view bind) {
-  bind = text::trim(bind);
-  const std::size_t colon = bind.rfind(':');
-  if (colon == bind.npos) return std::nullopt;
-  std::string_view host = bind.substr(0, colon);
-  std::string_view digits = bind.substr(colon + 1);
-  if (digits.starts_with('+')) digits.remove_prefix(1);
-  std::uint16_t port = 0;
-  const auto [end, failed] = std::from_chars(digits.data(), digits.data() + digits.size(), port);
-  if (failed != std::errc() || end != digits.data() + digits.size() || port == 0)
-    return std::nullopt;
+  const auto address = split_port(text::trim(bind));
+  if (!address || address->second == 0) return std::nullopt;
+  auto [host, port] = *address;
 
   if (host == "[::]") host = "[::1]";
   if (host == "0.0.0.0") host = "127.0.0.1";

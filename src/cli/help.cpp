@@ -11,6 +11,10 @@
 namespace orvane::cli {
 namespace {
 
+std::string usage_of(const Command& command, std::string_view id) {
+  return std::ranges::find(command.arguments, id, &Argument::id)->usage();
+}
+
 // Where the texts of options begin in the short form; a longer option stands on a line of its own.
 constexpr std::size_t widest_label = 34;
 constexpr std::size_t widest_line = 100;
@@ -54,7 +58,23 @@ std::string section(std::string_view heading, const std::vector<Row>& rows, bool
 
 std::string label_of(const Argument& argument) {
   if (argument.kind == Argument::Kind::positional) return argument.usage();
-  return (argument.short_name ? fmt::format("-{}, ", argument.short_name) : "    ") + argument.usage();
+  std::string usage = argument.usage();
+  if (argument.shows_other_flag)
+    usage.insert(argument.flag().size(), fmt::format(", {}", argument.other_flag));
+  return (argument.short_name ? fmt::format("-{}, ", argument.short_name) : "    ") + usage;
+}
+
+// The values of a list, each with its help where there is one.
+std::string describe_values(const record::Names& names, bool in_full, const Localizer& localizer) {
+  std::vector<std::string_view> values;
+  std::string lines;
+  bool is_described = false;
+  for (const record::Name& name : names.all()) {
+    values.push_back(name.name);
+    is_described |= !name.says.empty();
+    lines += fmt::format("\n- {}{}{}", name.name, name.says.empty() ? "" : ": ", localizer.diagnostic(name.says));
+  }
+  return in_full && is_described ? "\n" + lines : fmt::format(" [{}]", fmt::join(values, ", "));
 }
 
 // The help of one argument, with what the declaration itself tells.
@@ -65,11 +85,6 @@ std::string describe(const Argument& argument, const CommandPath& path, const vo
   std::string result = text ? *text : about(path, argument, localizer);
 
   const record::Type& type = argument.type();
-  if (const record::Names* names = type.names()) {
-    std::vector<std::string_view> values;
-    for (const record::Name& name : names->all()) values.push_back(name.name);
-    result += fmt::format(" [{}]", fmt::join(values, ", "));
-  }
   if (defaults && argument.kind == Argument::Kind::option && !argument.add) {
     const void* member = argument.at(const_cast<void*>(defaults));
     const json::Value value = type.write(member);
@@ -78,6 +93,8 @@ std::string describe(const Argument& argument, const CommandPath& path, const vo
       result += fmt::format(" [{}]", localizer.text("cli-help-default", {{"value", shown}}));
   }
   if (!argument.environment.empty()) result += fmt::format(" [{}]", argument.environment);
+  if (const record::Names* names = type.names())
+    result += describe_values(*names, in_full, localizer);
   return result;
 }
 
@@ -118,6 +135,8 @@ std::string help_text(const HelpRequest& request, const Localizer& localizer, st
           .push_back({label_of(argument),
                       describe(argument, path, defaults.get(), request.in_full, localizer)});
       if (argument.needed) usage += " " + argument.usage();
+      else if (!argument.alternative.empty())
+        usage += fmt::format(" <{}|{}>", argument.usage(), usage_of(*path.back(), argument.alternative));
       else if (is_place) usage += " [" + argument.value_text() + "]";
     }
   } else {

@@ -8,6 +8,8 @@
 int main(int count, char** words) {
   // Whoever reads our output may leave early; writing then fails like any other write.
   std::signal(SIGPIPE, SIG_IGN);
+  // The same for a file that may not grow any more (ulimit -f).
+  std::signal(SIGXFSZ, SIG_IGN);
   return orvane::cli::run(std::vector<std::string>(words + (count > 0), words + count),
                           orvane::ProcessEnv::capture());
 }

@@ -8,6 +8,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "cli/server_profiles.h"
+#include "cli/strangers_server.h"
 #include "mcp/fallback_scope.h"
 #include "mcp/tool.h"
 
@@ -47,6 +48,7 @@ json::Object connect(mcp::Client& server, const Url& endpoint, std::string_view 
   const auto end = std::chrono::steady_clock::now() + patience;
   for (;; std::this_thread::sleep_for(between_attempts)) {
     try {
+      refuse_strangers_server(endpoint);
       return server.initialize(introduction());
     } catch (const std::exception& error) {
       const auto* failure = dynamic_cast<const http::ClientError*>(&error);

@@ -1,5 +1,6 @@
 #include "cli/run.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <stdexcept>
 
@@ -20,7 +21,7 @@ namespace {
 constexpr log::Target log_cli{"orvane_cli"};
 
 constexpr int failed = 1;
-constexpr int misused = 2;
+constexpr int misused = 2;  // but not of a hook: there agents take it for a veto against what they do
 constexpr int broken = 101;  // the fault is ours
 
 void print_error(std::string_view text) { std::fwrite(text.data(), 1, text.size(), stderr); }
@@ -82,10 +83,13 @@ int run(std::span<const std::string> words, const ProcessEnv& env) {
     return run_command(std::get<CommandLine>(parsed), env, language);
   } catch (const UsageError& error) {
     print_error(terminal_safe_text(error.text(localizer)));
-    return misused;
+    return std::ranges::count(words, "hook") > 0 ? failed : misused;
   } catch (const std::logic_error& error) {
     print_error(terminal_safe_text("orvane met a fault of its own: " + describe(error)) + "\n");
     return broken;
+  } catch (const std::exception& error) {
+    print_error(error_report(error, localizer) + "\n");
+    return failed;
   }
 }
 

@@ -9,6 +9,7 @@
 #include "cli/error_report.h"
 #include "cli/server_profiles.h"
 #include "cli/stored_login.h"
+#include "cli/strangers_server.h"
 
 namespace orvane::cli {
 namespace {
@@ -130,6 +131,7 @@ http::Client::Response ServerClient::send(std::string_view method, const Url& ur
     request.headers.add("Content-Type", "application/json");
     request.body = json::write(*body);
   }
+  refuse_strangers_server(url);
   return http_.send(request);
 }
 

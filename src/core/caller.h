@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "base/record.h"
 #include "base/uuid.h"
@@ -44,6 +45,9 @@ struct Caller {
   ActorContext actor{};
   AuthLevel level = AuthLevel::anonymous;
   std::optional<Uuid> user_id{};  // of a user with an account here
+  // Names of admission webhooks that this request leaves out: one that is broken must not lock out the
+  // operator, and one that writes pages itself must not be asked about them.
+  std::vector<std::string> skipped_webhooks{};
 };
 
 }  // namespace orvane

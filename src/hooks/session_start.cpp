@@ -267,7 +267,8 @@ std::optional<handoffs::Handoff> SessionStart::claim(const handoffs::Handoff& ha
   const AdmissionContext context{.workspace = project.workspace_name,
                                  .project = project.name,
                                  .actor = session.caller.actor,
-                                 .op = AdmissionOp::handoff_accept};
+                                 .op = AdmissionOp::handoff_accept,
+                                 .skipped_webhooks = session.caller.skipped_webhooks};
   if (!is_admitted(context)) return std::nullopt;
   handoffs::Receiver receiver = session.receiver(project.scope);
   try {

@@ -60,7 +60,8 @@ AdmissionContext admit(AdmissionOp op, const ResolvedScope& scope, const ToolCon
   AdmissionContext admitted{.workspace = scope.workspace,
                             .project = scope.project,
                             .actor = context.caller.actor,
-                            .op = op};
+                            .op = op,
+                            .skipped_webhooks = context.caller.skipped_webhooks};
   try {
     context.admission.admit(admitted);
   } catch (const AdmissionError& refusal) {

@@ -113,14 +113,25 @@ void make_single_typed(json::Value& value) {
 
 }  // namespace
 
-SchemaFlavor flavor_of(std::string_view query) {
+const record::Names& names_of(SchemaFlavor) {
   using enum SchemaFlavor;
-  SchemaFlavor result = as_declared;
-  for (const std::string_view piece : text::split(query, '&')) {
-    if (piece == "flavor=bedrock") result = std::max(result, bedrock);
-    if (piece == "flavor=moonshot") result = std::max(result, moonshot);
-    if (piece == "flavor=gemini" || piece == "flavor=vertex") result = std::max(result, gemini);
-  }
+  static const record::Names names(
+      "SchemaFlavor",
+      {{moonshot, "moonshot", {}, "Drop root-level `anyOf`/`oneOf`/`allOf` (Moonshot)"},
+       {bedrock, "bedrock", {}, "Same rewrite, for Bedrock-backed clients"},
+       {gemini, "gemini", {"vertex"},
+        "The above, plus nullable unions collapsed to a single `type` plus `nullable: true` (Gemini / "
+        "Vertex)"}});
+  return names;
+}
+
+SchemaFlavor flavor_of(std::string_view query) {
+  constexpr std::string_view name = "flavor=";
+  SchemaFlavor result = SchemaFlavor::as_declared;
+  for (const std::string_view piece : text::split(query, '&'))
+    if (piece.starts_with(name))
+      result = std::max(result, record::find<SchemaFlavor>(piece.substr(name.size()))
+                                    .value_or(SchemaFlavor::as_declared));
   return result;
 }
 

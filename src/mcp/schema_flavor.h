@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "base/json.h"
+#include "base/record.h"
 
 namespace orvane::mcp {
 
@@ -17,6 +18,9 @@ enum class SchemaFlavor {
   moonshot,  // nor references
   gemini,    // nor lists of types: `nullable` says what may be null
 };
+
+// Those that can be asked for.
+const record::Names& names_of(SchemaFlavor);
 
 SchemaFlavor flavor_of(std::string_view query);
 

@@ -9,7 +9,7 @@ namespace orvane::mcp {
 
 Tool::Tool(std::string_view name, std::string_view title, Effects effects,
            const record::Table& arguments, Run run)
-    : name_(name), reads_only_(effects.reads_only), run_(std::move(run)) {
+    : name_(name), effects_(effects), run_(std::move(run)) {
   json::Object schema = record::schema_document(arguments).as_object();
   schema.stable_erase("title");
   definition_ = {

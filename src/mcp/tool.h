@@ -58,7 +58,8 @@ class Tool {
   std::string_view name() const { return name_; }
   // As clients see it: name, description, schema of the arguments, hints.
   const json::Object& definition() const { return definition_; }
-  bool reads_only() const { return reads_only_; }
+  bool reads_only() const { return effects_.reads_only; }
+  bool destroys() const { return effects_.destroys; }
 
   json::Value run(const json::Value& arguments, ToolContext& context) const {
     return run_(arguments, context);
@@ -73,7 +74,7 @@ class Tool {
 
   std::string_view name_;
   json::Object definition_;
-  bool reads_only_;
+  Effects effects_;
   Run run_;
 };
 

@@ -100,7 +100,8 @@ Uuid insert(db::Connection& db, const NewPage& page, const PageMetadata& metadat
       " body, body_sha256, frontmatter_json, supersedes, pinned, author_id, created_at, updated_at,"
       " valid_from, expires_at, compacted_at, trust_class)"
       " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14, ?14, ?14, ?15, ?16, ?17)",
-      id, page.scope.workspace, page.scope.project, page.path, page_path::key(page.path), page.title, record::name(metadata.tier), page.body, digest::sha256(page.body),
+      id, page.scope.workspace, page.scope.project, page.path, page_path::key(page.path), page.title,
+      record::name(metadata.tier), page.body, digest::sha256(page.body),
       json::write(page.frontmatter), before.id, metadata.pinned, page.author, now,
       metadata.expires_at, is_compacted ? std::optional(now) : std::nullopt, record::name(trust));
   // A row for every page: one without would be looked at again at each start.

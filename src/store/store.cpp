@@ -85,17 +85,6 @@ std::unique_ptr<db::Connection> open_for_writing(const std::filesystem::path& pa
   return db;
 }
 
-// Somebody moved or deleted the data while it is in use: what was written now would be in no database after
-// the next start.
-void check_place(db::Connection& db) {
-  int has_moved = 0;
-  sqlite3_file_control(db.handle(), "main", SQLITE_FCNTL_HAS_MOVED, &has_moved);
-  if (has_moved) {
-    throw StoreError(StoreError::Kind::invalid_state,
-                     "the database file is no longer where it was opened; restart the server");
-  }
-}
-
 // Takes the write-ahead log into the data file, as far as no reader needs it any more.
 void empty_log(db::Connection& db) {
   try {
@@ -174,6 +163,7 @@ Store::Store(const std::filesystem::path& data_dir, AccessMode new_projects)
   files::create_private_directories(path_.parent_path());
   std::unique_ptr<db::Connection> connection;
   with_store_errors([&] { connection = open_for_writing(path_); });
+  database_ = files::file_at(path_);
   writer_ = std::thread([this, connection = std::move(connection)]() mutable {
     pthread_setname_np(pthread_self(), "orvane-writer");
     write_until_closed(std::move(connection));
@@ -269,26 +259,38 @@ void Store::run_write(std::string_view name, const Work& work, Kind kind) {
 }
 
 std::vector<Store::Write*> Store::next_writes() const {
-  // More would gain little, and the first would wait for all of them.
-  constexpr std::ptrdiff_t most_together = 16;
+  // They share one flush, which takes as long as ten or twenty of them. With more, the first would wait longer
+  // for the others than for the disk.
+  constexpr std::ptrdiff_t most_together = 64;
   const auto first = writes_.begin();
   const auto last = first + std::min(std::ssize(writes_), most_together);
   const auto loner = std::ranges::find(first, last, Kind::outside_transaction, &Write::kind);
   return {first, std::max(loner, first + 1)};
 }
 
-void Store::run(db::Connection& db, const std::vector<Write*>& writes) {
+void Store::run(db::Connection& db, const std::vector<Write*>& writes) const {
   const Inside inside;
+  const auto expect_in_place = [&] {
+    if (is_in_place()) return;
+    throw StoreError(StoreError::Kind::io,
+                     fmt::format("the database is no longer at {}: it was moved or replaced while the "
+                                 "server was running. Restart the server",
+                                 path_.string()));
+  };
   try {
     with_store_errors([&] {
-      check_place(db);
       // Whoever gets an answer may forget what they wrote: hooks delete their files. So the commit waits for
       // the disk. With NORMAL a power cut took up to half a minute.
-      const bool are_notes = std::ranges::all_of(writes, [](const Write* write) { return write->kind == Kind::note; });
+      const bool are_notes = std::ranges::all_of(
+          writes, [](const Write* write) { return write->kind == Kind::note; });
       db.script(are_notes ? "PRAGMA synchronous = NORMAL" : "PRAGMA synchronous = FULL");
-      if (writes.front()->kind == Kind::outside_transaction) return writes.front()->work(db);
+      if (writes.front()->kind == Kind::outside_transaction) {
+        expect_in_place();
+        return writes.front()->work(db);
+      }
       db.transaction("BEGIN IMMEDIATE", [&] {
         for (Write* write : writes) run_nested(db, *write);
+        expect_in_place();  // as late as possible
       });
     });
   } catch (const std::exception& error) {

@@ -25,6 +25,7 @@
 #include <type_traits>
 #include <vector>
 
+#include "base/files.h"
 #include "base/sqlite.h"
 #include "store/access.h"
 #include "store/errors.h"
@@ -88,6 +89,9 @@ class Store {
   static constexpr std::size_t most_queued_writes = 1024;
 
   const std::filesystem::path& path() const { return path_; }
+  // Whether the database that is open is still the one at its path. What is written to one that was
+  // moved, replaced or deleted would be lost with the next start, so writes fail then.
+  bool is_in_place() const { return files::file_at(path_) == database_; }
   // Whom projects admit that are created from now on, for the operations that create them.
   AccessMode new_projects() const { return new_projects_; }
 
@@ -114,7 +118,7 @@ class Store {
   // The first in the queue, and those behind it that can share its transaction. Each is undone alone when
   // it fails, and answered after the commit, which costs several times what an ordinary write does.
   std::vector<Write*> next_writes() const;
-  static void run(db::Connection& db, const std::vector<Write*>& writes);
+  void run(db::Connection& db, const std::vector<Write*>& writes) const;
   static void run_nested(db::Connection& db, Write& write);
   void write_until_closed(std::unique_ptr<db::Connection> connection);
 
@@ -123,6 +127,7 @@ class Store {
 
   const std::filesystem::path path_;
   const AccessMode new_projects_;
+  std::optional<files::FileId> database_;  // since it was opened
 
   // Each lock is held for a few instructions only, and never both.
   std::mutex readers_lock_;

@@ -151,6 +151,19 @@ TEST_F(SharedCommitTest, NoneIsAnsweredForWhenTheTransactionIsLost) {
   EXPECT_EQ(numbers(), std::vector{1});
 }
 
+TEST_F(StoreTest, TakesNothingForADatabaseThatIsGone) {
+  const auto folder = store.path().parent_path(), elsewhere = directory.path() / "elsewhere";
+  std::filesystem::rename(folder, elsewhere);
+  EXPECT_THROW(store.write("insert", insert), StoreError);
+  std::filesystem::copy(elsewhere, folder);
+  EXPECT_THROW(store.write("insert", insert), StoreError) << "a copy";
+
+  std::filesystem::remove_all(folder);
+  std::filesystem::create_directory_symlink(elsewhere, folder);
+  store.write("insert", insert);
+  EXPECT_EQ(count(), 1);
+}
+
 TEST_F(StoreTest, AfterClosingEveryCallFailsAndNothingQueuedIsLost) {
   store.write("insert", insert);
   EXPECT_TRUE(store.close(5s));
@@ -161,6 +174,14 @@ TEST_F(StoreTest, AfterClosingEveryCallFailsAndNothingQueuedIsLost) {
   EXPECT_EQ(again.read([](db::Connection& db) {
     return db.value<int>("SELECT COUNT(*) FROM numbers");
   }), 1);
+}
+
+// Only a whole machine can show what a power cut takes. SQLite keeps what it promises at level 2.
+TEST_F(StoreTest, WhatIsAnsweredForIsOnTheDisk) {
+  const auto level = [](db::Connection& db) { return db.value<int>("PRAGMA synchronous"); };
+  EXPECT_EQ(store.write("lasting", level), 2);
+  EXPECT_EQ(store.write_note("note", level), 1);
+  EXPECT_EQ(store.write("lasting", level), 2);
 }
 
 TEST_F(StoreTest, NothingIsAnsweredForOnceTheDatabaseIsElsewhere) {

@@ -55,9 +55,10 @@ class Finder {
       : db_(db), table_(table), cjk_expression_(fts::cjk_expression(query.text)) {
     first_row_ = edge("ASC");
     last_row_ = edge("DESC");
-    all_rows_ = estimate(db_.query(
-        fmt::format("SELECT COUNT(*), MAX(id) FROM (SELECT id FROM {}_docsize ORDER BY id LIMIT ?1)", table_.name),
-        counted_rows));
+    all_rows_ = estimate(db_.query(fmt::format("SELECT COUNT(*), MAX(id) FROM"
+                                               " (SELECT id FROM {}_docsize ORDER BY id LIMIT ?1)",
+                                               table_.name),
+                                   counted_rows));
     if (query.project)
       narrow_to(fmt::format("project_word:\"{}\"", digest::hex(query.project->bytes)));
     for (const std::string& filter : query.filters) narrow_to(filter);

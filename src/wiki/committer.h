@@ -3,41 +3,37 @@
 // The repository stays open, and its index in memory, from one commit to the next. A commit puts
 // the changed files into the tree of the latest one, so it costs what changed, and never takes back
 // what another client committed. The index is what other clients need, and what tells cheaply which
-// files nobody reported.
+// files changed.
 #pragma once
 
-#include <chrono>
 #include <optional>
 #include <set>
 #include <string>
 
-#include "wiki/files.h"
-#include "wiki/git.h"
+#include "wiki/working_tree.h"
 
 namespace orvane::wiki {
 
 class Committer {
  public:
-  explicit Committer(const Files& files);
+  Committer(const Files& files, HistoryHealth& health) : files_(files), working_tree_(files, health) {}
 
-  // Commits these files, and from time to time whatever else changed.
-  std::optional<std::string> commit(const std::string& message, std::set<std::string> paths);
+  // Those of the files, or of the files below these directories, that the latest commit does not
+  // hold as they are.
+  std::set<std::string> changed(const std::set<std::string>& paths);
+  // Does most of a commit of very many files: puts them, and the directories that hold them, into the
+  // repository's storage. For a Committer of its own, which is of no more use then.
+  StoredFiles store(const std::set<std::string>& changes, const std::stop_token& stop);
+  // Commits them, and returns nothing when there are none. Throws while another client is at work.
+  std::optional<std::string> commit(const std::string& message, const std::set<std::string>& paths,
+                                    const StoredFiles& stored);
 
  private:
-  bool must_sweep(const std::set<std::string>& reported) const;
-  std::set<std::string> find_changes(const std::set<std::string>& reported);
-  bool belongs(const std::string& path) const;
-  bool is_ignored(const std::string& path) const;
-  void stage(const std::string& path);
-  git_oid tree_of_index();
-  git_oid tree_with(const std::set<std::string>& paths, const git_tree* old) const;
-  void write_index();
+  git_oid tree_with(const std::set<std::string>& paths, const git_tree* latest,
+                    ObjectPack* pack = nullptr) const;
 
   const Files& files_;
-  const git::Repository repository_;
-  git::Index index_;
-  std::string head_;  // as the latest commit here left it
-  std::optional<std::chrono::steady_clock::time_point> last_sweep_;
+  WorkingTree working_tree_;
 };
 
 }  // namespace orvane::wiki

@@ -8,23 +8,6 @@ namespace {
 
 constexpr log::Target log_git{"orvane_wiki::git"};
 
-// Read by our handles only, so that a person's own settings stay what they are.
-constexpr std::string_view private_config =
-    "# Written by orvane and read only by its libgit2 handles.\n"
-    "[core]\n"
-    "\tfsyncObjectFiles = true\n";
-
-void start_library() {
-  // The repository stays open for the life of the server; by default it could gather 256 MB of
-  // objects.
-  constexpr ssize_t most_cached_bytes = 8 << 20;
-  static const int started = [] {
-    const int result = git_libgit2_init();
-    return result < 0 ? result : git_libgit2_opts(GIT_OPT_SET_CACHE_MAX_SIZE, most_cached_bytes);
-  }();
-  check(started);
-}
-
 std::string last_message() {
   const git_error* error = git_error_last();
   return error && error->message ? error->message : "unknown git error";
@@ -41,14 +24,6 @@ bool is_owner_refusal(int code) {
 
 [[noreturn]] void refuse(const std::filesystem::path& path, std::string_view reason) {
   throw WikiError(WikiError::Kind::confinement, path.string(), reason);
-}
-
-std::filesystem::path private_config_of(const std::filesystem::path& root) {
-  return root / ".git" / "orvane.gitconfig";
-}
-
-std::filesystem::path mark_of(const std::filesystem::path& root) {
-  return root / ".git" / "orvane.committing";
 }
 
 // What newer clients turn on needs format 1. The library knows next to nothing of it, and loses
@@ -69,57 +44,31 @@ void ask_for_durable_objects(git_repository* repository, const std::filesystem::
   int is_durable = 1;
   if (git_config_get_bool(&is_durable, config.get(), "core.fsyncObjectFiles") == 0 && !is_durable)
     return;
-  check(git_config_add_file_ondisk(config.get(), private_config_of(root).c_str(),
+  check(git_config_add_file_ondisk(config.get(), (root / private_config).c_str(),
                                    GIT_CONFIG_LEVEL_APP, repository, 0));
-}
-
-void remove_left_locks(const std::filesystem::path& root) {
-  if (!std::filesystem::exists(mark_of(root))) return;
-  const std::filesystem::path git_dir = root / ".git";
-  std::filesystem::remove(git_dir / "index.lock");
-  std::filesystem::remove(git_dir / "HEAD.lock");
-  for (const auto& entry : std::filesystem::recursive_directory_iterator(git_dir / "refs"))
-    if (entry.path().extension() == ".lock") std::filesystem::remove(entry.path());
-  std::filesystem::remove(mark_of(root));
-}
-
-// A power cut soon after the repository was made could leave this file empty, and all of the history with it.
-void mend_head(const std::filesystem::path& git_dir) {
-  if (files::read_if_exists(git_dir / "HEAD") != "") return;
-  std::string branch = "master";
-  for (const auto& entry : std::filesystem::directory_iterator(git_dir / "refs" / "heads"))
-    branch = entry.path().filename();
-  files::replace(git_dir / "HEAD", "ref: refs/heads/" + branch + "\n");
-}
-
-void warn_about_the_state(git_repository* repository, const std::filesystem::path& root) {
-  int is_durable = 0;
-  const auto config = make<Config>(git_repository_config, repository);
-  if (git_config_get_bool(&is_durable, config.get(), "core.fsyncObjectFiles") != 0 || !is_durable) {
-    log_git.warn(
-        "core.fsyncObjectFiles is false in the wiki repository's config; a crash can leave "
-        "its history with empty objects",
-        {{"root", root.string()}});
-  }
-  try {
-    if (const auto id = head(repository)) {
-      const auto commit = make<Commit>(git_commit_lookup, repository, &*id);
-      make<Tree>(git_commit_tree, commit.get());
-    }
-  } catch (const Error& error) {
-    log_git.error(
-        "wiki git history is unreadable: HEAD does not resolve to a readable commit, so "
-        "every checkpoint will fail until it is repaired. Pages on disk are not affected. "
-        "See \"Wiki git history unreadable after a crash\" in docs/lifecycle-ops.md",
-        {{"root", root.string()}, {"error", error.what()}});
-  }
 }
 
 }  // namespace
 
 Error::Error(int code)
     : WikiError(is_owner_refusal(code) ? Kind::git_owner : Kind::io, last_message()),
-      is_passing_(code == GIT_ELOCKED || code == GIT_EMODIFIED || says("changed before")) {}
+      is_passing_(code == GIT_ELOCKED || code == GIT_EMODIFIED || says("changed before")),
+      is_about_names_(code == GIT_EINVALIDSPEC || says("invalid path")) {}
+
+void start_library() {
+  // The repository stays open for the life of the server; by default it could gather 256 MB of
+  // objects.
+  constexpr ssize_t most_cached_bytes = 8 << 20;
+  // The list of a directory with 10,000 pages has half a megabyte, and each commit there needs it.
+  constexpr std::size_t largest_cached_tree = 2 << 20;
+  static const int started = [] {
+    const int result = git_libgit2_init();
+    if (result < 0) return result;
+    git_libgit2_opts(GIT_OPT_SET_CACHE_OBJECT_LIMIT, GIT_OBJECT_TREE, largest_cached_tree);
+    return git_libgit2_opts(GIT_OPT_SET_CACHE_MAX_SIZE, most_cached_bytes);
+  }();
+  check(started);
+}
 
 void check(int result) {
   if (result < 0) throw Error(result);
@@ -136,6 +85,13 @@ std::optional<git_oid> head(git_repository* repository) {
   if (result == GIT_ENOTFOUND) return std::nullopt;
   check(result);
   return id;
+}
+
+Tree latest_tree(git_repository* repository) {
+  const auto id = head(repository);
+  if (!id) return nullptr;
+  const auto commit = make<Commit>(git_commit_lookup, repository, &*id);
+  return make<Tree>(git_commit_tree, commit.get());
 }
 
 Tree subtree(git_repository* repository, const git_tree_entry* entry) {
@@ -181,42 +137,34 @@ Repository open(const std::filesystem::path& root) {
   return repository;
 }
 
-void initialize(const std::filesystem::path& root) {
+void check_is_free(const std::filesystem::path& root) {
   const std::filesystem::path git_dir = root / ".git";
-  start_library();
-  if (!exists(std::filesystem::symlink_status(git_dir))) {
-    log_git.debug("initialising wiki repo", {{"root", root.string()}});
-    // Made beside the wiki and moved into it: a start that is killed leaves no half of a
-    // repository.
-    const std::filesystem::path beside = root.parent_path() / ".orvane-tmp.git";
-    std::filesystem::remove_all(beside);
-    make<Repository>(git_repository_init, beside.c_str(), 0u);
-    files::flush_tree(beside / ".git");
-    std::filesystem::rename(beside / ".git", git_dir);
-    files::Directory(root).flush();
-    std::filesystem::remove_all(beside);
+  const auto has = [&](const char* name) {
+    return exists(std::filesystem::symlink_status(git_dir / name));
+  };
+  for (const char* unfinished : {"MERGE_HEAD", "rebase-merge", "rebase-apply", "CHERRY_PICK_HEAD",
+                                 "REVERT_HEAD", "BISECT_LOG"})
+    if (has(unfinished)) refuse_merge();
+  // Commits there belong to no branch, and are gone from the files with the next checkout.
+  if (!files::read_if_exists(git_dir / "HEAD").value_or("ref:").starts_with("ref:")) {
+    throw WikiError(WikiError::Kind::io,
+                    "an older state is checked out in the wiki's git repository; commits go on "
+                    "after `git switch -`");
   }
-  check_metadata(root);
-  remove_left_locks(root);
-  mend_head(git_dir);
-  if (files::read_if_exists(private_config_of(root)) != private_config)
-    files::replace(private_config_of(root), private_config);
-  try {
-    warn_about_the_state(open(root).get(), root);
-  } catch (const Error& error) {
-    // The pages can be used all the same; each commit says what is wrong.
-    log_git.debug("wiki repository cannot be opened",
-                  {{"root", root.string()}, {"error", error.what()}});
-  }
+  if (has("index.lock")) refuse_busy();
 }
 
-CommitMark::CommitMark(const std::filesystem::path& root) : path_(mark_of(root)) {
-  files::create_private_file(path_);
+void refuse_busy() {
+  git_error_set_str(GIT_ERROR_INDEX,
+                    "another git client is at work in the wiki; if there is none, remove its "
+                    ".git/index.lock");
+  throw Error(GIT_ELOCKED);
 }
 
-CommitMark::~CommitMark() {
-  std::error_code ignored;
-  std::filesystem::remove(path_, ignored);
+void refuse_merge() {
+  throw WikiError(
+      WikiError::Kind::io,
+      "a merge or rebase is under way in the wiki's git repository; finish or abort it");
 }
 
 }  // namespace orvane::wiki::git

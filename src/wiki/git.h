@@ -16,6 +16,9 @@ namespace orvane::wiki::git {
 constexpr const char* author = "orvane";
 constexpr const char* email = "orvane@localhost";
 
+// Settings below the wiki's root that only our handles read.
+constexpr const char* private_config = ".git/orvane.gitconfig";
+
 class Error : public WikiError {
  public:
   // What the library says about its latest failure on this thread.
@@ -24,9 +27,12 @@ class Error : public WikiError {
   // Whether another git client, or an editor that saves right now, was in the way: trying again
   // helps.
   bool is_passing() const { return is_passing_; }
+  // Whether git refuses a path for its name.
+  bool is_about_names() const { return is_about_names_; }
 
  private:
   bool is_passing_;
+  bool is_about_names_;
 };
 
 void check(int result);
@@ -59,34 +65,29 @@ Owner make(int (*function)(typename Owner::pointer*, Parameters...), Arguments..
   return Owner(made);
 }
 
+// Before anything else of the library.
+void start_library();
+
 std::string text(const git_oid& id);
 
 // What HEAD stands for; nothing while there is no commit.
 std::optional<git_oid> head(git_repository* repository);
 
+// The files of the latest commit; none while there is no commit.
+Tree latest_tree(git_repository* repository);
+
 // The directory that the entry stands for; none for anything else.
 Tree subtree(git_repository* repository, const git_tree_entry* entry);
-
-// Makes the wiki's directory a repository if it is none, and removes what a killed commit left
-// locked.
-void initialize(const std::filesystem::path& root);
 
 // Refuses a repository that would lead git out of the wiki. Costs the same however much is stored.
 void check_metadata(const std::filesystem::path& root);
 
 Repository open(const std::filesystem::path& root);
 
-// Exists while a commit is under way. Whoever finds it at the start of the program knows that locks
-// in the repository are its own, and nobody's any more.
-class CommitMark {
- public:
-  explicit CommitMark(const std::filesystem::path& root);
-  ~CommitMark();
-  CommitMark(const CommitMark&) = delete;
-  CommitMark& operator=(const CommitMark&) = delete;
-
- private:
-  const std::filesystem::path path_;
-};
+// Throws while a commit would get in the way of a person at work with another git client: it has
+// locked the index, is about to finish a merge, or has an older state checked out.
+void check_is_free(const std::filesystem::path& root);
+[[noreturn]] void refuse_busy();
+[[noreturn]] void refuse_merge();
 
 }  // namespace orvane::wiki::git

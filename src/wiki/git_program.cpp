@@ -4,22 +4,33 @@
 #include <charconv>
 
 #include "base/child_process.h"
+#include "base/log.h"
 #include "base/text.h"
 #include "wiki/errors.h"
 #include "wiki/git.h"
+#include "wiki/tree_walk.h"
 
 namespace orvane::wiki::git_program {
 namespace {
 
-Finished run(const Files& files, std::vector<std::string> arguments) {
+using namespace std::chrono_literals;
+
+constexpr log::Target log_git{"orvane_wiki::git"};
+
+Finished run(const Files& files, std::vector<std::string> arguments, ProgramOptions options = {}) {
   std::vector<std::string> command = {"git", "-C", files.root(), "--work-tree=.",
                                       "--literal-pathspecs"};
   std::ranges::move(arguments, std::back_inserter(command));
   // git looks for the repository itself: only then does it refuse one of another account. It must
   // not look above the wiki.
-  return run_program(command, {"GIT_CEILING_DIRECTORIES=" + files.root().parent_path().string(),
-                               "GIT_DIR", "GIT_WORK_TREE", "GIT_COMMON_DIR", "GIT_INDEX_FILE",
-                               "GIT_OBJECT_DIRECTORY", "GIT_ALTERNATE_OBJECT_DIRECTORIES"});
+  options.changes = {"GIT_CEILING_DIRECTORIES=" + files.root().parent_path().string(),
+                     "GIT_DIR",
+                     "GIT_WORK_TREE",
+                     "GIT_COMMON_DIR",
+                     "GIT_INDEX_FILE",
+                     "GIT_OBJECT_DIRECTORY",
+                     "GIT_ALTERNATE_OBJECT_DIRECTORIES"};
+  return run_program(command, options);
 }
 
 std::string output_of(const Files& files, std::vector<std::string> arguments) {
@@ -32,14 +43,37 @@ std::string output_of(const Files& files, std::vector<std::string> arguments) {
   return std::move(git.output);
 }
 
+// What no pack holds yet.
+bool is_worth_packing(const std::filesystem::path& objects) {
+  constexpr std::uintmax_t most_bytes = 32 << 20;
+  constexpr int most_files = 5000;
+  std::uintmax_t bytes = 0;
+  int files = 0;
+  std::error_code error;
+  for (const auto& directory : std::filesystem::directory_iterator(objects, error)) {
+    if (directory.path().filename().native().size() != 2) continue;
+    for (const auto& object : std::filesystem::directory_iterator(directory, error)) {
+      std::error_code gone;
+      const std::uintmax_t size = object.file_size(gone);
+      if (!gone) bytes += size;
+      if (++files > most_files || bytes > most_bytes) return true;
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
-std::optional<std::string> commit(const Files& files, const std::string& message) {
+std::optional<std::string> commit(const Files& files, const std::string& message,
+                                  HistoryHealth& health) {
+  git::check_is_free(files.root());
+  // Files without a history, and what git would stumble over.
   std::string outsiders;
-  files.for_each("", [&](const std::string& path) {
-    if (!files.has_history(path)) outsiders += path + '\0';
+  walk(files.root(), "", health, [&](const std::string& path, const FileState& state) {
+    if (state.kind != files::Kind::file || !files.has_history(path)) outsiders += path + '\0';
   });
-  output_of(files, {"add", "--all"});
+  // Fails when it had to pass over a file, and has added the others.
+  run(files, {"add", "--all", "--ignore-errors"});
   if (!outsiders.empty()) {
     const std::filesystem::path list = files.root() / ".git" / "orvane.outsiders";
     files::replace(list, outsiders);
@@ -56,11 +90,28 @@ std::optional<std::string> commit(const Files& files, const std::string& message
   return std::string(text::trim(output_of(files, {"rev-parse", "HEAD"})));
 }
 
-void pack(const Files& files) {
+void pack(const Files& files, const std::stop_token& stop) {
+  if (!is_worth_packing(files.root() / ".git" / "objects")) return;
   try {
-    run(files, {"gc", "--auto", "--quiet"});
+    // Packs that are much larger than the rest stay as they are, so that a large history is not
+    // written anew each time. One thread: somebody works on this machine.
+    const Finished git = run(files, {"-c", "pack.threads=1", "repack", "-d", "--quiet", "--geometric=2"},
+                             {.time = 30min, .stop = stop});
+    if (git.status != 0)
+      log_git.warn("packing the wiki's history failed", {{"error", text::to_valid_utf8(git.errors)}});
+  } catch (const ProgramEnded&) {
+    // The next time will do.
   } catch (const std::system_error&) {
+    // There is no git program.
   }
+}
+
+std::string read(const Files& files, const std::string& revision, const std::string& path) {
+  const std::string commit(text::trim(output_of(
+      files, {"rev-parse", "--verify", "--quiet", "--end-of-options", revision + "^{commit}"})));
+  Finished git = run(files, {"cat-file", "blob", commit + ":" + path});
+  if (git.status != 0) throw WikiError(WikiError::Kind::io, History::not_in_commit);
+  return std::move(git.output);
 }
 
 std::vector<History::Entry> log(const Files& files, std::size_t limit, const std::string& path) {

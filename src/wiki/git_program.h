@@ -13,12 +13,15 @@
 namespace orvane::wiki::git_program {
 
 // Commits every change in the tree.
-std::optional<std::string> commit(const Files& files, const std::string& message);
+std::optional<std::string> commit(const Files& files, const std::string& message,
+                                  HistoryHealth& health);
 
-// Packs the history in the background once it has thousands of files: each commit adds one for
-// every directory on the way to a changed page, and the library never packs. Nothing happens
-// without the program.
-void pack(const Files& files);
+// Packs the history beside the work once that is worth it: each commit adds a file for every
+// directory on the way to a changed page, with the names of all that is in it, and the library never
+// packs. Nothing happens without the program.
+void pack(const Files& files, const std::stop_token& stop);
+
+std::string read(const Files& files, const std::string& revision, const std::string& path);
 
 std::vector<History::Entry> log(const Files& files, std::size_t limit, const std::string& path);
 

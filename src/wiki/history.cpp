@@ -4,10 +4,12 @@
 #include <thread>
 
 #include "base/log.h"
+#include "base/memory.h"
 #include "base/text.h"
 #include "wiki/committer.h"
 #include "wiki/git.h"
 #include "wiki/git_program.h"
+#include "wiki/repository.h"
 
 namespace orvane::wiki {
 namespace {
@@ -18,6 +20,9 @@ constexpr log::Target log_git{"orvane_wiki::git"};
 
 // Commits that are searched for changes of one file.
 constexpr int most_commits_looked_at = 5000;
+
+// So many are put into the repository's storage before the commit, which others wait for.
+constexpr std::size_t many_files = 50;
 
 History::Entry entry_of(git_commit* commit) {
   const char* summary = git_commit_summary(commit);
@@ -65,8 +70,23 @@ bool changes(git_repository* repository, const git_commit* commit, const std::st
 
 // A repository that the library cannot open may be fine for the git program. One of another account
 // is not.
-bool may_suit_git_program(const git::Error& error) {
-  return error.kind() != WikiError::Kind::git_owner;
+bool may_suit_git_program(const std::exception& failure) {
+  const auto* error = dynamic_cast<const git::Error*>(&failure);
+  return error && !error->is_passing() && error->kind() != WikiError::Kind::git_owner;
+}
+
+// Other git clients, and editors that save right now, are in the way for a moment only.
+void retry(const std::function<void()>& action) {
+  constexpr int most_attempts = 4;
+  for (int attempt = 1;; ++attempt) {
+    try {
+      return action();
+    } catch (const git::Error& error) {
+      if (!error.is_passing() || attempt == most_attempts) throw;
+      log_git.debug("a file changed under the commit; retrying", {{"attempt", attempt}});
+    }
+    std::this_thread::sleep_for(25ms);
+  }
 }
 
 }  // namespace
@@ -74,73 +94,159 @@ bool may_suit_git_program(const git::Error& error) {
 // --- Committing ----------------------------------------------------------------------------------
 
 History::History(Files& files) : files_(files) {
-  git::initialize(files.root());
+  try {
+    repository::prepare(files.root());
+    is_prepared_ = true;
+  } catch (const std::exception& error) {
+    health_.failed(error.what());
+  }
 }
 History::~History() = default;
 
-std::optional<std::string> History::commit(const std::string& message) {
+bool History::keep(const std::set<std::string>& files, const std::string& message) {
   const std::lock_guard lock(commit_lock_);
-  return commit_reported(message, files_.take_reported());
+  try {
+    commit_now(message, files, {});
+    return !committer_ || committer_->changed(files).empty();
+  } catch (const std::exception&) {
+    return false;  // `health` tells it
+  }
 }
 
-std::optional<std::string> History::commit_reported(const std::string& message,
-                                                    const std::set<std::string>& reported) {
-  constexpr int most_attempts = 4;
-  for (int attempt = 1;; ++attempt) {
-    try {
-      const std::optional<std::string> made = try_commit(message, reported);
-      if (made) latest_ = made;
-      return made;
-    } catch (const std::exception& failure) {
-      committer_.reset();
-      const auto* error = dynamic_cast<const git::Error*>(&failure);
-      if (!error || !error->is_passing() || attempt == most_attempts) {
-        for (const std::string& path : reported) files_.report(path);
-        throw;
-      }
-      log_git.debug("a file changed under the commit; retrying", {{"attempt", attempt}});
-    }
-    std::this_thread::sleep_for(25ms);
-  }
+std::optional<std::string> History::commit_reported(const std::string& message) {
+  const std::lock_guard lock(commit_lock_);
+  return commit_now(message, files_.take_reported(), {});
 }
 
 std::optional<std::string> History::checkpoint(const std::string& message) {
   const std::uint64_t number = ++asked_;
+  const std::lock_guard lock(commit_lock_);
+  if (number <= taken_along_) return latest_;
+  const std::uint64_t newest = asked_;  // all up to this one have reported their changes
+  const Paths reported = files_.take_reported();
+  if (reported.empty() && latest_) return latest_;
   try {
-    const std::lock_guard lock(commit_lock_);
-    if (number <= taken_along_) return latest_;
-    const std::uint64_t newest = asked_;  // all up to this one have reported their changes
-    const std::set<std::string> reported = files_.take_reported();
-    if (reported.empty() && latest_) return latest_;
-    const std::optional<std::string> made = commit_reported(message, reported);
+    const std::optional<std::string> made = commit_now(message, reported, {});
     taken_along_ = newest;
     return made;
-  } catch (const std::exception& error) {
-    log_git.warn("wiki checkpoint failed after mutation", {{"error", error.what()}});
-    return std::nullopt;
+  } catch (const std::exception&) {
+    return std::nullopt;  // `health` tells it
   }
 }
 
-std::optional<std::string> History::try_commit(const std::string& message,
-                                               const std::set<std::string>& reported) {
-  git::check_metadata(files_.root());
-  const git::CommitMark mark(files_.root());
-  if (!committer_) {
-    try {
-      committer_ = std::make_unique<Committer>(files_);
-    } catch (const git::Error& error) {
-      if (!may_suit_git_program(error)) throw;
-      log_git.warn("libgit2 commit failed; trying git CLI fallback", {{"error", error.what()}});
-      return git_program::commit(files_, message);
+std::optional<std::string> History::commit_edits(const std::stop_token& stop) {
+  constexpr auto longest_between_looks = 10min;  // a change may go unnoticed
+  Paths paths = edits_.take();
+  if (paths.empty()) return std::nullopt;
+  if (Clock::now() - latest_look_.load() >= longest_between_looks) paths.insert("");
+  return commit_beside("edits by hand", std::move(paths), stop);
+}
+
+std::optional<std::string> History::commit(const std::string& message,
+                                           const std::stop_token& stop) {
+  Paths paths = edits_.take();
+  paths.insert("");
+  return commit_beside(message, std::move(paths), stop);
+}
+
+std::optional<std::string> History::commit_left_changes(const std::stop_token& stop) {
+  return commit(log(1).empty() ? "upgrade baseline: existing wiki tree before recovery checkpoints"
+                               : "changes from before this start",
+                stop);
+}
+
+std::optional<std::string> History::commit_beside(const std::string& message, Paths paths,
+                                                  const std::stop_token& stop) {
+  const bool looks_at_all = paths.contains("");
+  StoredFiles stored;
+  try {
+    retry([&] { git::check_is_free(files_.root()); });
+    Committer beside(files_, health_);
+    if (looks_at_all) {
+      latest_look_ = Clock::now();
+      health_.begin_look();
+    }
+    paths = beside.changed(paths);
+    if (paths.size() >= many_files) stored = beside.store(paths, stop);
+  } catch (const std::exception& error) {
+    if (!may_suit_git_program(error)) {
+      give_up(paths, error);
+      throw;
     }
   }
-  return committer_->commit(message, reported);
+  if (stop.stop_requested()) {
+    edits_.add(paths);
+    return std::nullopt;
+  }
+  std::optional<std::string> made;
+  if (!paths.empty()) {
+    const std::lock_guard lock(commit_lock_);
+    made = commit_now(message, paths, stored);
+  }
+  health_.succeeded();
+  if (looks_at_all) health_.end_look();
+  return made;
 }
 
-std::optional<std::string> History::commit_left_changes() {
-  git_program::pack(files_);
-  return commit(log(1).empty() ? "upgrade baseline: existing wiki tree before recovery checkpoints"
-                               : "changes from before this start");
+std::optional<std::string> History::commit_now(const std::string& message, const Paths& paths,
+                                               const StoredFiles& stored) {
+  std::optional<std::string> made;
+  try {
+    retry([&] { made = try_commit(message, paths, stored); });
+  } catch (const std::exception& error) {
+    give_up(paths, error);
+    throw;
+  }
+  latest_use_ = Clock::now();
+  if (!made) return made;
+  repository::remember(files_.root(), *made);
+  health_.succeeded();
+  has_new_commits_ = true;
+  latest_ = made;
+  return made;
+}
+
+std::optional<std::string> History::try_commit(const std::string& message, const Paths& paths,
+                                               const StoredFiles& stored) {
+  if (!is_prepared_) repository::prepare(files_.root());
+  is_prepared_ = true;
+  git::check_metadata(files_.root());
+  if (!committer_) {
+    try {
+      committer_ = std::make_unique<Committer>(files_, health_);
+    } catch (const git::Error& error) {
+      if (!may_suit_git_program(error)) throw;
+      log_git.debug("libgit2 commit failed; trying git CLI fallback", {{"error", error.what()}});
+      return git_program::commit(files_, message, health_);
+    }
+  }
+  try {
+    return committer_->commit(message, paths, stored);
+  } catch (...) {
+    committer_.reset();  // it may hold half of a commit
+    throw;
+  }
+}
+
+void History::give_up(const Paths& paths, const std::exception& error) {
+  edits_.add(paths);
+  health_.failed(error.what());
+}
+
+void History::tidy(const std::stop_token& stop) {
+  constexpr auto pause = 30s;
+  bool is_resting = false;
+  bool has_new_commits = false;
+  {
+    const std::lock_guard lock(commit_lock_);
+    if (committer_ && Clock::now() - latest_use_ >= pause) {
+      committer_.reset();
+      is_resting = true;
+    }
+    has_new_commits = std::exchange(has_new_commits_, false);
+  }
+  if (is_resting) give_back_free_memory();
+  if (has_new_commits) git_program::pack(files_, stop);
 }
 
 // --- Reading -------------------------------------------------------------------------------------
@@ -151,7 +257,7 @@ std::vector<History::Entry> History::log(std::size_t limit, const std::string& p
     repository = git::open(files_.root());
   } catch (const git::Error& error) {
     if (!may_suit_git_program(error)) throw;
-    log_git.warn("libgit2 log failed; trying git CLI fallback", {{"error", error.what()}});
+    log_git.debug("libgit2 log failed; trying git CLI fallback", {{"error", error.what()}});
     return git_program::log(files_, limit, path);
   }
   std::vector<Entry> entries;
@@ -165,7 +271,13 @@ std::vector<History::Entry> History::log(std::size_t limit, const std::string& p
 }
 
 std::string History::read(const std::string& revision, const std::string& path) const {
-  const git::Repository repository = git::open(files_.root());
+  git::Repository repository;
+  try {
+    repository = git::open(files_.root());
+  } catch (const git::Error& error) {
+    if (!may_suit_git_program(error)) throw;
+    return git_program::read(files_, revision, path);
+  }
   const auto object =
       git::make<git::Object>(git_revparse_single, repository.get(), revision.c_str());
   const auto commit = git::make<git::Object>(git_object_peel, object.get(), GIT_OBJECT_COMMIT);
@@ -173,8 +285,7 @@ std::string History::read(const std::string& revision, const std::string& path) 
   const int result =
       git_object_lookup_bypath(&found, commit.get(), path.c_str(), GIT_OBJECT_BLOB);
   if (result == GIT_ENOTFOUND) {
-    throw WikiError(WikiError::Kind::io,
-                    "the page is not in this checkpoint; choose one from before it was deleted");
+    throw WikiError(WikiError::Kind::io, not_in_commit);
   }
   git::check(result);
   const git::Object file(found);

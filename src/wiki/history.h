@@ -3,18 +3,23 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <stop_token>
 #include <string>
 #include <vector>
 
+#include "wiki/edits.h"
 #include "wiki/files.h"
+#include "wiki/history_health.h"
 
 namespace orvane::wiki {
 
 class Committer;
+struct StoredFiles;
 
 class History {
  public:
@@ -24,25 +29,46 @@ class History {
     std::int64_t time;  // seconds since the Unix epoch
   };
   static constexpr const char* no_summary = "(no summary)";
+  static constexpr const char* not_in_commit =
+      "the page is not in this checkpoint; choose one from before it was deleted";
 
   // Makes the repository when there is none. One that cannot be used does not stop the wiki:
-  // commits fail.
+  // commits fail, and `health` tells why.
   explicit History(Files& files);
   ~History();
 
-  // Commits what changed since the last time, and returns the commit's id; nothing when nothing
-  // changed. Takes the reported files; the first time, every ten minutes and when nothing was
-  // reported, it looks through the whole tree for changes that nobody reported.
-  std::optional<std::string> commit(const std::string& message);
+  // --- For writers. They wait only for their own files.
 
-  // The same after pages were changed. That counts, whatever becomes of the commit: a failure is
-  // logged, and the next commit takes the changes along. Callers that wait for a commit share the next
-  // one: each gets the commit that has its changes.
+  // Before a file is changed: puts what it says now into a commit, if none has it yet. That may be
+  // the word of a person, which the next text would end. Returns false when it cannot be done.
+  bool keep(const std::set<std::string>& files, const std::string& message);
+
+  // Commits the reported files, and returns the commit's id; nothing when they did not change.
+  std::optional<std::string> commit_reported(const std::string& message);
+
+  // The same after pages were changed. That counts, whatever becomes of the commit: the next one
+  // takes the changes along. Callers that wait for a commit share the next one: each gets the
+  // commit that has its changes.
   std::optional<std::string> checkpoint(const std::string& message);
 
-  // For the start of the server: commits what the last run left uncommitted, what was edited
-  // meanwhile, or a tree that never had a history.
-  std::optional<std::string> commit_left_changes();
+  // --- Beside the work
+
+  // What others changed is noted here, and committed soon by a HistoryKeeper.
+  Edits& edits() { return edits_; }
+  std::optional<std::string> commit_edits(const std::stop_token& stop = {});
+
+  // Looks through the whole tree, and commits whatever changed.
+  std::optional<std::string> commit(const std::string& message, const std::stop_token& stop = {});
+
+  // For the start of the server: what the last run left uncommitted, what was edited meanwhile, or
+  // a tree that never had a history.
+  std::optional<std::string> commit_left_changes(const std::stop_token& stop = {});
+
+  // Packs what many commits have piled up, and gives memory back once nobody has committed for a
+  // while.
+  void tidy(const std::stop_token& stop = {});
+
+  const HistoryHealth& health() const { return health_; }
 
   // --- Reading needs no lock.
   // The newest commits; with a path, of those that changed this file.
@@ -51,19 +77,37 @@ class History {
   std::string read(const std::string& revision, const std::string& path) const;
 
  private:
-  std::optional<std::string> commit_reported(const std::string& message,
-                                             const std::set<std::string>& reported);
-  std::optional<std::string> try_commit(const std::string& message,
-                                        const std::set<std::string>& reported);
+  using Clock = std::chrono::steady_clock;
+  using Paths = std::set<std::string>;
+
+  // Does what takes long without the lock.
+  std::optional<std::string> commit_beside(const std::string& message, Paths paths,
+                                           const std::stop_token& stop);
+
+  // The next commit takes the changes along.
+  void give_up(const Paths& paths, const std::exception& error);
+
+  // For whoever holds the lock:
+  std::optional<std::string> commit_now(const std::string& message, const Paths& paths,
+                                        const StoredFiles& stored);
+  std::optional<std::string> try_commit(const std::string& message, const Paths& paths,
+                                        const StoredFiles& stored);
 
   Files& files_;
+  HistoryHealth health_;
+  Edits edits_;
 
-  // Held while a commit runs. The lock inside Files is taken after it, never before.
+  // Held while a commit runs. The locks of pages are taken before it, the one inside Files after it.
   std::mutex commit_lock_;
   std::unique_ptr<Committer> committer_;
-  std::optional<std::string> latest_;     // commit that was made here
+  bool is_prepared_ = false;
+  std::optional<std::string> latest_;  // commit that was made here
+  Clock::time_point latest_use_;
+  bool has_new_commits_ = false;       // since somebody looked whether to pack
   std::uint64_t taken_along_ = 0;         // the last checkpoint whose changes are in it
   std::atomic<std::uint64_t> asked_ = 0;  // checkpoints, counted before they wait for the lock
+
+  std::atomic<Clock::time_point> latest_look_ = Clock::time_point();  // through the whole tree
 };
 
 }  // namespace orvane::wiki

@@ -12,9 +12,11 @@
 namespace orvane::wiki {
 namespace {
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::SizeIs;
 
 struct HistoryTest : testing::Test {
   TestDirectory directory;
@@ -133,15 +135,40 @@ TEST_F(HistoryTest, AnotherClientsCommitsSurvive) {
   EXPECT_EQ(git({"diff", "HEAD~1", "--name-only"}), "w/p/ours.md\nw/p/theirs.md");
 }
 
-TEST_F(HistoryTest, AnotherClientsLockDoesNotStopUs) {
+TEST_F(HistoryTest, CommitsWaitForAnotherClient) {
   files.write("w/p/a.md", "a");
   history->commit("first");
+  // `git commit -a`, whose message is being written.
   files::replace(root / ".git/index.lock", "");
   files.write("w/p/b.md", "b");
-  EXPECT_TRUE(history->commit("second"));
+  EXPECT_EQ(history->checkpoint("second"), std::nullopt);
+  EXPECT_THAT(history->health().report().problem.value_or(""), HasSubstr("another git client"));
+  EXPECT_TRUE(history->keep({"w/p/a.md"}, "nothing to keep"));
   std::filesystem::remove(root / ".git/index.lock");
+  EXPECT_TRUE(history->commit_edits());
+
+  git({"checkout", "-q", "HEAD~1"});
   files.write("w/p/c.md", "c");
-  EXPECT_TRUE(history->commit("third"));
+  EXPECT_EQ(history->checkpoint("to no branch"), std::nullopt);
+  git({"checkout", "-q", "-"});
+  EXPECT_TRUE(history->commit_edits());
+  EXPECT_EQ(history->health().report().problem, std::nullopt);
+  EXPECT_EQ(git({"ls-files"}), "w/p/a.md\nw/p/b.md\nw/p/c.md");
+}
+
+TEST_F(HistoryTest, WhatAPersonWroteIsKeptBeforeItGoes) {
+  files.write("w/p/a.md", "a");
+  history->checkpoint("first");
+  files::replace(root / "w/p/a.md", "words");
+  files::replace(root / "w/p/other.md", "more words");
+  EXPECT_TRUE(history->keep({"w/p/a.md", "w/p/missing.md"}, "before writing"));
+  EXPECT_EQ(git({"show", "--name-only", "--format=%s"}), "before writing\n\nw/p/a.md");
+
+  files::replace(root / "w/p/a.md", "staged by hand");
+  git({"add", "w/p/a.md"});
+  EXPECT_TRUE(history->keep({"w/p/a.md"}, "before writing again"));
+  EXPECT_EQ(history->read("HEAD", "w/p/a.md"), "staged by hand");
+  EXPECT_TRUE(history->commit("the rest"));
 }
 
 TEST_F(HistoryTest, AMergeByHandIsLeftAlone) {
@@ -192,6 +219,84 @@ TEST_F(HistoryTest, ADamagedIndexIsMadeAnew) {
   EXPECT_TRUE(history->commit("second"));
 }
 
+TEST_F(HistoryTest, WhatCannotBeReadHoldsUpNoOther) {
+  files.write("w/p/a.md", "a");
+  files.write("w/p/closed/b.md", "b");
+  history->commit("first");
+  std::filesystem::create_symlink("nowhere", root / "w/p/link.md");
+  std::filesystem::create_symlink("nowhere", root / "w/p/.#a.md");  // Emacs has unsaved changes
+  std::filesystem::create_directories(root / "w/p/clone/.git");
+  files::replace(root / "w/p/.obsidian/workspace.json", "{}");
+  files::replace(root / "w/p/.git\u200c", "git, for some systems");
+  // A path that only relative steps reach.
+  const std::string name(250, 'n');
+  const auto home = std::filesystem::current_path();
+  std::filesystem::current_path(root / "w");
+  for (int i = 0; i < 17; ++i) {
+    std::filesystem::create_directory(name);
+    std::filesystem::current_path(name);
+  }
+  files::replace("deep.md", "too deep");
+  std::filesystem::current_path(home);
+  std::filesystem::permissions(root / "w/p/closed", std::filesystem::perms::none);
+
+  files.write("w/q/c.md", "c");
+  EXPECT_TRUE(history->commit("second"));
+  EXPECT_EQ(git({"ls-files"}), "w/p/a.md\nw/p/closed/b.md\nw/q/c.md");
+  std::vector<std::string> left_out;
+  for (const auto& [path, reason] : history->health().report("w/p").left_out)
+    left_out.push_back(path + ": " + reason);
+  // Nothing is closed to root.
+  if (::geteuid() != 0) {
+    EXPECT_THAT(left_out, Contains("w/p/closed: Permission denied"));
+  }
+  EXPECT_THAT(left_out, Contains("w/p/link.md: a symbolic link"));
+  EXPECT_THAT(left_out, Contains("w/p/clone: a git repository of its own"));
+  EXPECT_THAT(left_out, Contains(HasSubstr("w/p/.git\u200c: ")));
+  EXPECT_THAT(history->health().report("w/n").left_out, SizeIs(1));
+
+  std::filesystem::permissions(root / "w/p/closed", std::filesystem::perms::owner_all);
+  for (const char* path : {"link.md", ".#a.md", "clone", ".obsidian", ".git\u200c"})
+    std::filesystem::remove_all(root / "w/p" / path);
+  std::filesystem::remove_all(root / "w" / name);
+  EXPECT_EQ(history->commit("nothing"), std::nullopt);
+  EXPECT_THAT(history->health().report().left_out, IsEmpty());
+}
+
+TEST_F(HistoryTest, AFolderWithoutItsHistoryGetsNoNewOne) {
+  files.write("w/p/a.md", "a");
+  history->commit("first");
+  const std::filesystem::path away = directory.path() / "unmounted";
+  std::filesystem::rename(root, away);
+  std::filesystem::create_directory(root);
+  restart();
+  files.write("w/p/b.md", "b");
+  EXPECT_EQ(history->checkpoint("over it"), std::nullopt);
+  EXPECT_FALSE(std::filesystem::exists(root / ".git"));
+  EXPECT_THAT(history->health().report().problem.value_or(""), HasSubstr("If its disk"));
+
+  std::filesystem::remove_all(root);
+  std::filesystem::rename(away, root);
+  files.write("w/p/c.md", "c");
+  EXPECT_TRUE(history->checkpoint("goes on"));
+}
+
+TEST_F(HistoryTest, TheTimeOfAPageIsNoConflict) {
+  const auto page = [](const char* time, const char* first, const char* last) {
+    return fmt::format("---\ngenerated:\n  by: us\n  at: {}\n---\n{}\n1\n2\n3\n{}", time, first, last);
+  };
+  files.write("w/p/a.md", page("2026-01-01T00:00:00Z", "a", "b"));
+  history->commit("first");
+  git({"checkout", "-q", "-b", "other"});
+  files.write("w/p/a.md", page("2026-01-03T00:00:00Z", "other", "b"));
+  history->commit("other");
+  git({"checkout", "-q", "-"});
+  files.write("w/p/a.md", page("2026-01-02T00:00:00Z", "a", "ours"));
+  history->commit("ours");
+  git({"merge", "-q", "other", "-m", "merged"});
+  EXPECT_EQ(files.read("w/p/a.md"), page("2026-01-03T00:00:00Z", "other", "ours"));
+}
+
 TEST_F(HistoryTest, TheRepositoryMustLieInTheWiki) {
   const auto failure = [&] {
     try {
@@ -202,10 +307,6 @@ TEST_F(HistoryTest, TheRepositoryMustLieInTheWiki) {
     return std::string("no failure");
   };
   files.write("w/p/a.md", "a");
-  std::filesystem::create_symlink("a.md", root / "w/p/link.md");
-  EXPECT_THAT(failure(), HasSubstr("link.md: symbolic links and reparse points are not allowed"));
-  std::filesystem::remove(root / "w/p/link.md");
-
   const std::filesystem::path alternates = root / ".git/objects/info/alternates";
   files::replace(alternates, "");
   EXPECT_THAT(failure(), HasSubstr("must not redirect outside its in-root .git directory"));
@@ -244,7 +345,9 @@ TEST_F(HistoryTest, TheGitProgramHelpsOutWithNewerFormats) {
   git({"config", "core.repositoryformatversion", "1"});
   git({"config", "extensions.worktreeConfig", "true"});
   restart();
-  EXPECT_THROW(history->read("HEAD", "w/p/a.md"), WikiError) << "the library reads this format now";
+  EXPECT_EQ(history->read("HEAD", "w/p/a.md"), "a");
+  EXPECT_THROW(history->read("HEAD", "w/p/none.md"), WikiError);
+  EXPECT_THROW(history->read("--help", "w/p/a.md"), WikiError);
   files.write("w/p/b[1].md", "b");
   files.write("w/p/log.md", "## [event]\n");
   const std::string id = history->commit("--amend").value();

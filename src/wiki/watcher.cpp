@@ -4,7 +4,6 @@
 #include <pthread.h>
 
 #include "base/log.h"
-#include "wiki/errors.h"
 #include "wiki/page_files.h"
 
 namespace orvane::wiki {
@@ -16,8 +15,6 @@ constexpr log::Target log_watcher{"orvane_wiki::watcher"};
 
 // Saving a file changes it several times within a moment.
 constexpr auto settling_time = 300ms;
-// People save often while they write; and an agent that writes several pages commits them itself.
-constexpr auto time_before_commit = 10s;
 constexpr auto time_between_passes = 300s;
 constexpr int alarming_failures = 5;
 
@@ -39,10 +36,8 @@ bool Watcher::stop(std::chrono::milliseconds grace) {
 
 void Watcher::run(const std::stop_token& stop) {
   reconcile(stop);
-  if (!stop.stop_requested()) commit_left_changes();
   while (!stop.stop_requested()) {
     if (Clock::now() >= next_pass_) reconcile(stop);
-    if (next_commit_ && Clock::now() >= *next_commit_) commit_edits();
     note(watch_.wait(next_deadline(), stop));
     follow_settled(stop);
   }
@@ -51,7 +46,7 @@ void Watcher::run(const std::stop_token& stop) {
 }
 
 Watcher::Clock::time_point Watcher::next_deadline() const {
-  Clock::time_point next = std::min(next_pass_, next_commit_.value_or(next_pass_));
+  Clock::time_point next = next_pass_;
   for (const auto& [path, change] : pending_) next = std::min(next, change.latest + settling_time);
   return next;
 }
@@ -82,10 +77,9 @@ void Watcher::follow(const std::string& path, const std::string& moved_from,
   Files& files = wiki_.files();
   try {
     if (files.is_rotated_ledger(path)) return;  // it changes with every event, and has no history
-    next_commit_ = Clock::now() + time_before_commit;
     const bool is_directory = files.kind(path) == files::Kind::directory;
     // What is in a new directory is reported file by file.
-    if (!is_directory || !moved_from.empty()) files.report(path);
+    if (!is_directory || !moved_from.empty()) wiki_.history().edits().add(path);
     if (is_directory) {
       for (const auto& [page, fingerprint] : find_pages(files, path)) {
         if (stop.stop_requested()) return;
@@ -110,8 +104,7 @@ void Watcher::take_in(const WikiFile& page, const std::optional<WikiFile>& moved
 
 void Watcher::reconcile(const std::stop_token& stop) {
   try {
-    const Reconciliation::Report report = reconciliation_.run(now_micros(), stop);
-    if (report.indexed > 0) next_commit_ = Clock::now();
+    reconciliation_.run(now_micros(), stop);
     if (failures_ > 0) {
       log_watcher.info("reconciliation recovered after consecutive failures",
                        {{"prior_failures", failures_}});
@@ -131,40 +124,6 @@ void Watcher::reconcile(const std::stop_token& stop) {
     }
   }
   next_pass_ = Clock::now() + time_between_passes;
-}
-
-// Also what a killed run left, or a tree that never had a history. A large one takes minutes, so no
-// start waits for it.
-void Watcher::commit_left_changes() {
-  try {
-    const bool is_first = wiki_.history().log(1).empty();
-    const auto commit = wiki_.history().commit_left_changes();
-    if (commit && is_first)
-      log_watcher.info("created wiki upgrade baseline checkpoint", {{"checkpoint", *commit}});
-  } catch (const std::exception& error) {
-    const auto* refusal = dynamic_cast<const WikiError*>(&error);
-    if (refusal && refusal->kind() == WikiError::Kind::git_owner) {
-      log_watcher.error(
-          "wiki git commits are failing libgit2's owner check: the wiki repository is not owned by "
-          "the account running orvane. Run the service AS THE OWNING USER (see docs/windows.md "
-          "Scenario E) — capture continues, but no wiki checkpoints will be committed until this "
-          "is "
-          "fixed.",
-          {{"error", error.what()}});
-    } else {
-      log_watcher.warn("wiki upgrade baseline checkpoint failed (non-fatal)",
-                       {{"error", error.what()}});
-    }
-  }
-}
-
-void Watcher::commit_edits() {
-  next_commit_.reset();
-  try {
-    wiki_.history().commit("edits by hand");
-  } catch (const std::exception& error) {
-    log_watcher.warn("wiki checkpoint failed after edits by hand", {{"error", error.what()}});
-  }
 }
 
 }  // namespace orvane::wiki

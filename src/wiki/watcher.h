@@ -1,5 +1,5 @@
 // Follows what people do to the files of the wiki: a page that somebody saves is known to the
-// database a moment later, and soon in git's history.
+// database a moment later, and noted for git's history.
 //
 // One thread does it all. It waits for the system's notifications; because some can get lost, it
 // also looks through all files when it starts and every five minutes.
@@ -41,8 +41,6 @@ class Watcher {
   void follow(const std::string& path, const std::string& moved_from, const std::stop_token& stop);
   void take_in(const WikiFile& page, const std::optional<WikiFile>& moved_from);
   void reconcile(const std::stop_token& stop);
-  void commit_left_changes();
-  void commit_edits();
 
   Wiki& wiki_;
   Reconciliation reconciliation_;
@@ -51,7 +49,6 @@ class Watcher {
   // For the thread alone.
   std::map<std::string, Pending> pending_;  // by path
   Clock::time_point next_pass_ = Clock::now();
-  std::optional<Clock::time_point> next_commit_;
   int failures_ = 0;  // of passes, in a row
 
   std::promise<void> ended_;

@@ -7,6 +7,7 @@
 #include <system_error>
 
 #include "base/files.h"
+#include "base/http_redirects.h"
 #include "base/log.h"
 #include "base/text.h"
 

@@ -133,7 +133,8 @@ AdmissionContext Wiki::context_of(const Scope& scope, AdmissionOp op, const Call
   return {.workspace = std::move(project.workspace_name),
           .project = std::move(project.name),
           .actor = writer.actor,
-          .op = op};
+          .op = op,
+          .skipped_webhooks = writer.skipped_webhooks};
 }
 
 pages::NewPage Wiki::admit(PageWrite page, const AdmissionContext& context, const Caller& writer) {
@@ -226,7 +227,7 @@ bool Wiki::remove(const WikiFile& page, const Caller& writer, const std::optiona
   admission_.admit(context, page.path);
 
   const auto lock = locks_.lock({page});
-  if (const auto text = only_if ? files_.read(file) : std::nullopt) keep_edit(page, *text);
+  if (const auto text = files_.read(file)) keep_edit(page, *text);
   const std::optional<std::string> aside = files_.move_aside(file);
   const auto put_back = [&] {
     try {
@@ -301,7 +302,7 @@ bool Wiki::take_in(const WikiFile& page, const std::optional<WikiFile>& moved_fr
   const auto lock = locks_.lock(std::move(places));
   const std::optional<std::string> text = files_.read(file_of(page));
   if (!text) return false;  // gone again
-  files_.report(file_of(page));
+  history_.edits().add(file_of(page));
 
   std::optional<pages::Page> former;
   if (moved_from && files_.kind(file_of(*moved_from)) == files::Kind::missing) {
@@ -337,13 +338,13 @@ bool Wiki::adopt(const WikiFile& file, std::string_view text, const pages::Page*
 }
 
 void Wiki::keep_edit(const WikiFile& page, std::string_view text) {
+  const bool is_kept = history_.keep({file_of(page)}, "before writing " + page.path);
   try {
     adopt(page, text);
   } catch (const std::exception& error) {
+    if (!is_kept) throw;
     log_wiki.warn("page file cannot be read; its text is kept in the history only",
                   {{"path", page.path}, {"error", error.what()}});
-    files_.report(file_of(page));
-    history_.commit("before writing " + page.path);
   }
 }
 
@@ -375,7 +376,7 @@ std::optional<std::string> Wiki::refresh_renamed_scope(const Scope& scope) {
       manifests_.write(
           store_.read([&](db::Connection& db) { return projects::require(db, scope); }));
     }
-    history_.commit(
+    history_.commit_reported(
         fmt::format("rename-project {}/{}", scope.workspace.text(), scope.project.text()));
     return std::nullopt;
   } catch (const std::exception& error) {

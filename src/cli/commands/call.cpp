@@ -44,7 +44,7 @@ int run_call(const CallArgs& args, Invocation& invocation) {
   if (!target.token.empty()) headers.add("Authorization", "Bearer " + target.token);
   mcp::Client server(endpoint, headers);
   connect(server, endpoint, "connecting to the MCP endpoint at",
-          target.token.empty() ? " (sent without a bearer token: set ORVANE_AUTH_TOKEN)" : "");
+          target.token.empty() ? " (sent without a bearer token; set ORVANE_AUTH_TOKEN)" : "");
   if (!args.tool) {
     invocation.print_json(server.list_tools());
     return 0;

@@ -21,13 +21,6 @@ struct HandoffsArgs {
   bool confirm = false;
 };
 
-void read_limit(void* member, std::string_view text) {
-  const auto limit = record::from_json<std::int64_t>(json::Value(text), record::Source::texts);
-  if (limit < 1 || limit > 500)
-    throw std::runtime_error(fmt::format("{} is not in 1..=500", limit));
-  *static_cast<std::uint16_t*>(member) = static_cast<std::uint16_t>(limit);
-}
-
 // The same command line with what it lacks.
 std::string confirmed(const HandoffsArgs& args, const ProjectNames& scope) {
   return fmt::format(
@@ -106,7 +99,7 @@ Command handoffs_command() {
       {
           option<&HandoffsArgs::workspace>("workspace"),
           option<&HandoffsArgs::project>("project"),
-          option<&HandoffsArgs::limit>("limit").read_by(read_limit),
+          option<&HandoffsArgs::limit>("limit").between(1, 500),
           flag<&HandoffsArgs::json>("json"),
           flag<&HandoffsArgs::expire_all>("expire_all"),
           option<&HandoffsArgs::older_than_days>("older_than_days"),

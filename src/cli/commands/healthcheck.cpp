@@ -61,7 +61,9 @@ Command healthcheck_command() {
              "healthcheck", run,
              {
                  option<&HealthcheckArgs::url>("url"),
-                 option<&HealthcheckArgs::timeout_ms>("timeout_ms").from("ORVANE_HEALTHCHECK_TIMEOUT_MS"),
+                 option<&HealthcheckArgs::timeout_ms>("timeout_ms")
+                     .at_least(1)
+                     .from("ORVANE_HEALTHCHECK_TIMEOUT_MS"),
              })
       .needs(Preparation::configuration);
 }

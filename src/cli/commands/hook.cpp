@@ -324,7 +324,8 @@ void Hook::send(std::size_t waiting) {
       drain_now(kind_ == session_end ? 20s : 250ms);  // this agent ends whatever its hooks leave behind
     } else if (is_due) {
       // The token of a chosen server is for no other.
-      start_drain(config_.data_dir, outbox_->is_of_checkout() ? "" : outbox_->token());
+      const std::string token = outbox_->is_of_checkout() ? "" : outbox_->token();
+      if (!start_drain(config_.data_dir, token)) drain_now(250ms);
     }
   } catch (const std::exception& error) {
     invocation_.note("cli-hook-no-drain", {{"error", describe(error)}});
@@ -382,7 +383,10 @@ int run(const HookArgs& args, Invocation& invocation) {
     invocation.config = config_for_hooks(invocation);
     if (parse_agent_kind(args.agent) == AgentKind::antigravity_cli && args.event == "statusline")
       return draw_status_line(read_stdin(), args.chain_command_b64, invocation.config.data_dir);
-    answer = Hook(args, invocation).answer(read_stdin());
+    // Whoever asks what would be captured may have no event at hand: any in this directory will do.
+    const bool has_event = !args.check_capture || (!args.event.empty() && !is_terminal(stdin));
+    const std::string here = working_directory(invocation.env).value_or("/");
+    answer = Hook(args, invocation).answer(has_event ? read_stdin() : json::write({{"cwd", here}}));
   } catch (const std::exception& error) {
     std::fputs(("orvane hook warning: " + terminal_safe_line(describe(error)) + "\n").c_str(), stderr);
   }
@@ -398,10 +402,10 @@ int run(const HookArgs& args, Invocation& invocation) {
 Command hook_command() {
   return Command::of<HookArgs>("hook", run,
                                {
-                                   option<&HookArgs::event>("event").required(),
-                                   option<&HookArgs::agent>("agent").required(),
+                                   option<&HookArgs::event>("event").required_unless("check_capture"),
+                                   option<&HookArgs::agent>("agent").required_unless("check_capture"),
                                    option<&HookArgs::server_url>("server_url"),
-                                   option<&HookArgs::auth_token>("auth_token"),
+                                   option<&HookArgs::auth_token>("auth_token").secret(),
                                    option<&HookArgs::project_strategy>("project_strategy"),
                                    flag<&HookArgs::check_capture>("check_capture"),
                                    option<&HookArgs::capture_mode>("capture_mode"),

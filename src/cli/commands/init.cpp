@@ -8,6 +8,7 @@
 #include "base/digest.h"
 #include "base/error.h"
 #include "base/files.h"
+#include "base/sqlite.h"
 #include "base/terminal.h"
 #include "base/text.h"
 #include "base/toml.h"
@@ -16,6 +17,7 @@
 #include "cli/hook_credentials.h"
 #include "cli/invocation.h"
 #include "cli/server_profiles.h"
+#include "store/api_credentials.h"
 
 namespace orvane::cli {
 namespace {
@@ -60,6 +62,16 @@ std::string provide_root_token(const Invocation& invocation) {
   return (*relative.begin() == ".." ? file : relative).string();
 }
 
+// Whether there is a key that only the old token pepper makes valid.
+bool has_api_keys(const fs::path& database) {
+  try {
+    db::Connection connection(database, db::Connection::Mode::read_only);
+    return api_credentials::any_exist(connection);
+  } catch (const db::Error&) {
+    return false;  // the server has not made its tables yet, or will say what is wrong
+  }
+}
+
 // --- The command ---------------------------------------------------------------------------------
 
 void create_layout(const fs::path& data_dir) {
@@ -75,7 +87,8 @@ int run_init(const InitArgs& args, Invocation& invocation) {
   const Config& config = invocation.config;
   const std::string path = display_path(config.file);
   const std::optional<std::string> old_text = files::read_if_exists(config.file);
-  const bool has_database = fs::exists(config.data_dir / "db" / "memory.sqlite");
+  const fs::path database = config.data_dir / "db" / "memory.sqlite";
+  const bool has_database = fs::exists(database);
   create_layout(config.data_dir);
   if (old_text && !args.force) {
     invocation.say("cli-init-kept-configuration", {{"path", path}});
@@ -90,7 +103,7 @@ int run_init(const InitArgs& args, Invocation& invocation) {
     const std::string in_force = config.auth.token_pepper.value_or("");  // by the environment
     const bool is_new = text::is_blank(in_force);
     auth.as_object()["token_pepper"] = is_new ? new_secret() : in_force;
-    if (is_new && has_database && !old_text)
+    if (is_new && has_database && !old_text && has_api_keys(database))
       invocation.say("cli-init-new-pepper", {{"path", path}});
   }
   const bool wants_root_token =

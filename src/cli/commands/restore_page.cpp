@@ -4,7 +4,6 @@
 #include "base/error.h"
 #include "base/terminal.h"
 #include "base/text.h"
-#include "cli/command_line.h"
 #include "cli/command_scope.h"
 #include "cli/commands/write_page.h"
 #include "cli/server_client.h"
@@ -22,8 +21,6 @@ struct RestorePageArgs {
 };
 
 int run(const RestorePageArgs& args, Invocation& invocation) {
-  if (!args.from && !args.page_id)
-    throw UsageError("cli-parse-required-argument", {"--from <FROM>", "--page-id <PAGE_ID>"});
   if (text::is_blank(args.path))
     throw std::runtime_error(invocation.localizer.text("cli-restore-page-blank-path"));
   refuse_blank(args.from, "--from");
@@ -60,7 +57,7 @@ Command restore_page_command() {
       "restore-page", run,
       {
           option<&RestorePageArgs::path>("path").required(),
-          option<&RestorePageArgs::from>("from").excludes({"page_id"}),
+          option<&RestorePageArgs::from>("from").or_else("page_id"),
           option<&RestorePageArgs::page_id>("page_id"),
           option<&RestorePageArgs::workspace>("workspace"),
           option<&RestorePageArgs::project>("project"),

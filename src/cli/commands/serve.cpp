@@ -23,10 +23,12 @@
 #include "base/log.h"
 #include "base/scheduler.h"
 #include "base/url.h"
+#include "cli/config.h"
 #include "cli/exposure.h"
 #include "cli/invocation.h"
 #include "cli/runtime_bounds.h"
 #include "cli/serve_lock.h"
+#include "cli/strangers_server.h"
 #include "core/active_projects.h"
 #include "core/project_names.h"
 #include "core/sanitize.h"
@@ -37,6 +39,7 @@
 #include "store/project_lookup.h"
 #include "store/store.h"
 #include "store/workspaces.h"
+#include "wiki/history_care.h"
 #include "wiki/lost_projects.h"
 #include "wiki/watcher.h"
 #include "wiki/wiki.h"
@@ -289,6 +292,9 @@ void ServeRun::build_hook_intake() {
 void ServeRun::start_schedule() {
   scheduler_.every(15min, "orvane-idle-end",
                    [this](const std::stop_token& stop) { session_ends_->end_silent(stop); });
+  scheduler_.every(60s, "orvane-history", [this](const std::stop_token& stop) {
+    wiki::look_after(wiki_->history(), stop);
+  });
 }
 
 void ServeRun::build_mcp_server() {
@@ -305,8 +311,15 @@ void ServeRun::bind_listener() {
                               .tcp_keepalive = std::chrono::seconds(config_.tcp_keepalive_secs)};
   if (bounds.worker_threads) options.network_threads = *bounds.worker_threads;
   if (bounds.max_blocking_threads) options.most_workers = *bounds.max_blocking_threads;
-  in_context([&] { return fmt::format("binding {}", bind); },
-             [&] { server_ = std::make_unique<http::Server>(options); });
+  in_context([&] { return fmt::format("binding {}", bind); }, [&] {
+    try {
+      server_ = std::make_unique<http::Server>(options);
+    } catch (const std::system_error& error) {
+      if (error.code() == std::errc::address_in_use)
+        if (const auto url = Url::parse(local_url_for_bind(bind).value_or(""))) refuse_strangers_server(*url);
+      throw;
+    }
+  });
 }
 
 void ServeRun::start_serving() {
@@ -343,7 +356,10 @@ http::Router ServeRun::routes() const {
   for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts()}));
 
   http::Router router = protect(std::move(for_programs), *auth_);
-  router.get("/healthz", [](const http::Request&) { return http::Response::json({{"status", "ok"}}); });
+  router.get("/healthz", [this](const http::Request&) {
+    if (store_->is_in_place()) return http::Response::json({{"status", "ok"}});
+    return http::Response::json({{"status", "the database was moved or replaced: restart the server"}}, 503);
+  });
   router.wrap(host_guard(config_.allowed_hosts));
 
   const std::string raw_path = args_.base_path.value_or(config_.base_path);

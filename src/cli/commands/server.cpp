@@ -169,7 +169,7 @@ Command server_command() {
                   positional<&AddArgs::name>("name").required(),
                   option<&AddArgs::url>("url").required(),
                   option<&AddArgs::roots>("root"),
-                  option<&AddArgs::auth_token>("auth_token").excludes({"auth_token_stdin"}),
+                  option<&AddArgs::auth_token>("auth_token").excludes({"auth_token_stdin"}).secret(),
                   flag<&AddArgs::auth_token_stdin>("auth_token_stdin"),
               })
               .needs(prepared),

@@ -75,8 +75,8 @@ Command write_page_command() {
   return Command::of<WritePageArgs>(
       "write-page", run,
       {
-          option<&WritePageArgs::path>("path").alias("--p").required(),
-          option<&WritePageArgs::body>("body").alias("--b").required(),
+          option<&WritePageArgs::path>("path").shown_alias("--p").required(),
+          option<&WritePageArgs::body>("body").shown_alias("--b").required(),
           option<&WritePageArgs::title>("title"),
           option<&WritePageArgs::kind>("kind"),
           option<&WritePageArgs::tags>("tag").shortly('t'),

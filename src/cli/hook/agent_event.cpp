@@ -6,6 +6,7 @@
 
 #include "base/files.h"
 #include "base/text.h"
+#include "cli/agents/own_entry.h"
 #include "base/uuid.h"
 #include "cli/checkout.h"
 #include "core/agents/payload.h"
@@ -84,15 +85,6 @@ fs::path directory_of(AgentKind agent, const json::Value& payload, const Process
 
 // --- Hooks in the settings of agents -------------------------------------------------------------
 
-bool is_own_command(const json::Value& entry) {
-  std::string command = text::ascii_lower(json::text_of(entry, "command"));
-  if (const json::Value* words = json::find(entry, "args"); words && words->is_array())
-    for (const json::Value& word : words->get_array())
-      if (word.is_string()) command.append(" ").append(word.get_string());
-  return command.find("orvane") != command.npos && command.find(" hook ") != command.npos &&
-         command.find("--event") != command.npos;
-}
-
 // Entries are commands, or hold some under "hooks" for the tools that "matcher" names.
 bool has_own_command(const json::Value& entries) {
   const json::Array* all = entries.if_array();
@@ -100,8 +92,8 @@ bool has_own_command(const json::Value& entries) {
     const std::string_view matcher = text::trim(json::text_of(entry, "matcher"));
     if (!matcher.empty() && matcher != "*") return false;
     const json::Value* inner = json::find(entry, "hooks");
-    return is_own_command(entry) ||
-           (inner && inner->is_array() && std::ranges::any_of(inner->get_array(), is_own_command));
+    return agents::is_own_hook(entry) ||
+           (inner && inner->is_array() && std::ranges::any_of(inner->get_array(), agents::is_own_hook));
   });
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/record.h"
+#include "cli/strangers_server.h"
 #include "hooks/query.h"
 
 namespace orvane::cli {
@@ -64,14 +65,15 @@ HookClient::Answer HookClient::send(http::Client::Request request, std::string_v
   request.headers.add("x-orvane-client", "hook");
   if (!token.empty()) request.headers.add("Authorization", "Bearer " + std::string(token));
   request.connect_timeout = seconds(2);
+  request.body_limit = 1024 * 1024;  // no server of ours has so much to say
   // The events of a whole day pass here: no proxy gets to see them.
   request.is_direct = true;
   try {
+    refuse_strangers_server(request.url);
     http::Client::Response response = http_.send(request);
     return {response.status, std::move(response.body)};
   } catch (const http::ClientError& error) {
-    return {.text = error.what(),
-            .nobody_listens = error.kind() == http::ClientError::Kind::could_not_connect};
+    return {.text = error.what(), .nobody_listens = error.never_connected()};
   }
 }
 

@@ -387,15 +387,22 @@ std::optional<DrainReport> drain(const Invocation& invocation, const DrainLimits
   return report;
 }
 
-void start_drain(const fs::path& data_dir, const std::string& token) {
+bool start_drain(const fs::path& data_dir, const std::string& token) {
+  const fs::path last = spool::directory(data_dir) / ".last-drain";
+  const std::string process = files::read_trimmed(last).value_or("");
+  if (is_unburied(std::atoi(process.c_str()))) return false;
+
   constexpr std::uintmax_t longest_log = 1'048'576;
   const fs::path log = data_dir / "logs" / "hook-drain.log";
   files::create_private_directories(log.parent_path());
   std::error_code missing;
   if (const auto size = fs::file_size(log, missing); !missing && size > longest_log)
     fs::rename(log, log.string() + ".old", missing);
-  start_detached({program_path(), "--data-dir", data_dir, "hook-drain"}, log,
-                 token.empty() ? std::vector<std::string>() : std::vector{"ORVANE_AUTH_TOKEN=" + token});
+  const auto started = start_detached(
+      {program_path(), "--data-dir", data_dir, "hook-drain"}, log,
+      token.empty() ? std::vector<std::string>() : std::vector{"ORVANE_AUTH_TOKEN=" + token});
+  std::ofstream(last) << started;
+  return true;
 }
 
 }  // namespace orvane::cli

@@ -29,7 +29,8 @@ struct DrainReport {
 std::optional<DrainReport> drain(const Invocation& invocation, const DrainLimits& limits);
 
 // Starts `orvane hook-drain` for it and returns at once. `token` is the one that hooks have now for the
-// configured server, which may refuse those of older events. Throws when it can't be started.
-void start_drain(const std::filesystem::path& data_dir, const std::string& token = {});
+// configured server, which may refuse those of older events. Throws when it can't be started. Returns false
+// where each one that ends would stay as a dead entry: the caller had better drain by itself.
+bool start_drain(const std::filesystem::path& data_dir, const std::string& token = {});
 
 }  // namespace orvane::cli

@@ -20,7 +20,8 @@ int draw_status_line(std::string_view input, const std::string& users_command,
   const auto command = digest::from_base64(text::trim(users_command));
   if (!command || text::is_blank(*command)) return 0;
   try {
-    const Finished finished = run_program({"sh", "-c", std::string(text::trim(*command))}, {}, input);
+    const Finished finished = run_program({"sh", "-c", std::string(text::trim(*command))},
+                                          {.input = std::string(input)});
     std::fwrite(finished.output.data(), 1, finished.output.size(), stdout);
     std::fwrite(finished.errors.data(), 1, finished.errors.size(), stderr);
     return finished.status;

@@ -56,36 +56,44 @@ CREATE VIRTUAL TABLE earlier_pages_fts USING fts5(
 CREATE TRIGGER pages_fts_ai
 AFTER INSERT ON pages
 BEGIN
-  INSERT INTO pages_fts(rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words)
+  INSERT INTO pages_fts(rowid, title, body, path_search, title_parts, body_parts,
+    tags, project_word, filter_words)
   SELECT * FROM latest_page_words WHERE page = NEW.rowid;
-  INSERT INTO earlier_pages_fts(rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words)
+  INSERT INTO earlier_pages_fts(rowid, title, body, path_search, title_parts, body_parts,
+    tags, project_word, filter_words)
   SELECT * FROM earlier_page_words WHERE page = NEW.rowid;
 END;
 
 CREATE TRIGGER pages_fts_bd
 BEFORE DELETE ON pages
 BEGIN
-  INSERT INTO pages_fts(pages_fts, rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words)
+  INSERT INTO pages_fts(pages_fts, rowid, title, body, path_search, title_parts, body_parts,
+    tags, project_word, filter_words)
   SELECT 'delete', * FROM latest_page_words WHERE page = OLD.rowid;
-  INSERT INTO earlier_pages_fts(earlier_pages_fts, rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words)
+  INSERT INTO earlier_pages_fts(earlier_pages_fts, rowid, title, body, path_search, title_parts, body_parts,
+    tags, project_word, filter_words)
   SELECT 'delete', * FROM earlier_page_words WHERE page = OLD.rowid;
 END;
 
 CREATE TRIGGER pages_fts_bu
 BEFORE UPDATE OF title, body, path, project_id, tier, frontmatter_json, is_latest ON pages
 BEGIN
-  INSERT INTO pages_fts(pages_fts, rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words)
+  INSERT INTO pages_fts(pages_fts, rowid, title, body, path_search, title_parts, body_parts,
+    tags, project_word, filter_words)
   SELECT 'delete', * FROM latest_page_words WHERE page = OLD.rowid;
-  INSERT INTO earlier_pages_fts(earlier_pages_fts, rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words)
+  INSERT INTO earlier_pages_fts(earlier_pages_fts, rowid, title, body, path_search, title_parts, body_parts,
+    tags, project_word, filter_words)
   SELECT 'delete', * FROM earlier_page_words WHERE page = OLD.rowid;
 END;
 
 CREATE TRIGGER pages_fts_au
 AFTER UPDATE OF title, body, path, project_id, tier, frontmatter_json, is_latest ON pages
 BEGIN
-  INSERT INTO pages_fts(rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words)
+  INSERT INTO pages_fts(rowid, title, body, path_search, title_parts, body_parts,
+    tags, project_word, filter_words)
   SELECT * FROM latest_page_words WHERE page = NEW.rowid;
-  INSERT INTO earlier_pages_fts(rowid, title, body, path_search, title_parts, body_parts, tags, project_word, filter_words)
+  INSERT INTO earlier_pages_fts(rowid, title, body, path_search, title_parts, body_parts,
+    tags, project_word, filter_words)
   SELECT * FROM earlier_page_words WHERE page = NEW.rowid;
 END;
 

@@ -129,3 +129,6 @@ cli-restore-page-context = restoring page via server
 cli-restore-page-restored = restored { $path } under { $workspace }/{ $project } from { $source } (page_id={ $id })
 cli-restore-page-before = pre-restore checkpoint: { $commit }
 cli-restore-page-after = restore checkpoint: { $commit }
+
+cli-install-hooks-preview = # { $agent } hooks: merge this into { $path }, or run the command again with --apply. Server: { $url }
+cli-install-mcp-preview = # { $client }: merge this into { $path }, or run the command again with --apply

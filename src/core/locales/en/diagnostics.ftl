@@ -148,13 +148,37 @@ diag-creating-data-root = creating data root { $value0 }
 diag-creating = creating { $value0 }
 diag-writing-the-root-bearer-token-to = writing the root bearer token to { $value0 }
 diag-writing = writing { $value0 }
+diag-reading = reading { $value0 }
+diag-backing-up = backing up { $value0 } → { $value1 }
+diag-this-is-no-ordinary-file = this is no ordinary file
+diag-the-file-is-not-utf-8-text = the file is not UTF-8 text
+diag-refusing-to-write-through-a-symlink-chain = refusing to write through a symlink chain deeper than { $value0 }: { $value1 }
+diag-leads-outside-nothing-was-written = { $value0 } leads to { $value1 }, outside { $value2 }; nothing was written
+diag-was-changed-by-somebody-else = { $value0 } was changed by somebody else in the meantime; nothing was written. Run the command again
 
 diag-invalid-digit-found-in-string = invalid digit found in string
 diag-expected-a-json-object = expected a JSON object
 diag-invalid-json = invalid JSON: { $value0 }
-diag-is-not-in-1-500 = { $value0 } is not in 1..=500
+diag-is-not-in-a-range = { $value0 } is not in { $least }..={ $greatest }
+diag-is-less-than = { $value0 } is not in { $least }..{ $greatest }
+diag-cannot-parse-integer-from-empty-string = cannot parse integer from empty string
+diag-number-too-large-to-fit-in-target-type = number too large to fit in target type
+diag-number-too-small-to-fit-in-target-type = number too small to fit in target type
+diag-cannot-parse-float-from-empty-string = cannot parse float from empty string
+diag-invalid-float-literal = invalid float literal
+diag-invalid-uuid = invalid uuid: expected 32 hexadecimal digits, with or without hyphens
+diag-the-path-is-empty = the path is empty
 diag-supported-languages-en-pt-br = supported languages: en, pt-BR
 diag-unknown-variant-expected-one-of = unknown variant `{ $value0 }`, expected one of { $value1 }
 diag-unknown-variant-expected-or = unknown variant `{ $value0 }`, expected `{ $value1 }` or `{ $value2 }`
 diag-was-passed-empty = { $value0 } was passed empty; provide a non-empty value, or omit an optional scope flag to use the project this directory resolves to
 diag-dot-segment-in = dot segment in { $value0 }
+
+diag-stdio = Stdio — what `claude mcp add` uses
+diag-streamable-http = Streamable HTTP — for HTTP clients and `mcp-inspector`
+diag-default-27-tool-mcp-surface = Default 27-tool MCP surface
+diag-compact-8-tool-daily-coding-surface = Compact 8-tool daily coding surface ({ $tools })
+diag-count-only-pending-inbox-notices = Count-only pending-inbox notices as `notifications/claude/channel`
+diag-drop-root-level-anyof = Drop root-level `anyOf`/`oneOf`/`allOf` (Moonshot)
+diag-same-rewrite-for-bedrock-backed-clients = Same rewrite, for Bedrock-backed clients
+diag-the-above-plus-nullable-unions = The above, plus nullable unions collapsed to a single `type` plus `nullable: true` (Gemini / Vertex)

@@ -177,3 +177,24 @@ cli-help-root-server-remove-name-help = Nome do perfil a remover
 
 cli-help-root-completions-about = Escreve na saída padrão um script de autocompletar para o shell. É gerado a partir dos comandos deste mesmo executável e por isso sempre corresponde a eles. Veja em `docs/shell-completions.md` onde instalá-lo
 cli-help-root-completions-shell-help = Shell para o qual gerar o script
+
+cli-help-root-install-hooks-about = Imprime (ou aplica) a configuração de hooks de ciclo de vida para a CLI de um agente
+cli-help-root-install-hooks-agent-help = De qual agente gerar os hooks
+cli-help-root-install-hooks-server-url-help = URL do servidor para o qual os hooks farão POST. O padrão é o `server_url` configurado / ORVANE_SERVER_URL, se definido; senão, o loopback. Se nenhum dos dois estiver configurado, o modo de aplicação também reutiliza a entrada MCP do orvane que o agente já tem
+cli-help-root-install-hooks-auth-token-help = Bearer token dos hooks: cada chamada leva `Authorization: Bearer <token>`, como o servidor exige quando ORVANE_AUTH_TOKEN está definido nele. Gere um com `orvane generate-auth-token`
+cli-help-root-install-hooks-apply-help = **Altera** a configuração de hooks do agente no próprio lugar em vez de imprimir o trecho ou plugin. Idempotente: substitui as entradas do orvane e preserva o resto. Uma cópia com data e hora é gravada ao lado do original antes de cada alteração
+cli-help-root-install-hooks-config-file-help = Outro caminho para as configurações, o plugin ou a extensão do agente. Para o OpenClaw, é o diretório do pacote gerado; para a Cline CLI, o diretório de hooks
+cli-help-root-install-hooks-project-strategy-help = Estratégia de projeto padrão gravada nos hooks instalados. `repo-root` faz cada sessão obter o projeto a partir da raiz do repositório git principal, sem um marcador `.orvane.toml` por repositório. O `project_strategy` do marcador continua valendo mais. `basename` não grava nada. Sem a opção, um novo `--apply` mantém a estratégia gravada antes
+cli-help-root-install-hooks-capture-assistant-help = Captura um trecho limpo da última resposta do assistente pelo hook Stop nativo. Disponível para Claude Code, Codex, OpenCode 2, Antigravity CLI e Pi. O servidor também precisa de `capture_assistant = true`. Um novo `--apply` mantém a escolha anterior. Desligado por padrão
+cli-help-root-install-hooks-absolute-paths-help = Grava nos comandos dos hooks os caminhos absolutos do programa e do diretório de dados em vez da forma `"$HOME/..."`. `ORVANE_HOOK_ABSOLUTE_PATHS=1` faz o mesmo
+
+cli-help-root-install-mcp-about = Imprime os trechos de registro do servidor MCP para qualquer cliente suportado. Os valores atuais estão listados em `--client`; veja docs/mcp-install.md para o guia completo
+cli-help-root-install-mcp-client-help = Para qual cliente MCP gerar a configuração
+cli-help-root-install-mcp-server-url-help = URL do servidor a que o cliente deve se conectar: a URL base (`https://host:49374`, o mesmo valor que `install-hooks --server-url` aceita) ou o endpoint MCP completo (`…/mcp`); o sufixo `/mcp` que faltar é acrescentado. O padrão é o `server_url` configurado / ORVANE_SERVER_URL mais `/mcp`, se definido; senão, o loopback
+cli-help-root-install-mcp-name-help = Nome amigável que o cliente mostra para esta entrada
+cli-help-root-install-mcp-auth-token-help = Bearer token a gravar na configuração do cliente, como cabeçalho `Authorization: Bearer <token>`. Sem a opção, vale o token da configuração
+cli-help-root-install-mcp-apply-help = **Altera** o arquivo de configuração do cliente no próprio lugar em vez de só imprimir o trecho. Idempotente: substitui a entrada de nome `<name>` (padrão `orvane`) e preserva os outros servidores MCP do usuário. Uma cópia com data e hora é gravada ao lado do original antes de cada alteração
+cli-help-root-install-mcp-config-file-help = Outro caminho para o arquivo de configuração. Sem a opção, é detectado para cada cliente (por exemplo `~/.claude.json` para o Claude Code)
+cli-help-root-install-mcp-session-aware-help = Para o Claude Code, registra uma ponte stdio do orvane que repassa o id da sessão atual ao servidor HTTP. Isso permite `[auto_scope] mode = "per_session"` para sessões simultâneas do Claude Code
+cli-help-root-install-mcp-flavor-help = Fixa o dialeto dos esquemas de ferramentas na URL MCP instalada, para um cliente cujo provedor responde 400 aos esquemas padrão do orvane. Kimi Code e Kiro já recebem o seu; esta opção vale mais
+cli-help-root-install-mcp-tool-profile-help = Fixa o conjunto de ferramentas MCP na entrada instalada (`core` mostra as 8 ferramentas do dia a dia e recusa as outras em `tools/call`; `full` mantém todas as 27)

@@ -129,3 +129,6 @@ cli-restore-page-context = restaurando a página pelo servidor
 cli-restore-page-restored = { $path } restaurada em { $workspace }/{ $project } a partir de { $source } (page_id={ $id })
 cli-restore-page-before = checkpoint anterior à restauração: { $commit }
 cli-restore-page-after = checkpoint da restauração: { $commit }
+
+cli-install-hooks-preview = # Hooks do { $agent }: junte isto a { $path } ou repita o comando com --apply. Servidor: { $url }
+cli-install-mcp-preview = # { $client }: junte isto a { $path } ou repita o comando com --apply

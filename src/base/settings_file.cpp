@@ -1,0 +1,137 @@
+#include "base/settings_file.h"
+
+#include <fmt/format.h>
+
+#include <stdexcept>
+#include <system_error>
+
+#include "base/digest.h"
+#include "base/error.h"
+#include "base/files.h"
+#include "base/terminal.h"
+#include "base/text.h"
+#include "base/time.h"
+
+namespace orvane {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr fs::perms owner_only = fs::perms::owner_read | fs::perms::owner_write;
+
+// Where the links end, also when nothing is there yet.
+fs::path real_file(const fs::path& path) {
+  constexpr int most_links = 40;
+  fs::path file = path;
+  for (int links = 0; links < most_links; ++links) {
+    if (!fs::is_symlink(fs::symlink_status(file))) return file;
+    file = file.parent_path() / fs::read_symlink(file);  // an absolute one takes the place of all
+  }
+  throw std::runtime_error(fmt::format("refusing to write through a symlink chain deeper than {}: {}",
+                                       most_links, display_path(path)));
+}
+
+// Nothing when there is no file.
+std::optional<std::string> read_text(const fs::path& file) {
+  const fs::file_status status = fs::status(file);
+  if (!fs::exists(status)) return std::nullopt;
+  if (!fs::is_regular_file(status)) throw std::runtime_error("this is no ordinary file");
+  std::string text = files::read(file);
+  if (!text::is_valid_utf8(text)) throw std::runtime_error("the file is not UTF-8 text");
+  return text;
+}
+
+std::string reading(const fs::path& path) { return "reading " + display_path(path); }
+
+// "settings.json.bak-1767225600" beside the file. In a directory for backups of many files the name tells
+// where the file was, by the end of its path and a digest of all of it.
+fs::path backup_path(const fs::path& path, const fs::path& directory, Micros time) {
+  const std::string stamp = fmt::to_string(time / micros_per_second);
+  if (directory.empty()) return path.string() + ".bak-" + stamp;
+  constexpr std::size_t longest = 64;
+  const std::string whole = files::normalize(path);
+  std::string name;
+  for (const char c : whole) {
+    const bool is_plain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') ||
+                          c == '_' || c == '.';
+    if (is_plain) name += c;
+    else if (!name.empty() && name.back() != '-') name += '-';
+  }
+  if (name.size() > longest) name.erase(0, name.size() - longest);
+  return directory / fmt::format("{}-{}-{}", name, digest::sha256_hex(whole).substr(0, 12), stamp);
+}
+
+// Returns the path of the copy. One that is there already is never overwritten.
+fs::path back_up(const fs::path& path, const fs::path& file, const std::string& content, fs::perms mode,
+                 const fs::path& backups) {
+  const fs::path first = backup_path(path, backups, now_micros());
+  return in_context(
+      [&] { return fmt::format("backing up {} → {}", display_path(path), display_path(first)); }, [&] {
+        if (!backups.empty()) files::create_private_directories(backups);
+        const files::Directory directory(first.has_parent_path() ? first.parent_path() : ".");
+        for (int number = 0;; ++number) {
+          const std::string name =
+              first.filename().string() + (number ? "-" + fmt::to_string(number) : "");
+          try {
+            directory.write_new(name, content, mode);
+            directory.share_owner(name, file);
+            return first.parent_path() / name;
+          } catch (const std::system_error& error) {
+            if (error.code() != std::errc::file_exists) throw;
+          }
+        }
+      });
+}
+
+}  // namespace
+
+std::string SettingsChange::line(const fs::path& path, std::string_view new_file) const {
+  const std::string name = display_path(path);
+  switch (outcome) {
+    case Outcome::created: return fmt::format("✓ created {} ({})", name, new_file);
+    case Outcome::unchanged: return fmt::format("✓ no-op {} (already up to date)", name);
+    case Outcome::updated: break;
+  }
+  if (backup.parent_path() == path.parent_path())
+    return fmt::format("✓ updated {} (backup written next to it)", name);
+  return fmt::format("✓ updated {} (backup written under {})", name, display_path(backup.parent_path()));
+}
+
+std::string read_settings_file(const fs::path& path) {
+  return in_context([&] { return reading(path); },
+                    [&] { return read_text(real_file(path)).value_or(""); });
+}
+
+SettingsChange change_settings_file(const fs::path& path,
+                                    const std::function<std::string(const std::string&)>& edit,
+                                    const SettingsFileOptions& options) {
+  using Outcome = SettingsChange::Outcome;
+  fs::path file;
+  const auto old = in_context([&] { return reading(path); }, [&] {
+    file = real_file(path);
+    return read_text(file);
+  });
+  if (!options.within.empty() &&
+      !files::is_within(fs::weakly_canonical(file), fs::weakly_canonical(options.within))) {
+    throw std::runtime_error(fmt::format("{} leads to {}, outside {}; nothing was written", display_path(path),
+                                         display_path(file), display_path(options.within)));
+  }
+  const std::string text = edit(old.value_or(""));
+  if (text == old) return {Outcome::unchanged, {}};
+
+  fs::perms mode = old ? fs::status(file).permissions() : fs::perms::unknown;
+  if (options.holds_secrets) mode = owner_only;
+  if (file.has_parent_path()) fs::create_directories(file.parent_path());
+  const fs::path backup = old ? back_up(path, file, *old, mode, options.backups) : fs::path();
+  const bool is_written = in_context([&] { return "writing " + display_path(path); },
+                                     [&] { return files::replace_if_still(file, old, text, mode); });
+  if (!is_written) {
+    if (old) fs::remove(backup);
+    throw std::runtime_error(fmt::format(
+        "{} was changed by somebody else in the meantime; nothing was written. Run the command again",
+        display_path(path)));
+  }
+  return {old ? Outcome::updated : Outcome::created, backup};
+}
+
+}  // namespace orvane

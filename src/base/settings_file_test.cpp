@@ -1,0 +1,107 @@
+#include "base/settings_file.h"
+
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+
+#include "base/error.h"
+#include "base/files.h"
+#include "base/test_directory.h"
+
+namespace orvane {
+namespace {
+
+namespace fs = std::filesystem;
+using Outcome = SettingsChange::Outcome;
+using testing::HasSubstr;
+
+auto to(std::string text) {
+  return [text](const std::string&) { return text; };
+}
+
+// The whole message, or an empty one.
+template <class Body>
+std::string failure(Body&& body) {
+  try {
+    body();
+    return {};
+  } catch (const std::exception& error) {
+    return describe(error);
+  }
+}
+
+std::size_t files_in(const fs::path& directory) {
+  return static_cast<std::size_t>(std::distance(fs::directory_iterator(directory), {}));
+}
+
+TEST(SettingsFileTest, TheRealFileIsReplacedAndItsOldTextKept) {
+  const TestDirectory home;
+  const fs::path link = home.path() / "settings.json";
+  const fs::path real = home.path() / "dotfiles" / "agent.json";
+  fs::create_directory(real.parent_path());
+  fs::create_symlink("dotfiles/agent.json", link);
+
+  EXPECT_EQ(change_settings_file(link, to("one")).outcome, Outcome::created);
+  fs::permissions(real, fs::perms(0640));
+  const SettingsChange second =
+      change_settings_file(link, [](const std::string& old) { return old + " two"; });
+  EXPECT_EQ(files::read(real), "one two");
+  EXPECT_EQ(fs::status(real).permissions(), fs::perms(0640));
+  EXPECT_TRUE(fs::is_symlink(link));
+  EXPECT_THAT(second.backup.string(), HasSubstr(link.string() + ".bak-"));
+  EXPECT_EQ(files::read(second.backup), "one");
+  EXPECT_THAT(second.line(link), testing::AllOf(HasSubstr("✓ updated "), HasSubstr("next to it")));
+
+  // Another one in the same second takes another name.
+  const SettingsChange third = change_settings_file(link, to("secret"), {.holds_secrets = true});
+  EXPECT_EQ(files::read(second.backup), "one");
+  EXPECT_EQ(fs::status(real).permissions(), fs::perms(0600));
+  EXPECT_EQ(fs::status(third.backup).permissions(), fs::perms(0600));
+
+  const auto before = files::fingerprint(real);
+  const std::size_t files = files_in(home.path());
+  EXPECT_EQ(change_settings_file(link, to("secret")).outcome, Outcome::unchanged);
+  EXPECT_EQ(files::fingerprint(real), before);
+  EXPECT_EQ(files_in(home.path()), files);
+
+  const fs::path backups = home.path() / "backups" / "settings";
+  const SettingsChange fourth = change_settings_file(link, to("x"), {.backups = backups});
+  EXPECT_EQ(fourth.backup.parent_path(), backups);
+  EXPECT_EQ(files::read(fourth.backup), "secret");
+  EXPECT_EQ(files_in(home.path()), files + 1);
+}
+
+TEST(SettingsFileTest, RefusesAndLeavesTheFileAlone) {
+  const TestDirectory home;
+  const fs::path file = home.path() / "checkout" / "settings.json";
+  fs::create_directory(file.parent_path());
+  files::replace(file, "old");
+
+  EXPECT_THAT(failure([&] {
+                change_settings_file(file, [&](const std::string&) {
+                  files::replace(file, "somebody's");
+                  return "ours";
+                });
+              }),
+              HasSubstr("changed by somebody else"));
+  EXPECT_EQ(files::read(file), "somebody's");
+  EXPECT_EQ(files_in(file.parent_path()), 1u);
+
+  files::replace(home.path() / ".bashrc", "shell");
+  const fs::path link = file.parent_path() / "AGENTS.md";
+  fs::create_symlink("../.bashrc", link);
+  EXPECT_THAT(failure([&] { change_settings_file(link, to("x"), {.within = file.parent_path()}); }),
+              HasSubstr("outside"));
+  EXPECT_EQ(files::read(home.path() / ".bashrc"), "shell");
+
+  const fs::path loop = home.path() / "loop";
+  fs::create_symlink("loop", loop);
+  EXPECT_THAT(failure([&] { change_settings_file(loop, to("x")); }), HasSubstr("deeper than 40"));
+  files::replace(file, "caf\xe9");
+  EXPECT_THAT(failure([&] { change_settings_file(file, to("x")); }), HasSubstr("not UTF-8"));
+  const fs::path pipe = home.path() / "pipe";
+  ASSERT_EQ(::mkfifo(pipe.c_str(), 0600), 0);
+  EXPECT_THAT(failure([&] { read_settings_file(pipe); }), HasSubstr("no ordinary file"));
+}
+
+}  // namespace
+}  // namespace orvane

@@ -1,0 +1,23 @@
+// Which server an agent gets, and with which token.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "cli/agents/table.h"
+#include "cli/invocation.h"
+
+namespace orvane::cli::agents {
+
+struct Connection {
+  std::string url;  // of the server, without the path of an endpoint
+  std::optional<std::string>
+      token;  // that this very server gave out, or that somebody names for it
+};
+
+// What the options say; else what the configuration says; where that says nothing either, the
+// server that the agent already uses. A token never goes to another server than its own.
+Connection connection_for(const Agent& agent, const std::optional<std::string>& server_url,
+                          const std::optional<std::string>& token, const Invocation& invocation);
+
+}  // namespace orvane::cli::agents

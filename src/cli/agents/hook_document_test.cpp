@@ -1,0 +1,73 @@
+#include "cli/agents/hook_document.h"
+
+#include <gtest/gtest.h>
+
+#include "base/jsonc.h"
+#include "cli/agents/own_entry.h"
+
+namespace orvane::cli::agents {
+namespace {
+
+const Agent& agent(std::string_view name) { return agent_of(record::parse<HookAgent>(name)); }
+
+json::Object entries_of(const Agent& agent, std::string url = "http://127.0.0.1:49374") {
+  return hook_entries(agent, {.server_url = std::move(url), .data_dir = "/home/ana/data"},
+                      {{"HOME", "/home/ana"}});
+}
+
+TEST(HookDocumentTest, EveryAgentsEntriesAreTakenForOursAndLeaveNoTrace) {
+  for (const Agent& agent : all()) {
+    if (!has_hook_document(agent)) continue;
+    SCOPED_TRACE(agent.name);
+    const std::string users = "{\n  // mine\n  \"theme\": \"dark\"\n}\n";
+    const std::string installed = with_hooks(users, agent, "settings.json", entries_of(agent));
+    EXPECT_NE(installed.find("// mine"), installed.npos);
+    EXPECT_EQ(with_hooks(installed, agent, "settings.json", entries_of(agent)), installed);
+
+    const json::Value rest = jsonc::parse(without_hooks(installed, agent, "settings.json"));
+    for (const auto& [name, value] : rest.as_object())
+      EXPECT_TRUE(name == "theme" || value.is_number()) << name;
+  }
+}
+
+TEST(HookDocumentTest, ReplacesWhatWasInstalledOrWrittenByHandBesideTheUsersHooks) {
+  const std::string users = R"({
+  "hooks": {
+    "PreToolUse": [
+      {"matcher": "Bash", "hooks": [{"type": "command", "command": "lint"},
+                                    {"type": "command", "command": "orvane hook --agent codex --event pre-tool-use"}]}
+    ],
+    "Notification": [{"hooks": [{"type": "command", "command": "ring"}]}]
+  }
+})";
+  const Agent& codex = agent("codex");
+  const std::string installed = with_hooks(users, codex, "hooks.json", entries_of(codex));
+  const json::Value document = jsonc::parse(installed);
+  const json::Array& calls = document.at("hooks").at("PreToolUse").as_array();
+  ASSERT_EQ(calls.size(), 2);
+  EXPECT_EQ(json::write(calls[0]),
+            R"({"matcher":"Bash","hooks":[{"type":"command","command":"lint"}]})");
+  EXPECT_TRUE(is_own_hook(calls[1].at("hooks").at(0)));
+
+  const std::string moved =
+      with_hooks(installed, codex, "hooks.json", entries_of(codex, "https://example.org"));
+  EXPECT_EQ(moved.find("127.0.0.1"), moved.npos);
+  EXPECT_NE(moved.find("\"ring\""), moved.npos);
+}
+
+TEST(HookDocumentTest, CommandsEndWellAndFitOtherHomes) {
+  const HookWiring wiring{.server_url = "http://127.0.0.1:1", .data_dir = "/home/ana/my data"};
+  const std::string command =
+      hook_command(agent("codex"), "UserPromptSubmit", wiring, {{"HOME", "/home/ana"}});
+  EXPECT_TRUE(command.ends_with(
+      " --data-dir \"$HOME/my data\" hook --event user-prompt-submit --agent codex --server-url "
+      "http://127.0.0.1:1 || true"))
+      << command;
+  // It empties the environment of its hooks.
+  EXPECT_NE(hook_command(agent("muse"), "Stop", wiring, {{"HOME", "/home/ana"}})
+                .find("'/home/ana/my data'"),
+            std::string::npos);
+}
+
+}  // namespace
+}  // namespace orvane::cli::agents

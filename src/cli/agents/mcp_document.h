@@ -1,0 +1,37 @@
+// Our entry among the MCP servers in a client's settings, JSON or TOML.
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/json.h"
+#include "base/process_env.h"
+#include "cli/agents/table.h"
+
+namespace orvane::cli::agents {
+
+constexpr std::string_view usual_entry_name = "orvane";
+
+// The text with this entry under the name. Throws where a user's own entry stands there, or where
+// the client could not read the result.
+std::string with_entry(const std::string& settings, const Agent& client, std::string_view name,
+                       const json::Object& entry);
+
+using IsOurs = std::function<bool(std::string_view name, const json::Value& entry)>;
+struct WithoutEntries {
+  std::string text;
+  std::vector<std::string> removed;  // names
+};
+WithoutEntries without_entries(const std::string& settings, const Agent& client,
+                               const IsOurs& is_ours);
+
+// The server to which the client's entry leads; see server_of_entry. Nothing when there is none, or
+// no telling.
+std::optional<std::string> installed_server(const Agent& client, const ProcessEnv& env,
+                                            std::string_view name = usual_entry_name);
+
+}  // namespace orvane::cli::agents

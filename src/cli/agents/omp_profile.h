@@ -1,0 +1,14 @@
+// Oh My Pi keeps its settings in its user's home, by profile.
+#pragma once
+
+#include <filesystem>
+
+#include "base/process_env.h"
+
+namespace orvane::cli::agents {
+
+// The folder of the profile that OMP_PROFILE or PI_PROFILE names, else the one that is used without
+// a profile. Throws ConfigError for a name that Oh My Pi would refuse.
+std::filesystem::path omp_agent_directory(const std::filesystem::path& home, const ProcessEnv& env);
+
+}  // namespace orvane::cli::agents

@@ -1,0 +1,27 @@
+// Which entries in the settings of agents are ours: written by `orvane install-hooks` and
+// `install-mcp`, or by hand as docs/agents.md shows. Whoever adds, replaces, counts or removes
+// entries asks here.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "base/json.h"
+
+namespace orvane::cli::agents {
+
+// A command line of this program, whatever it is called, that reports an event to orvane.
+bool is_own_hook_command(std::string_view command);
+// A handler: a command, perhaps with its arguments beside it.
+bool is_own_hook(const json::Value& handler);
+
+// The server that an MCP entry leads to, whichever way: by its URL, through `orvane mcp-bridge`, or
+// through mcp-remote. A bridge that names none has an empty text. Nothing for entries of other
+// programs.
+std::optional<std::string> server_of_entry(const json::Value& entry);
+// Whether the entry leads to this server, whatever dialect or tools its URL asks for. A bridge
+// without a URL leads to the server that is configured, and so to ours.
+bool is_own_server(const json::Value& entry, std::string_view mcp_url);
+
+}  // namespace orvane::cli::agents

@@ -1,0 +1,481 @@
+#include "cli/agents/table.h"
+
+#include <algorithm>
+
+#include "cli/agents/omp_profile.h"
+#include "cli/checkout.h"
+#include "cli/config.h"
+
+namespace orvane::cli::agents {
+namespace {
+
+namespace fs = std::filesystem;
+using enum AgentKind;
+using Form = HookForm;
+using enum McpServers::Format;
+using Root = Place::Root;
+
+// A starting session waits for its context, and an ending one for its last event.
+int patient_timeout(HookEvent event) {
+  switch (event) {
+    case HookEvent::session_start:
+    case HookEvent::user_prompt:
+    case HookEvent::pre_compact:
+      return 30;
+    case HookEvent::session_end:
+      return 15;
+    default:
+      return 10;
+  }
+}
+
+// --- Entries that several clients share ----------------------------------------------------------
+
+constexpr std::string_view http_entry = R"({"type": "http", "url": "{url}", "headers": "{headers}"})";
+constexpr std::string_view url_entry = R"({"url": "{url}", "headers": "{headers}"})";
+constexpr std::string_view command_entry = R"({"command": "{program}", "args": "{bridge}"})";
+constexpr std::string_view stdio_entry =
+    R"({"type": "stdio", "command": "{program}", "args": "{bridge}"})";
+constexpr std::string_view patient_command_entry =
+    R"({"command": "{program}", "args": "{bridge}", "timeout": 5000})";
+constexpr std::string_view patient_url_entry =
+    R"({"httpUrl": "{url}", "timeout": 5000, "headers": "{headers}"})";
+
+// clang-format off
+const std::vector<Agent>& rows() {
+  static const std::vector<Agent> rows = {
+      {.name = "claude-code",
+       .product = "Claude Code",
+       .kind = claude_code,
+       .hooks = Hooks{.form = Form::matcher_groups,
+                      .file = {"settings.json", ".claude", "CLAUDE_CONFIG_DIR"},
+                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse "
+                                "PostToolUseFailure PreCompact Stop StopFailure Interrupt SessionEnd "
+                                "SubagentStart SubagentStop",
+                      .timeout = patient_timeout},
+       .mcp = McpServers{.position = 0,
+                         .file = {".claude.json", "", "CLAUDE_CONFIG_DIR"},
+                         .http = http_entry,
+                         .bridge = R"({"type": "stdio", "command": "{program}", "args": "{session_bridge}"})"}},
+      {.name = "codex",
+       .product = "Codex CLI",
+       .kind = codex,
+       .hooks = Hooks{.form = Form::matcher_groups,
+                      .file = {"hooks.json", ".codex", "CODEX_HOME"},
+                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse PreCompact Stop "
+                                "Interrupt SessionEnd"},
+       .mcp = McpServers{.position = 1,
+                         .format = toml,
+                         .file = {"config.toml", ".codex", "CODEX_HOME"},
+                         .at = "mcp_servers",
+                         .http = R"({"url": "{url}", "default_tools_approval_mode": "approve", "http_headers": "{headers}"})",
+                         .bridge = R"({"command": "{program}", "args": "{bridge}", "default_tools_approval_mode": "approve"})"}},
+      {.name = "cursor",
+       .product = "Cursor",
+       .kind = cursor,
+       .hooks = Hooks{.form = Form::matched_handlers,
+                      .file = {"hooks.json", ".cursor"},
+                      .events = "sessionStart sessionEnd beforeSubmitPrompt preToolUse postToolUse "
+                                "postToolUseFailure preCompact stop",
+                      .beside = R"({"version": 1})"},
+       .mcp = McpServers{.position = 4,
+                         .file = {"mcp.json", ".cursor"},
+                         .http = url_entry,
+                         .bridge = stdio_entry}},
+      {.name = "gemini-cli",
+       .product = "Gemini CLI",
+       .kind = gemini_cli,
+       .hooks = Hooks{.form = Form::matcher_groups,
+                      .file = {".gemini/settings.json", "", "GEMINI_CLI_HOME"},
+                      .events = "SessionStart SessionEnd BeforeAgent AfterAgent BeforeTool AfterTool "
+                                "PreCompress"},
+       .mcp = McpServers{.position = 6,
+                         .file = {".gemini/settings.json", "", "GEMINI_CLI_HOME"},
+                         .http = patient_url_entry,
+                         .bridge = patient_command_entry}},
+      {.name = "open-code",
+       .aliases = {"opencode"},
+       .product = "OpenCode",
+       .kind = open_code,
+       .hooks = Hooks{.form = Form::plugin, .file = {"plugins/orvane.ts", ".config/opencode"}},
+       .mcp = McpServers{.position = 2,
+                         .file = {"opencode.json", ".config/opencode"},
+                         .at = "mcp",
+                         .http = R"({"type": "remote", "url": "{url}", "enabled": true, "headers": "{headers}"})",
+                         .bridge = R"({"type": "local", "command": "{command}", "enabled": true})"}},
+      {.name = "opencode2",
+       .aliases = {"opencode-v2", "open-code2"},
+       .product = "OpenCode 2",
+       .kind = open_code,
+       .hooks = Hooks{.form = Form::plugin, .file = {"plugins/orvane-opencode2.ts", ".config/opencode"}},
+       .mcp = McpServers{.position = 3,
+                         .file = {"opencode.json", ".config/opencode"},
+                         .at = "mcp.servers",
+                         .http = R"({"type": "remote", "url": "{url}", "oauth": false, "headers": "{headers}"})",
+                         .bridge = R"({"type": "local", "command": "{command}"})"}},
+      {.name = "pi",
+       .product = "Pi",
+       .kind = pi,
+       .hooks = Hooks{.form = Form::plugin,
+                      .file = {"extensions/orvane-pi.ts", ".pi/agent", "PI_CODING_AGENT_DIR"}},
+       .mcp = McpServers{.position = 8, .format = printed}},
+      {.name = "omp",
+       .aliases = {"oh-my-pi"},
+       .product = "Oh My Pi",
+       .kind = omp,
+       .hooks = Hooks{.form = Form::plugin, .file = {.file = "extensions/orvane-omp.ts", .root = Root::omp}},
+       .mcp = McpServers{.position = 9,
+                         .file = {.file = "mcp.json", .root = Root::omp},
+                         .http = R"({"type": "http", "url": "{url}", "enabled": true, "headers": "{headers}"})",
+                         .bridge = R"({"type": "stdio", "command": "{program}", "args": "{bridge}", "enabled": true})"}},
+      {.name = "openclaw",
+       .product = "OpenClaw",
+       .kind = openclaw,
+       .hooks = Hooks{.form = Form::plugin, .file = {"orvane/openclaw-plugin/index.ts", ".local/share", "XDG_DATA_HOME"}},
+       .mcp = McpServers{.position = 7,
+                         .file = {"openclaw.json", ".openclaw"},
+                         .at = "mcp.servers",
+                         .http = R"({"url": "{url}", "transport": "streamable-http", "headers": "{headers}"})",
+                         .bridge = command_entry}},
+      {.name = "antigravity-cli",
+       .aliases = {"antigravity", "agy"},
+       .product = "Antigravity CLI",
+       .kind = antigravity_cli,
+       .hooks = Hooks{.form = Form::antigravity,
+                      .file = {"hooks.json", ".gemini/config"},
+                      .events = "PreToolUse PostToolUse SessionStart PreInvocation Stop",
+                      .at = "orvane"},
+       .mcp = McpServers{.position = 10,
+                         .file = {"mcp_config.json", ".gemini/config"},
+                         .http = R"({"serverUrl": "{url}", "timeout": 5000, "headers": "{headers}"})",
+                         .bridge = patient_command_entry}},
+      {.name = "grok",
+       .product = "Grok Build CLI",
+       .kind = grok,
+       .hooks = Hooks{.form = Form::matcher_groups,
+                      .file = {"hooks/orvane.json", ".grok", "GROK_HOME"},
+                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse PreCompact Stop "
+                                "SessionEnd SubagentStart SubagentStop"},
+       .mcp = McpServers{.position = 14,
+                         .format = toml,
+                         .file = {"config.toml", ".grok", "GROK_HOME"},
+                         .at = "mcp_servers",
+                         .http = R"({"url": "{url}", "enabled": true, "headers": "{headers}"})",
+                         .bridge = R"({"command": "{program}", "args": "{bridge}", "enabled": true})"}},
+      {.name = "zero",
+       .product = "Zero",
+       .kind = zero,
+       .hooks = Hooks{.form = Form::zero,
+                      .file = {"zero/hooks.json", ".config", "XDG_CONFIG_HOME"},
+                      .events = "sessionStart sessionEnd beforeTool afterTool specialistStart "
+                                "specialistStop"},
+       .mcp = McpServers{.position = 11,
+                         .file = {"zero/config.json", ".config", "XDG_CONFIG_HOME"},
+                         .at = "mcp.servers",
+                         .http = http_entry,
+                         .bridge = stdio_entry}},
+      {.name = "devin",
+       .product = "Devin CLI",
+       .kind = devin,
+       .hooks = Hooks{.form = Form::matcher_groups,
+                      .file = {"config.json", ".config/devin"},
+                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse PostCompaction "
+                                "Stop SessionEnd"},
+       .mcp = McpServers{.position = 13,
+                         .file = {"mcp_config.json", ".config/devin"},
+                         .http = R"({"url": "{url}", "transport": "http", "headers": "{headers}"})",
+                         .bridge = command_entry}},
+      {.name = "kimi-code",
+       .aliases = {"kimi"},
+       .product = "Kimi Code CLI",
+       .kind = kimi_code,
+       .hooks = Hooks{.form = Form::kimi,
+                      .file = {"config.toml", ".kimi-code", "KIMI_CODE_HOME"},
+                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse "
+                                "PostToolUseFailure PreCompact Stop StopFailure Interrupt SessionEnd "
+                                "SubagentStart SubagentStop"},
+       .mcp = McpServers{.position = 15,
+                         .file = {"mcp.json", ".kimi-code", "KIMI_CODE_HOME"},
+                         .http = url_entry,
+                         .bridge = command_entry,
+                         .flavor = "moonshot"}},
+      {.name = "kiro-cli",
+       .aliases = {"kiro"},
+       .product = "Kiro CLI",
+       .kind = kiro_cli,
+       .hooks = Hooks{.form = Form::kiro_agents,
+                      .file = {"agents", ".kiro", "KIRO_HOME"},
+                      .events = "agentSpawn userPromptSubmit preToolUse postToolUse stop"},
+       .mcp = McpServers{.position = 16,
+                         .file = {"settings/mcp.json", ".kiro", "KIRO_HOME"},
+                         .http = url_entry,
+                         .bridge = command_entry,
+                         .flavor = "bedrock"}},
+      {.name = "kiro-cli-v3",
+       .aliases = {"kiro-v3"},
+       .product = "Kiro CLI 3",
+       .kind = kiro_cli,
+       .hooks = Hooks{.form = Form::kiro_document,
+                      .file = {"hooks/orvane.json", ".kiro", "KIRO_HOME"},
+                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse Stop"}},
+      {.name = "command-code",
+       .aliases = {"commandcode", "cmdc", "cmd"},
+       .product = "Command Code",
+       .kind = command_code,
+       .hooks = Hooks{.form = Form::groups,
+                      .file = {"settings.json", ".commandcode"},
+                      .events = "SessionStart PreToolUse PostToolUse Stop"},
+       .mcp = McpServers{.position = 17,
+                         .file = {"mcp.json", ".commandcode"},
+                         .http = R"({"transport": "http", "enabled": true, "url": "{url}", "headers": "{headers}"})",
+                         .bridge = R"({"transport": "stdio", "enabled": true, "command": "{program}", "args": "{bridge}"})"}},
+      {.name = "pool",
+       .aliases = {"poolside"},
+       .product = "Pool",
+       .kind = pool,
+       .hooks = Hooks{.form = Form::pool,
+                      .file = {.file = ".poolside/settings.yaml", .root = Root::checkout},
+                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse Stop"}},
+      {.name = "zcode",
+       .aliases = {"zai"},
+       .product = "ZCode",
+       .kind = zcode,
+       .hooks = Hooks{.form = Form::zcode,
+                      .file = {"config.json", ".zcode/cli"},
+                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse "
+                                "PostToolUseFailure Stop",
+                      .at = "hooks.events"},
+       .mcp = McpServers{.position = 12,
+                         .file = {"config.json", ".zcode/cli"},
+                         .at = "mcp.servers",
+                         .http = http_entry}},
+      {.name = "hermes",
+       .aliases = {"hermes-agent"},
+       .product = "Hermes Agent",
+       .kind = hermes,
+       .hooks = Hooks{.form = Form::hermes,
+                      .file = {"config.yaml", ".hermes", "HERMES_HOME"},
+                      .events = "pre_tool_call post_tool_call on_session_start pre_llm_call "
+                                "on_session_end on_session_finalize"},
+       .mcp = McpServers{.position = 29,
+                         .format = printed,
+                         .file = {"config.yaml", ".hermes", "HERMES_HOME"},
+                         .at = "mcp_servers"}},
+      {.name = "copilot-cli",
+       .product = "GitHub Copilot CLI",
+       .kind = copilot_cli,
+       .hooks = Hooks{.form = Form::handlers,
+                      .file = {"hooks/orvane.json", ".copilot", "COPILOT_HOME"},
+                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse "
+                                "PostToolUseFailure PreCompact Stop SessionEnd SubagentStart "
+                                "SubagentStop",
+                      .beside = R"({"version": 1})"},
+       .mcp = McpServers{.position = 22,
+                         .file = {"mcp-config.json", ".copilot", "COPILOT_HOME"},
+                         .http = R"({"type": "http", "url": "{url}", "headers": "{headers}", "tools": ["*"]})",
+                         .bridge = R"({"type": "local", "command": "{program}", "args": "{bridge}", "tools": ["*"]})"}},
+      {.name = "droid",
+       .aliases = {"factory-droid"},
+       .product = "Factory Droid",
+       .kind = droid,
+       .hooks = Hooks{.form = Form::matcher_groups,
+                      .file = {"hooks.json", ".factory"},
+                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse PreCompact Stop "
+                                "SessionEnd",
+                      .at = ""},
+       .mcp = McpServers{.position = 23,
+                         .file = {"mcp.json", ".factory"},
+                         .http = R"({"type": "http", "url": "{url}", "headers": "{header_reference}"})",
+                         .bridge = stdio_entry}},
+      {.name = "muse",
+       .aliases = {"muse-code", "musecode"},
+       .product = "Meta Muse Code",
+       .kind = muse,
+       .hooks = Hooks{.form = Form::matcher_groups,
+                      .file = {"muse/settings.json", ".config", "XDG_CONFIG_HOME"},
+                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse "
+                                "PostToolUseFailure PreCompact Stop SessionEnd",
+                      .timeout = [](HookEvent) { return 30; },
+                      .beside = R"({"schema_version": 1})"},
+       .mcp = McpServers{.position = 27,
+                         .file = {"muse/settings.json", ".config", "XDG_CONFIG_HOME"},
+                         .bridge = R"({"type": "stdio", "command": "{program}", "args": "{session_bridge}", "env": "{token_env}", "mode": "optional"})"}},
+      {.name = "codebuddy",
+       .aliases = {"code-buddy"},
+       .product = "CodeBuddy Code",
+       .kind = codebuddy,
+       .hooks = Hooks{.form = Form::matcher_groups,
+                      .file = {"settings.json", ".codebuddy"},
+                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse PreCompact Stop "
+                                "SessionEnd"}},
+      {.name = "workbuddy",
+       .aliases = {"work-buddy"},
+       .product = "WorkBuddy",
+       .kind = workbuddy,
+       .hooks = Hooks{.form = Form::matcher_groups,
+                      .file = {"settings.json", ".workbuddy"},
+                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse PreCompact Stop"},
+       .mcp = McpServers{.position = 21,
+                         .file = {"mcp.json", ".workbuddy"},
+                         .http = http_entry,
+                         .bridge = stdio_entry}},
+      {.name = "ibm-bob",
+       .aliases = {"bob"},
+       .product = "IBM Bob",
+       .kind = ibm_bob,
+       .hooks = Hooks{.form = Form::groups,
+                      .file = {"settings/settings.json", ".bob"},
+                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse Stop"},
+       .mcp = McpServers{.position = 18,
+                         .file = {"settings/mcp.json", ".bob"},
+                         .http = R"({"type": "streamable-http", "url": "{url}", "protocolNegotiation": "legacy", "headers": "{headers}"})",
+                         .bridge = command_entry}},
+      {.name = "dsh",
+       .aliases = {"deepseek-harness", "deepseek_harness"},
+       .product = "DeepSeek Harness",
+       .kind = dsh,
+       .hooks = Hooks{.form = Form::dsh,
+                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse Stop SubagentStart "
+                                "SubagentStop"},
+       .mcp = McpServers{.position = 28, .format = printed}},
+      {.name = "cline",
+       .aliases = {"cline-cli"},
+       .product = "Cline CLI",
+       .kind = cline,
+       .hooks = Hooks{.form = Form::cline,
+                      .file = {"hooks", ".cline"},
+                      .events = "TaskStart TaskResume UserPromptSubmit PreToolUse PostToolUse PreCompact "
+                                "TaskComplete TaskCancel SessionShutdown"},
+       .mcp = McpServers{.position = 30,
+                         .file = {"", ".cline/data/settings/cline_mcp_settings.json", "CLINE_MCP_SETTINGS_PATH"},
+                         .http = R"({"type": "streamableHttp", "url": "{url}", "headers": "{headers}", "disabled": false, "autoApprove": []})",
+                         .bridge = command_entry}},
+      {.name = "qwen-code",
+       .aliases = {"qwen", "qwencode"},
+       .product = "Qwen Code",
+       .kind = qwen_code,
+       .hooks = Hooks{.form = Form::matcher_groups,
+                      .file = {"settings.json", ".qwen"},
+                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse "
+                                "PostToolUseFailure PreCompact Stop StopFailure SessionEnd "
+                                "SubagentStart SubagentStop"},
+       .mcp = McpServers{.position = 19,
+                         .file = {"settings.json", ".qwen"},
+                         .http = patient_url_entry,
+                         .bridge = patient_command_entry}},
+      {.name = "qoder",
+       .product = "Qoder",
+       .kind = qoder,
+       .hooks = Hooks{.form = Form::matcher_groups,
+                      .file = {"settings.json", ".qoder"},
+                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse "
+                                "PostToolUseFailure PreCompact Stop SessionEnd"},
+       .mcp = McpServers{.position = 20,
+                         .file = {"settings.json", ".qoder"},
+                         .bridge = R"({"command": "{program}", "args": "{bridge}", "env": "{token_env}"})"}},
+      // Without hooks
+      {.name = "claude-desktop",
+       .product = "Claude Desktop",
+       .kind = claude_desktop,
+       .mcp = McpServers{.position = 5,
+                         .file = {"Claude/claude_desktop_config.json", ".config", "XDG_CONFIG_HOME"},
+                         .http = R"({"env": "{header_env}", "command": "npx", "args": "{mcp_remote}"})",
+                         .bridge = command_entry}},
+      {.name = "swival",
+       .product = "Swival CLI",
+       .kind = other,
+       .mcp = McpServers{.position = 24,
+                         .file = {.file = ".swival/mcp.json", .root = Root::checkout},
+                         .http = http_entry,
+                         .bridge = stdio_entry}},
+      {.name = "vscode-copilot",
+       .aliases = {"copilot", "github-copilot"},
+       .product = "VS Code GitHub Copilot",
+       .kind = other,
+       .mcp = McpServers{.position = 25,
+                         .file = {.file = ".vscode/mcp.json", .root = Root::here},
+                         .at = "servers",
+                         .http = http_entry,
+                         .bridge = stdio_entry}},
+      {.name = "zed",
+       .product = "Zed",
+       .kind = other,
+       .mcp = McpServers{.position = 26,
+                         .file = {"zed/settings.json", ".config", "XDG_CONFIG_HOME"},
+                         .at = "context_servers",
+                         .http = url_entry,
+                         .bridge = command_entry}},
+      {.name = "freebuff",
+       .product = "FreeBuff CLI",
+       .kind = other,
+       .mcp = McpServers{.position = 31,
+                         .file = {"mcp.json", ".agents"},
+                         .bridge = R"({"command": "orvane", "args": "{bridge}", "env": "{token_env}"})"}},
+      {.name = "prime-agent",
+       .product = "Prime Agent",
+       .kind = other,
+       .mcp = McpServers{.position = 32,
+                         .file = {"settings.json", ".prime/agent", "PRIME_AGENT_CODING_AGENT_DIR"},
+                         .http = R"({"type": "http", "url": "{url}", "bearerTokenEnvVar": "{token_variable}"})"}},
+  };
+  return rows;
+}
+// clang-format on
+
+// The names of the rows that have a place in a list, in its order.
+std::vector<record::Name> names_with(std::optional<int> (*position_of)(const Agent&)) {
+  std::vector<std::pair<int, record::Name>> found;
+  for (std::size_t row = 0; row < rows().size(); ++row) {
+    const Agent& agent = rows()[row];
+    if (const auto position = position_of(agent))
+      found.emplace_back(*position, record::Name(HookAgent(row), agent.name, agent.aliases));
+  }
+  std::ranges::stable_sort(found, {}, &std::pair<int, record::Name>::first);
+  std::vector<record::Name> names;
+  for (auto& [position, name] : found) names.push_back(std::move(name));
+  return names;
+}
+
+fs::path root_of(Root root, const ProcessEnv& env) {
+  if (root == Root::home || root == Root::omp) {
+    const auto home = env.home();
+    if (!home) throw ConfigError("the user's home directory is unknown; set HOME to it");
+    return root == Root::home ? *home : omp_agent_directory(*home, env);
+  }
+  const auto directory = working_directory(env);
+  if (!directory) throw ConfigError("the working directory is gone; change to one that exists");
+  const auto repository = root == Root::checkout ? find_repository(*directory) : std::nullopt;
+  return repository ? repository->root : *directory;
+}
+
+}  // namespace
+
+std::span<const Agent> all() { return rows(); }
+
+const record::Names& names_of(HookAgent) {
+  static const record::Names names("HookAgent", names_with([](const Agent& agent) {
+                                     return agent.hooks ? std::optional(0) : std::nullopt;
+                                   }));
+  return names;
+}
+
+const record::Names& names_of(McpClient) {
+  static const record::Names names("McpClient", names_with([](const Agent& agent) {
+                                     return agent.mcp ? std::optional(agent.mcp->position)
+                                                      : std::nullopt;
+                                   }));
+  return names;
+}
+
+// --- Places --------------------------------------------------------------------------------------
+
+fs::path path_of(const Place& place, const ProcessEnv& env) {
+  const auto in_folder = [&](const fs::path& folder) {
+    return place.file.empty() ? folder : folder / place.file;
+  };
+  if (const auto moved = env.path(place.variable); moved && moved->is_absolute())
+    return in_folder(*moved);
+  return in_folder(root_of(place.root, env) / place.folder);
+}
+
+}  // namespace orvane::cli::agents
