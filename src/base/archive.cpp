@@ -1,15 +1,14 @@
 #include "base/archive.h"
 
+#include <algorithm>
 #include <archive.h>
 #include <archive_entry.h>
-#include <fmt/format.h>
-#include <zlib.h>
-
-#include <algorithm>
 #include <array>
 #include <cerrno>
+#include <fmt/format.h>
 #include <fstream>
 #include <system_error>
+#include <zlib.h>
 
 #include "base/error.h"
 #include "base/files.h"
@@ -83,13 +82,15 @@ struct Reader::State {
   // Behind the end of the archive come only zeros, and the checksum of all.
   void check_end() {
     constexpr int most = 1'048'576;
-    in_context([&] { return "verifying gzip stream in " + display_path(path); }, [&] {
-      for (int rest = 0, size; (size = unpack_piece()) != 0; rest += size) {
-        if (size < 0) fail(tar.get());
-        if (rest + size > most)
-          throw Error(fmt::format("{} has more than {} bytes after the tar end marker", limits.noun, most));
-      }
-    });
+    in_context([&] { return "verifying gzip stream in " + display_path(path); },
+               [&] {
+                 for (int rest = 0, size; (size = unpack_piece()) != 0; rest += size) {
+                   if (size < 0) fail(tar.get());
+                   if (rest + size > most)
+                     throw Error(fmt::format("{} has more than {} bytes after the tar end marker",
+                                             limits.noun, most));
+                 }
+               });
   }
 
   Member check(archive_entry* entry) {
@@ -113,11 +114,14 @@ struct Reader::State {
 
     const auto size = static_cast<std::uint64_t>(::archive_entry_size(entry));
     if (size > limits.one_member)
-      throw Error(fmt::format("{} entry {} exceeds the {} byte limit", limits.noun, shown, limits.one_member));
+      throw Error(fmt::format("{} entry {} exceeds the {} byte limit", limits.noun, shown,
+                              limits.one_member));
     if (size > limits.all_members - bytes)
-      throw Error(fmt::format("{} expands beyond the {} byte limit", limits.noun, limits.all_members));
+      throw Error(
+          fmt::format("{} expands beyond the {} byte limit", limits.noun, limits.all_members));
     bytes += size;
-    return {std::move(name), type == AE_IFDIR, size, static_cast<fs::perms>(::archive_entry_perm(entry))};
+    return {std::move(name), type == AE_IFDIR, size,
+            static_cast<fs::perms>(::archive_entry_perm(entry))};
   }
 
   const fs::path path;
@@ -130,7 +134,8 @@ struct Reader::State {
   std::uint64_t bytes = 0;
 };
 
-Reader::Reader(const fs::path& path, const Limits& limits) : state_(std::make_unique<State>(path, limits)) {}
+Reader::Reader(const fs::path& path, const Limits& limits)
+    : state_(std::make_unique<State>(path, limits)) {}
 Reader::~Reader() = default;
 
 std::optional<Member> Reader::next() {
@@ -172,7 +177,9 @@ void Reader::unpack(const fs::path& directory) {
     throw Error(fmt::format("{} contains {} twice", state_->limits.noun, member.name));
   files::create_private_file(path);
   std::ofstream file(path, std::ios::binary);
-  read([&](std::string_view piece) { file.write(piece.data(), static_cast<std::streamsize>(piece.size())); });
+  read([&](std::string_view piece) {
+    file.write(piece.data(), static_cast<std::streamsize>(piece.size()));
+  });
   file.close();
   if (!file) throw std::system_error(errno, std::generic_category(), path.string());
 }
@@ -187,7 +194,8 @@ struct Writer::State {
         tar(::archive_write_new(), ::archive_write_free) {
     ::archive_write_set_format_gnutar(tar.get());
     ::archive_write_set_bytes_per_block(tar.get(), 0);  // nothing follows the end marker
-    const auto write = [](::archive* archive, void* self, const void* bytes, std::size_t size) -> la_ssize_t {
+    const auto write = [](::archive* archive, void* self, const void* bytes,
+                          std::size_t size) -> la_ssize_t {
       State& state = *static_cast<State*>(self);
       errno = 0;
       const int written = ::gzwrite(state.packed.get(), bytes, static_cast<unsigned>(size));

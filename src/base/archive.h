@@ -1,6 +1,7 @@
-// Packed archives: tar within gzip, for back-ups, exports and releases. Archives come from anywhere. What is read here
-// has files and directories and nothing else, no member whose name leads out of the directory that it is unpacked to,
-// and no more and no larger ones than the caller allows; and it is whole, by the checksums of the packing.
+// Packed archives: tar within gzip, for back-ups, exports and releases. Archives come from
+// anywhere. What is read here has files and directories and nothing else, no member whose name
+// leads out of the directory that it is unpacked to, and no more and no larger ones than the caller
+// allows; and it is whole, by the checksums of the packing.
 #pragma once
 
 #include <cstdint>
@@ -40,8 +41,8 @@ struct Member {
 //   while (const auto member = reader.next())
 //     if (is_wanted(member->name)) reader.unpack(staging);
 //
-// Only when `next` has returned nothing is it sure that the archive was whole: unpack into a directory of your own, and
-// move it into its place then.
+// Only when `next` has returned nothing is it sure that the archive was whole: unpack into a
+// directory of your own, and move it into its place then.
 class Reader {
  public:
   explicit Reader(const std::filesystem::path& path, const Limits& limits = {});
@@ -52,8 +53,8 @@ class Reader {
   // The next member, whether the last one was read or not.
   std::optional<Member> next();
 
-  // The content of the present member, once: as a text, piece by piece, or as a file of its name below the directory.
-  // New files and directories are private, and no file is ever replaced.
+  // The content of the present member, once: as a text, piece by piece, or as a file of its name
+  // below the directory. New files and directories are private, and no file is ever replaced.
   std::string read();
   void read(const std::function<void(std::string_view piece)>& take);
   void unpack(const std::filesystem::path& directory);
@@ -65,8 +66,8 @@ class Reader {
 
 // --- Writing -------------------------------------------------------------------------------------
 
-// Writes a new private file, which goes again unless `finish` is reached. The same members always make the same bytes:
-// nothing of the machine or the moment is written but what the caller gives.
+// Writes a new private file, which goes again unless `finish` is reached. The same members always
+// make the same bytes: nothing of the machine or the moment is written but what the caller gives.
 class Writer {
  public:
   // `time` is that of all members, in seconds since 1970.
@@ -80,7 +81,8 @@ class Writer {
   // The file with as many bytes as it has now, however it grows meanwhile. It must be no link.
   void add_file(const std::string& name, const std::filesystem::path& source,
                 std::filesystem::perms mode = std::filesystem::perms(0600));
-  void add_directory(const std::string& name, std::filesystem::perms mode = std::filesystem::perms(0700));
+  void add_directory(const std::string& name,
+                     std::filesystem::perms mode = std::filesystem::perms(0700));
 
   // The archive is complete and on the disk when this returns.
   void finish();

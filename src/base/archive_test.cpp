@@ -17,18 +17,20 @@ class ArchiveTest : public testing::Test {
  protected:
   fs::path path(const std::string& name) const { return directory_.path() / name; }
 
-  // Others make archives too. Each line of Python makes one, named by its number, by what it does with `t`.
+  // Others make archives too. Each line of Python makes one, named by its number, by what it does
+  // with `t`.
   fs::path made_by_python(const std::vector<std::string>& lines) const {
-    std::vector<std::string> command = {"python3", "-c",
-                                        "import io, sys, tarfile\n"
-                                        "def add(name, content=b'', **members):\n"
-                                        "  i = tarfile.TarInfo(name); i.size = len(content)\n"
-                                        "  for k, v in members.items(): setattr(i, k, v)\n"
-                                        "  t.addfile(i, io.BytesIO(content))\n"
-                                        "for number, line in enumerate(sys.argv[1:]):\n"
-                                        "  t = tarfile.open(str(number), 'w:gz', format=tarfile.PAX_FORMAT)\n"
-                                        "  exec(line)\n"
-                                        "  t.close()\n"};
+    std::vector<std::string> command = {
+        "python3", "-c",
+        "import io, sys, tarfile\n"
+        "def add(name, content=b'', **members):\n"
+        "  i = tarfile.TarInfo(name); i.size = len(content)\n"
+        "  for k, v in members.items(): setattr(i, k, v)\n"
+        "  t.addfile(i, io.BytesIO(content))\n"
+        "for number, line in enumerate(sys.argv[1:]):\n"
+        "  t = tarfile.open(str(number), 'w:gz', format=tarfile.PAX_FORMAT)\n"
+        "  exec(line)\n"
+        "  t.close()\n"};
     command.insert(command.end(), lines.begin(), lines.end());
     const Finished python = run_program(command, {.directory = path("")});
     EXPECT_EQ(python.status, 0) << python.errors;
@@ -81,25 +83,34 @@ TEST_F(ArchiveTest, WhatIsWrittenComesBack) {
 }
 
 TEST_F(ArchiveTest, ArchivesOfOthersAreReadToo) {
-  Reader reader(made_by_python({"add('./', type=tarfile.DIRTYPE); add('./é' + 120 * 'x', b'1'); add('b', b'2')"}));
+  Reader reader(made_by_python(
+      {"add('./', type=tarfile.DIRTYPE); add('./é' + 120 * 'x', b'1'); add('b', b'2')"}));
   EXPECT_EQ(reader.next()->name, "é" + std::string(120, 'x'));
   EXPECT_EQ(reader.next()->name, "b");
   EXPECT_EQ(reader.next(), std::nullopt);
 }
 
 TEST_F(ArchiveTest, NothingLeadsOutOrGrowsWithoutEnd) {
-  const struct { std::string lines, refusal; Limits limits{}; } cases[] = {
+  const struct {
+    std::string lines, refusal;
+    Limits limits{};
+  } cases[] = {
       {"add('../x')", "backup contains unsafe path: ../x"},
       {"add('/etc/x')", "backup contains unsafe path: /etc/x"},
       {"add('wiki/../../x')", "backup contains unsafe path: wiki/../../x"},
       {"add('.')", "backup contains unsafe path: ."},
-      {"add('a', type=tarfile.SYMTYPE, linkname='/etc')", "backup contains unsupported link entry: a"},
-      {"add('b'); add('a', type=tarfile.LNKTYPE, linkname='b')", "backup contains unsupported link entry: a"},
+      {"add('a', type=tarfile.SYMTYPE, linkname='/etc')",
+       "backup contains unsupported link entry: a"},
+      {"add('b'); add('a', type=tarfile.LNKTYPE, linkname='b')",
+       "backup contains unsupported link entry: a"},
       {"add('a', type=tarfile.FIFOTYPE)", "backup contains unsupported entry type: a"},
       {"add('a'); add('b')", "backup contains more than 1 entries", {.members = 1}},
       {"add('a', b'123')", "backup entry a exceeds the 2 byte limit", {.one_member = 2}},
-      {"add('a', b'12'); add('b', b'12')", "backup expands beyond the 3 byte limit", {.all_members = 3}},
-      {"t.fileobj.write(bytes(1200000)); t.offset = 0", "backup has more than 1048576 bytes after the tar end marker"},
+      {"add('a', b'12'); add('b', b'12')",
+       "backup expands beyond the 3 byte limit",
+       {.all_members = 3}},
+      {"t.fileobj.write(bytes(1200000)); t.offset = 0",
+       "backup has more than 1048576 bytes after the tar end marker"},
   };
   std::vector<std::string> lines;
   for (const auto& each : cases) lines.push_back(each.lines);
@@ -122,8 +133,9 @@ TEST_F(ArchiveTest, DamageIsFound) {
   EXPECT_EQ(refusal(path("0")), "");
   std::string changed = whole;
   changed[changed.size() - 8] ^= 1;  // in the checksum
-  for (const std::string& content : {changed, whole.substr(0, whole.size() - 4), whole.substr(0, whole.size() / 2),
-                                     std::string("<html>"), std::string()}) {
+  for (const std::string& content :
+       {changed, whole.substr(0, whole.size() - 4), whole.substr(0, whole.size() / 2),
+        std::string("<html>"), std::string()}) {
     files::replace(path("damaged"), content);
     EXPECT_NE(refusal(path("damaged")), "") << content.size();
   }

@@ -1,8 +1,6 @@
-// Other programs. They are looked up on PATH, hold nothing of what we have open, and get the usual handling of
-// signals. A program that can't be started: std::system_error.
+// Other programs. They are looked up on PATH, hold nothing of what we have open, and get the usual
+// handling of signals. A program that can't be started: std::system_error.
 #pragma once
-
-#include <sys/types.h>
 
 #include <chrono>
 #include <cstddef>
@@ -13,12 +11,14 @@
 #include <stop_token>
 #include <string>
 #include <string_view>
+#include <sys/types.h>
 #include <vector>
 
 namespace orvane {
 
 struct ProgramOptions {
-  // The program gets our environment with these changes: "NAME=value" sets a variable, "NAME" takes it away.
+  // The program gets our environment with these changes: "NAME=value" sets a variable, "NAME" takes
+  // it away.
   std::vector<std::string> changes{};
   // It gets the variables set there and no others.
   bool only_changes = false;
@@ -27,8 +27,9 @@ struct ProgramOptions {
   // What it reads on its standard input.
   std::string input{};
 
-  // With any of these limits the program and all that it has started end together: when the limit is reached, and
-  // also when the program itself has ended. (They are a process group of their own. Ctrl-C doesn't reach it.)
+  // With any of these limits the program and all that it has started end together: when the limit
+  // is reached, and also when the program itself has ended. (They are a process group of their own.
+  // Ctrl-C doesn't reach it.)
   std::optional<std::chrono::milliseconds> time{};
   std::size_t most_output = std::string::npos;  // in bytes
   std::size_t most_errors = std::string::npos;
@@ -52,8 +53,8 @@ struct Finished {
   std::string errors;
 };
 
-// Runs a program and waits for its end. What it has left running may hold its outputs open: nobody waits for that.
-// Throws ProgramEnded.
+// Runs a program and waits for its end. What it has left running may hold its outputs open: nobody
+// waits for that. Throws ProgramEnded.
 Finished run_program(const std::vector<std::string>& command, const ProgramOptions& options = {});
 
 // A program that is talked with:
@@ -62,8 +63,8 @@ Finished run_program(const std::vector<std::string>& command, const ProgramOptio
 //   server.write("{\"id\":1}\n");
 //   while (const auto line = server.read_line()) ...
 //
-// Time and output are limited for all of it together; every function throws ProgramEnded. Whatever is still running
-// when the dialogue is destroyed is ended.
+// Time and output are limited for all of it together; every function throws ProgramEnded. Whatever
+// is still running when the dialogue is destroyed is ended.
 class Dialogue {
  public:
   explicit Dialogue(const std::vector<std::string>& command, const ProgramOptions& options = {});
@@ -85,14 +86,15 @@ class Dialogue {
   std::unique_ptr<Talk> talk_;
 };
 
-// Starts `command` and leaves it alone: it goes on when this process ends, and also when the terminal or
-// the group of this process is ended. It has neither input nor output; its errors go to the end of `log`.
-// Returns its process.
+// Starts `command` and leaves it alone: it goes on when this process ends, and also when the
+// terminal or the group of this process is ended. It has neither input nor output; its errors go to
+// the end of `log`. Returns its process.
 pid_t start_detached(const std::vector<std::string>& command, const std::filesystem::path& log,
                      const std::vector<std::string>& changes = {});
 
-// Whether a process has ended and stays as a dead entry because its parent takes no note. So it is for everything
-// that is left alone in a container whose first process is no real one, but an agent.
+// Whether a process has ended and stays as a dead entry because its parent takes no note. So it is
+// for everything that is left alone in a container whose first process is no real one, but an
+// agent.
 bool is_unburied(pid_t process);
 
 // This program. After an upgrade that is the new one, which has taken the place of ours.

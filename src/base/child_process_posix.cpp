@@ -1,20 +1,19 @@
+#include <algorithm>
+#include <array>
+#include <cerrno>
 #include <fcntl.h>
+#include <functional>
+#include <iterator>
 #include <poll.h>
 #include <signal.h>
 #include <spawn.h>
+#include <string_view>
 #include <sys/eventfd.h>
 #include <sys/ioctl.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
-#include <unistd.h>
-
-#include <algorithm>
-#include <array>
-#include <cerrno>
-#include <functional>
-#include <iterator>
-#include <string_view>
 #include <system_error>
+#include <unistd.h>
 #include <utility>
 
 #include "base/child_process.h"
@@ -32,7 +31,10 @@ class Descriptor {
  public:
   explicit Descriptor(int number = -1) : number_(number) {}
   Descriptor(Descriptor&& other) noexcept : number_(std::exchange(other.number_, -1)) {}
-  Descriptor& operator=(Descriptor&& other) noexcept { std::swap(number_, other.number_); return *this; }
+  Descriptor& operator=(Descriptor&& other) noexcept {
+    std::swap(number_, other.number_);
+    return *this;
+  }
   ~Descriptor() { close(); }
 
   explicit operator bool() const { return number_ >= 0; }
@@ -51,7 +53,8 @@ struct Pipe {
 
   Pipe() {
     int ends[2];
-    if (::pipe2(ends, O_CLOEXEC) != 0) throw std::system_error(errno, std::generic_category(), "pipe");
+    if (::pipe2(ends, O_CLOEXEC) != 0)
+      throw std::system_error(errno, std::generic_category(), "pipe");
     out = Descriptor(ends[0]);
     in = Descriptor(ends[1]);
   }
@@ -79,8 +82,8 @@ class Setup {
 pid_t start(const std::vector<std::string>& command, const ProgramOptions& options, Setup& setup) {
   if (!options.directory.empty())
     ::posix_spawn_file_actions_addchdir_np(&setup.files, options.directory.c_str());
-  // Some programs go on behind our back, as git does to tidy up. They must hold neither our server's port
-  // nor the end of a pipe for which somebody waits.
+  // Some programs go on behind our back, as git does to tidy up. They must hold neither our
+  // server's port nor the end of a pipe for which somebody waits.
   ::posix_spawn_file_actions_addclosefrom_np(&setup.files, 3);
   // What we ignore or hold back would stay so for them.
   sigset_t signals;
@@ -90,7 +93,8 @@ pid_t start(const std::vector<std::string>& command, const ProgramOptions& optio
   ::sigaddset(&signals, SIGXFSZ);
   ::posix_spawnattr_setsigdefault(&setup.attributes, &signals);
   ::posix_spawnattr_setflags(
-      &setup.attributes, static_cast<short>(setup.flags | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF));
+      &setup.attributes,
+      static_cast<short>(setup.flags | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF));
 
   const auto pointer = [](const std::string& text) { return const_cast<char*>(text.c_str()); };
   const auto name_of = [](std::string_view entry) { return entry.substr(0, entry.find('=')); };
@@ -99,7 +103,8 @@ pid_t start(const std::vector<std::string>& command, const ProgramOptions& optio
   arguments.push_back(nullptr);
   std::vector<char*> environment;
   for (char** entry = environ; *entry && !options.only_changes; ++entry)
-    if (std::ranges::count(options.changes, name_of(*entry), name_of) == 0) environment.push_back(*entry);
+    if (std::ranges::count(options.changes, name_of(*entry), name_of) == 0)
+      environment.push_back(*entry);
   for (const std::string& change : options.changes)
     if (change.find('=') != std::string::npos) environment.push_back(pointer(change));
   environment.push_back(nullptr);
@@ -113,8 +118,8 @@ pid_t start(const std::vector<std::string>& command, const ProgramOptions& optio
 
 }  // namespace
 
-// One loop feeds the program and takes both of its outputs, whoever waits for what: else it and we could wait for
-// each other.
+// One loop feeds the program and takes both of its outputs, whoever waits for what: else it and we
+// could wait for each other.
 class Dialogue::Talk {
  public:
   Talk(const std::vector<std::string>& command, const ProgramOptions& options, bool has_group)
@@ -155,7 +160,8 @@ class Dialogue::Talk {
       searched = text.size();
       return end != std::string::npos || !outputs_[0].pipe;
     });
-    if (end == std::string::npos) return text.empty() ? std::nullopt : std::optional(std::exchange(text, {}));
+    if (end == std::string::npos)
+      return text.empty() ? std::nullopt : std::optional(std::exchange(text, {}));
     std::string line = text.substr(0, end);
     text.erase(0, end + 1);
     return line;
@@ -198,7 +204,8 @@ class Dialogue::Talk {
     // Where the system can't tell us of the program's end, we look.
     auto longest = exit_ ? std::chrono::milliseconds(60'000) : std::chrono::milliseconds(10);
     if (end_ != Clock::time_point::max()) {
-      longest = std::min(longest, std::chrono::ceil<std::chrono::milliseconds>(end_ - Clock::now()));
+      longest =
+          std::min(longest, std::chrono::ceil<std::chrono::milliseconds>(end_ - Clock::now()));
     }
     if (!is_running_) longest = {};
     std::array<pollfd, 5> events = {{{exit_.number(), POLLIN, 0},
@@ -206,7 +213,8 @@ class Dialogue::Talk {
                                      {waiting_input_.empty() ? -1 : input_.number(), POLLOUT, 0},
                                      {outputs_[0].pipe.number(), POLLIN, 0},
                                      {outputs_[1].pipe.number(), POLLIN, 0}}};
-    ::poll(events.data(), events.size(), static_cast<int>(std::max<std::int64_t>(longest.count(), 0)));
+    ::poll(events.data(), events.size(),
+           static_cast<int>(std::max<std::int64_t>(longest.count(), 0)));
   }
 
   void feed() {
@@ -242,10 +250,12 @@ class Dialogue::Talk {
     }
     if (!is_running_) return output.pipe.close();
     pollfd end = {output.pipe.number(), POLLIN, 0};
-    if (::poll(&end, 1, 0) == 1 && !(end.revents & POLLIN)) output.pipe.close();  // nobody writes any more
+    if (::poll(&end, 1, 0) == 1 && !(end.revents & POLLIN))
+      output.pipe.close();  // nobody writes any more
   }
 
-  // Ends the group before its first process is taken note of: until then nobody else can get its number.
+  // Ends the group before its first process is taken note of: until then nobody else can get its
+  // number.
   int bury() {
     if (process_ == 0) return 0;
     if (has_group_) ::kill(-process_, SIGKILL);
@@ -289,9 +299,15 @@ Dialogue::Dialogue(const std::vector<std::string>& command, const ProgramOptions
     : talk_(std::make_unique<Talk>(command, options, true)) {}
 Dialogue::~Dialogue() = default;
 
-void Dialogue::write(std::string_view text) { talk_->write(text); }
-std::optional<std::string> Dialogue::read_line() { return talk_->read_line(); }
-Finished Dialogue::finish() { return talk_->finish(); }
+void Dialogue::write(std::string_view text) {
+  talk_->write(text);
+}
+std::optional<std::string> Dialogue::read_line() {
+  return talk_->read_line();
+}
+Finished Dialogue::finish() {
+  return talk_->finish();
+}
 
 pid_t start_detached(const std::vector<std::string>& command, const std::filesystem::path& log,
                      const std::vector<std::string>& changes) {

@@ -1,16 +1,15 @@
 #include "base/child_process.h"
 
+#include <chrono>
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <poll.h>
 #include <signal.h>
-#include <sys/stat.h>
-#include <unistd.h>
-
-#include <chrono>
 #include <string>
+#include <sys/stat.h>
 #include <system_error>
 #include <thread>
+#include <unistd.h>
 
 #include "base/test_directory.h"
 
@@ -74,7 +73,11 @@ TEST(ChildProcessTest, LimitsEndItWithAllThatItStarted) {
   };
   std::stop_source source;
   std::jthread stopper;
-  const struct { std::string script; ProgramOptions options; std::optional<Reason> reason; } cases[] = {
+  const struct {
+    std::string script;
+    ProgramOptions options;
+    std::optional<Reason> reason;
+  } cases[] = {
       {"sleep 100", {.time = 100ms}, Reason::out_of_time},
       {"yes", {.most_output = 100'000}, Reason::too_much_output},
       {"yes >&2", {.most_errors = 10}, Reason::too_much_output},
@@ -90,13 +93,15 @@ TEST(ChildProcessTest, LimitsEndItWithAllThatItStarted) {
 }
 
 TEST(ChildProcessTest, NobodyWaitsForWhatALeftOverHoldsOpen) {
-  const Finished finished = run_program({"sh", "-c", "sleep 100 & echo $!"}, {.input = std::string(1'000'000, 'x')});
+  const Finished finished =
+      run_program({"sh", "-c", "sleep 100 & echo $!"}, {.input = std::string(1'000'000, 'x')});
   ASSERT_EQ(::kill(std::stoi(finished.output), SIGKILL), 0) << "it went on, and we did not wait";
 }
 
 TEST(ChildProcessTest, ATalkWithAProgram) {
   const std::string much(300'000, 'x');
-  Dialogue talk({"sh", "-c", "while read -r line; do echo \"<$line>\"; done; printf end; exit 4"}, {.time = 100s});
+  Dialogue talk({"sh", "-c", "while read -r line; do echo \"<$line>\"; done; printf end; exit 4"},
+                {.time = 100s});
   for (const std::string& text : {std::string("a"), much}) {
     talk.write(text + "\n");
     EXPECT_EQ(talk.read_line(), "<" + text + ">");

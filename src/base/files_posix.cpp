@@ -61,6 +61,16 @@ void write_all(const Descriptor& file, std::string_view content, const std::file
   }
 }
 
+// Root may work in somebody's home, as `sudo` does and containers do. What it leaves there must not lock
+// its owner out. Only for what is new, and so nobody else's.
+void give_to_owner(int directory, int created) {
+  struct stat around {};
+  if (::geteuid() == 0 && ::fstat(directory, &around) == 0 && around.st_uid != 0 &&
+      ::fchown(created, around.st_uid, around.st_gid) != 0) {
+    // Then it stays root's, as it would be without us.
+  }
+}
+
 std::filesystem::path directory_of(const std::filesystem::path& path) {
   return path.has_parent_path() ? path.parent_path() : ".";
 }
@@ -91,15 +101,22 @@ bool install(const std::filesystem::path& path, std::string_view content,
 void create_private_directories(const std::filesystem::path& path) {
   if (path.empty() || std::filesystem::is_directory(path)) return;
   create_private_directories(path.parent_path());
-  if (::mkdir(path.c_str(), 0700) == 0) return Directory(directory_of(path)).flush();
-  if (errno == EEXIST && std::filesystem::is_directory(path)) return;
-  errno = errno == EEXIST ? ENOTDIR : errno;
-  fail(path);
+  if (::mkdir(path.c_str(), 0700) != 0) {
+    if (errno == EEXIST && std::filesystem::is_directory(path)) return;
+    errno = errno == EEXIST ? ENOTDIR : errno;
+    fail(path);
+  }
+  if (::geteuid() == 0)
+    give_to_owner(Descriptor(directory_of(path), O_RDONLY | O_DIRECTORY).number(),
+                  Descriptor(path, O_RDONLY | O_DIRECTORY | O_NOFOLLOW).number());
+  Directory(directory_of(path)).flush();
 }
 
 bool create_private_file(const std::filesystem::path& path) {
   const Descriptor file(path, O_WRONLY | O_CREAT | O_EXCL, 0600);
   if (!file && errno != EEXIST) fail(path);
+  if (file && ::geteuid() == 0)
+    give_to_owner(Descriptor(directory_of(path), O_RDONLY | O_DIRECTORY).number(), file.number());
   return static_cast<bool>(file);
 }
 
@@ -254,6 +271,7 @@ void Directory::write_new(const std::string& name, std::string_view content,
   const Descriptor file(descriptor_, name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW,
                         like_others ? 0666 : 0600);
   if (!file) fail(path);
+  give_to_owner(descriptor_, file.number());
   try {
     write_all(file, content, path);
     // On the disk before it gets its final name: else a power cut could leave an empty file there.
@@ -288,6 +306,7 @@ void Directory::append(const std::string& name, std::string_view content) const 
     errno = EACCES;
     fail(path);
   }
+  if (status.st_size == 0 && status.st_nlink == 1) give_to_owner(descriptor_, file.number());
   write_all(file, content, path);
 }
 

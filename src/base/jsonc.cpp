@@ -1,8 +1,7 @@
 #include "base/jsonc.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
+#include <fmt/format.h>
 #include <stdexcept>
 
 #include "base/text.h"
@@ -20,8 +19,8 @@ std::size_t end_of_string(std::string_view text, std::size_t at) {
   return std::min(at + 1, text.size());
 }
 
-// Calls `visit` with the beginning and end of every comment, and with the place of every comma that only a
-// closing bracket follows. Stops at a comment without an end: no reader takes that text.
+// Calls `visit` with the beginning and end of every comment, and with the place of every comma that
+// only a closing bracket follows. Stops at a comment without an end: no reader takes that text.
 template <class Comment, class Comma>
 void visit_extras(std::string_view text, Comment&& comment, Comma&& superfluous_comma) {
   std::size_t comma = none;
@@ -30,9 +29,13 @@ void visit_extras(std::string_view text, Comment&& comment, Comma&& superfluous_
     const char c = text[at];
     const std::string_view two = text.substr(at, 2);
     if (two == "//" || two == "/*") {
-      std::size_t end = two == "//" ? std::min(text.find('\n', at), text.size()) : text.find("*/", at + 2);
+      std::size_t end =
+          two == "//" ? std::min(text.find('\n', at), text.size()) : text.find("*/", at + 2);
       if (end == none) return;
-      if (two == "/*") end += 2;
+      if (two == "/*")
+        end += 2;
+      else if (text[end - 1] == '\r')
+        --end;  // that belongs to the line break
       comment(at, end);
       at = end;
       continue;
@@ -53,7 +56,8 @@ constexpr std::string_view byte_order_mark = "\xEF\xBB\xBF";
 
 std::string without_byte_order_mark(std::string_view text) {
   std::string result(text);
-  if (text.starts_with(byte_order_mark)) result.replace(0, byte_order_mark.size(), byte_order_mark.size(), ' ');
+  if (text.starts_with(byte_order_mark))
+    result.replace(0, byte_order_mark.size(), byte_order_mark.size(), ' ');
   return result;
 }
 
@@ -82,7 +86,8 @@ std::size_t end_of_value(std::string_view text, std::size_t at) {
 }
 
 std::optional<std::size_t> index_in(std::string_view name) {
-  if (name.empty() || name.size() > 9 || name.find_first_not_of("0123456789") != none) return std::nullopt;
+  if (name.empty() || name.size() > 9 || name.find_first_not_of("0123456789") != none)
+    return std::nullopt;
   return std::stoul(std::string(name));
 }
 
@@ -105,7 +110,9 @@ std::string to_json(std::string_view text) {
   return plain;
 }
 
-json::Value parse(std::string_view text) { return json::parse(to_json(text)); }
+json::Value parse(std::string_view text) {
+  return json::parse(to_json(text));
+}
 
 // --- Finding one's way ---------------------------------------------------------------------------
 
@@ -123,7 +130,9 @@ struct Document::Container {
   std::vector<Child> children;
 };
 
-Document::Document(std::string text) { change(std::move(text)); }
+Document::Document(std::string text) {
+  change(std::move(text));
+}
 
 const json::Value* Document::find(const Path& path) const {
   const json::Value* value = &value_;
@@ -185,14 +194,16 @@ std::string Document::indentation(std::size_t place) const {
 
 // --- Changing ------------------------------------------------------------------------------------
 
-std::string Document::written(const json::Value& value, const std::string& indent, bool on_one_line) const {
+std::string Document::written(const json::Value& value, const std::string& indent,
+                              bool on_one_line) const {
   if (on_one_line) return json::write(value);
   // The first member of the whole shows by how much people indent here.
   std::string step = "  ";
   if (value_.is_structured() && !text::is_blank(bare_) && !container({}).children.empty()) {
     const std::size_t first = container({}).children.front().begin;
     const std::string found = indentation(first);
-    if (!found.empty() && text_.find_first_not_of(" \t", text_.rfind('\n', first) + 1) == first) step = found;
+    if (!found.empty() && text_.find_first_not_of(" \t", text_.rfind('\n', first) + 1) == first)
+      step = found;
   }
   const std::string line_break = text_.find("\r\n") == none ? "\n" : "\r\n";
   const std::string lines = json::write_pretty(value);
@@ -212,7 +223,8 @@ void Document::insert(const Path& parent, std::size_t index, const std::optional
   const bool is_empty = around.children.empty();
   const std::string_view up_to_first =
       is_empty ? text::trim(text_)
-               : std::string_view(text_).substr(around.open, around.children.front().begin - around.open);
+               : std::string_view(text_).substr(around.open,
+                                                around.children.front().begin - around.open);
   // One line stays one line, but for a text that holds nothing yet.
   const bool on_one_line = up_to_first.find('\n') == none && !(is_empty && parent.empty());
   const std::string gap = !on_one_line || text_.find("\": ") != none ? " " : "";
@@ -265,7 +277,8 @@ void Document::set(const Path& path, const json::Value& value) {
       const std::size_t place = value_place(path);
       const bool on_one_line = text::trim(text_).find('\n') == none && !path.empty();
       std::string text = text_;
-      text.replace(place, end_of_value(bare_, place) - place, written(value, indentation(place), on_one_line));
+      text.replace(place, end_of_value(bare_, place) - place,
+                   written(value, indentation(place), on_one_line));
       change(std::move(text));
     }
     return;
@@ -273,11 +286,13 @@ void Document::set(const Path& path, const json::Value& value) {
   const Path parent(path.begin(), path.end() - 1);
   const json::Value* around = find(parent);
   if (!around) return set(parent, json::Object{{path.back(), value}});
-  if (around->is_object()) return insert(parent, container(parent).children.size(), path.back(), value);
+  if (around->is_object())
+    return insert(parent, container(parent).children.size(), path.back(), value);
   if (around->is_array() && index_in(path.back()) == around->get_array().size())
     return insert(parent, around->get_array().size(), std::nullopt, value);
   throw std::runtime_error(
-      fmt::format("`{}` is present but not an object", parent.empty() ? path.back() : fmt::format("{}", fmt::join(parent, "."))));
+      fmt::format("`{}` is present but not an object",
+                  parent.empty() ? path.back() : fmt::format("{}", fmt::join(parent, "."))));
 }
 
 // Items that stay keep their text. One that is gone where a new one comes was changed.
@@ -290,7 +305,8 @@ void Document::set_items(const Path& path, const json::Array& old, const json::A
       for (; items.begin() + next != kept; ++next) insert(path, place++, std::nullopt, items[next]);
       ++place;
       ++next;
-    } else if (next < items.size() && std::find(old.begin() + i, old.end(), items[next]) == old.end()) {
+    } else if (next < items.size() &&
+               std::find(old.begin() + i, old.end(), items[next]) == old.end()) {
       set(joined(path, fmt::to_string(place++)), items[next++]);
     } else {
       remove(joined(path, fmt::to_string(place)));
@@ -312,7 +328,8 @@ bool Document::remove(const Path& path) {
   std::size_t end = child->comma == none ? child->end : child->comma + 1;
   const bool starts_line = begin == 0 || text_[begin - 1] == '\n';
   const std::size_t line_end = rest_of_line(end);
-  const bool ends_line = line_end == text_.size() || text_[line_end] == '\r' || text_[line_end] == '\n';
+  const bool ends_line =
+      line_end == text_.size() || text_[line_end] == '\r' || text_[line_end] == '\n';
   if (starts_line && ends_line) {
     end = std::min(text_.find('\n', line_end), text_.size() - 1) + 1;
   } else if (!is_last) {
@@ -322,7 +339,8 @@ bool Document::remove(const Path& path) {
   std::string text = text_;
   text.erase(begin, end - begin);
   // The comma before the last member goes too, unless people write one there.
-  if (is_last && child->comma == none && child != around.children.begin()) text.erase((child - 1)->comma, 1);
+  if (is_last && child->comma == none && child != around.children.begin())
+    text.erase((child - 1)->comma, 1);
   if (around.children.size() == 1) {
     const std::size_t close = around.close - (end - begin);
     if (text.find_first_not_of(white_space, around.open + 1) == close)
@@ -336,7 +354,10 @@ bool Document::remove(const Path& path) {
 void Document::change(std::string text) {
   std::string bare = without_byte_order_mark(text);
   visit_extras(
-      text, [&](std::size_t begin, std::size_t end) { bare.replace(begin, end - begin, end - begin, ' '); },
+      text,
+      [&](std::size_t begin, std::size_t end) {
+        bare.replace(begin, end - begin, end - begin, ' ');
+      },
       [](std::size_t) {});
   value_ = text::is_blank(bare) ? json::Value(json::Object()) : parse(text);
   text_ = std::move(text);

@@ -1,6 +1,6 @@
-// JSON as people write it into the settings of editors and agents: with comments and with commas behind the last
-// member. Plain JSON is edited here too, since whatever is not changed keeps its text: comments, order,
-// indentation, line breaks, and the digits of its numbers.
+// JSON as people write it into the settings of editors and agents: with comments and with commas
+// behind the last member. Plain JSON is edited here too, since whatever is not changed keeps its
+// text: comments, order, indentation, line breaks, and the digits of its numbers.
 #pragma once
 
 #include <cstddef>
@@ -13,14 +13,15 @@
 
 namespace orvane::jsonc {
 
-// The same text in plain JSON, every character in its old place: blanks stand where comments, superfluous commas
-// and a byte order mark were.
+// The same text in plain JSON, every character in its old place: blanks stand where comments,
+// superfluous commas and a byte order mark were.
 std::string to_json(std::string_view text);
 
 // Throws a json::ParseError with the place in this text.
 json::Value parse(std::string_view text);
 
-// The names that lead to a value: {"mcpServers", "orvane", "url"}. In a list a name is an index: "0".
+// The names that lead to a value: {"mcpServers", "orvane", "url"}. In a list a name is an index:
+// "0".
 using Path = std::vector<std::string>;
 
 class Document {
@@ -33,10 +34,10 @@ class Document {
   // Null when nothing is there.
   const json::Value* find(const Path& path) const;
 
-  // Puts a value in its place, or behind the last of its neighbours. Only what differs from the old value is
-  // written, down to single members and items: a caller may take a whole list, change one item and set it again,
-  // and the comments within the others stay. Throws "`mcpServers` is present but not an object" when something
-  // else stands on the way.
+  // Puts a value in its place, or behind the last of its neighbours. Only what differs from the old
+  // value is written, down to single members and items: a caller may take a whole list, change one
+  // item and set it again, and the comments within the others stay. Throws "`mcpServers` is present
+  // but not an object" when something else stands on the way.
   void set(const Path& path, const json::Value& value);
 
   // Takes out a member or item, with its line and the comment on it. Returns whether it was there.

@@ -45,20 +45,48 @@ TEST(JsoncTest, ChangesOnlyWhatItIsTold) {
     std::string from, to;
   } cases[] = {
       {"a value, its comment stays", {"theme"}, "light", "\"dark\"", "\"light\""},
-      {"a new member comes behind the last one's comment", {"new"}, true, "1 // the end\n",
+      {"a new member comes behind the last one's comment",
+       {"new"},
+       true,
+       "1 // the end\n",
        "1, // the end\n    \"new\": true\n"},
-      {"an object in a table", {"mcpServers", "orvane"}, {{"url", "u"}, {"on", json::Array{}}}, "// keep\n",
-       "// keep\n        \"orvane\": {\n            \"url\": \"u\",\n            \"on\": []\n        }\n"},
-      {"in an empty one", {"empty", "a", "b"}, 1, "\"empty\": {}",
+      {"an object in a table",
+       {"mcpServers", "orvane"},
+       {{"url", "u"}, {"on", json::Array{}}},
+       "// keep\n",
+       "// keep\n        \"orvane\": {\n            \"url\": \"u\",\n            \"on\": []\n      "
+       "  }\n"},
+      {"in an empty one",
+       {"empty", "a", "b"},
+       1,
+       "\"empty\": {}",
        "\"empty\": {\n        \"a\": {\n            \"b\": 1\n        }\n    }"},
-      {"within a line", {"mcpServers", "other", "env"}, {{"A", "b"}}, "2] }", "2], \"env\": {\"A\":\"b\"} }"},
-      {"one item of a list", {"hooks", "Stop"},
-       json::Array{{{"command", "beep"}}, {{"command", "orvane new"}}}, "orvane old", "orvane new"},
-      {"an item less", {"hooks", "Stop"}, json::Array{{{"command", "beep"}}},
-       "\"beep\" },\n            { \"command\": \"orvane old\" }\n", "\"beep\" }\n"},
-      {"a member goes with its line", {"theme"}, nullptr, "    \"theme\": \"dark\", // at night\n", ""},
+      {"within a line",
+       {"mcpServers", "other", "env"},
+       {{"A", "b"}},
+       "2] }",
+       "2], \"env\": {\"A\":\"b\"} }"},
+      {"one item of a list",
+       {"hooks", "Stop"},
+       json::Array{{{"command", "beep"}}, {{"command", "orvane new"}}},
+       "orvane old",
+       "orvane new"},
+      {"an item less",
+       {"hooks", "Stop"},
+       json::Array{{{"command", "beep"}}},
+       "\"beep\" },\n            { \"command\": \"orvane old\" }\n",
+       "\"beep\" }\n"},
+      {"a member goes with its line",
+       {"theme"},
+       nullptr,
+       "    \"theme\": \"dark\", // at night\n",
+       ""},
       {"the last member", {"last"}, nullptr, "{},\n    \"last\": 1 // the end\n", "{}\n"},
-      {"one of a line", {"mcpServers", "other", "args"}, nullptr, "\"x\", \"args\": [1.0, 2]", "\"x\""},
+      {"one of a line",
+       {"mcpServers", "other", "args"},
+       nullptr,
+       "\"x\", \"args\": [1.0, 2]",
+       "\"x\""},
   };
   for (const auto& each : cases) {
     SCOPED_TRACE(each.name);
@@ -79,7 +107,12 @@ TEST(JsoncTest, ChangesOnlyWhatItIsTold) {
 }
 
 TEST(JsoncTest, KeepsToTheStyleOfTheText) {
-  const struct { std::string before; Path path; json::Value value; std::string after; } cases[] = {
+  const struct {
+    std::string before;
+    Path path;
+    json::Value value;
+    std::string after;
+  } cases[] = {
       {"", {"a"}, 1, "{\n  \"a\": 1\n}\n"},
       {"// none yet", {"a"}, 1, "// none yet\n{\n  \"a\": 1\n}\n"},
       {"{}", {"a", "b"}, 1, "{\n  \"a\": {\n    \"b\": 1\n  }\n}"},
@@ -87,8 +120,15 @@ TEST(JsoncTest, KeepsToTheStyleOfTheText) {
       {"{\"a\":{}}", {"a", "b"}, 1, "{\"a\":{\"b\":1}}"},
       {"{\"a\": 1, \"b\": 2}", {"a"}, nullptr, "{\"b\": 2}"},
       {"{\"a\": 1}", {"a"}, nullptr, "{}"},
-      {"{\r\n\t\"a\": 1,\r\n}\r\n", {"b", "c"}, 2, "{\r\n\t\"a\": 1,\r\n\t\"b\": {\r\n\t\t\"c\": 2\r\n\t},\r\n}\r\n"},
+      {"{\r\n\t\"a\": 1,\r\n}\r\n",
+       {"b", "c"},
+       2,
+       "{\r\n\t\"a\": 1,\r\n\t\"b\": {\r\n\t\t\"c\": 2\r\n\t},\r\n}\r\n"},
       {"{\r\n\t\"a\": 1,\r\n\t\"b\": 2,\r\n}\r\n", {"b"}, nullptr, "{\r\n\t\"a\": 1,\r\n}\r\n"},
+      {"{\r\n\t\"a\": 1 // one\r\n}\r\n",
+       {"b"},
+       2,
+       "{\r\n\t\"a\": 1, // one\r\n\t\"b\": 2\r\n}\r\n"},
       {"{\n  \"a\": 1, \"a\": 2\n}", {"a"}, nullptr, "{}"},
       {"{\"a\": 1, \"a\": 2}", {"a"}, 3, "{\"a\": 1, \"a\": 3}"},
       {"[\n  1, // one\n  3\n]", {}, json::Array{0, 1, 2, 3}, "[\n  0,\n  1, // one\n  2,\n  3\n]"},
@@ -96,8 +136,10 @@ TEST(JsoncTest, KeepsToTheStyleOfTheText) {
   };
   for (const auto& [before, path, value, after] : cases) {
     Document document(before);
-    if (value.is_null()) document.remove(path);
-    else document.set(path, value);
+    if (value.is_null())
+      document.remove(path);
+    else
+      document.set(path, value);
     EXPECT_EQ(document.text(), after);
   }
   EXPECT_THROW(Document("{\"a\": 1}").set({"a", "b"}, 1), std::runtime_error);

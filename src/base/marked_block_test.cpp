@@ -16,8 +16,10 @@ TEST(MarkedBlockTest, OnlyTheBlockChanges) {
       {"text round it", "a\r\n\n  <!-- start --> \r\nold\r\n<!-- end -->\r\n\n\nb",
        "a\r\n\n  <!-- start -->\nnew\n<!-- end -->\n\n\nb", "a\r\n\n  \n\nb"},
       {"a sentence about it, and a begin without an end",
-       "Keep `<!-- start -->`.\n<!-- start -->\nmine\n<!-- start -->\nold\n<!-- end -->\n<!-- end -->",
-       "Keep `<!-- start -->`.\n<!-- start -->\nmine\n<!-- start -->\nnew\n<!-- end -->\n<!-- end -->",
+       "Keep `<!-- start -->`.\n<!-- start -->\nmine\n<!-- start -->\nold\n<!-- end -->\n<!-- end "
+       "-->",
+       "Keep `<!-- start -->`.\n<!-- start -->\nmine\n<!-- start -->\nnew\n<!-- end -->\n<!-- end "
+       "-->",
        "Keep `<!-- start -->`.\n<!-- start -->\nmine\n<!-- end -->"},
       {"the end is gone", "<!-- start -->\nmine\n",
        "<!-- start -->\nmine\n\n<!-- start -->\nnew\n<!-- end -->\n", "<!-- start -->\nmine\n"},

@@ -1,7 +1,6 @@
 #include "base/settings_file.h"
 
 #include <fmt/format.h>
-
 #include <stdexcept>
 #include <system_error>
 
@@ -27,8 +26,9 @@ fs::path real_file(const fs::path& path) {
     if (!fs::is_symlink(fs::symlink_status(file))) return file;
     file = file.parent_path() / fs::read_symlink(file);  // an absolute one takes the place of all
   }
-  throw std::runtime_error(fmt::format("refusing to write through a symlink chain deeper than {}: {}",
-                                       most_links, display_path(path)));
+  throw std::runtime_error(
+      fmt::format("refusing to write through a symlink chain deeper than {}: {}", most_links,
+                  display_path(path)));
 }
 
 // Nothing when there is no file.
@@ -41,10 +41,12 @@ std::optional<std::string> read_text(const fs::path& file) {
   return text;
 }
 
-std::string reading(const fs::path& path) { return "reading " + display_path(path); }
+std::string reading(const fs::path& path) {
+  return "reading " + display_path(path);
+}
 
-// "settings.json.bak-1767225600" beside the file. In a directory for backups of many files the name tells
-// where the file was, by the end of its path and a digest of all of it.
+// "settings.json.bak-1767225600" beside the file. In a directory for backups of many files the name
+// tells where the file was, by the end of its path and a digest of all of it.
 fs::path backup_path(const fs::path& path, const fs::path& directory, Micros time) {
   const std::string stamp = fmt::to_string(time / micros_per_second);
   if (directory.empty()) return path.string() + ".bak-" + stamp;
@@ -52,21 +54,24 @@ fs::path backup_path(const fs::path& path, const fs::path& directory, Micros tim
   const std::string whole = files::normalize(path);
   std::string name;
   for (const char c : whole) {
-    const bool is_plain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') ||
-                          c == '_' || c == '.';
-    if (is_plain) name += c;
-    else if (!name.empty() && name.back() != '-') name += '-';
+    const bool is_plain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') ||
+                          (c >= '0' && c <= '9') || c == '_' || c == '.';
+    if (is_plain)
+      name += c;
+    else if (!name.empty() && name.back() != '-')
+      name += '-';
   }
   if (name.size() > longest) name.erase(0, name.size() - longest);
   return directory / fmt::format("{}-{}-{}", name, digest::sha256_hex(whole).substr(0, 12), stamp);
 }
 
 // Returns the path of the copy. One that is there already is never overwritten.
-fs::path back_up(const fs::path& path, const fs::path& file, const std::string& content, fs::perms mode,
-                 const fs::path& backups) {
+fs::path back_up(const fs::path& path, const fs::path& file, const std::string& content,
+                 fs::perms mode, const fs::path& backups) {
   const fs::path first = backup_path(path, backups, now_micros());
   return in_context(
-      [&] { return fmt::format("backing up {} → {}", display_path(path), display_path(first)); }, [&] {
+      [&] { return fmt::format("backing up {} → {}", display_path(path), display_path(first)); },
+      [&] {
         if (!backups.empty()) files::create_private_directories(backups);
         const files::Directory directory(first.has_parent_path() ? first.parent_path() : ".");
         for (int number = 0;; ++number) {
@@ -88,13 +93,17 @@ fs::path back_up(const fs::path& path, const fs::path& file, const std::string& 
 std::string SettingsChange::line(const fs::path& path, std::string_view new_file) const {
   const std::string name = display_path(path);
   switch (outcome) {
-    case Outcome::created: return fmt::format("✓ created {} ({})", name, new_file);
-    case Outcome::unchanged: return fmt::format("✓ no-op {} (already up to date)", name);
-    case Outcome::updated: break;
+    case Outcome::created:
+      return fmt::format("✓ created {} ({})", name, new_file);
+    case Outcome::unchanged:
+      return fmt::format("✓ no-op {} (already up to date)", name);
+    case Outcome::updated:
+      break;
   }
   if (backup.parent_path() == path.parent_path())
     return fmt::format("✓ updated {} (backup written next to it)", name);
-  return fmt::format("✓ updated {} (backup written under {})", name, display_path(backup.parent_path()));
+  return fmt::format("✓ updated {} (backup written under {})", name,
+                     display_path(backup.parent_path()));
 }
 
 std::string read_settings_file(const fs::path& path) {
@@ -107,14 +116,16 @@ SettingsChange change_settings_file(const fs::path& path,
                                     const SettingsFileOptions& options) {
   using Outcome = SettingsChange::Outcome;
   fs::path file;
-  const auto old = in_context([&] { return reading(path); }, [&] {
-    file = real_file(path);
-    return read_text(file);
-  });
+  const auto old = in_context([&] { return reading(path); },
+                              [&] {
+                                file = real_file(path);
+                                return read_text(file);
+                              });
   if (!options.within.empty() &&
       !files::is_within(fs::weakly_canonical(file), fs::weakly_canonical(options.within))) {
-    throw std::runtime_error(fmt::format("{} leads to {}, outside {}; nothing was written", display_path(path),
-                                         display_path(file), display_path(options.within)));
+    throw std::runtime_error(fmt::format("{} leads to {}, outside {}; nothing was written",
+                                         display_path(path), display_path(file),
+                                         display_path(options.within)));
   }
   const std::string text = edit(old.value_or(""));
   if (text == old) return {Outcome::unchanged, {}};
@@ -123,13 +134,15 @@ SettingsChange change_settings_file(const fs::path& path,
   if (options.holds_secrets) mode = owner_only;
   if (file.has_parent_path()) fs::create_directories(file.parent_path());
   const fs::path backup = old ? back_up(path, file, *old, mode, options.backups) : fs::path();
-  const bool is_written = in_context([&] { return "writing " + display_path(path); },
-                                     [&] { return files::replace_if_still(file, old, text, mode); });
+  const bool is_written =
+      in_context([&] { return "writing " + display_path(path); },
+                 [&] { return files::replace_if_still(file, old, text, mode); });
   if (!is_written) {
     if (old) fs::remove(backup);
-    throw std::runtime_error(fmt::format(
-        "{} was changed by somebody else in the meantime; nothing was written. Run the command again",
-        display_path(path)));
+    throw std::runtime_error(
+        fmt::format("{} was changed by somebody else in the meantime; nothing was written. Run the "
+                    "command again",
+                    display_path(path)));
   }
   return {old ? Outcome::updated : Outcome::created, backup};
 }

@@ -1,14 +1,14 @@
-// Files that belong to a person or to somebody else's program: settings of agents and editors, rules files.
-// All of them are changed here and nowhere else. Links are followed to the real file, which is replaced in one
-// step and keeps its mode and owner; what was there stays beside it as a copy; a file that would not change is
-// not touched at all.
+// Files that belong to a person or to somebody else's program: settings of agents and editors,
+// rules files. All of them are changed here and nowhere else. Links are followed to the real file,
+// which is replaced in one step and keeps its mode and owner; what was there stays beside it as a
+// copy; a file that would not change is not touched at all.
 //
 //   const SettingsChange change = change_settings_file(path, [&](const std::string& old) {
-//     jsonc::Document settings(old);       // throws, if the text is not what it should be: nothing is written
-//     settings.set({"mcpServers", "orvane"}, entry);
-//     return settings.text();
+//     jsonc::Document settings(old);       // throws, if the text is not what it should be: nothing
+//     is written settings.set({"mcpServers", "orvane"}, entry); return settings.text();
 //   });
-//   write_stdout(change.line(path) + "\n");  // "✓ updated /home/ana/.claude.json (backup written next to it)"
+//   write_stdout(change.line(path) + "\n");  // "✓ updated /home/ana/.claude.json (backup written
+//   next to it)"
 #pragma once
 
 #include <filesystem>
@@ -28,8 +28,8 @@ struct SettingsChange {
 };
 
 struct SettingsFileOptions {
-  // The directory for backups, created private; beside the file if empty. For files in a checkout, where a
-  // backup would be committed.
+  // The directory for backups, created private; beside the file if empty. For files in a checkout,
+  // where a backup would be committed.
   std::filesystem::path backups{};
   // The new text holds a secret: the file and its backup are then for their owner alone.
   bool holds_secrets = false;
@@ -40,8 +40,8 @@ struct SettingsFileOptions {
 // The text of the file; empty when there is none. Throws when it can't be read, or is no text.
 std::string read_settings_file(const std::filesystem::path& path);
 
-// `edit` makes the new text from the old one. Throws, with the file as it was, when it can't be read or written,
-// or when somebody else has changed it in the meantime.
+// `edit` makes the new text from the old one. Throws, with the file as it was, when it can't be
+// read or written, or when somebody else has changed it in the meantime.
 SettingsChange change_settings_file(const std::filesystem::path& path,
                                     const std::function<std::string(const std::string& old)>& edit,
                                     const SettingsFileOptions& options = {});

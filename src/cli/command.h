@@ -66,14 +66,20 @@ struct Argument {
   Argument&& read_by(void (*reader)(void*, std::string_view)) && { read = reader; return std::move(*this); }
   // Another flag, such as "--tool-profile", that is taken but never shown, and one that help names too.
   Argument&& alias(std::string_view flag) && { other_flag = flag; return std::move(*this); }
-  Argument&& shown_alias(std::string_view flag) && { other_flag = flag; shows_other_flag = true; return std::move(*this); }
+  Argument&& shown_alias(std::string_view flag) && {
+    shows_other_flag = true;
+    return std::move(*this).alias(flag);
+  }
   // What help calls the value; by default the id in capitals.
   Argument&& value(std::string_view name) && { value_name = name; return std::move(*this); }
   // The variable that counts when the argument is not given. Blank is the same as unset.
   Argument&& from(std::string_view variable) && { environment = variable; return std::move(*this); }
   // Whole numbers outside are refused with "501 is not in 1..=500"; the bounds of the member's type hold anyway.
   Argument&& at_least(std::int64_t low) && { least = low; return std::move(*this); }
-  Argument&& between(std::int64_t low, std::uint64_t high) && { least = low; greatest = high; return std::move(*this); }
+  Argument&& between(std::int64_t low, std::uint64_t high) && {
+    greatest = high;
+    return std::move(*this).at_least(low);
+  }
 
   // What else must be given, or must not. Only what the user has typed excludes anything: a default never does,
   // and a variable gives way.
@@ -92,7 +98,7 @@ struct Argument {
   Argument&& split_at_commas() && { splits = true; return std::move(*this); }
   // `--jail` or `--jail=LIST`; the next word is no value. Without one the text is empty.
   Argument&& optional_value() && { is_value_optional = true; return std::move(*this); }
-  // No message repeats the value. One of a reader of its own is shown, so that must not either.
+  // No message repeats the value: none of ours, and none that a reader of its own throws.
   Argument&& secret() && { is_secret = true; return std::move(*this); }
 
   std::string flag() const;        // "--timeout-ms"

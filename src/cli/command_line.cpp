@@ -25,10 +25,13 @@ std::string_view name_in(std::string_view word) { return word.substr(0, word.fin
 // "---"; whoever wants "--name" for a value writes it behind "=".
 bool is_option(std::string_view word) {
   if (word == "--") return true;
-  const std::string_view name = name_in(word).substr(word.starts_with("--") ? 2 : word.starts_with('-') ? 1 : 0);
+  if (!word.starts_with('-')) return false;
+  const std::string_view name = name_in(word).substr(word.starts_with("--") ? 2 : 1);
   const auto is_letter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
-  return word.starts_with('-') && !name.empty() && is_letter(name[0]) &&
-         std::ranges::all_of(name, [&](char c) { return is_letter(c) || (c >= '0' && c <= '9') || c == '-' || c == '_'; });
+  const auto may_follow = [&](char c) {
+    return is_letter(c) || (c >= '0' && c <= '9') || c == '-' || c == '_';
+  };
+  return !name.empty() && is_letter(name[0]) && std::ranges::all_of(name, may_follow);
 }
 
 bool names(const Argument& argument, std::string_view word) {
@@ -141,8 +144,11 @@ void check_bounds(const Argument& argument, std::string_view text) {
     throw std::runtime_error(
         fmt::format("{} is not in {}..{}{}", number, least, greatest < greatest_signed ? "=" : "", greatest));
   };
-  if (type->greatest > greatest_signed) check(record::from_json<std::uint64_t>(json::Value(text), record::Source::texts));
-  else check(record::from_json<std::int64_t>(json::Value(text), record::Source::texts));
+  const json::Value given(text);
+  if (type->greatest > greatest_signed)
+    check(record::from_json<std::uint64_t>(given, record::Source::texts));
+  else
+    check(record::from_json<std::int64_t>(given, record::Source::texts));
 }
 
 void Reader::set(const Found& found, std::string_view value) {

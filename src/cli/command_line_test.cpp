@@ -21,27 +21,29 @@ struct Args {
   std::string url, model;
   bool local = false;
 };
-int run(const Args&, Invocation&) { return 0; }
+int run(const Args&, Invocation&) {
+  return 0;
+}
 
 const Command& command() {
-  static const Command command = Command::of<Args>(
-      "try", run,
-      {
-          positional<&Args::place>("place"),
-          positional<&Args::rest>("rest").rest(),
-          option<&Args::small>("small").between(1, 500).from("SMALL"),
-          option<&Args::any>("any").at_least(1),
-          option<&Args::share>("share"),
-          option<&Args::id>("id"),
-          option<&Args::names>("names").shown_alias("--who").split_at_commas(),
-          option<&Args::jail>("jail").optional_value().excludes({"small"}),
-          option<&Args::key>("key").secret(),
-          option<&Args::from>("from").or_else("page"),
-          option<&Args::page>("page"),
-          option<&Args::url>("url").required_unless("local"),
-          option<&Args::model>("model").only_with("url"),
-          flag<&Args::local>("local"),
-      });
+  static const Command command =
+      Command::of<Args>("try", run,
+                        {
+                            positional<&Args::place>("place"),
+                            positional<&Args::rest>("rest").rest(),
+                            option<&Args::small>("small").between(1, 500).from("SMALL"),
+                            option<&Args::any>("any").at_least(1),
+                            option<&Args::share>("share"),
+                            option<&Args::id>("id"),
+                            option<&Args::names>("names").shown_alias("--who").split_at_commas(),
+                            option<&Args::jail>("jail").optional_value().excludes({"small"}),
+                            option<&Args::key>("key").secret(),
+                            option<&Args::from>("from").or_else("page"),
+                            option<&Args::page>("page"),
+                            option<&Args::url>("url").required_unless("local"),
+                            option<&Args::model>("model").only_with("url"),
+                            flag<&Args::local>("local"),
+                        });
   return command;
 }
 
@@ -80,9 +82,13 @@ TEST(CommandLineTest, Values) {
 }
 
 TEST(CommandLineTest, Refusals) {
-  const std::string invalid = "cli-parse-invalid-value: ", missing = "cli-parse-required-argument: ";
+  const std::string invalid = "cli-parse-invalid-value: ",
+                    missing = "cli-parse-required-argument: ";
   const std::string conflict = "cli-parse-conflicting-arguments: ";
-  const struct { std::vector<std::string> words; std::string message; } cases[] = {
+  const struct {
+    std::vector<std::string> words;
+    std::string message;
+  } cases[] = {
       {{"--small", "501"}, invalid + "--small <SMALL>; 501; 501 is not in 1..=500"},
       {{"--small", "70000"}, invalid + "--small <SMALL>; 70000; 70000 is not in 1..=500"},
       {{"--small", ""}, invalid + "--small <SMALL>; cannot parse integer from empty string"},
@@ -90,7 +96,9 @@ TEST(CommandLineTest, Refusals) {
       {{"--any", "99999999999999999999"},
        invalid + "--any <ANY>; 99999999999999999999; number too large to fit in target type"},
       {{"--share", "nan"}, invalid + "--share <SHARE>; nan; invalid float literal"},
-      {{"--id", "123"}, invalid + "--id <ID>; 123; invalid uuid: expected 32 hexadecimal digits, with or without hyphens"},
+      {{"--id", "123"},
+       invalid +
+           "--id <ID>; 123; invalid uuid: expected 32 hexadecimal digits, with or without hyphens"},
       {{"--key", "--locale"}, "cli-parse-value-count: --key <KEY>"},
       {{"--names", "a", "-x"}, "cli-parse-unknown-argument: -x"},
       {{}, missing + "--from <FROM> | --page <PAGE>; --url <URL>"},

@@ -60,8 +60,6 @@ int run_command(const CommandLine& line, const ProcessEnv& env, Language languag
     return line.command->run(line.arguments.get(), invocation);
   } catch (const std::logic_error&) {
     throw;
-  } catch (const UsageError&) {
-    throw;
   } catch (const std::exception& error) {
     print_error(error_report(error, invocation.localizer) + "\n");
     return failed;

@@ -167,7 +167,8 @@ constexpr Migration migrations[] = {
     {116, "consolidation_chunk_progress"},
     {117, "session_consolidation_project_started_idx", folded},
     {118, "session_summary_backfill_cursor_idx", folded},
-    {119, "search_what_people_wrote"},
+    {119, "project_creators_without_account"},
+    {120, "search_what_people_wrote"},
 };
 
 struct Applied {

@@ -71,6 +71,7 @@ class WordList {
     if (argument.hides) return;
     if (argument.kind != Argument::Kind::positional) {
       add(place, argument.flag(), about(path, argument, localizer_));
+      if (argument.is_value_optional) return;  // the next word is no value
       place += " " + argument.flag();
     }
     if (const record::Names* names = argument.type().names()) {
