@@ -6,7 +6,6 @@
 #include "store/project_lookup.h"
 #include "store/workspaces.h"
 #include "wiki/manifests.h"
-#include "wiki/page_files.h"
 
 namespace orvane::wiki {
 namespace {
@@ -58,7 +57,7 @@ void move_pages(Files& files, const std::string& from, const std::string& to) {
   files.for_each(from, [&](const std::string& path) {
     const std::string inside = path.substr(from.size());
     const std::string text = files.read(path).value_or("");
-    if (page_at(path) && !files.is_log_page(path) && files.read(to + inside) != text)
+    if (files.is_page(path) && files.read(to + inside) != text)
       files.write(to + "/recovered" + inside, text);
   });
   files.remove_tree(from);
