@@ -41,6 +41,7 @@
 #include "store/store.h"
 #include "store/workspaces.h"
 #include "wiki/history_care.h"
+#include "wiki/lost_projects.h"
 #include "wiki/watcher.h"
 #include "wiki/wiki.h"
 
@@ -267,6 +268,7 @@ void ServeRun::open_wiki() {
 
 void ServeRun::refresh_manifests() {
   try {
+    wiki::take_in_lost_projects(*store_, wiki_->files());
     if (const int count = wiki_->refresh_scope_manifests())
       log_serve.info("wrote _meta.md scope manifests", {{"count", count}});
   } catch (const std::exception& error) {
