@@ -1,5 +1,6 @@
 """Runs the real program for end-to-end tests: each server has a data directory and a free port of its own."""
 
+import contextlib
 import http.client
 import json
 import os
@@ -70,6 +71,18 @@ class Server:
         self._reader.join(5)
         self.process.stderr.close()
         return status
+
+
+def waiting_events(data_dir):
+    """What hooks and plugins have left for servers, oldest first."""
+    found = {}
+    for folder, _, names in os.walk(os.path.join(data_dir, "hook-spool")):
+        for name in names:
+            with contextlib.suppress(FileNotFoundError):  # just sent
+                if name.endswith(".json"):
+                    with open(os.path.join(folder, name), encoding="utf-8") as file:
+                        found[name] = json.load(file)
+    return [found[name] for name in sorted(found)]
 
 
 class TestCase(unittest.TestCase):

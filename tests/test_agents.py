@@ -77,9 +77,8 @@ class AgentTest(harness.TestCase):
 
     def observations(self):
         """Of all sessions, once nothing waits any more."""
-        spool = os.path.join(self.server.data_dir, "hook-spool")
         end = time.monotonic() + 30
-        while any(name.endswith(".json") for name in os.listdir(spool)):
+        while harness.waiting_events(self.server.data_dir):
             self.assertLess(time.monotonic(), end)
             time.sleep(0.05)
         with sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite")) as db:

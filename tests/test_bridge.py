@@ -69,6 +69,8 @@ class Upstream(http.server.BaseHTTPRequestHandler):
     def do_GET(self):
         body = f"{self.path.split('?')[0]}: 2 messages for {self.headers['x-memory-actor-session-id']}".encode()
         self.send_response(200)
+        self.send_header("content-type", "text/plain")
+        self.send_header("x-orvane-context", "1")
         self.send_header("content-length", str(len(body)))
         self.end_headers()
         self.wfile.write(body)

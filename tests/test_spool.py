@@ -1,9 +1,11 @@
 """Events that wait on the disk, and what becomes of them when servers are away, slow, or refuse."""
 
 import http.server
+import glob
 import json
 import os
 import shutil
+import signal
 import sqlite3
 import subprocess
 import threading
@@ -77,12 +79,7 @@ class SpoolTest(harness.TestCase):
         return name
 
     def waiting(self):
-        entries = []
-        for name in sorted(os.listdir(self.spool)):
-            if name.endswith(".json"):
-                with open(os.path.join(self.spool, name), encoding="utf-8") as file:
-                    entries.append(json.load(file))
-        return entries
+        return harness.waiting_events(self.data)
 
     def drain(self, **variables):
         result = self.run_program("--data-dir", self.data, "hook-drain", **variables)
@@ -110,12 +107,13 @@ class SpoolTest(harness.TestCase):
             self.write(server.url)
         drains = [subprocess.Popen([harness.PROGRAM, "--data-dir", self.data, "hook-drain"], stderr=subprocess.PIPE, text=True,
                                    env=harness.environment(self.directory)) for _ in range(5)]
-        while len([drain for drain in drains if drain.poll() is None]) > 2:
+        while len([drain for drain in drains if drain.poll() is None]) > 1:
             time.sleep(0.01)
         self.write(server.url)
+        self.assertIn("another drainer holds the spool lock", self.drain())
         goes_on.set()
         logs = [drain.communicate()[1] for drain in drains]
-        self.assertEqual(len([log for log in logs if "another drainer holds the spool lock" in log]), 3, logs)
+        self.assertEqual(len([log for log in logs if "another drainer holds the spool lock" in log]), 4, logs)
         self.assertEqual([len(batch) for batch in server.requests], [10, 1])
         self.assertEqual(self.waiting(), [])
 
@@ -134,13 +132,14 @@ class SpoolTest(harness.TestCase):
             with self.subTest(name):
                 server = self.serve(answer)
                 events = 1 if name == "hangs" else 20  # each has a time of its own
-                files = [self.write(server.url) for _ in range(events)]
+                for _ in range(events):
+                    self.write(server.url)
                 log = self.drain(ORVANE_SERVER_URL=server.url, ORVANE_HOOK_SPOOL_MAX_ATTEMPTS="1")
                 self.assertIn(f" 0 event(s) acknowledged by the server, {events} still queued, 0 DROPPED", log)
                 self.assertEqual([entry["attempts"] for entry in self.waiting()], [0] * events)
                 self.assertEqual(len(server.requests), requests)
-                for file in files:
-                    os.remove(file)
+                shutil.rmtree(self.spool)
+                os.mkdir(self.spool)
 
     def test_an_event_that_no_server_takes_does_not_hold_up_the_others(self):
         def is_bad(event):
@@ -197,7 +196,7 @@ class SpoolTest(harness.TestCase):
         self.write(server.url)
         self.write("http://127.0.0.1:1")
         self.assertEqual(self.drain(ORVANE_SERVER_URL=server.url, ORVANE_AUTH_TOKEN="new-token"), "")
-        self.assertEqual(self.prompts(), ["prompt 1", "prompt 2", "prompt 3"])
+        self.assertEqual(sorted(self.prompts()), ["prompt 1", "prompt 2", "prompt 3"])
 
     def test_files_that_hold_no_event_any_more(self):
         server = self.serve(taken)
@@ -205,15 +204,14 @@ class SpoolTest(harness.TestCase):
             self.written += 1
             with open(os.path.join(self.spool, f"{self.written:013}-1-1.json"), "w", encoding="utf-8") as file:
                 file.write(text)
-        self.write(server.url, created_ms=int((time.time() - 8 * 24 * 3600) * 1000))
         self.write(server.url, body="{")
         # Its writer has died long ago, that of the other may still be at work.
         old, new = (self.write(server.url) for _ in range(2))
         for name in (old, new):
             os.rename(name, name + ".tmp")
         os.utime(old + ".tmp", (0, 0))
-        self.assertIn("1 event(s) acknowledged by the server, 0 still queued, 5 DROPPED", self.drain())
-        self.assertEqual([name for name in os.listdir(self.spool) if not name.startswith(".")], [os.path.basename(new) + ".tmp"])
+        self.assertIn("1 event(s) acknowledged by the server, 0 still queued, 4 DROPPED", self.drain())
+        self.assertEqual([name for name in os.listdir(self.spool) if "." in name], [os.path.basename(new) + ".tmp"])
 
     def test_nobody_waits_for_the_drain_that_a_hook_starts(self):
         hooks_are_over = threading.Event()
@@ -269,13 +267,61 @@ class SpoolTest(harness.TestCase):
             return result.returncode, json.loads(result.stdout)
 
         nowhere = "http://127.0.0.1:1"
-        self.assertEqual(recover(nowhere), (0, {
-            "server": nowhere, "reachable": False, "spool": {"sent": 0, "remaining": 1, "dropped": 0},
-            "spool_lock_busy": False, "spool_incomplete": False}))
-        self.assertEqual(recover(server.url), (0, {
-            "server": server.url, "reachable": True, "spool": {"sent": 1, "remaining": 0, "dropped": 0},
-            "spool_lock_busy": False, "spool_incomplete": False}))
+        report = {"server": nowhere, "reachable": False, "spool": {"sent": 1, "remaining": 0, "dropped": 0},
+                  "spool_lock_busy": False, "spool_incomplete": False}
+        self.assertEqual(recover(nowhere), (0, report), "the event's own server runs")
+        self.write("https://127.0.0.1:1", profile="work")
+        report["spool"] = {"sent": 0, "remaining": 1, "dropped": 0}
+        self.assertEqual(recover(nowhere), (0, report))
+        self.write(server.url)
+        report = {**report, "server": server.url, "reachable": True, "spool": {"sent": 1, "remaining": 1, "dropped": 0}}
+        self.assertEqual(recover(server.url), (1, {**report, "spool_incomplete": True}))
 
+    def test_a_silent_server_and_a_stopped_drain_hold_up_nobody_else(self):
+        silent, healthy = self.serve(lambda _: (0, "")), self.serve(taken)
+        for _ in range(20):
+            self.write(silent.url)
+        stopped = subprocess.Popen([harness.PROGRAM, "--data-dir", self.data, "hook-drain"], stderr=subprocess.DEVNULL,
+                                   env=harness.environment(self.directory))
+        self.addCleanup(stopped.wait)
+        self.addCleanup(stopped.kill)
+        while not silent.requests:
+            time.sleep(0.01)
+        stopped.send_signal(signal.SIGSTOP)
+
+        def start(url):
+            event = {"session_id": "t", "cwd": "/srv/api", "hook_event_name": "SessionStart"}
+            self.run_program("--data-dir", self.data, "hook", "--agent", "claude-code", "--event", "session-start", "--server-url", url,
+                             stdin=json.dumps(event))
+
+        begin = time.monotonic()
+        start(healthy.url)
+        self.assertEqual(len(healthy.requests), 1)
+        self.assertLess(time.monotonic() - begin, 2)
+        # Long after its answer was due, the stopped one has lost its turn.
+        silent.answer = taken
+        for lock in glob.glob(os.path.join(glob.escape(self.spool), "*", ".drain.lock")):
+            os.utime(lock, (0, 0))
+        start(silent.url)
+        self.assertEqual(self.waiting(), [])
+
+    def test_a_full_spool_empties_as_soon_as_its_server_is_back(self):
+        server = self.serve(lambda _: (503, ""))
+        self.write(server.url)
+        self.drain()
+        event, = glob.glob(os.path.join(self.spool, "*", "*.json"))
+        for i in range(9_999):
+            os.link(event, f"{event}-{i}.json")
+        for is_back in (False, True):
+            if is_back:
+                server.answer = taken
+            payload = {"session_id": "s", "cwd": "/srv/api", "hook_event_name": "Stop"}
+            hook = self.run_program("--data-dir", self.data, "hook", "--agent", "claude-code", "--event", "stop", "--server-url", server.url,
+                                    stdin=json.dumps(payload))
+            self.assertEqual(hook.stdout, "{}\n")
+            self.assertEqual("skipped: 10000 events wait for this server already" in hook.stderr, not is_back, hook.stderr)
+        while os.listdir(os.path.dirname(event)) != [".drain.lock"]:
+            time.sleep(0.01)
 
 if __name__ == "__main__":
     unittest.main()

@@ -77,7 +77,7 @@ ExpireHandoffsAnswer expire_handoffs(const ExpireHandoffsRequest& request,
                                      const Context& context) {
   if (!request.confirm)
     throw Refusal(400, "expiring the handoff backlog requires confirm=true");
-  const Scope project = find_project(context, request.workspace, request.project).ids;
+  const ResolvedScope project = find_project(context, request.workspace, request.project);
   const Micros now = now_micros();
   std::optional<Micros> until;
   if (request.older_than_days) {
@@ -85,10 +85,10 @@ ExpireHandoffsAnswer expire_handoffs(const ExpireHandoffsRequest& request,
     until = now - std::min(Micros{*request.older_than_days}, now / a_day) * a_day;
   }
   const int expired = context.store.write("expire_open_handoffs", [&](db::Connection& db) {
-    return handoffs::expire(db, project, {.owner = context.caller.actor.identity_key()}, until,
+    return handoffs::expire(db, project.ids, {.owner = context.caller.actor.identity_key()}, until,
                             context.caller.user_id, now);
   });
-  return {static_cast<std::uint64_t>(expired), request.workspace, request.project};
+  return {static_cast<std::uint64_t>(expired), project.workspace, project.project};
 }
 
 }  // namespace orvane::admin

@@ -52,8 +52,8 @@ PageAnswer read_page(const PageRequest& query, const Context& context) {
   if (!page) throw Refusal(404, "page " + path + " not found");
 
   PageAnswer answer{.path = path,
-                    .workspace = query.workspace,
-                    .project = query.project,
+                    .workspace = scope.workspace,
+                    .project = scope.project,
                     .body = std::move(page->body),
                     .expired = page->is_expired};
   if (const json::Value* title = json::find(page->frontmatter, "title");

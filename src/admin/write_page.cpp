@@ -11,6 +11,7 @@ const record::Table& WritePageRequest::table() {
   static const auto table = record::Table::of<WritePageRequest>("WritePageAdminRequest", with_metadata({
       record::required<&WritePageRequest::workspace>("workspace"),
       record::required<&WritePageRequest::project>("project"),
+      record::optional<&WritePageRequest::directory>("directory").left_out(),
       record::required<&WritePageRequest::path>("path"),
       record::required<&WritePageRequest::body>("body"),
       record::optional<&WritePageRequest::title>("title").left_out(),
@@ -36,9 +37,10 @@ WritePageAnswer write_page(const WritePageRequest& request, const Context& conte
   if (!tier) throw Refusal(422, fmt::format("unknown tier '{}'", request.tier));
   PageWrite page = page_of(request, *tier);
   const ResolvedScope scope = context.store.write("resolve_scope", [&](db::Connection& db) {
-    return scope::for_writing(db, {request.workspace, request.project}, {.is_unrestricted = true},
+    return scope::for_writing(db, {request.workspace, request.project, request.directory}, {.is_unrestricted = true},
                               {.may_be_anothers = true}, context.store.new_projects());
   });
+  const scope::NewProjectGuard guard(context.store, scope);
   const auto warning =
       scope.earlier_name ? context.wiki.refresh_renamed_scope(scope.ids) : std::nullopt;
   check_profile_only_fields(page.frontmatter.as_object(), page.path,

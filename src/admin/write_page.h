@@ -9,6 +9,7 @@ namespace orvane::admin {
 struct WritePageRequest : PageDraft {
   std::string workspace;
   std::string project;
+  std::optional<std::string> directory;  // see scope::Names
   std::string tier = "semantic";
 
   static const record::Table& table();

@@ -9,6 +9,7 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "store/ownership.h"
 #include "store/users.h"
 
 namespace orvane {
@@ -83,7 +84,21 @@ AuthState::AuthState(const AuthSettings& settings, Store& store)
       store_(store) {}
 
 bool AuthState::distinguishes_operators() {
-  return settings_.actor_proxy_bearer_token || store_.read(users::any_exist);
+  const bool does = settings_.actor_proxy_bearer_token || store_.read(users::any_exist);
+  if (does && !has_given_past_.exchange(true)) give_past_to_root();
+  return does;
+}
+
+void AuthState::give_past_to_root() {
+  const auto root = root_.identity_key();
+  if (!root) return;
+  try {
+    const int sessions = store_.write("give_past_to_root", [&](db::Connection& db) { return give_all_to(db, *root); });
+    if (sessions > 0) log_auth.info("earlier sessions belong to root now", {{"sessions", sessions}});
+  } catch (const std::exception& error) {
+    has_given_past_ = false;
+    log_auth.error("earlier sessions could not be given to root", {{"error", describe(error)}});
+  }
 }
 
 std::optional<std::string_view> AuthState::refuses_as_operator(const Caller& caller) {

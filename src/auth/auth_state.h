@@ -8,6 +8,7 @@
 //   ... caller_of(request).actor.identity_key() ...
 #pragma once
 
+#include <atomic>
 #include <mutex>
 #include <optional>
 #include <string_view>
@@ -29,7 +30,8 @@ class AuthState {
 
   // Whether nobody gets in without a credential. Never changes.
   bool is_required() const { return settings_.bearer_token.has_value(); }
-  // Whether this server tells people apart: a proxy names them, or they have accounts.
+  // Whether this server tells people apart: a proxy names them, or they have accounts. Until then nothing
+  // has an owner. What there is by then is given to root, or the second person would see it all.
   bool distinguishes_operators();
 
   // Why the caller may not do what concerns everybody here; nothing for those who may. Where people
@@ -43,11 +45,14 @@ class AuthState {
 
  private:
   std::optional<Caller> find_user(std::string_view token);
+  void give_past_to_root();
   void note_use(const api_credentials::Holder& holder);
 
   const AuthSettings settings_;
   const ActorContext root_;
   Store& store_;
+
+  std::atomic<bool> has_given_past_ = false;
 
   // Uses are noted beside the requests, so that a busy writer holds up none of them.
   std::mutex lock_;

@@ -4,6 +4,9 @@
 #include <gtest/gtest.h>
 
 #include "base/test_directory.h"
+#include "store/projects.h"
+#include "store/sessions.h"
+#include "store/workspaces.h"
 
 namespace orvane {
 namespace {
@@ -111,6 +114,29 @@ TEST_F(AuthStateTest, AnOpenServerTakesEverybodyButWebPages) {
   EXPECT_EQ(ask(open, {{"authorization", "Bearer ann-token"}, {"x-memory-actor-user", "bob"}}),
             "anonymous nobody in none");
   EXPECT_EQ(ask(open, {{"sec-fetch-site", "cross-site"}}), "browser request refused\n");
+}
+
+TEST_F(AuthStateTest, WhatWasBeforeTheSecondPersonIsNotForThem) {
+  const auto owners = [&] {
+    return store.read([](db::Connection& db) {
+      return db.all<std::string>("SELECT COALESCE(actor_user, 'nobody') FROM sessions");
+    });
+  };
+  store.write("work alone", [](db::Connection& db) {
+    db.run("DELETE FROM users");
+    const Uuid workspace = workspaces::get_or_create(db, "default");
+    const Scope api{workspace, projects::create(db, workspace, {.name = "api"}, AccessMode::open)};
+    sessions::begin(db, {.id = Uuid::generate(), .scope = api});
+  });
+  settings.actor_proxy_bearer_token.reset();
+  AuthState auth(settings, store);
+  EXPECT_FALSE(auth.distinguishes_operators());
+  EXPECT_EQ(owners(), std::vector<std::string>{"nobody"});
+  store.write("add ben", [](db::Connection& db) {
+    db.run("INSERT INTO users (id, username, created_at) VALUES (?1, 'ben', 0)", Uuid::generate());
+  });
+  EXPECT_TRUE(auth.distinguishes_operators());
+  EXPECT_EQ(owners(), std::vector<std::string>{"user:boss"});
 }
 
 TEST_F(AuthStateTest, OnlyWhoOperatesTheServerLeavesOutWebhooks) {

@@ -61,6 +61,16 @@ void write_all(const Descriptor& file, std::string_view content, const std::file
   }
 }
 
+// Root may work in somebody's home, as `sudo` does and containers do. What it leaves there must not lock
+// its owner out. Only for what is new, and so nobody else's.
+void give_to_owner(int directory, int created) {
+  struct stat around {};
+  if (::geteuid() == 0 && ::fstat(directory, &around) == 0 && around.st_uid != 0 &&
+      ::fchown(created, around.st_uid, around.st_gid) != 0) {
+    // Then it stays root's, as it would be without us.
+  }
+}
+
 std::filesystem::path directory_of(const std::filesystem::path& path) {
   return path.has_parent_path() ? path.parent_path() : ".";
 }
@@ -95,11 +105,17 @@ void create_private_directories(const std::filesystem::path& path) {
     errno = errno == EEXIST ? ENOTDIR : errno;
     fail(path);
   }
+  if (::geteuid() == 0)
+    give_to_owner(Descriptor(directory_of(path), O_RDONLY | O_DIRECTORY).number(),
+                  Descriptor(path, O_RDONLY | O_DIRECTORY | O_NOFOLLOW).number());
 }
 
 void create_private_file(const std::filesystem::path& path) {
   const Descriptor file(path, O_WRONLY | O_CREAT | O_EXCL, 0600);
-  if (!file && errno != EEXIST) fail(path);
+  if (file && ::geteuid() == 0)
+    give_to_owner(Descriptor(directory_of(path), O_RDONLY | O_DIRECTORY).number(), file.number());
+  else if (!file && errno != EEXIST)
+    fail(path);
 }
 
 std::string read(const std::filesystem::path& path) {
@@ -242,6 +258,7 @@ void Directory::write_new(const std::string& name, std::string_view content, std
   const Descriptor file(descriptor_, name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW,
                         like_others ? 0666 : 0600);
   if (!file) fail(path);
+  give_to_owner(descriptor_, file.number());
   try {
     write_all(file, content, path);
     // On the disk before it gets its final name: else a power cut could leave an empty file there.
@@ -276,6 +293,7 @@ void Directory::append(const std::string& name, std::string_view content) const 
     errno = EACCES;
     fail(path);
   }
+  if (status.st_size == 0 && status.st_nlink == 1) give_to_owner(descriptor_, file.number());
   write_all(file, content, path);
 }
 

@@ -36,7 +36,8 @@ bool ProcessEnv::flag(std::string_view name) const {
 }
 
 std::optional<std::filesystem::path> ProcessEnv::home() const {
-  if (auto home = first_text({"ORVANE_HOME", "HOME"})) return home;
+  for (const char* name : {"ORVANE_HOME", "HOME"})
+    if (auto home = path(name); home && home->is_absolute()) return home;
   return account_home();
 }
 

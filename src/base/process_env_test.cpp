@@ -29,6 +29,7 @@ TEST(ProcessEnvTest, TextsAreTrimmedAndBlankOnesAreNone) {
 TEST(ProcessEnvTest, TheHomeIsTheFirstThatIsNamed) {
   EXPECT_EQ((ProcessEnv{{"HOME", "/home/ana"}, {"ORVANE_HOME", "/srv/ana"}}.home()), "/srv/ana");
   EXPECT_EQ((ProcessEnv{{"HOME", "/home/ana "}, {"ORVANE_HOME", "  "}}.home()), "/home/ana");
+  EXPECT_EQ((ProcessEnv{{"HOME", "~"}}.home()), account_home()) << "it would be another one in each folder";
   EXPECT_EQ(ProcessEnv{}.home(), account_home());
 }
 
@@ -43,6 +44,7 @@ TEST(UserDirectoriesTest, DataLivesWhereTheSystemWantsIt) {
   EXPECT_EQ(default_data_dir({{"XDG_DATA_HOME", "/data"}, {"HOME", "/home/ana"}}), "/data/orvane");
   EXPECT_EQ(default_data_dir({{"XDG_DATA_HOME", "data"}, {"HOME", "/home/ana"}}),
             "/home/ana/.local/share/orvane");
+  EXPECT_EQ(default_data_dir({{"HOME", "ana"}}), *account_home() / ".local/share/orvane");
 }
 
 }  // namespace

@@ -1,6 +1,8 @@
 #include <pwd.h>
 #include <unistd.h>
 
+#include <stdexcept>
+
 #include "base/user_directories.h"
 
 namespace orvane {
@@ -20,8 +22,9 @@ std::filesystem::path default_data_dir(const ProcessEnv& env) {
   if (const auto data = env.path("XDG_DATA_HOME"); data && data->is_absolute())
     return *data / "orvane";
   auto home = env.path("HOME");
-  if (!home) home = account_home();
-  return home ? *home / ".local" / "share" / "orvane" : std::filesystem::path(".") / "orvane";
+  if (!home || !home->is_absolute()) home = account_home();
+  if (!home) throw std::runtime_error("no home directory is known; set HOME or ORVANE_DATA_DIR to a full path");
+  return *home / ".local" / "share" / "orvane";
 }
 
 }  // namespace orvane

@@ -5,7 +5,6 @@
 
 #include "base/files.h"
 #include "base/text.h"
-#include "core/project_names.h"
 #include "core/repository_identity.h"
 
 namespace orvane::cli {
@@ -21,14 +20,14 @@ std::optional<fs::path> path_in(const fs::path& file, std::string_view prefix,
   return files::normalize(directory / text::trim(text->substr(prefix.size())));
 }
 
-std::optional<std::string> url_of_remote(std::string_view git_config, std::string_view remote) {
-  const std::string section = "[remote \"" + std::string(remote) + "\"]";
+std::optional<std::string> setting(std::string_view git_config, std::string_view section,
+                                   std::string_view key) {
   bool is_inside = false;
   for (std::string_view line : text::split(git_config, '\n')) {
     line = text::trim(line);
     if (line.starts_with('[')) is_inside = line.starts_with(section);
     const std::size_t equals = line.find('=');
-    if (is_inside && equals != line.npos && text::trim(line.substr(0, equals)) == "url")
+    if (is_inside && equals != line.npos && text::trim(line.substr(0, equals)) == key)
       return std::string(text::trim(line.substr(equals + 1)));
   }
   return std::nullopt;
@@ -66,8 +65,24 @@ std::optional<Repository> find_repository(fs::path directory) {
 
 std::optional<RepositoryIdentity> identity_by_remote(const Repository& repository) {
   const std::string config = files::read_trimmed(repository.metadata / "config").value_or("");
-  return choose_identity({.upstream_url = url_of_remote(config, "upstream"),
-                          .origin_url = url_of_remote(config, "origin")});
+  return choose_identity({.upstream_url = setting(config, R"([remote "upstream"])", "url"),
+                          .origin_url = setting(config, R"([remote "origin"])", "url")});
+}
+
+fs::path main_tree(const Repository& repository) {
+  const fs::path& metadata = repository.metadata;
+  if (metadata.filename() == ".git") return metadata.parent_path();
+  // The metadata of submodules lie together in the repository around them.
+  const std::string config = files::read_trimmed(metadata / "config").value_or("");
+  const auto tree = setting(config, "[core]", "worktree");
+  return tree ? files::normalize(metadata / *tree) : repository.root;
+}
+
+std::string folder_of_repository(const Repository& repository) {
+  const std::string config = files::read_trimmed(repository.metadata / "config").value_or("");
+  const bool is_bare = repository.metadata.filename() != ".git" &&
+                       text::is_truthy(setting(config, "[core]", "bare").value_or(""));
+  return is_bare ? "" : main_tree(repository).filename().string();
 }
 
 // --- The directory -------------------------------------------------------------------------------
@@ -79,11 +94,26 @@ std::optional<fs::path> working_directory(const ProcessEnv& env) {
   return gone ? std::nullopt : std::optional(std::move(current));
 }
 
+// Old shares have names that are no UTF-8. Agents can only tell them with U+FFFD for such bytes.
+fs::path with_names_on_disk(const fs::path& told) {
+  if (told.native().find("\uFFFD") == std::string::npos) return told;
+  fs::path path;
+  std::error_code unreadable;
+  for (const fs::path& name : told) {
+    fs::path found = path / name;
+    if (!fs::exists(found, unreadable))
+      for (const fs::directory_entry& entry : fs::directory_iterator(path, unreadable))
+        if (text::to_valid_utf8(entry.path().filename().native()) == name) found = entry.path();
+    path = std::move(found);
+  }
+  return path;
+}
+
 fs::path mounted_at(const fs::path& working_directory, const ProcessEnv& env) {
   if (const auto place = env.path("ORVANE_SCOPE_CWD")) return *place;
   std::error_code gone;
   const bool is_here = !env.path("ORVANE_HOST_CWD") || fs::exists(working_directory, gone);
-  return is_here ? working_directory : fs::current_path(gone);
+  return is_here ? with_names_on_disk(working_directory) : fs::current_path(gone);
 }
 
 std::optional<marker::File> marker_of_checkout(const fs::path& directory, const ProcessEnv& env) {
@@ -93,30 +123,6 @@ std::optional<marker::File> marker_of_checkout(const fs::path& directory, const 
   const std::optional<fs::path> home = env.home();
   auto marker = marker::find(start, home, repository ? repository->root : start, has_settings);
   return marker || !home ? marker : marker::find(*home, home, *home, has_settings);
-}
-
-std::optional<ProjectNames> project_of_checkout(const fs::path& directory, const ProcessEnv& env) {
-  const std::optional<Repository> repository =
-      find_repository(files::normalize(mounted_at(directory, env)));
-  const std::optional<marker::File> marker = marker_of_checkout(directory, env);
-  if (!marker && !repository) return std::nullopt;
-
-  const auto said = [&](std::string_view key) {
-    return marker ? marker::quoted(*marker->text, key).value_or("") : "";
-  };
-  ProjectNames names{.workspace = said("workspace"), .project = said("project")};
-  if (names.workspace.empty()) names.workspace = project_names::default_workspace;
-  if (names.project.empty() && repository && said("identity").empty() &&
-      said("identity_style") != "host_path") {
-    const auto identity = identity_by_remote(*repository);
-    if (identity) names.project = identity->canonical_name();
-  }
-  std::string strategy = said("project_strategy");
-  if (strategy.empty()) strategy = env.text("ORVANE_PROJECT_STRATEGY").value_or("");
-  if (names.project.empty() && repository && (strategy == "repo-root" || strategy == "repo_root"))
-    names.project = repository->metadata.parent_path().filename();
-  if (names.project.empty()) names.project = files::normalize(directory).filename();
-  return names.project.empty() ? std::nullopt : std::optional(names);
 }
 
 }  // namespace orvane::cli

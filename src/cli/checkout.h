@@ -1,4 +1,4 @@
-// Which project an agent works on, by the directory that it works in.
+// What a directory tells of the checkout that it belongs to. Which project that is: hook/event_project.h.
 #pragma once
 
 #include <filesystem>
@@ -27,18 +27,12 @@ struct Repository {
 // The one around the directory.
 std::optional<Repository> find_repository(std::filesystem::path directory);
 std::optional<RepositoryIdentity> identity_by_remote(const Repository& repository);
+// Its main working tree, in whichever of them one is. Those of a bare repository stand for themselves.
+std::filesystem::path main_tree(const Repository& repository);
+// The name of that; empty for a bare repository.
+std::string folder_of_repository(const Repository& repository);
 
-struct ProjectNames {
-  std::string workspace;
-  std::string project;
-};
-
-// What the directory's marker file says (cli/marker.h), else the name of the repository's remote,
-// else the directory's own name. Nothing where there is neither a marker nor a repository.
-std::optional<ProjectNames> project_of_checkout(const std::filesystem::path& directory,
-                                                const ProcessEnv& env);
-
-// The marker that has a say in that. One in the home speaks for every directory that has none.
+// The marker that has a say in the project. One in the home speaks for every directory that has none.
 std::optional<marker::File> marker_of_checkout(const std::filesystem::path& directory,
                                                const ProcessEnv& env);
 

@@ -5,6 +5,7 @@
 
 #include "base/files.h"
 #include "base/test_directory.h"
+#include "cli/hook/event_project.h"
 
 namespace orvane::cli {
 namespace {

@@ -4,7 +4,9 @@
 #include <stdexcept>
 
 #include "base/text.h"
+#include "cli/checkout.h"
 #include "core/project_names.h"
+#include "hooks/project_route.h"
 
 namespace orvane::cli {
 
@@ -16,12 +18,12 @@ void refuse_blank(const std::optional<std::string>& value, std::string_view opti
       option));
 }
 
-ProjectNames command_scope(const Invocation& invocation,
+CommandScope command_scope(const Invocation& invocation, ServerClient& server,
                            const std::optional<std::string>& workspace,
                            const std::optional<std::string>& project) {
   refuse_blank(workspace, "--workspace");
   refuse_blank(project, "--project");
-  if (workspace && project) return {*workspace, *project};
+  if (workspace && project) return {{*workspace, *project}, *project};
 
   const ProcessEnv& env = invocation.env;
   const Localizer& localizer = invocation.localizer;
@@ -32,14 +34,19 @@ ProjectNames command_scope(const Invocation& invocation,
   if (!project && !marker && *directory == "/work" && !env.path("ORVANE_HOST_CWD"))
     throw std::runtime_error(localizer.text("cli-scope-stale-wrapper"));
 
-  ProjectNames names = project_of_checkout(*directory, env)
-                           .value_or(ProjectNames{std::string(project_names::default_workspace),
-                                                  directory->filename().string()});
-  if (workspace) names.workspace = *workspace;
-  if (project) names.project = *project;
-  if (names.project.empty()) {
-    throw std::runtime_error(
-        localizer.text("cli-scope-no-name", {{"directory", directory->string()}}));
+  EventProject place = find_event_project(*directory, {}, env);
+  if (workspace) place.workspace = *workspace;
+  CommandScope scope;
+  if (project) {
+    scope = {{place.workspace.value_or(std::string(project_names::default_workspace)), *project},
+             *project, false, {}};
+  } else {
+    const auto known = server.get_json<hooks::ProjectAnswer>(
+        "/hook/project", form_decode(project_query(*directory, place)));
+    scope = {{known.workspace, known.project},
+             known.project_id.value_or(known.project),
+             !known.project_id,
+             known.directory.value_or("")};
   }
 
   const bool names_workspace =
@@ -47,14 +54,14 @@ ProjectNames command_scope(const Invocation& invocation,
   const bool names_project = !project && marker;
   if (names_workspace || names_project) {
     invocation.note("cli-scope-from-marker",
-                    {{"workspace", names.workspace},
-                     {"project", names.project},
+                    {{"workspace", scope.workspace},
+                     {"project", scope.project},
                      {"parts", !names_project     ? "workspace"
                                : !names_workspace ? "project"
                                                   : "workspace + project"},
                      {"marker", (marker->directory / ".orvane.toml").string()}});
   }
-  return names;
+  return scope;
 }
 
 }  // namespace orvane::cli

@@ -180,6 +180,9 @@ Config load_config(const std::optional<fs::path>& file, const std::optional<fs::
                    const ProcessEnv& env) {
   const std::optional<fs::path> chosen_dir = data_dir ? data_dir : env.path("ORVANE_DATA_DIR");
   const std::optional<std::string> chosen_url = env.text("ORVANE_SERVER_URL");
+  if (!data_dir && chosen_dir && !chosen_dir->is_absolute())
+    throw ConfigError("ORVANE_DATA_DIR must be a full path: `{}` is another directory in each folder",
+                      display_path(*chosen_dir));
 
   Config config;
   config.data_dir = chosen_dir ? *chosen_dir : default_data_dir(env);
@@ -189,8 +192,7 @@ Config load_config(const std::optional<fs::path>& file, const std::optional<fs::
                  [&] { return read_layers(config, env); });
   apply_own_variables(config, env);
 
-  if (chosen_dir) config.data_dir = *chosen_dir;
-  config.data_dir = files::absolutize(config.data_dir);
+  config.data_dir = files::absolutize(chosen_dir ? *chosen_dir : config.file.parent_path() / config.data_dir);
   config.data_dir_explicit |= chosen_dir.has_value();
 
   if (chosen_url) config.server_url = *chosen_url;

@@ -7,6 +7,7 @@
 
 #include "base/error.h"
 #include "base/log.h"
+#include "hooks/agent_text.h"
 
 namespace orvane::cli::inbox_channel {
 namespace {
@@ -20,6 +21,7 @@ std::string fetch(http::Client& client, const http::Client::Request& request) {
   const auto answer = in_context(doing, [&] { return client.send(request); });
   if (!answer.is_success())
     throw std::runtime_error(fmt::format("{} returned HTTP {}", doing, http::status_text(answer.status)));
+  if (!hooks::is_for_agents(answer.headers, answer.body)) throw std::runtime_error(doing + " returned no orvane's text");
   return answer.body;
 }
 

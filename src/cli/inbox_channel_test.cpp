@@ -13,9 +13,12 @@ using testing::ElementsAre;
 using testing::StartsWith;
 
 TEST(InboxChannelTest, ChangesAreToldOnceSomebodyListens) {
-  const std::string two = http_answer("200 OK", "2 messages"), none = http_answer("200 OK", "");
-  TestHttpServer server({two, two, two, none, two, http_answer("404 Not Found", "no"),
-                         http_answer("200 OK", "3 messages")});
+  const auto notice = [](std::string_view text) {
+    return http_answer("200 OK", text, "text/plain\r\nx-orvane-context: 1");
+  };
+  const std::string two = notice("2 messages");
+  TestHttpServer server({two, two, two, notice(""), two, http_answer("404 Not Found", "no"),
+                         http_answer("200 OK", "of another program", "text/plain"), notice("3 messages")});
   std::vector<std::string> told;
   std::latch all_told(1);
   int asked = 0;

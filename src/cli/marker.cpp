@@ -10,13 +10,9 @@ namespace {
 
 namespace fs = std::filesystem;
 
-std::optional<std::string> read_text(const fs::path& file) {
-  try {
-    return text::to_valid_utf8(files::read(file));
-  } catch (const std::system_error&) {
-    return std::nullopt;
-  }
-}
+constexpr std::string_view name = ".orvane.toml";
+// Cloned repositories bring theirs along, and may link it to anything.
+constexpr std::size_t most_bytes = 65'536;
 
 // Gives `read` what stands behind `key =`, until it makes a value of it.
 std::optional<std::string> first_value(std::string_view text, std::string_view key,
@@ -34,15 +30,30 @@ std::optional<std::string> first_value(std::string_view text, std::string_view k
 
 }  // namespace
 
+bool exists_in(const fs::path& directory) {
+  std::error_code failure;
+  const fs::file_type type = fs::symlink_status(directory / name, failure).type();
+  return type != fs::file_type::not_found &&
+         (type != fs::file_type::none || failure == std::errc::permission_denied);
+}
+
+File read(const fs::path& directory) {
+  fs::path path = directory / name;
+  std::error_code failure;
+  if (fs::is_symlink(path, failure)) path = fs::canonical(path, failure);
+  File file{directory, {}};
+  if (const auto opened = files::SharedFile::open(path); opened && opened->size() <= most_bytes)
+    file.text = text::to_valid_utf8(opened->read(0, most_bytes));
+  return file;
+}
+
 std::optional<File> find(const fs::path& start, const std::optional<fs::path>& home,
                          const fs::path& top, const std::function<bool(const File&)>& is_wanted) {
   const fs::path last =
       home && files::is_within(start, files::normalize(*home)) ? files::normalize(*home) : top;
   for (fs::path directory = start;; directory = directory.parent_path()) {
-    const fs::path path = directory / ".orvane.toml";
-    std::error_code missing;
-    if (fs::is_regular_file(path, missing)) {
-      File file{directory, read_text(path)};
+    if (exists_in(directory)) {
+      File file = read(directory);
       if (is_wanted(file)) return file;
     }
     if (directory == last) return std::nullopt;

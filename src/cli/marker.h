@@ -20,6 +20,12 @@ struct File {
   std::optional<std::string> text;  // nothing when it can't be read
 };
 
+// Whether the directory has one, though it may not be readable: a link that leads nowhere also says that
+// there are rules. Nobody may take them for none.
+bool exists_in(const std::filesystem::path& directory);
+// To be called where one exists.
+File read(const std::filesystem::path& directory);
+
 // The nearest one that is wanted, from `start` up to the home. Outside the home, where no settings
 // of the user are to be expected, up to `top`.
 std::optional<File> find(const std::filesystem::path& start,

@@ -5,9 +5,12 @@
 #include <thread>
 
 #include "base/error.h"
+#include "base/files.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "cli/checkout.h"
 #include "cli/server_profiles.h"
+#include "core/project_names.h"
 #include "cli/strangers_server.h"
 #include "mcp/fallback_scope.h"
 #include "mcp/tool.h"
@@ -71,12 +74,23 @@ json::Object connect(mcp::Client& server, const Url& endpoint, std::string_view 
   }
 }
 
-std::optional<ProjectNames> launch_project(const Invocation& invocation) {
+std::optional<ProjectNames> launch_project(const Invocation& invocation, bool is_at_work) {
   const ProcessEnv& env = invocation.env;
   const auto directory = working_directory(env);
   if (!directory || server_for_directory(invocation.config.data_dir, *directory, env))
     return std::nullopt;
-  return project_of_checkout(*directory, env);
+  if (auto project = project_of_checkout(*directory, env)) return project;
+  // The home and what lies above it are no projects.
+  const auto home = env.home();
+  if (!is_at_work || !directory->has_filename() || !home || files::is_within(*home, *directory))
+    return std::nullopt;
+  return ProjectNames{std::string(project_names::default_workspace), directory->filename().string()};
+}
+
+void say_launch_project(http::Headers& headers, const ProjectNames& project, const ProcessEnv& env) {
+  const std::filesystem::path directory = working_directory(env).value_or("");
+  mcp::say_fallback_scope(headers, project.workspace, project.project,
+                          project_query(directory, find_event_project(directory, {}, env)));
 }
 
 void DefaultProject::add_to(json::Value& call) {

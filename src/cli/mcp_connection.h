@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "cli/checkout.h"
+#include "cli/hook/event_project.h"
 #include "cli/invocation.h"
 #include "mcp/client.h"
 
@@ -22,8 +22,12 @@ Url mcp_endpoint(std::string_view server_url);
 json::Object connect(mcp::Client& server, const Url& endpoint, std::string_view doing,
                      std::string_view hint = {});
 
-// The project that the program was started in. Nothing where the checkout has a server of its own.
-std::optional<ProjectNames> launch_project(const Invocation& invocation);
+// The project that the program was started in. Nothing where the checkout has a server of its own. Some
+// programs start their tools anywhere: then a folder that is no checkout says nothing. `is_at_work` says that
+// this one runs where the work is.
+std::optional<ProjectNames> launch_project(const Invocation& invocation, bool is_at_work);
+// Tells the server where that is: the names alone may be those of another project.
+void say_launch_project(http::Headers& headers, const ProjectNames& project, const ProcessEnv& env);
 
 // Lets tool calls that name no project mean one.
 class DefaultProject {

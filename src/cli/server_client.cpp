@@ -81,10 +81,10 @@ ServerTarget build_server_target(std::string_view url, std::string_view token, b
           .configured = configured};
 }
 
-ServerTarget configured_server(const Invocation& invocation) {
+ServerTarget configured_server(const Invocation& invocation, std::chrono::milliseconds patience) {
   const Config& config = invocation.config;
   std::string token = config.auth.bearer_token.value_or("");
-  if (token.empty()) token = stored_login_token(config.data_dir).value_or("");
+  if (token.empty()) token = stored_login_token(config.data_dir, patience).value_or("");
   return build_server_target(config.server_url, token, config.server_url_explicit,
                              config.base_path);
 }
@@ -129,7 +129,8 @@ http::Client::Response ServerClient::send(std::string_view method, const Url& ur
   if (!target_.token.empty()) request.headers.add("Authorization", "Bearer " + target_.token);
   if (body) {
     request.headers.add("Content-Type", "application/json");
-    request.body = json::write(*body);
+    // Paths and arguments may be in any old encoding.
+    request.body = text::to_valid_utf8(json::write(*body));
   }
   refuse_strangers_server(url);
   return http_.send(request);

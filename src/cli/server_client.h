@@ -36,8 +36,9 @@ struct ServerTarget {
 ServerTarget build_server_target(std::string_view url, std::string_view token, bool configured,
                                  std::string_view base_path = {});
 
-// The one that the configuration names.
-ServerTarget configured_server(const Invocation& invocation);
+// The one that the configuration names. A login that has ended is renewed within `patience`.
+ServerTarget configured_server(const Invocation& invocation,
+                               std::chrono::milliseconds patience = std::chrono::seconds(30));
 // The one that the checkout around the working directory has chosen, else the configured one.
 // Throws when the choice can't be followed: another server must not get what was meant for it.
 ServerTarget server_for_checkout(const Invocation& invocation);

@@ -22,8 +22,6 @@ constexpr std::string_view entry = "oidc";
 constexpr std::uint64_t renewed_before_end_ms = 60'000;
 constexpr std::uint64_t usual_lifetime_s = 300;
 constexpr std::uint64_t longest_lifetime_s = 100ull * 365 * 24 * 60 * 60;
-// Somebody waits for their command.
-constexpr auto patience = 30s;
 
 struct Login {
   std::string type;
@@ -77,7 +75,7 @@ std::optional<Login> login_in(const json::Value& logins) {
   return record::from_json<Login>(*login);
 }
 
-void renew(Login& login) {
+void renew(Login& login, std::chrono::milliseconds patience) {
   const auto endpoint = Url::parse(login.token_endpoint);
   if (!endpoint || (endpoint->scheme != "https" && !is_this_machine(login.token_endpoint)))
     throw std::runtime_error("the token endpoint must use https");
@@ -99,7 +97,10 @@ void renew(Login& login) {
 
 }  // namespace
 
-std::optional<std::string> stored_login_token(const fs::path& data_dir) {
+std::optional<std::string> stored_login_token(const fs::path& data_dir,
+                                              std::chrono::milliseconds patience) {
+  using Clock = std::chrono::steady_clock;
+  const auto end = Clock::now() + patience;
   const fs::path file = data_dir / "auth.json";
   std::optional<Login> login;
   try {
@@ -107,11 +108,12 @@ std::optional<std::string> stored_login_token(const fs::path& data_dir) {
     if (!login || login->lasts()) return login ? std::optional(login->access) : std::nullopt;
 
     // Others use the file too, and a provider takes each refresh token once only.
-    const FileLock lock = FileLock::lock(data_dir / "auth.json.lock");
+    const auto lock = FileLock::lock_before(end, data_dir / "auth.json.lock");
+    if (!lock) return login->access;
     json::Value logins = read_file(file);
     Login latest = login_in(logins).value_or(*login);
     if (!latest.lasts()) {
-      renew(latest);
+      renew(latest, std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now()));
       logins.as_object()[entry] = record::to_json(latest);
       files::replace(file, json::write_pretty(logins));
     }

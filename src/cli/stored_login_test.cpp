@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "base/file_lock.h"
 #include "base/files.h"
 #include "base/json.h"
 #include "base/test_directory.h"
@@ -30,7 +31,7 @@ struct StoredLoginTest : testing::Test {
                                {"token_endpoint", endpoint}};
     files::replace(file, json::write({{"oidc", login}, {"openai", {{"type", "oauth"}}}}));
   }
-  std::optional<std::string> token() const { return stored_login_token(directory.path()); }
+  std::optional<std::string> token() const { return stored_login_token(directory.path(), std::chrono::seconds(30)); }
   json::Value stored() const { return json::parse(files::read(file)); }
 };
 
@@ -64,6 +65,12 @@ TEST_F(StoredLoginTest, OneThatCannotBeRenewedStays) {
     EXPECT_EQ(token(), "old");
     EXPECT_EQ(stored(), before);
   }
+}
+
+TEST_F(StoredLoginTest, NobodyWaitsLongerForANewOneThanTheyWant) {
+  store("http://127.0.0.1:1", 0);
+  const auto stopped = FileLock::try_lock(directory.path() / "auth.json.lock");
+  EXPECT_EQ(stored_login_token(directory.path(), std::chrono::milliseconds(20)), "old");
 }
 
 }  // namespace

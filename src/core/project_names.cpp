@@ -54,6 +54,11 @@ std::string slug(std::string_view text) {
   return name.empty() ? "repository" : name;
 }
 
+std::string possible(std::string_view name, std::string_view otherwise) {
+  if (text::is_blank(name)) return std::string(otherwise);
+  return name.find('/') == name.npos ? std::string(name) : slug(name);
+}
+
 std::string case_key(std::string_view name) {
   return lower_and_trimmed(decomposed(icu::Normalizer2::getNFDInstance, name));
 }

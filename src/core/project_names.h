@@ -32,6 +32,8 @@ inline bool is_reserved(std::string_view name) {
 
 // Any text as a name: "My Repo!" is "My-Repo".
 std::string slug(std::string_view text);
+// What a checkout says, as a name that can be had: "acme-api" for "acme/api", `otherwise` for a blank one.
+std::string possible(std::string_view name, std::string_view otherwise);
 
 // Equal for names that differ only in case, or only in case and accents: people mix them up.
 std::string case_key(std::string_view name);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <fmt/format.h>
-#include <mutex>
 #include <optional>
 #include <ranges>
 #include <re2/re2.h>
@@ -13,123 +12,12 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "core/reading.h"
+#include "core/secret_patterns.h"
 
 namespace orvane {
-
-// How one kind of secret looks. The first group holds the secret; without one the whole match does.
-class SecretPattern {
- public:
-  SecretPattern(std::string_view label, std::string expression)
-      : label_(label), expression_(std::move(expression)) {}
-
-  std::string_view label() const { return label_; }
-  const std::string& expression() const { return expression_; }
-
-  // Most processes meet few kinds of secrets, so each is compiled when it is first needed.
-  const RE2& compiled() const {
-    std::call_once(once_, [&] { compiled_ = std::make_unique<RE2>(expression_, RE2::Quiet); });
-    return *compiled_;
-  }
-
- private:
-  const std::string_view label_;
-  const std::string expression_;
-  mutable std::once_flag once_;
-  mutable std::unique_ptr<const RE2> compiled_;
-};
-
 namespace {
 
 constexpr log::Target log_sanitize{"orvane_core::sanitize"};
-
-// --- The kinds of secrets ------------------------------------------------------------------------
-
-// Tokens that give themselves away, with the prefixes that their vendors publish. They are replaced
-// in one step; where two overlap, the upper one names the secret.
-std::span<const SecretPattern> token_patterns() {
-  const std::string key_begin = "-----BEGIN [A-Z0-9 ]*PRIVATE KEY(?: BLOCK)?-----";
-  const std::string key_end = "-----END [A-Z0-9 ]*PRIVATE KEY(?: BLOCK)?-----";
-  // A key may have lost its end when a text was cut. Agents show files with numbered lines.
-  const std::string next_line = R"((?:\r?\n|(?:\\r)?\\n)[ \t]*(?:[0-9]+[:|→\t][ \t]*)?)";
-  const std::string header = R"((?:(?:Proc-Type|DEK-Info|Version|Comment|Hash):[^\r\n\\]*)?)";
-  const std::string key_lines =
-      "(?:" + next_line + header + ")*?(?:" + next_line + R"([A-Za-z0-9+/=]{16,}[ \t]*)+)";
-  const std::string line_end = R"((?:\r?(?m:$)|["'\\…]|\.\.\.))";
-  const std::string no_letter = "(?:^|[^A-Za-z]|%[0-9A-Fa-f]{2})";
-
-  static const SecretPattern patterns[] = {
-      {"private_key", "(?s)" + key_begin + ".*?" + key_end},
-      {"private_key", "(" + key_begin + key_lines + ")" + line_end},
-      {"bearer_token", R"((?i)bearer\s+[A-Za-z0-9._+/=-]{16,})"},
-      {"api_key", no_letter + "(sk-[A-Za-z0-9_-]{16,})"},
-      {"stripe_key", no_letter + "([sr]k_live_[A-Za-z0-9_-]{16,})"},
-      {"github_token", "gh[pousr]_[A-Za-z0-9]{20,}"},
-      {"github_token", "github_pat_[A-Za-z0-9_]{20,}"},
-      {"gitlab_token",
-       "gl(?:pat|oas|dt|rtr?|cbt|ptt|ft|imt|agent|wt|soat|ffct)-"
-       R"([0-9A-Za-z_-]{20,}(?:\.[0-9A-Za-z_-]+)*)"},
-      {"npm_token", "npm_[A-Za-z0-9]{36,}"},
-      {"pypi_token", "pypi-AgE[A-Za-z0-9_-]{50,}"},
-      {"orvane_key", "(?:orv|ors|ork)_[A-Za-z0-9_-]{40,}"},
-      {"aws_key", R"((?:\b|%[0-9A-Fa-f]{2})((?:AKIA|ASIA)[0-9A-Z]{16})\b)"},
-      {"google_api_key", "AIza[A-Za-z0-9_-]{30,}"},
-      {"google_api_key", R"(AQ\.Ab8[A-Za-z0-9_-]{30,})"},
-      {"google_oauth", "1//[0-9A-Za-z_-]{20,}"},
-      {"meta_token", "EAA[A-Za-z0-9]{20,}"},
-      {"telegram_token", R"(\b[0-9]{6,10}:(?:AA[A-Za-z0-9_-]{30,}|[A-Za-z0-9_-]{34,35})\b)"},
-      {"ghl_token", "pit-[0-9A-Fa-f]{8}(?:-[0-9A-Fa-f]{4}){3}-[0-9A-Fa-f]{12}"},
-      {"slack_token", "xox[abprs]-[A-Za-z0-9-]{10,}"},
-      {"slack_token", "xapp-[A-Za-z0-9-]{10,}"},
-      {"jwt", R"(eyJ[A-Za-z0-9_-]{16,}\.[A-Za-z0-9_-]{16,}\.[A-Za-z0-9_-]{16,})"},
-      {"base64_json_token", "eyJ[A-Za-z0-9_+/-]{40,}={0,2}"},
-      {"url_credentials", R"([a-zA-Z][a-zA-Z0-9+.-]*://[^:/\s]+:[^@\s]+@[^\s]+)"},
-  };
-  return patterns;
-}
-
-// What is secret by its name or its place. Each is replaced in a step of its own and sees the
-// placeholders of those before it.
-std::span<const SecretPattern> setting_patterns() {
-  const std::string quote = R"((?:\\*"|')?)";
-  const std::string equals = quote + R"(\s*[=:]\s*)" + quote;
-  // A value of which an earlier step may have replaced a part. A placeholder alone is none.
-  const auto value_of_length = [](int least) {
-    return fmt::format("(?:{0}+{1}(?:{0}|{1})*|{1}+{0}(?:{0}|{1})*|{0}{{{2},}})",
-                       "[A-Za-z0-9._~+/=-]", R"((?-i:\[REDACTED:[a-z_]+\]))", least);
-  };
-  const std::string credential =
-      R"((?i)\b[A-Za-z0-9_-]*(?:authentication|authorization|credentials?|password|passwd|apikey)"
-      "|accountkey|authtoken|[a-z0-9]*(?:api|auth|access|secret|security|private|session|refresh"
-      "|client|consumer|subscription|app|bearer)-?(?:key|token))";
-  const std::string scheme = R"((?:(?:basic|bearer|digest|token|apikey)\s+)?"?)";
-
-  const std::string vendor_variable =
-      "(?i)(?:ANTHROPIC_API_KEY|OPENAI_API_KEY|OPENROUTER_API_KEY|VOYAGE_API_KEY|MISTRAL_API_KEY"
-      "|GROQ_API_KEY|HF_TOKEN|HUGGINGFACE_TOKEN|AWS_(?:SECRET_)?ACCESS_KEY[A-Z_]*|GITHUB_TOKEN"
-      "|GH_TOKEN|GITLAB_TOKEN|GOOGLE_API_KEY|GEMINI_API_KEY|OLLAMA_API_KEY)";
-  const std::string variable = R"(\b[A-Z][A-Z0-9_]*_)";
-  const std::string is_set =
-      quote + R"(\s*(?:=>|[=:])\s*(?:\\*"(?:[^"\\\r\n]|\\.)+(?:"[^\s"\\,;}\]]+)*|'[^'\r\n]+|\S+))";
-
-  const std::string folders = R"((?i)(?:[A-Za-z]:)?(?:[\\/][^\\/\s]+)*[\\/])";
-  const std::string below = R"((?:[\\/][^\s]+)?)";
-
-  static const SecretPattern patterns[] = {
-      {"auth_header", credential + equals + scheme + value_of_length(8)},
-      {"auth_header", "(?i)(?:^|[^A-Za-z0-9_-])(token" + equals + value_of_length(32) + ")"},
-      {"env_secret", vendor_variable + is_set},
-      {"env_secret",
-       "(?i)" + variable + "(?:KEY|TOKEN|SECRET|PASSWORD|PASSWD|CREDENTIALS?)" + is_set},
-      {"env_secret", variable + "(?:KEY_ID|PASSPHRASE|SIGNING_KEY|PEPPER|SALT)" + is_set},
-      {"env_secret", R"((?i)\bsecret_key_base)" + is_set},
-      {"credential_path", folders + R"(\.ssh)" + below},
-      {"credential_path", folders + R"(\.aws)" + below},
-      {"credential_path", folders + R"(\.kube)" + below},
-      {"credential_path", folders + R"(\.config[\\/]gcloud)" + below},
-      {"credential_path", folders + R"(\.gnupg)" + below},
-  };
-  return patterns;
-}
 
 class BuiltInPatterns {
  public:
@@ -140,32 +28,42 @@ class BuiltInPatterns {
 
   const std::span<const SecretPattern> tokens = token_patterns();
   const std::span<const SecretPattern> settings = setting_patterns();
+  const std::span<const SecretPattern> values = value_patterns();
 
-  // Adds those that match somewhere in the text. One pass tells, and mostly there are none.
+  // Adds those that match somewhere in the text. One pass for each table tells, and mostly there are none.
   void add_matching(std::string_view text, std::vector<const SecretPattern*>& found) const {
-    std::vector<int> rows;
-    RE2::Set::ErrorInfo error;
-    if (all_.Match(text, &rows, &error)) {
-      for (const int row : rows) found.push_back(in_order_[static_cast<std::size_t>(row)]);
-    } else if (error.kind != RE2::Set::kNoError) {
-      found = in_order_;  // it ran out of memory: nothing is ruled out
-    }
+    for (const Screen& screen : screens_) screen.add_matching(text, found);
   }
 
  private:
-  BuiltInPatterns() : all_(RE2::Quiet, RE2::UNANCHORED) {
-    bool compiles = true;
-    for (const auto& table : {tokens, settings}) {
-      for (const SecretPattern& pattern : table) {
-        in_order_.push_back(&pattern);
-        compiles = compiles && all_.Add(pattern.expression(), nullptr) >= 0;
+  // The automaton of all tables together would have many times the states of three.
+  class Screen {
+   public:
+    explicit Screen(std::span<const SecretPattern> patterns)
+        : patterns_(patterns), all_(RE2::Quiet, RE2::UNANCHORED) {
+      const bool compiles = std::ranges::all_of(patterns, [&](const SecretPattern& pattern) {
+        return all_.Add(pattern.expression(), nullptr) >= 0;
+      });
+      if (!compiles || !all_.Compile()) throw std::logic_error("built-in patterns compile");
+    }
+
+    void add_matching(std::string_view text, std::vector<const SecretPattern*>& found) const {
+      std::vector<int> rows;
+      RE2::Set::ErrorInfo error;
+      if (all_.Match(text, &rows, &error)) {
+        for (const int row : rows) found.push_back(&patterns_[static_cast<std::size_t>(row)]);
+      } else if (error.kind != RE2::Set::kNoError) {
+        // It ran out of memory: nothing is ruled out.
+        for (const SecretPattern& pattern : patterns_) found.push_back(&pattern);
       }
     }
-    if (!compiles || !all_.Compile()) throw std::logic_error("built-in patterns compile");
-  }
 
-  RE2::Set all_;
-  std::vector<const SecretPattern*> in_order_;
+   private:
+    const std::span<const SecretPattern> patterns_;
+    RE2::Set all_;
+  };
+
+  const Screen screens_[3] = {Screen(tokens), Screen(settings), Screen(values)};
 };
 
 // --- Matches -------------------------------------------------------------------------------------
@@ -232,6 +130,10 @@ std::size_t end_of_value(std::string_view text, std::size_t from, std::size_t to
   return std::min(next_end, to);
 }
 
+// Whatever is longer is no name of anything. The bound keeps the search linear, as it goes on within what was
+// no secret.
+constexpr std::size_t longest_judged = 400;
+
 // Where the pattern matches in this very text. A match never takes a part of an escape.
 Matches search(const SecretPattern& pattern, std::string_view text,
                const std::vector<std::string>& allowlist) {
@@ -246,14 +148,27 @@ Matches search(const SecretPattern& pattern, std::string_view text,
 
   Matches matches;
   const RE2& expression = pattern.compiled();
-  const int group = std::min(expression.NumberOfCapturingGroups(), 1);
-  re2::StringPiece found[2];
+  constexpr int most_groups = 5;
+  const int groups = std::min(expression.NumberOfCapturingGroups(), most_groups);
+  re2::StringPiece found[1 + most_groups];
   std::size_t at = 0;
   while (at < text.size() &&
-         expression.Match(text, at, text.size(), RE2::UNANCHORED, found, group + 1)) {
-    at = std::max(at + 1, place(found[0].end()));
-    const re2::StringPiece secret = found[group];
+         expression.Match(text, at, text.size(), RE2::UNANCHORED, found, groups + 1)) {
+    const re2::StringPiece* taking_part = std::find_if(
+        found + 1, found + 1 + groups, [](const re2::StringPiece& group) { return !group.empty(); });
+    const re2::StringPiece secret = taking_part == found + 1 + groups ? found[0] : *taking_part;
+    const std::size_t next = at + 1;
+    at = std::max(next, place(found[0].end()));
     if (secret.empty() || may_stay(std::string(secret))) continue;
+    if (pattern.judge() && secret.size() <= longest_judged) {
+      const std::size_t from = place(found[0].begin()), begin = place(secret.begin()), end = place(secret.end());
+      if (!pattern.judge()(text.substr(from, begin - from), secret, text.substr(end))) {
+        // What it was taken for may hold the next one.
+        const std::size_t value = begin > from ? begin : text.find_first_of("=:", from) + 1;
+        at = std::clamp(value, next, at);
+        continue;
+      }
+    }
     const std::size_t begin = place(secret.begin());
     matches.push_back({is_escaped(text, begin) ? begin - 1 : begin,
                        end_of_escape(text, place(secret.end())), &pattern});
@@ -293,19 +208,19 @@ Matches join(std::string_view text, Matches written, Matches decoded) {
 // A text with all the ways to read it in which a secret may show.
 class SearchedText {
  public:
-  explicit SearchedText(std::string_view text) {
-    // A transcript holds the output of tools, that holds JSON, that holds texts. The bound is there
-    // for texts made to be decoded for ever.
-    constexpr std::size_t most_levels = 8;
-    std::optional<Reading> next(text);
-    while (next && levels_.size() < most_levels) {
-      levels_.push_back({next->joined(), std::move(*next)});
-      next = levels_.back().written.decoded();
-    }
+  explicit SearchedText(std::string_view text) : SearchedText(text, {}) {
     for (const Level& level : levels_) {
       BuiltInPatterns::instance().add_matching(level.written.text(), candidates_);
       if (level.joined) BuiltInPatterns::instance().add_matching(level.joined->text(), candidates_);
     }
+  }
+
+  // The same text with placeholders. Where a pattern matched nowhere, it only can now if it knows those.
+  SearchedText after_replacing(std::string_view text) const {
+    std::vector<const SecretPattern*> candidates = candidates_;
+    for (const SecretPattern& pattern : BuiltInPatterns::instance().settings)
+      if (pattern.expression().find("REDACTED") != std::string::npos) candidates.push_back(&pattern);
+    return SearchedText(text, std::move(candidates));
   }
 
   bool has_hidden_bytes() const { return levels_.front().joined.has_value(); }
@@ -335,6 +250,18 @@ class SearchedText {
     std::optional<Reading> joined;
     Reading written;
   };
+
+  SearchedText(std::string_view text, std::vector<const SecretPattern*> candidates)
+      : candidates_(std::move(candidates)) {
+    // A transcript holds the output of tools, that holds JSON, that holds texts. The bound is there
+    // for texts made to be decoded for ever.
+    constexpr std::size_t most_levels = 8;
+    std::optional<Reading> next(text);
+    while (next && levels_.size() < most_levels) {
+      levels_.push_back({next->joined(), std::move(*next)});
+      next = levels_.back().written.decoded();
+    }
+  }
 
   std::vector<Level> levels_;  // each the decoded form of the one before
   std::vector<const SecretPattern*> candidates_;
@@ -378,16 +305,21 @@ std::string Sanitizer::clean(std::string_view text) const {
   const auto replace = [&] {
     if (matches.empty()) return;
     result = with_placeholders(result, std::exchange(matches, {}));
-    searched = SearchedText(result);
+    searched = searched.after_replacing(result);
   };
 
-  for (const SecretPattern& pattern : BuiltInPatterns::instance().tokens)
-    if (searched.may_hold(pattern)) look_for(pattern);
-  replace();
+  const auto replace_all = [&](std::span<const SecretPattern> patterns) {
+    for (const SecretPattern& pattern : patterns)
+      if (searched.may_hold(pattern)) look_for(pattern);
+    replace();
+  };
+
+  replace_all(BuiltInPatterns::instance().tokens);
   for (const SecretPattern& pattern : BuiltInPatterns::instance().settings) {
     if (searched.may_hold(pattern)) look_for(pattern);
     replace();
   }
+  replace_all(BuiltInPatterns::instance().values);
   for (const auto& pattern : extra_patterns_) {
     look_for(*pattern);
     replace();
@@ -406,7 +338,15 @@ std::string Sanitizer::clean_beginning(std::string_view text, std::size_t bytes)
 
 void Sanitizer::clean_texts(json::Value& value) const {
   if (json::Object* object = value.if_object()) {
-    for (auto& member : *object) clean_texts(member.value());
+    for (auto& member : *object) {
+      clean_texts(member.value());
+      // Its name may tell a secret that nothing else gives away.
+      const json::String* text = member.value().if_string();
+      if (!text || text->empty() || text->size() > longest_judged) continue;
+      const std::string line = json::write(json::Object{{member.key(), *text}});
+      if (clean(line) != line && clean(*text) == *text && text->find("[REDACTED:") == text->npos)
+        member.value() = "[REDACTED:secret]";
+    }
   } else if (json::Array* array = value.if_array()) {
     for (json::Value& item : *array) clean_texts(item);
   } else if (value.is_string()) {

@@ -39,7 +39,7 @@ class Sanitizer {
   // For a text of which only the first `bytes` bytes are kept: what stands far behind them may be missing.
   // Agents report whole files, and looking through them takes longer than all else.
   std::string clean_beginning(std::string_view text, std::size_t bytes) const;
-  // Each text within a value by itself; the names of members stay.
+  // Each text within a value by itself, with what the name of its member tells; the names stay.
   void clean_texts(json::Value& value) const;
 
  private:

@@ -58,6 +58,60 @@ TEST(SanitizerTest, SecretsAreReplacedByTheirKind) {
   });
 }
 
+TEST(SanitizerTest, ANameTellsShortAndOddSecrets) {
+  const std::string pw = "[REDACTED:password]", login = "[REDACTED:login]";
+  expect_cleaned({
+      {"password=pw1 x", "password=" + pw + " x"},
+      {"password: letmein\nname: x", "password: " + pw + "\nname: x"},
+      {R"({"password":"P@ss, w0rd!","n":1})", R"({"password":")" + pw + R"(","n":1})"},
+      {R"(log="{\"password\":\"a!\",\"n\":1}")", R"(log="{\"password\":\")" + pw + R"(\",\"n\":1}")"},
+      {"environ['DB'] secret: ab-12", "environ['DB'] secret: " + pw},
+      {"DB_PASS=a;b(c)&d e", "[REDACTED:env_secret] e"},
+      {"Uid=sa;Pwd=x!;Db=a", "Uid=sa;Pwd=" + pw + ";Db=a"},
+      {"?token=ab12cd34&x=1", "?token=[REDACTED:token]&x=1"},
+      {"<dbPassword>x y</dbPassword>", "<dbPassword>" + pw + "</dbPassword>"},
+      {"machine h\n login ana\n password x", "machine h\n login ana\n password " + pw},
+      {"run --password pw -v", "run --password " + pw + " -v"},
+      {R"(["--password", "pw"])", R"(["--password", ")" + pw + R"("])"},
+      {"mysql -u root -px db", "mysql -u root -p" + pw + " db"},
+      {"curl -su ana:p@w http://h", "curl -su " + login + " http://h"},
+      {"ALTER USER a IDENTIFIED BY 'x'", "ALTER USER a IDENTIFIED BY '" + pw + "'"},
+      {R"({"auth":"YTpi"})", R"({"auth":")" + login + R"("})"},
+      {"Authorization: Basic YTpi", "Authorization: Basic " + login},
+      {"The password for ana is hunter2.", "The password for ana is " + pw},
+      {"- name: DB_PASSWORD\n  value: letmein", "- name: DB_PASSWORD\n  value: " + pw},
+      {"ENV API_TOKEN letmein", "ENV API_TOKEN " + pw},
+      {"echo letmein | sudo -S ls", "echo " + pw + " | sudo -S ls"},
+      {"redis://:x@h/0", "[REDACTED:url_credentials]"},
+      {"Cookie: a=b; c=d", "Cookie: [REDACTED:cookie]"},
+      {"hf_" + x(30), "[REDACTED:huggingface_token]"},
+      {"https://hooks.slack.com/services/" + x(30), "[REDACTED:webhook_url]"},
+      {R"({"cmd":"psql --password=pw\nls"})", R"({"cmd":"psql --password=)" + pw + R"(\nls"})"},
+  });
+}
+
+TEST(SanitizerTest, MembersAreCleanedByTheirNames) {
+  json::Value value = {{"password", "a b"}, {"title", "pass the salt"}, {"list", {{{"token", "x"}}, api_key}}};
+  Sanitizer().clean_texts(value);
+  EXPECT_EQ(json::write(value), R"({"password":"[REDACTED:secret]","title":"pass the salt",)"
+                                R"("list":[{"token":"x"},"[REDACTED:api_key]"]})");
+}
+
+TEST(SanitizerTest, CodeAndProseMaySpeakOfSecrets) {
+  for (const char* text :
+       {"password: string;", "password?: string", "def login(user: str, password: str) -> Token:",
+        "token = getToken()", "accessToken: getAccessToken,", "auth_token = get_auth_token()",
+        "password=args.password, x", "connect(user=user, password=pw)", "url.password = old->password();",
+        "password = os.environ['DB_PASSWORD']", "DB_PASSWORD=$DB_PASSWORD", "API_KEY=${KEY:-}",
+        "primary_key = user_id", "public_key: X25519PublicKey", "max_tokens: 4096, pass: 12, bypass=true",
+        "commit 3f2a9c1d5e6b7a8c9d0e1f2a3b4c5d6e7f8a9b0c", "Use --password to set it, or --token FILE.",
+        R"("password": "Enter your password")", "<password>${db.password}</password>", "password: required",
+        "The password is in the vault.", "the password is sha256 hashed",
+        "docker run -u 1000:1000 x", "http://localhost:80/@vite/client",
+        "ssh://git@host/acme/api.git", "PWD=/home/ana"})
+    EXPECT_EQ(Sanitizer().clean(text), text);
+}
+
 TEST(SanitizerTest, NoHalfOfASecretIsLeftWhereLookingEnds) {
   const auto beginning = [](const std::string& text) { return Sanitizer().clean_beginning(text, 100); };
   const std::string far(100'000, '.');

@@ -5,7 +5,9 @@
 #include "base/error.h"
 #include "base/http_input.h"
 #include "base/log.h"
+#include "hooks/agent_text.h"
 #include "hooks/brief.h"
+#include "hooks/project_route.h"
 #include "hooks/recap.h"
 #include "store/scope.h"
 #include "store/sessions.h"
@@ -33,6 +35,11 @@ struct RecapQuery {
   }
 };
 
+http::Response for_agents(http::Response response) {
+  mark_as_ours(response.headers);
+  return response;
+}
+
 // `failure` is what the log says when there is no answer.
 template <class Query, class Answer>
 http::Response answer(const http::Request& request, std::string_view failure, Answer&& answer_to) {
@@ -43,14 +50,14 @@ http::Response answer(const http::Request& request, std::string_view failure, An
     return http::refuse_query(error);
   }
   try {
-    return answer_to(query);
+    return for_agents(answer_to(query));
   } catch (const AliasError& refusal) {
     return http::Response::text(refusal.what(), 403);
   } catch (const ScopeError& refusal) {
     return http::Response::text(refusal.what(), 403);
   } catch (const std::exception& error) {
     log_hooks.warn(failure, {{"error", describe(error)}, {"agent", query.agent}});
-    return http::Response::text("");
+    return for_agents(http::Response::text(""));
   }
 }
 
@@ -96,7 +103,7 @@ http::Response Context::brief(const http::Request& request) {
     const Caller& caller = caller_of(request);
     const Reader reader = services_.reader_of(caller);
     return http::Response::text(services_.store.read([&](db::Connection& db) -> std::string {
-      const auto project = find_project(db, query.place(), reader.viewer, services_.home);
+      const auto project = find_project(db, query.place(), reader.viewer, services_.ground());
       if (!project || (follows_move && !has_moved(db, query, caller, project->scope))) return {};
       return hooks::brief(db, project->scope, reader, *budget).value_or("");
     }));
@@ -128,11 +135,21 @@ http::Response Context::recap(const http::Request& request) const {
   });
 }
 
+http::Response Context::project(const http::Request& request) const {
+  return answer_project(request, services_);
+}
+
+scope::Names Context::project_at(std::string_view place, const Viewer& viewer) const {
+  const ProjectAnswer found = hooks::project_at(place, viewer, services_);
+  return {found.workspace, found.project_id.value_or(found.project), found.directory};
+}
+
 http::Router routes(Context& context) {
   http::Router router;
   router.get("/handoff", [&](const http::Request& request) { return context.handoff(request); });
   router.get("/brief", [&](const http::Request& request) { return context.brief(request); });
   router.get("/recap", [&](const http::Request& request) { return context.recap(request); });
+  router.get("/hook/project", [&](const http::Request& request) { return context.project(request); });
   return router;
 }
 

@@ -3,6 +3,7 @@
 //
 // The answers are texts for the agent's context. A hook must not hold up its agent, so what goes wrong
 // here is logged, and the text is empty. Only who may not read a project is told so, with a 403.
+// `GET /hook/project` is beside them: see project_route.h.
 #pragma once
 
 #include <chrono>
@@ -14,6 +15,7 @@
 #include "base/http_router.h"
 #include "hooks/bounded_map.h"
 #include "hooks/session_start.h"
+#include "store/scope.h"
 
 namespace orvane::hooks {
 
@@ -44,6 +46,9 @@ class Context {
   http::Response handoff(const http::Request& request);
   http::Response brief(const http::Request& request);
   http::Response recap(const http::Request& request) const;
+  http::Response project(const http::Request& request) const;
+  // The same for tools, which go on with what they are told.
+  scope::Names project_at(std::string_view place, const Viewer& viewer) const;
 
  private:
   // Whether the session works elsewhere than before, for the first time.

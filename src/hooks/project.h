@@ -1,4 +1,5 @@
-// To which project an agent's event belongs.
+// To which project an agent's work belongs: the one answer for its events, for what it is told, and for
+// whoever asks from a checkout (GET /hook/project).
 #pragma once
 
 #include <optional>
@@ -12,11 +13,15 @@
 
 namespace orvane::hooks {
 
-// What an event says of it. Directories may be those of another machine: they are texts here.
+// What a request says of it. Directories may be those of another machine: they are texts here.
 struct Place {
   std::string directory{};
   std::string workspace{};
   std::string project{};
+  std::string folder{};  // that gives a project its name, in place of the directory
+  // The main working tree of a repository without a remote. What lies around it is something else, and its
+  // other working trees are the same.
+  std::string repository{};
   std::optional<RepositoryIdentity> identity{};
   // The checkout's marker file names the project.
   bool is_marked = false;
@@ -26,12 +31,18 @@ struct Place {
   bool takes_repository_name = false;
 };
 
-// `home` is no checkout, even if somebody once worked there. Throws a ScopeError when the project is
-// there and the viewer may not read it.
+// What the server knows beside it.
+struct Ground {
+  AccessMode new_projects = AccessMode::open;
+  // Of the user: no checkout, even if somebody once worked there.
+  std::optional<std::string> home{};
+};
+
+// Throws a ScopeError when the project is there and the viewer may not read it.
 std::optional<projects::Project> find_project(db::Connection& db, const Place& place,
-                                              const Viewer& viewer,
-                                              const std::optional<std::string>& home);
+                                              const Viewer& viewer, const Ground& ground);
+// The viewer may not be allowed to write it.
 Scope find_or_make_project(db::Connection& db, const Place& place, const Viewer& viewer,
-                           AccessMode new_projects, const std::optional<std::string>& home);
+                           const Ground& ground);
 
 }  // namespace orvane::hooks

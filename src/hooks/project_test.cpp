@@ -13,8 +13,8 @@ namespace {
 struct HookProjectTest : DatabaseTest {
   std::string found(const Place& place) {
     const Scope scope =
-        find_or_make_project(db, place, {.is_unrestricted = true}, AccessMode::open, "/home/anna");
-    EXPECT_EQ(find_project(db, place, {.is_unrestricted = true}, "/home/anna").value().scope, scope);
+        find_or_make_project(db, place, {.is_unrestricted = true}, {.home = "/home/anna"});
+    EXPECT_EQ(find_project(db, place, {.is_unrestricted = true}, {.home = "/home/anna"}).value().scope, scope);
     const auto project = projects::get(db, scope.project);
     return project->workspace_name + "/" + project->name;
   }
@@ -25,6 +25,9 @@ TEST_F(HookProjectTest, ADirectoryBelongsToTheProjectAroundIt) {
   EXPECT_EQ(found({.directory = "/srv/api/src/"}), "default/api");
   EXPECT_EQ(found({.directory = "C:\\Work\\Web"}), "default/Web");
   EXPECT_EQ(found({.directory = "c:/work/web/src"}), "default/Web");
+  EXPECT_EQ(found({.directory = "/srv/api/lib/x", .repository = "/srv/api/lib"}), "default/x");
+  EXPECT_EQ(found({.directory = "/srv/api/src", .repository = "/srv/api"}), "default/api");
+  EXPECT_EQ(found({.directory = "/srv/api-fix", .repository = "/srv/api"}), "default/api");
   EXPECT_EQ(found({.directory = "/home/anna"}), "default/anna");
   EXPECT_EQ(found({.directory = "/home/anna/notes"}), "default/notes") << "not that of the home";
   EXPECT_EQ(found({}), "default/scratch");
@@ -54,6 +57,44 @@ TEST_F(HookProjectTest, AMarkedProjectIsTheOneThatIsCalledSo) {
                                                            IdentitySource::git_remote}});
   EXPECT_EQ(found({.project = "lib", .is_marked = true}), "default/lib") << "neither a nor b";
   EXPECT_THROW(found({.project = "_global"}), StoreError);
+}
+
+TEST_F(HookProjectTest, FoldersOfOneNameShareAProjectButNotThatOfARepository) {
+  EXPECT_EQ(found({.directory = "/work/api"}), "default/api");
+  EXPECT_EQ(found({.directory = "/oss/api"}), "default/api");
+  add_project("default", {.name = "acme-web", .identity = RepositoryIdentity{
+                                                  "host/acme/web", IdentitySource::git_remote}});
+  EXPECT_EQ(found({.directory = "/work/web"}), "default/web");
+  EXPECT_EQ(found({.directory = "/work/acme-web"}), "default/acme-web-2");
+  EXPECT_EQ(found({.directory = "/work/acme-web/src"}), "default/acme-web-2");
+  EXPECT_EQ(found({.directory = "/work/web/src", .folder = "web"}), "default/web");
+}
+
+TEST_F(HookProjectTest, WhoeverCameFirstSilencesNobody) {
+  const Ground ground{.new_projects = AccessMode::restricted};
+  const Viewer mal{.user = add_user("mal")}, anna{.user = add_user("anna")},
+      ben{.visitor = Uuid::generate()};
+  const auto project = [&](const Viewer& viewer, const Place& place) {
+    const Scope scope = find_or_make_project(db, place, viewer, ground);
+    EXPECT_FALSE(access::denial(db, viewer, scope.project, Access::write));
+    EXPECT_EQ(find_project(db, place, viewer, ground)->scope, scope);
+    return projects::get(db, scope.project)->name;
+  };
+  const RepositoryIdentity secret{"host/acme/secret", IdentitySource::git_remote};
+  project(mal, {.directory = "/home"});
+  project(mal, {.directory = "/srv"});
+  EXPECT_EQ(project(mal, {.directory = "/x/secret", .identity = secret}), "secret");
+  const Place claimed{.directory = "/srv/secret", .identity = secret};
+  for (const Viewer& viewer : {anna, ben}) {
+    project(viewer, {.directory = "/home/notes"});
+    const std::string own = project(viewer, claimed);
+    EXPECT_NE(own, "secret");
+    EXPECT_EQ(project(viewer, {.directory = "/srv/secret/src", .identity = secret}), own);
+  }
+  // Asked for by its name, it stays closed.
+  const Scope marked = find_or_make_project(
+      db, {.directory = "/srv/a", .project = "secret", .is_marked = true}, anna, ground);
+  EXPECT_TRUE(access::denial(db, anna, marked.project, Access::write));
 }
 
 TEST_F(HookProjectTest, ARepositoryHasOneProjectWhereverItLies) {

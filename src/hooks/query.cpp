@@ -16,10 +16,13 @@ std::string unless_blank(std::string_view text) {
 }  // namespace
 
 Place PlaceQuery::place(std::string_view directory) const {
+  const bool is_folder = project_src == "repo-root";
   Place place{
       .directory = directory.empty() ? unless_blank(cwd) : std::string(directory),
       .workspace = unless_blank(workspace),
-      .project = unless_blank(project),
+      .project = unless_blank(is_folder ? "" : project),
+      .folder = unless_blank(is_folder ? project : ""),
+      .repository = unless_blank(repository),
       .identity = accept_identity(identity, identity_src),
       .is_marked = project_src == "marker",
       .takes_repository_name = text::trim(identity_style) == "path",
@@ -43,6 +46,7 @@ std::vector<record::Field> with_place(std::vector<record::Field> fields) {
       defaulted<&Q::identity_src>("identity_src"),
       defaulted<&Q::identity_style>("identity_style"),
       record::optional<&Q::aliases>("aliases"),
+      defaulted<&Q::repository>("repository"),
       defaulted<&Q::default_global>("default_global"),
   };
   fields.insert(fields.end(), place.begin(), place.end());

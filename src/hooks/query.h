@@ -26,6 +26,7 @@ struct PlaceQuery {
   std::string identity_src;
   std::string identity_style;
   std::optional<std::string> aliases;  // ones that don't fit refuse the request
+  std::string repository;  // the main working tree of one without a remote
   std::string default_global;  // searches that name no project look into all of them
 
   // `directory` is what the agent itself says of it. Throws AliasError.

@@ -195,7 +195,7 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
   const ContextQuery& query = session.query;
   const Config& config = services_.config;
   Findings found{.project =
-                     find_project(db, query.place(), session.reader.viewer, services_.home)};
+                     find_project(db, query.place(), session.reader.viewer, services_.ground())};
   if (!found.project) return found;
   const projects::Project& project = *found.project;
   found.notices = inbox(db, project, session.agent);

@@ -10,6 +10,7 @@
 #include "base/workers.h"
 #include "core/active_projects.h"
 #include "core/settings.h"
+#include "hooks/project.h"
 #include "hooks/query.h"
 #include "store/handoffs.h"
 #include "store/projects.h"
@@ -28,9 +29,10 @@ struct ContextServices {
   AuthState& auth;
   ActiveProjects& active_projects;
   AdmissionChain& admission;
-  std::optional<std::string> home{};  // see find_project
+  std::optional<std::string> home{};  // see Ground
 
   Reader reader_of(const Caller& caller) const;
+  Ground ground() const { return {store.new_projects(), home}; }
 };
 
 // The one that starts, and what it asks for.

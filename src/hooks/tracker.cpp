@@ -292,8 +292,7 @@ Scope Tracker::project_of(db::Connection& db, const Event& event, const Uuid& se
   const Scope scope =
       known && stays_with(*known, event, services_.config.routing.mid_session, services_.home)
           ? known->scope
-          : find_or_make_project(db, event.place, viewer, services_.store.new_projects(),
-                                 services_.home);
+          : find_or_make_project(db, event.place, viewer, services_.ground());
   if (const auto denial = access::denial(db, viewer, scope.project, Access::write))
     throw StoreError(StoreError::Kind::forbidden, denial->reason);
   return scope;

@@ -28,6 +28,8 @@ struct Services {
   Wiki& wiki;
   SessionEnds& ends;
   std::optional<std::string> home{};  // of the user: no checkout, even if somebody works there
+
+  Ground ground() const { return {store.new_projects(), home}; }
 };
 
 // What became of an event. For its sender all of these are final.

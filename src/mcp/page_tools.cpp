@@ -108,7 +108,7 @@ PageProject project_to_write(const ProjectArgs& args, const ToolContext& context
     if (shared) return existing(db, *shared, args, context, Access::write);
     if (id) return {scope::by_id(db, id->workspace, id->project, viewer, Access::write)};
     return {scope::for_writing(
-        db, {args.workspace, args.project}, viewer, context.active,
+        db, {args.workspace, args.project, context.begins_in}, viewer, context.active,
         options.creates ? std::optional(context.store.new_projects()) : std::nullopt)};
   });
   if (found.scope.earlier_name)

@@ -242,15 +242,27 @@ json::Object Server::call_tool(const Request& request) {
   // An agent that works nowhere yet is asked about the checkout that its bridge was started in.
   const bool works_nowhere =
       !context.key.session.empty() && context.active.source != ScopeSource::session;
-  if (request.http && works_nowhere && takes_scope(tool->definition()))
-    add_missing_scope(arguments, *request.http);
+  const bool has_launch = request.http && takes_scope(tool->definition());
+  if (has_launch && works_nowhere) add_missing_scope(arguments, *request.http);
   try {
+    if (has_launch) find_launch_project(arguments, context, *request.http);
     return answer_with(json::write_pretty(tool->run(arguments, context)), false);
   } catch (const BadArguments& error) {
     return answer_with(error.what(), true);
   } catch (const ScopeError& error) {
     throw refusal_of(error);
   }
+}
+
+void Server::find_launch_project(json::Value& arguments, ToolContext& context,
+                                 const http::Request& request) const {
+  const auto place = launch_place(arguments, request);
+  if (!place || !services_.project_at) return;
+  const scope::Names project = services_.project_at(*place, context.viewer);
+  json::Object& named = arguments.get_object();
+  named["workspace"] = *project.workspace;
+  named["project"] = *project.project;
+  context.begins_in = project.directory;
 }
 
 ToolContext Server::context_of(const Request& request) {

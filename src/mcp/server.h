@@ -35,6 +35,8 @@ class Server {
   json::Object list_tools(const Request& request) const;
   json::Object call_tool(const Request& request);
   ToolContext context_of(const Request& request);
+  void find_launch_project(json::Value& arguments, ToolContext& context,
+                           const http::Request& request) const;
   ToolProfile profile_for(const Request& request) const;
 
   const Services services_;

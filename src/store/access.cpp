@@ -14,7 +14,11 @@ Viewer viewer_of(const Caller& caller, bool operators_are_distinguished) {
   if (caller.level == AuthLevel::root) return {.is_unrestricted = true};
   if (caller.level == AuthLevel::anonymous && !operators_are_distinguished)
     return {.is_unrestricted = true};
-  return {.user = caller.user_id};
+  Viewer viewer{.user = caller.user_id};
+  const auto identity = caller.actor.identity_key();
+  if (caller.level == AuthLevel::user && !caller.user_id && identity)
+    viewer.visitor = Uuid::from_name(*identity, Uuid::urls);
+  return viewer;
 }
 
 const record::Names& names_of(AccessMode) {
@@ -56,12 +60,12 @@ std::optional<Access> level(const db::Row& row, int column) {
 Facts read_facts(db::Connection& db, const Viewer& viewer, const Uuid& project) {
   db::Rows rows = db.query(
       "SELECT p.name, w.name = 'default' AND p.name = '_global', p.access_mode = 'restricted',"
-      " COALESCE(p.created_by = ?2, 0), EXISTS (SELECT 1 FROM users WHERE id = ?2),"
+      " COALESCE(p.created_by = ?2, 0) OR COALESCE(p.created_by_person = ?2, 0), EXISTS (SELECT 1 FROM users WHERE id = ?2),"
       " (SELECT level FROM project_grants"
       "   WHERE workspace_id = p.workspace_id AND project_id = p.id AND user_id = ?2),"
       " (SELECT level FROM workspace_grants WHERE workspace_id = p.workspace_id AND user_id = ?2)"
       " FROM projects p JOIN workspaces w ON w.id = p.workspace_id WHERE p.id = ?1",
-      project, viewer.user);
+      project, viewer.person());
   if (!rows.next())
     throw StoreError(StoreError::Kind::not_found,
                      fmt::format("project {} does not exist", project.text()));
@@ -88,7 +92,7 @@ std::string_view refusal(const Facts& facts, bool has_user, Access needed) {
 // A condition: the user may read project `p` although it is restricted.
 std::string admitted(std::string_view user) {
   return fmt::format(
-      "(p.created_by = {0}"
+      "(COALESCE(p.created_by = {0}, 0) OR COALESCE(p.created_by_person = {0}, 0)"
       " OR EXISTS (SELECT 1 FROM project_grants g"
       "   WHERE g.workspace_id = p.workspace_id AND g.project_id = p.id AND g.user_id = {0})"
       " OR (p.name NOT GLOB '_profile.*' AND EXISTS (SELECT 1 FROM workspace_grants g"
@@ -124,7 +128,8 @@ std::string readable(std::string_view project, int first_parameter) {
   const std::string user = fmt::format("?{}", first_parameter + 1);
   return fmt::format(
       "(?{} OR {} IN (SELECT p.id FROM projects p WHERE"
-      " (p.access_mode = 'open' AND ({} IS NOT NULL OR p.name NOT GLOB '_profile.*'))"
+      " (p.access_mode = 'open' AND (p.name NOT GLOB '_profile.*'"
+      "   OR EXISTS (SELECT 1 FROM users WHERE id = {})))"
       " OR (p.name = '_global'"
       "   AND p.workspace_id = (SELECT id FROM workspaces WHERE name = 'default')) OR {}))",
       first_parameter, project, user, admitted(user));

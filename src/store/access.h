@@ -23,7 +23,11 @@ namespace orvane {
 // With whose rights an operation works. Without a user it sees and changes what needs no grant.
 struct Viewer {
   bool is_unrestricted = false;
-  std::optional<Uuid> user{};
+  std::optional<Uuid> user{};     // with an account here
+  std::optional<Uuid> visitor{};  // whom a proxy has signed in: an id that follows from the identity
+
+  // Who it is, for what belongs to its maker.
+  const std::optional<Uuid>& person() const { return user ? user : visitor; }
 };
 
 // `operators_are_distinguished`: there are accounts, or the configuration tells people apart. Until
@@ -57,7 +61,7 @@ std::optional<Denial> denial(db::Connection& db, const Viewer& viewer, const Uui
 // their id; the viewer is bound to two parameters in a row:
 //
 //   db.query("SELECT id FROM pages WHERE path = ?1 AND " + access::readable("project_id", 2),
-//            path, viewer.is_unrestricted, viewer.user)
+//            path, viewer.is_unrestricted, viewer.person())
 std::string readable(std::string_view project, int first_parameter);
 
 // The names of people who wrote pages of the project and will not see it while it is restricted.

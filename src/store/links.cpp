@@ -122,7 +122,7 @@ Neighbours neighbours(db::Connection& db, const Scope& scope, std::string_view p
   const auto read = [&](const std::string& statement) {
     LinkedPages linked;
     for (const db::Row& row : db.query(statement, *page, type, now_micros(), viewer.is_unrestricted,
-                                       viewer.user, limit.value_or(-1))) {
+                                       viewer.person(), limit.value_or(-1))) {
       linked.pages.push_back({row.get<std::string>(0), row.get<std::string>(1),
                               row.get<std::string>(2), row.get<std::string>(3),
                               row.get<std::string>(4)});

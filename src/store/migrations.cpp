@@ -167,6 +167,7 @@ constexpr Migration migrations[] = {
     {116, "consolidation_chunk_progress"},
     {117, "session_consolidation_project_started_idx", folded},
     {118, "session_summary_backfill_cursor_idx", folded},
+    {119, "project_creators_without_account"},
 };
 
 struct Applied {

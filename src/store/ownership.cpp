@@ -13,4 +13,13 @@ bool is_visible(const std::optional<std::string>& owner, const OwnerVisibility& 
   return visibility.sees_all || !owner || owner == visibility.owner;
 }
 
+int give_all_to(db::Connection& db, std::string_view owner) {
+  const bool has_owners = db.value<bool>(
+      "SELECT EXISTS (SELECT 1 FROM sessions WHERE actor_user IS NOT NULL)"
+      " OR EXISTS (SELECT 1 FROM handoffs WHERE owner_user IS NOT NULL)");
+  if (has_owners) return 0;
+  db.run("UPDATE handoffs SET owner_user = ?1", owner);
+  return db.run("UPDATE sessions SET actor_user = ?1", owner);
+}
+
 }  // namespace orvane

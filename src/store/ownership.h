@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "base/sqlite.h"
+
 namespace orvane {
 
 struct OwnerVisibility {
@@ -18,5 +20,9 @@ struct OwnerVisibility {
 std::string visible_to_owner(std::string_view owner, int first_parameter);
 // The same for one owner's key.
 bool is_visible(const std::optional<std::string>& owner, const OwnerVisibility& visibility);
+
+// Whoever worked alone until now owns all that there is, before others come. Does nothing once anything
+// belongs to somebody. Returns how many sessions that were.
+int give_all_to(db::Connection& db, std::string_view owner);
 
 }  // namespace orvane

@@ -107,7 +107,7 @@ std::optional<Detail> detail(db::Connection& db, const Scope& scope, std::string
 std::optional<Detail> detail(db::Connection& db, const Uuid& page, const Viewer& viewer) {
   static const std::string statement =
       details_where("pg.id = ?1 AND " + access::readable("pg.project_id", 2));
-  return read_detail(db.query(statement, page, viewer.is_unrestricted, viewer.user));
+  return read_detail(db.query(statement, page, viewer.is_unrestricted, viewer.person()));
 }
 
 // --- Lists ---------------------------------------------------------------------------------------
@@ -150,7 +150,7 @@ std::vector<Preview> recent_anywhere(db::Connection& db, const Reader& reader, c
                                      std::int64_t limit) {
   static const std::string statement = recent_where(access::readable("pg.project_id", 10));
   return read_recent(db, statement, reader, filter, limit, reader.viewer.is_unrestricted,
-                     reader.viewer.user);
+                     reader.viewer.person());
 }
 
 std::string session_title(db::Connection& db, const Scope& scope, const Uuid& session,

@@ -271,7 +271,7 @@ bool is_visible(db::Connection& db, const Scope& scope, std::string_view path,
       " WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND pg.path = ?3 AND {} AND {})",
       live("pg", 4), access::readable("pg.project_id", 5));
   return db.value<bool>(statement, scope.workspace, scope.project, path, now_micros(),
-                        viewer.is_unrestricted, viewer.user);
+                        viewer.is_unrestricted, viewer.person());
 }
 
 std::vector<Scope> scopes_with_page(db::Connection& db, std::string_view path) {

@@ -47,7 +47,7 @@ std::vector<Summary> list(db::Connection& db, const Viewer& viewer, Micros now,
   };
   std::vector<std::pair<Instant, Summary>> found;
   for (const db::Row& row :
-       db.query(sql, now, workspace, project, viewer.is_unrestricted, viewer.user)) {
+       db.query(sql, now, workspace, project, viewer.is_unrestricted, viewer.person())) {
     const auto updated = row.get<Instant>(8);
     const Instant active = std::max({updated, row.get<Instant>(9), row.get<Instant>(10)});
     found.push_back({active,

@@ -1,8 +1,12 @@
 #include "store/project_lookup.h"
 
 #include <algorithm>
+#include <filesystem>
+#include <functional>
+#include <system_error>
 
 #include "base/log.h"
+#include "core/directory_path.h"
 #include "core/project_names.h"
 
 namespace orvane::projects {
@@ -100,24 +104,74 @@ std::optional<Project> find_by_identity(db::Connection& db, const Uuid& workspac
   return find_where(db, workspace, "p.identity = ?2 AND p.identity <> ''", identity.text);
 }
 
-// The one that a checkout without a project would get.
+// Where people work on a project that has no repository; nothing while nobody has worked there.
+std::optional<std::string> directory_of(db::Connection& db, const Project& project) {
+  if (project.repo_path) return project.repo_path;
+  return db.one<std::string>(
+      "SELECT cwd FROM sessions WHERE project_id = ?1 AND cwd <> '' ORDER BY started_at LIMIT 1",
+      project.scope.project);
+}
+
+// The server may run on another machine. Then it sees neither directory, and can't know.
+bool has_moved(const std::string& from, const std::string& to) {
+  std::error_code unreadable;
+  return !std::filesystem::exists(from, unreadable) && !unreadable &&
+         std::filesystem::exists(to, unreadable);
+}
+
+// Of the repository around the directory, as far as it can be seen from here.
+std::optional<std::string> root_of_repository(const std::string& directory) {
+  std::error_code unreadable;
+  for (std::filesystem::path path = directory; path.has_relative_path(); path = path.parent_path())
+    if (std::filesystem::exists(path / ".git", unreadable)) return path.string();
+  return std::nullopt;
+}
+
+// Whether both lie in one checkout. A repository may lie within another.
+bool is_same_checkout(const std::string& here, const std::string& known) {
+  if (const auto root = root_of_repository(here)) return is_within(known, *root);
+  return is_within(here, known) || is_within(known, here);
+}
+
+// Whether a project may become that of the checkout's repository.
+bool may_become_its_own(db::Connection& db, const Project& project, const Checkout& checkout) {
+  if (project.identity || project_names::is_reserved(project.name) ||
+      project.name == project_names::scratch)
+    return false;
+  if (checkout.project || checkout.names_project) return true;
+  const auto known = directory_of(db, project);
+  if (!known) return true;
+  const std::string here = checkout.repo_path.value_or("");
+  return !here.empty() && (is_same_checkout(here, *known) || has_moved(*known, here));
+}
+
+// The project that the repository had before it got its remote, also when somebody works in a folder of it.
+std::optional<Project> find_earlier(db::Connection& db, const Uuid& workspace,
+                                    const Checkout& checkout) {
+  const auto root = checkout.repo_path ? root_of_repository(*checkout.repo_path) : std::nullopt;
+  if (!root) return std::nullopt;
+  auto earlier = find_where(db, workspace, "p.repo_path = ?2 AND p.identity = ''", *root);
+  return earlier && may_become_its_own(db, *earlier, checkout) ? std::move(earlier) : std::nullopt;
+}
+
+// The one that a checkout without a project would get, or that stands in its way.
 std::optional<Project> find_taken(db::Connection& db, const Uuid& workspace,
                                   const Checkout& checkout) {
-  return checkout.project ? find_where(db, workspace, "p.id = ?2", *checkout.project)
-                          : find_exactly(db, workspace, checkout.name);
+  if (checkout.project) return find_where(db, workspace, "p.id = ?2", *checkout.project);
+  if (!checkout.names_project)
+    if (auto earlier = find_earlier(db, workspace, checkout)) return earlier;
+  auto namesake = find_exactly(db, workspace, checkout.name);
+  if (checkout.name_is_chosen || (namesake && may_become_its_own(db, *namesake, checkout)))
+    return namesake;
+  // Somebody wrote a page about the repository before an agent worked on it.
+  auto begun = find_exactly(db, workspace, checkout.identity.canonical_name());
+  return begun && may_become_its_own(db, *begun, checkout) ? std::move(begun) : std::move(namesake);
 }
 
 bool is_taken(db::Connection& db, const Uuid& workspace, std::string_view name) {
   return db.value<bool>(
       "SELECT EXISTS (SELECT 1 FROM projects WHERE workspace_id = ?1 AND name = ?2)", workspace,
       name);
-}
-
-std::string free_name(db::Connection& db, const Uuid& workspace, const std::string& wanted) {
-  std::string name = wanted;
-  for (int number = 2; is_taken(db, workspace, name); ++number)
-    name = fmt::format("{}-{}", wanted, number);
-  return name;
 }
 
 // Empty when the name is not to be had.
@@ -147,11 +201,18 @@ std::optional<Project> find(db::Connection& db, const Uuid& workspace, std::stri
   // No repository's name makes its project a profile.
   if (project_names::is_reserved(name)) return find_exactly(db, workspace, name);
   std::vector<Candidate> found = candidates(db, workspace, name);
-  if (found.empty()) return std::nullopt;
+  if (found.empty()) {
+    const auto id = Uuid::parse(name);
+    return id ? find_where(db, workspace, "p.id = ?2", *id) : std::nullopt;
+  }
   if (found.size() == 1) return std::move(found[0].project);
 
   static const std::string check = fmt::format("SELECT {}", is_empty("?1"));
   for (Candidate& each : found) each.is_empty = db.value<bool>(check, each.project.scope.project);
+  // A project that is called so is meant, and not the repositories that are called so for short.
+  if (found[0].project.name == name && !found[0].is_empty &&
+      std::none_of(found.begin() + 1, found.end(), std::mem_fn(&Candidate::has_canonical_name)))
+    return std::move(found[0].project);
   // An empty project that is only named like the repository of another does not stand in its way.
   const auto in_the_way = [](const Candidate& each) {
     return each.project.identity || !each.is_empty;
@@ -199,12 +260,25 @@ std::optional<std::string> promote(db::Connection& db, const Project& project,
   return project.name;
 }
 
+std::string free_name(db::Connection& db, const Uuid& workspace, const std::string& wanted) {
+  std::string name = wanted;
+  for (int number = 2; is_taken(db, workspace, name); ++number)
+    name = fmt::format("{}-{}", wanted, number);
+  return name;
+}
+
+bool remove_unused(db::Connection& db, const Uuid& project) {
+  static const std::string sql =
+      fmt::format("DELETE FROM projects WHERE id = ?1 AND {}", is_empty("?1"));
+  return db.run(sql, project) > 0;
+}
+
 // --- By checkout ---------------------------------------------------------------------------------
 
 std::optional<Project> find(db::Connection& db, const Uuid& workspace, const Checkout& checkout) {
   if (auto own = find_by_identity(db, workspace, checkout.identity)) return own;
   auto taken = find_taken(db, workspace, checkout);
-  return taken && !taken->identity ? std::move(taken) : std::nullopt;
+  return taken && may_become_its_own(db, *taken, checkout) ? std::move(taken) : std::nullopt;
 }
 
 Recognized recognize(db::Connection& db, const Uuid& workspace, const Checkout& checkout,
@@ -225,21 +299,22 @@ Recognized recognize(db::Connection& db, const Uuid& workspace, const Checkout& 
   auto taken = find_taken(db, workspace, checkout);
   if (!taken) {
     const std::string& name = canonical_name.empty() ? checkout.name : canonical_name;
-    return {create(db, workspace, {name, checkout.repo_path, identity, viewer.user}, mode),
+    return {create(db, workspace, {name, checkout.repo_path, identity, viewer.person()}, mode),
             created};
   }
-  if (taken->identity) {
+  if (!may_become_its_own(db, *taken, checkout)) {
     const std::string name =
         canonical_name.empty() ? free_name(db, workspace, identity.short_name()) : canonical_name;
-    // Without the path: it leads to the checkout of the other.
-    return {create(db, workspace, {name, {}, identity, viewer.user}, mode), created_renamed};
+    // Without the path: it may lead to the checkout of the other.
+    return {create(db, workspace, {name, {}, identity, viewer.person()}, mode), created_renamed};
   }
   if (!may_write(*taken)) return {taken->scope.project, adoption_refused};
   db.run(
       "UPDATE projects SET identity = ?1, identity_source = ?2, canonical_name = ?3,"
-      " legacy_name = ?4 WHERE id = ?5",
+      " legacy_name = ?4, repo_path = COALESCE(repo_path, ?5) WHERE id = ?6",
       identity.text, record::name(identity.source), identity.canonical_name(),
-      identity.legacy_name(), taken->scope.project);
+      identity.legacy_name(), checkout.names_project ? std::nullopt : checkout.repo_path,
+      taken->scope.project);
   taken->identity = identity;
   return {taken->scope.project,
           promote(db, *taken, canonical_name, viewer.user) ? promoted : adopted};

@@ -22,6 +22,7 @@ class AmbiguousName : public StoreError {
   std::string holders_;
 };
 
+// Its id is a name as well, one that no other project has.
 std::optional<Project> find(db::Connection& db, const Uuid& workspace, std::string_view name);
 // By its own name alone.
 std::optional<Project> find_exactly(db::Connection& db, const Uuid& workspace,
@@ -36,10 +37,16 @@ std::optional<Project> find_by_aliases(db::Connection& db, const Uuid& workspace
 Uuid get_or_create(db::Connection& db, const Uuid& workspace, const NewProject& project,
                    AccessMode mode);
 
+// "api", or "api-2" and so on where that is taken.
+std::string free_name(db::Connection& db, const Uuid& workspace, const std::string& wanted);
+
 // A project that somebody calls by its canonical name is renamed to it, unless another has that
 // name. Returns the earlier name; the project's files show it until they are refreshed.
 std::optional<std::string> promote(db::Connection& db, const Project& project,
                                    std::string_view called, const std::optional<Uuid>& author);
+
+// Removes a project in which nothing ever happened. False when it has been used.
+bool remove_unused(db::Connection& db, const Uuid& project);
 
 // --- Checkouts -----------------------------------------------------------------------------------
 
@@ -49,6 +56,7 @@ struct Checkout {
   bool name_is_chosen = false;  // by a person: no other one is put in its place
   std::optional<std::string> repo_path{};
   std::optional<Uuid> project{};  // that is taken for its own, in place of the one called `name`
+  bool names_project = false;     // its marker file does, so that project is its own wherever it lies
 };
 
 enum class Recognition {
@@ -57,7 +65,7 @@ enum class Recognition {
   adoption_refused,  // the viewer may not write that project
   promoted,          // the project got its canonical name
   created,
-  created_renamed,  // because `name` belongs to another repository
+  created_renamed,  // because `name` belongs to another repository or checkout
 };
 
 struct Recognized {
@@ -65,7 +73,9 @@ struct Recognized {
   Recognition how;
 };
 
-// The project of a checkout, also one that would only become it.
+// The project of a checkout, also one that would only become it. A project without a repository becomes
+// that of a checkout with its name, but not while it has another checkout: whoever clones something
+// called "shop" would get the memory of their own shop into it.
 std::optional<Project> find(db::Connection& db, const Uuid& workspace, const Checkout& checkout);
 // Makes it where there is none.
 Recognized recognize(db::Connection& db, const Uuid& workspace, const Checkout& checkout,

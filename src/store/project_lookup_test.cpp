@@ -116,6 +116,44 @@ TEST_F(ProjectLookupTest, AProjectWithoutRepositoryIsAdoptedByWhoeverMayWriteIt)
   EXPECT_EQ(name_of(api.project), "acme-api");
 }
 
+TEST_F(ProjectLookupTest, ACloneGetsNothingOfItsNamesakes) {
+  const TestDirectory machine;
+  const auto directory = [&](const std::string& name) {
+    std::filesystem::create_directories(machine.path() / name / ".git");
+    return (machine.path() / name).string();
+  };
+  const std::string own = directory("work/shop"), clone = directory("downloads/shop");
+  const Scope shop = add_project("acme", {.name = "shop", .repo_path = own});
+  add_session(shop);
+  const Checkout evil{.identity = remote("host/evil/shop"), .name = "shop", .repo_path = clone};
+  EXPECT_FALSE(projects::find(db, acme, evil));
+  EXPECT_EQ(recognize(evil).how, Recognition::created_renamed);
+  EXPECT_EQ(found("shop"), "shop") << "and not the repository that is called so for short";
+
+  const Checkout nested{.identity = remote("host/other/shop"),
+                        .name = "shop",
+                        .repo_path = directory("work/shop/vendor/shop")};
+  EXPECT_FALSE(projects::find(db, acme, nested));
+
+  // Its own remote comes later, when somebody works below the root.
+  const Checkout mine{
+      .identity = remote("host/me/shop"), .name = "src", .repo_path = directory("work/shop") + "/src"};
+  EXPECT_EQ(projects::find(db, acme, mine)->scope, shop);
+  EXPECT_EQ(recognize(mine).project, shop.project);
+
+  // Where it was is nothing any more: it has moved.
+  const Scope api = add_project("acme", {.name = "api", .repo_path = own + "/gone"});
+  EXPECT_EQ(recognize({.identity = remote("host/me/api"), .name = "api", .repo_path = clone}).project,
+            api.project);
+}
+
+TEST_F(ProjectLookupTest, APageMayComeBeforeTheFirstSession) {
+  const Scope api = add_project("acme", {.name = "acme-api"});
+  const Checkout checkout{.identity = remote("host/acme/api"), .name = "api", .repo_path = "/srv/api"};
+  EXPECT_EQ(recognize(checkout).project, api.project);
+  EXPECT_EQ(projects::get(db, api.project)->repo_path, "/srv/api");
+}
+
 TEST(ProjectBackfillTest, OpeningTheStoreCompletesTheNamesOfRepositories) {
   const TestDirectory directory;
   const auto names = [&](Store& store) {

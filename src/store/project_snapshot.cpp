@@ -154,7 +154,7 @@ class Snapshot {
         pages::visible_slot("own", 4), pages::visible_slot("other", 4),
         access::readable("other.project_id", 5));
     return count(statement, now, reader_.own_slots, reader_.viewer.is_unrestricted,
-                 reader_.viewer.user);
+                 reader_.viewer.person());
   }
 
   std::optional<LintSummary> lint() const {

@@ -2,7 +2,9 @@
 
 #include <fmt/ranges.h>
 
+#include <algorithm>
 #include <array>
+#include <functional>
 
 #include "base/json.h"
 #include "base/log.h"
@@ -55,8 +57,9 @@ void insert(db::Connection& db, const Scope& scope, const NewProject& project, A
   const Micros now = now_micros();
   db.run(
       "INSERT INTO projects (id, workspace_id, name, repo_path, created_at, access_mode,"
-      " created_by, identity, identity_source, canonical_name, legacy_name)"
-      " VALUES (?1, ?2, ?3, ?4, ?5, ?6, (SELECT id FROM users WHERE id = ?7), ?8, ?9, ?10, ?11)",
+      " created_by, created_by_person, identity, identity_source, canonical_name, legacy_name)"
+      " VALUES (?1, ?2, ?3, ?4, ?5, ?6, (SELECT id FROM users WHERE id = ?7),"
+      " IIF(EXISTS (SELECT 1 FROM users WHERE id = ?7), NULL, ?7), ?8, ?9, ?10, ?11)",
       scope.project, scope.workspace, project.name,
       project.repo_path ? std::optional(with_plain_slashes(*project.repo_path)) : std::nullopt, now,
       record::name(first_mode(project.name, mode)), owner ? owner : project.creator,
@@ -69,6 +72,31 @@ void insert(db::Connection& db, const Scope& scope, const NewProject& project, A
       " VALUES (?1, ?2, 0, ?3, ?3)",
       scope.workspace, scope.project, now);
   warn_of_namesakes(db, scope.workspace, project.name);
+}
+
+bool holds_homes(std::string_view directory, const std::optional<std::string>& home) {
+  const std::string key = directory_key(directory);
+  return (home && is_within(*home, directory)) || key == "/home" || key == "/Users" ||
+         key == "c:/users";
+}
+
+// Those whose checkouts hold the directory, the innermost first.
+std::vector<Uuid> projects_around(db::Connection& db, const Uuid& workspace,
+                                  std::string_view directory,
+                                  const std::optional<std::string>& home) {
+  if (!is_plain_directory(directory)) return {};
+  std::vector<std::pair<std::size_t, Uuid>> found;
+  for (const db::Row& row : db.query(
+           "SELECT id, repo_path FROM projects WHERE workspace_id = ?1 AND repo_path IS NOT NULL",
+           workspace)) {
+    const auto root = row.get<std::string_view>(1);
+    if (is_plain_directory(root) && is_within(directory, root) && !holds_homes(root, home))
+      found.emplace_back(directory_key(root).size(), row.get<Uuid>(0));
+  }
+  std::ranges::stable_sort(found, std::greater(), &std::pair<std::size_t, Uuid>::first);
+  std::vector<Uuid> ids;
+  for (const auto& [length, id] : found) ids.push_back(id);
+  return ids;
 }
 
 // As an error shows it.
@@ -116,21 +144,22 @@ std::vector<Project> all(db::Connection& db) {
 
 std::optional<Project> containing(db::Connection& db, const Uuid& workspace,
                                   std::string_view directory,
-                                  const std::optional<std::string>& ignored_root) {
-  if (!is_plain_directory(directory)) return std::nullopt;
-  std::optional<Uuid> innermost;
-  std::size_t longest = 0;
-  for (const db::Row& row : db.query(
-           "SELECT id, repo_path FROM projects WHERE workspace_id = ?1 AND repo_path IS NOT NULL",
-           workspace)) {
-    const auto root = row.get<std::string_view>(1);
-    if (!is_plain_directory(root) || !is_within(directory, root)) continue;
-    const std::string key = directory_key(root);
-    if (key.size() <= longest || (ignored_root && key == directory_key(*ignored_root))) continue;
-    innermost = row.get<Uuid>(0);
-    longest = key.size();
+                                  const std::optional<std::string>& home) {
+  const std::vector<Uuid> around = projects_around(db, workspace, directory, home);
+  return around.empty() ? std::nullopt : get(db, around.front());
+}
+
+std::optional<Project> own_containing(db::Connection& db, const Uuid& workspace,
+                                      std::string_view directory,
+                                      const std::optional<std::string>& home,
+                                      const Viewer& viewer) {
+  for (const Uuid& id : projects_around(db, workspace, directory, home)) {
+    auto project = get(db, id);
+    if (project->access_mode == AccessMode::restricted &&
+        !access::denial(db, viewer, id, Access::write))
+      return project;
   }
-  return innermost ? get(db, *innermost) : std::nullopt;
+  return std::nullopt;
 }
 
 std::optional<Project> last_active(db::Connection& db, Micros since) {
@@ -211,6 +240,13 @@ void rename(db::Connection& db, const Scope& scope, std::string_view requested,
                  .author = author,
                  .detail = json::write({{"from", *current}, {"to", name}})},
                 now_micros());
+}
+
+void settle(db::Connection& db, const Project& project, std::string_view directory) {
+  if (project.repo_path || project.name == project_names::scratch || !is_plain_directory(directory))
+    return;
+  db.run("UPDATE projects SET repo_path = ?1 WHERE id = ?2", with_plain_slashes(directory),
+         project.scope.project);
 }
 
 // --- Purged ones ---------------------------------------------------------------------------------

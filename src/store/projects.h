@@ -35,11 +35,15 @@ Project from_row(const db::Row& row);
 std::optional<Project> get(db::Connection& db, const Uuid& project);
 std::vector<Project> all(db::Connection& db);
 
-// The innermost project whose checkout holds the directory. `ignored_root` is no checkout, whatever
-// a project says: the home directory.
+// The innermost project whose checkout holds the directory. The home and the folders above homes are no
+// checkouts, even if somebody once worked there: else all that people do below them would be one project.
 std::optional<Project> containing(db::Connection& db, const Uuid& workspace,
                                   std::string_view directory,
-                                  const std::optional<std::string>& ignored_root);
+                                  const std::optional<std::string>& home);
+// The same among the restricted projects that the viewer may write.
+std::optional<Project> own_containing(db::Connection& db, const Uuid& workspace,
+                                      std::string_view directory,
+                                      const std::optional<std::string>& home, const Viewer& viewer);
 
 // Where an agent worked last, if that was after `since`.
 std::optional<Project> last_active(db::Connection& db, Micros since);
@@ -53,7 +57,7 @@ struct NewProject {
   std::string_view name;
   std::optional<std::string> repo_path{};
   std::optional<RepositoryIdentity> identity{};
-  std::optional<Uuid> creator{};
+  std::optional<Uuid> creator{};  // Viewer::person
 };
 
 // `mode` is that of ordinary projects (Store::new_projects); reserved ones have their own.
@@ -66,6 +70,9 @@ void restore(db::Connection& db, const Project& project, AccessMode mode);
 // `op` is what the audit log shows.
 void rename(db::Connection& db, const Scope& scope, std::string_view name,
             const std::optional<Uuid>& author, std::string_view op = "rename_project");
+
+// Notes where the first agent works on a project that was made without a checkout.
+void settle(db::Connection& db, const Project& project, std::string_view directory);
 
 // --- Purged ones ---------------------------------------------------------------------------------
 

@@ -42,7 +42,7 @@ std::vector<RelatedPage> related_pages(db::Connection& db, const Scope& scope,
       for (const auto& [statement, direction] :
            {std::pair(&links, "link"), {&backlinks, "backlink"}}) {
         for (const db::Row& row :
-             db.query(*statement, page, now, reader.viewer.is_unrestricted, reader.viewer.user,
+             db.query(*statement, page, now, reader.viewer.is_unrestricted, reader.viewer.person(),
                       reader.sessions.sees_all, reader.sessions.owner, reader.own_slots)) {
           const auto id = row.get<Uuid>(0);
           if (!seen.insert(id).second) continue;

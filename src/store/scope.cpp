@@ -1,11 +1,15 @@
 #include "store/scope.h"
 
+#include "base/error.h"
+#include "base/log.h"
 #include "base/text.h"
 #include "core/project_names.h"
 #include "store/project_lookup.h"
 #include "store/workspaces.h"
 
 namespace orvane {
+
+constexpr log::Target log_store{"orvane_store"};
 
 using Kind = ScopeError::Kind;
 using projects::Project;
@@ -61,6 +65,11 @@ std::optional<Project> find_named(db::Connection& db, const FullName& names) {
   return workspace ? find_in(db, *workspace, names.workspace, names.project) : std::nullopt;
 }
 
+std::optional<Project> find_exactly(db::Connection& db, const FullName& names) {
+  const auto workspace = workspaces::find(db, names.workspace);
+  return workspace ? projects::find_exactly(db, *workspace, names.project) : std::nullopt;
+}
+
 std::optional<Project> find_named_or_split(db::Connection& db, const FullName& names) {
   auto found = find_named(db, names);
   if (const auto pair = split(names.project); pair && !found) found = find_named(db, *pair);
@@ -107,10 +116,15 @@ ResolvedScope where_active(db::Connection& db, const ActiveProject& active, cons
   return checked(db, projects::require(db, active.scope), viewer, access, active.source);
 }
 
-Project create(db::Connection& db, const FullName& names, const Viewer& viewer, AccessMode mode) {
+Project create(db::Connection& db, const FullName& names, const Viewer& viewer, AccessMode mode,
+               const std::optional<std::string>& directory = {}) {
   const Uuid workspace = workspaces::get_or_create(db, names.workspace);
-  const Uuid project =
-      projects::create(db, workspace, {.name = names.project, .creator = viewer.user}, mode);
+  const bool begins_somewhere = !text::is_blank(directory.value_or(""));
+  const Uuid project = projects::create(db, workspace,
+                                        {.name = names.project,
+                                         .repo_path = begins_somewhere ? directory : std::nullopt,
+                                         .creator = viewer.person()},
+                                        mode);
   return projects::require(db, {workspace, project});
 }
 
@@ -131,7 +145,7 @@ ResolvedScope for_reading(db::Connection& db, const Names& given, const Viewer& 
     if (!found) throw ScopeError(Kind::project_not_found_anywhere, names.project);
     return checked(db, std::move(*found), viewer, Access::read);
   }
-  auto found = find_named_or_split(db, names);
+  auto found = given.directory ? find_exactly(db, names) : find_named_or_split(db, names);
   if (!found) refuse_unknown(db, names);
   return checked(db, std::move(*found), viewer, Access::read);
 }
@@ -145,13 +159,14 @@ ResolvedScope for_writing(db::Connection& db, const Names& given, const Viewer& 
     return where_active(db, active, viewer, Access::write);
   }
 
-  auto found = find_named_or_split(db, names);
+  auto found = given.directory ? find_exactly(db, names) : find_named_or_split(db, names);
+  const bool is_new_project = !found, is_new_workspace = !workspaces::find(db, names.workspace);
   if (found) {
     guard_profile(viewer, found->workspace_name, found->name);
   } else {
     if (!creates || split(names.project)) refuse_unknown(db, names);
     guard_profile(viewer, names.workspace, names.project);
-    found = create(db, names, viewer, *creates);
+    found = create(db, names, viewer, *creates, given.directory);
   }
   if (const auto denial = access::denial(db, viewer, found->scope.project, Access::write)) {
     throw ScopeError(Kind::forbidden,
@@ -162,7 +177,21 @@ ResolvedScope for_writing(db::Connection& db, const Names& given, const Viewer& 
   if (earlier_name) found->name = names.project;
   ResolvedScope scope = resolved(std::move(*found), ScopeSource::named);
   scope.earlier_name = earlier_name;
+  scope.is_new_project = is_new_project;
+  scope.is_new_workspace = is_new_workspace;
   return scope;
+}
+
+NewProjectGuard::~NewProjectGuard() {
+  if (!scope_.is_new_project || std::uncaught_exceptions() <= failures_) return;
+  try {
+    store_.write("forget_unused_project", [&](db::Connection& db) {
+      const bool is_gone = projects::remove_unused(db, scope_.ids.project);
+      if (is_gone && scope_.is_new_workspace) workspaces::remove_empty(db, scope_.ids.workspace);
+    });
+  } catch (const std::exception& error) {
+    log_store.warn("a project that was made for a refused write stays", {{"error", describe(error)}});
+  }
 }
 
 ResolvedScope by_names(db::Connection& db, std::string_view workspace, std::string_view project,

@@ -8,6 +8,7 @@
 // a ScopeError, whose text tells the caller what to do.
 #pragma once
 
+#include <exception>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -16,6 +17,7 @@
 #include "store/access.h"
 #include "store/errors.h"
 #include "store/projects.h"
+#include "store/store.h"
 
 namespace orvane {
 
@@ -55,6 +57,9 @@ struct ResolvedScope {
   ScopeSource source;
   // Set when the project got its canonical name just now: its files still show this one.
   std::optional<std::string> earlier_name{};
+  // What was made for the write.
+  bool is_new_project = false;
+  bool is_new_workspace = false;
 
   std::string label() const { return workspace + "/" + project; }
 };
@@ -65,6 +70,9 @@ namespace scope {
 struct Names {
   std::optional<std::string> workspace{};
   std::optional<std::string> project{};
+  // Where the names come from, if the server itself has foreseen them for a new project: then they are
+  // exact, and that project begins there. Empty where it has no directory of its own.
+  std::optional<std::string> directory{};
 };
 
 // Without a workspace, the project is looked for where the caller works and in `default`.
@@ -76,6 +84,22 @@ ResolvedScope for_reading(db::Connection& db, const Names& names, const Viewer& 
 // project.
 ResolvedScope for_writing(db::Connection& db, const Names& names, const Viewer& viewer,
                           const ActiveProject& active, std::optional<AccessMode> creates = {});
+
+// Stands beside a write for which a project may have been made. When the write fails, the project goes
+// again, unless somebody uses it by now.
+class NewProjectGuard {
+ public:
+  NewProjectGuard(Store& store, const ResolvedScope& scope)
+      : store_(store), scope_(scope), failures_(std::uncaught_exceptions()) {}
+  ~NewProjectGuard();
+  NewProjectGuard(const NewProjectGuard&) = delete;
+  NewProjectGuard& operator=(const NewProjectGuard&) = delete;
+
+ private:
+  Store& store_;
+  const ResolvedScope& scope_;
+  const int failures_;
+};
 
 // For requests that must say which one they mean. Nothing is created or renamed.
 ResolvedScope by_names(db::Connection& db, std::string_view workspace, std::string_view project,

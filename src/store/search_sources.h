@@ -41,7 +41,7 @@ class Search {
                       reader.sessions.owner, values...);
     };
     return project ? read(project->workspace, project->project)
-                   : read(reader.viewer.is_unrestricted, reader.viewer.user);
+                   : read(reader.viewer.is_unrestricted, reader.viewer.person());
   }
 
   // Pages by their row ids.

@@ -42,6 +42,13 @@ Uuid get_or_create(db::Connection& db, std::string_view name) {
   return id;
 }
 
+void remove_empty(db::Connection& db, const Uuid& workspace) {
+  db.run(
+      "DELETE FROM workspaces WHERE id = ?1"
+      " AND NOT EXISTS (SELECT 1 FROM projects WHERE workspace_id = ?1)",
+      workspace);
+}
+
 void restore(db::Connection& db, const Workspace& workspace) {
   const auto name = name_of(db, workspace.id);
   if (!name) return insert(db, workspace.id, workspace.name);

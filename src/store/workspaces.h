@@ -21,6 +21,9 @@ std::vector<Workspace> all(db::Connection& db);
 
 Uuid get_or_create(db::Connection& db, std::string_view name);
 
+// Does nothing while it has projects.
+void remove_empty(db::Connection& db, const Uuid& workspace);
+
 // For workspaces that come back from their files, with the ids that these name. Fails when the id
 // belongs to a workspace of another name.
 void restore(db::Connection& db, const Workspace& workspace);

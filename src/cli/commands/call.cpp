@@ -42,6 +42,8 @@ int run_call(const CallArgs& args, Invocation& invocation) {
   const Url endpoint = mcp_endpoint(target.origin + target.base_path);
   http::Headers headers;
   if (!target.token.empty()) headers.add("Authorization", "Bearer " + target.token);
+  const std::optional<ProjectNames> project = launch_project(invocation, true);
+  if (project) say_launch_project(headers, *project, invocation.env);
   mcp::Client server(endpoint, headers);
   connect(server, endpoint, "connecting to the MCP endpoint at",
           target.token.empty() ? " (sent without a bearer token; set ORVANE_AUTH_TOKEN)" : "");
@@ -52,7 +54,7 @@ int run_call(const CallArgs& args, Invocation& invocation) {
 
   json::Value call = {{"name", *args.tool}};
   if (!args.arguments.is_null()) call.get_object()["arguments"] = args.arguments;
-  DefaultProject(server, launch_project(invocation)).add_to(call);
+  DefaultProject(server, project).add_to(call);
   const json::Object result = server.request("tools/call", call);
   const std::string text = terminal_safe_text(text_of(result)) + "\n";
   const json::Value* is_error = result.if_contains("isError");

@@ -22,7 +22,8 @@ int run(const DeletePageArgs& args, Invocation& invocation) {
     throw std::runtime_error(invocation.localizer.text("cli-delete-page-blank-path"));
   const std::string path(text::trim(args.path));
   if (const auto fault = page_path::form_fault(path)) throw std::runtime_error(*fault);
-  const ProjectNames scope = command_scope(invocation, args.workspace, args.project);
+  ServerClient server = client_for_checkout(invocation);
+  const CommandScope scope = command_scope(invocation, server, args.workspace, args.project);
   const fluent::Arguments where = {
       {"path", path}, {"workspace", scope.workspace}, {"project", scope.project}};
   if (args.dry_run) {
@@ -30,12 +31,13 @@ int run(const DeletePageArgs& args, Invocation& invocation) {
     return 0;
   }
 
-  ServerClient server = client_for_checkout(invocation);
   const auto answer = in_context(
       [&] { return invocation.localizer.text("cli-delete-page-context"); },
       [&] {
-        return server.post_json<admin::DeletePageAnswer>(
-            "/admin/delete-page", admin::DeletePageRequest{scope.workspace, scope.project, path});
+        const admin::DeletePageRequest request{scope.workspace, scope.key, path};
+        return about_project(scope, invocation, [&] {
+          return server.post_json<admin::DeletePageAnswer>("/admin/delete-page", request);
+        });
       });
   invocation.say(answer.deleted ? "cli-delete-page-deleted" : "cli-delete-page-nothing", where);
   return 0;

@@ -22,21 +22,21 @@ struct HandoffsArgs {
 };
 
 // The same command line with what it lacks.
-std::string confirmed(const HandoffsArgs& args, const ProjectNames& scope) {
+std::string confirmed(const HandoffsArgs& args, const CommandScope& scope) {
   return fmt::format(
       "orvane handoffs --workspace {} --project {}{} --expire-all --confirm",
       text::shell_quoted(scope.workspace), text::shell_quoted(scope.project),
       args.older_than_days ? fmt::format(" --older-than-days {}", *args.older_than_days) : "");
 }
 
-int expire(const HandoffsArgs& args, const ProjectNames& scope, Invocation& invocation) {
+int expire(const HandoffsArgs& args, const CommandScope& scope, ServerClient& server,
+           Invocation& invocation) {
   const fluent::Arguments where = {{"workspace", scope.workspace}, {"project", scope.project}};
   if (!args.confirm) {
     const std::string refusal = invocation.localizer.text("cli-handoffs-unconfirmed", where);
     throw std::runtime_error(fmt::format("{}\n\n  {}", refusal, confirmed(args, scope)));
   }
-  ServerClient server = client_for_checkout(invocation);
-  const admin::ExpireHandoffsRequest request{scope.workspace, scope.project, true,
+  const admin::ExpireHandoffsRequest request{scope.workspace, scope.key, true,
                                              args.older_than_days};
   const auto answer = about_project(scope, invocation, [&] {
     return server.post_json<admin::ExpireHandoffsAnswer>("/admin/handoffs/expire", request);
@@ -65,13 +65,13 @@ std::string lines_of(const admin::OpenHandoff& handoff, const Localizer& localiz
 }
 
 int run(const HandoffsArgs& args, Invocation& invocation) {
-  const ProjectNames scope = command_scope(invocation, args.workspace, args.project);
-  if (args.expire_all) return expire(args, scope, invocation);
+  ServerClient server = client_for_checkout(invocation);
+  const CommandScope scope = command_scope(invocation, server, args.workspace, args.project);
+  if (args.expire_all) return expire(args, scope, server, invocation);
 
   const Localizer& localizer = invocation.localizer;
-  ServerClient server = client_for_checkout(invocation);
   const QueryPairs query = {{"workspace", scope.workspace},
-                            {"project", scope.project},
+                            {"project", scope.key},
                             {"limit", fmt::to_string(args.limit)}};
   const auto open = about_project(scope, invocation, [&] {
     return server.get_json<admin::OpenHandoffs>("/admin/handoffs", query).handoffs;

@@ -19,7 +19,7 @@
 #include "cli/hook/config.h"
 #include "cli/hook/cut_off_session.h"
 #include "cli/hook/delivery.h"
-#include "cli/hook/drain.h"
+#include "cli/hook/dispatch.h"
 #include "cli/hook/event_project.h"
 #include "cli/hook/hidden_calls.h"
 #include "cli/hook/outbox.h"
@@ -28,6 +28,7 @@
 #include "cli/hook/session_context.h"
 #include "cli/hook/status_line.h"
 #include "cli/hook/token_usage.h"
+#include "cli/hook/workplace.h"
 #include "cli/invocation.h"
 #include "cli/server_profiles.h"
 #include "cli/stored_login.h"
@@ -73,14 +74,6 @@ struct HookArgs {
   std::string chain_command_b64;
 };
 
-// Hooks that follow each other closely leave their events to one drain.
-std::size_t most_waiting(const ProcessEnv& env) {
-  constexpr std::size_t usual = 32;
-  const auto text = env.text("ORVANE_HOOK_INCREMENTAL_THRESHOLD");
-  const auto most = text ? hooks::read_number<std::size_t>(*text) : std::nullopt;
-  return most && *most > 0 ? *most : usual;
-}
-
 // The memory keeps the beginning of what a tool is given and puts out. Some agents report whole files and
 // images with it, which would fill the disk and take the agent's time.
 void shorten_texts(json::Value& value) {
@@ -117,16 +110,15 @@ class Hook {
   // Another program captures the session. It leaves to us what the agent is told.
   bool has_other_owner() const { return env_.text("ORVANE_CAPTURE_OWNER").has_value(); }
   void apply_rules_of_checkouts();
+  void find_project(const std::filesystem::path& directory, const std::optional<Workplace>& last);
   void hide_what_follows(const capture::ToolReach& reach);
   bool needs_marker() const;
   bool may_be_sent() const;
-  void capture();
+  bool capture();
   PendingCursors capture_antigravity();
   std::string query(std::string_view event, std::string_view key, bool has_answer = false) const;
-  void send(std::size_t waiting);
-  void drain_now(std::chrono::milliseconds limit);
   std::string context();
-  void end(const CutOffSession& session) const;
+  void end(const CutOffSession& session);
 
   const HookArgs& args_;
   const Invocation& invocation_;
@@ -139,11 +131,12 @@ class Hook {
   AgentEvent event_;
   std::string key_;  // by which the server knows the event if it comes again
   capture::CaptureRecord record_;
-  bool has_marker_ = false;
+  std::optional<marker::File> marker_;  // of the directory
   EventProject project_;
   std::optional<ServerChoice> choice_;  // the checkout's
   std::optional<Outbox> outbox_;
   std::optional<Patience> patience_;  // with its server
+  std::optional<Dispatch> dispatch_;
 };
 
 std::string Hook::answer(std::string_view input) {
@@ -165,7 +158,8 @@ std::string Hook::answer(std::string_view input) {
   apply_rules_of_checkouts();
   if (args_.check_capture)
     return capture_report({.needs_marker = needs_marker(),
-                           .has_marker = has_marker_,
+                           .marker = marker_,
+                           .home = env_.home().value_or("/"),
                            .has_directory = !event_.directory.empty(),
                            .project = project_,
                            .record = record_,
@@ -175,8 +169,13 @@ std::string Hook::answer(std::string_view input) {
   outbox_.emplace(choice_ ? &std::get<ChosenServer>(*choice_) : nullptr, args_.server_url, args_.auth_token,
                   config_, env_);
   patience_.emplace(config_.data_dir, outbox_->server());
-  if (!has_other_owner()) capture();
-  return context();
+  dispatch_.emplace(invocation_, *outbox_, *patience_);
+  if (has_other_owner() || !capture()) return context();
+  if (kind_ == HookEvent::session_start)
+    dispatch_->send_now(minutes_or(env_, "ORVANE_HOOK_START_BUDGET_MINUTES", 3s));
+  const std::string text = context();
+  dispatch_->send_later(agent_, kind_);
+  return text;
 }
 
 void Hook::apply_rules_of_checkouts() {
@@ -184,8 +183,9 @@ void Hook::apply_rules_of_checkouts() {
       event_.directory.empty() ? working_directory(env_).value_or("/") : event_.directory;
   json::Value& payload = event_.payload;
   key_ = tool_callback_key(agent_, kind_, payload).value_or(digest::hex(Uuid::generate().bytes));
-  CheckoutRules rules(directory, env_);
-  has_marker_ = rules.has_marker();
+  const std::optional<Workplace> last = last_workplace(directory, config_.data_dir, env_);
+  CheckoutRules rules(directory, env_, last ? last->marker : std::nullopt);
+  marker_ = rules.own_marker();
   const capture::ToolReach reach = capture::reach_of_tool_call(
       agent_, payload, directory.native(), env_.home().value_or("").native());
   record_ = rules.judge(reach);
@@ -194,11 +194,7 @@ void Hook::apply_rules_of_checkouts() {
   if (record_.disposition == Disposition::keep)
     if (const auto checkout = checkout_of_files(reach.files, directory, env_))
       event_.directory = *checkout;
-  choice_ = server_for_directory(
-      config_.data_dir, event_.directory.empty() ? directory : event_.directory, env_);
-  const bool is_named_by_root = args_.project_strategy == ProjectStrategy::repo_root;
-  project_ = find_event_project(event_.directory,
-                                is_named_by_root ? std::optional("repo-root") : std::nullopt, env_);
+  find_project(directory, last);
 
   json::Object& members = payload.get_object();
   if (record_.disposition == Disposition::metadata_only) {
@@ -212,12 +208,29 @@ void Hook::apply_rules_of_checkouts() {
   if (record_.policy_state != capture::PolicyState::inactive)
     members[capture::record_member] = record::to_json(record_);
   if (const auto file = reach.single_file(); file && kind_ == HookEvent::post_tool_use) {
-    const auto repository = find_repository(event_.directory);
+    const auto repository = find_repository(event_.directory.empty() ? directory : event_.directory);
     members[capture::file_record_member] = capture::file_record(
         *file, directory.native(), repository ? repository->root.native() : "");
   }
   if (!event_.directory.empty() && event_.directory != payload_directory(agent_, payload))
     members["cwd"] = event_.directory.native();
+}
+
+void Hook::find_project(const fs::path& directory, const std::optional<Workplace>& last) {
+  const bool is_here = event_.directory == directory;
+  if (last && is_here) {
+    choice_ = last->server;
+    project_ = last->project;
+    return;
+  }
+  choice_ = server_for_directory(config_.data_dir, event_.directory.empty() ? directory : event_.directory, env_);
+  // Without a directory, the server files the session under its scratch project.
+  if (event_.directory.empty()) return;
+  const bool is_named_by_root = args_.project_strategy == ProjectStrategy::repo_root;
+  project_ = find_event_project(event_.directory,
+                                is_named_by_root ? std::optional("repo-root") : std::nullopt, env_);
+  if (is_here && !args_.check_capture)
+    remember_workplace({marker_, choice_, project_}, event_.directory, config_.data_dir);
 }
 
 void Hook::hide_what_follows(const capture::ToolReach& reach) {
@@ -247,13 +260,14 @@ bool Hook::may_be_sent() const {
   else if (args_.expected_profile && (!chosen || chosen->name != *args_.expected_profile))
     invocation_.note("cli-hook-unexpected-server", {{"name", *args_.expected_profile}});
   else
-    return record_.disposition != Disposition::drop && (has_marker_ || !needs_marker());
+    return record_.disposition != Disposition::drop && (marker_ || !needs_marker());
   return false;
 }
 
 // --- The event -----------------------------------------------------------------------------------
 
-void Hook::capture() {
+// Returns whether there was something to keep.
+bool Hook::capture() {
   json::Value& payload = event_.payload;
   PendingCursors cursors;
   bool has_answer = false;
@@ -276,23 +290,16 @@ void Hook::capture() {
       if (const auto name = hooks::find_session_name(codex_directory(env_), event_.session, Sanitizer()))
         payload.get_object()[hooks::session_name_member] = *name;
   }
-  if (is_before_call_) return cursors.commit();
-
-  if (const auto waiting = outbox_->add(query(args_.event, key_, has_answer), payload)) {
-    cursors.commit();
-    send(*waiting);
-  } else {
-    invocation_.note("cli-hook-not-kept");
-  }
+  if (is_before_call_ || dispatch_->keep(query(args_.event, key_, has_answer), payload)) cursors.commit();
+  return !is_before_call_;
 }
 
 PendingCursors Hook::capture_antigravity() {
   const AntigravityFiles files(env_.home().value_or(""), config_.capture.antigravity_transcript_roots);
   AntigravityNews news = read_antigravity(event_.payload, kind_, files, config_.data_dir, Sanitizer());
   for (const AntigravityPrompt& prompt : news.prompts) {
-    if (outbox_->add(query("user-prompt", prompt.ingest_key), prompt.payload)) continue;
-    invocation_.note("cli-hook-prompt-not-kept");
-    return {};
+    const std::string query = this->query("user-prompt", prompt.ingest_key);
+    if (!dispatch_->keep(query, prompt.payload, "cli-hook-prompt-not-kept")) return {};
   }
   return std::move(news.cursors);
 }
@@ -308,36 +315,6 @@ std::string Hook::query(std::string_view event, std::string_view key, bool has_a
     query += "&auto_handoff=0";
   if (has_answer) query += "&capture_assistant=1";
   return query.append("&ingest_key=").append(key);
-}
-
-// Whoever works on the project next should find what was done: it is sent when a turn or a session
-// ends, before the agent forgets a part of it, and in between each time that much has come together.
-void Hook::send(std::size_t waiting) {
-  using enum HookEvent;
-  const bool is_due = kind_ == stop || kind_ == session_end || kind_ == pre_compact ||
-                      (kind_ == post_tool_use && waiting % most_waiting(env_) == 0);
-  try {
-    if (kind_ == session_start) {
-      // What the agent is told next should follow from all that happened before.
-      drain_now(minutes_or(env_, "ORVANE_HOOK_START_BUDGET_MINUTES", 3s));
-    } else if (is_due && agent_ == AgentKind::zero) {
-      drain_now(kind_ == session_end ? 20s : 250ms);  // this agent ends whatever its hooks leave behind
-    } else if (is_due) {
-      // The token of a chosen server is for no other.
-      const std::string token = outbox_->is_of_checkout() ? "" : outbox_->token();
-      if (!start_drain(config_.data_dir, token)) drain_now(250ms);
-    }
-  } catch (const std::exception& error) {
-    invocation_.note("cli-hook-no-drain", {{"error", describe(error)}});
-  }
-}
-
-void Hook::drain_now(std::chrono::milliseconds limit) {
-  const std::chrono::milliseconds for_one_event = minutes_or(env_, "ORVANE_HOOK_DRAIN_TIMEOUT_MINUTES", 3s);
-  const auto begin = std::chrono::steady_clock::now();
-  const auto report = drain(invocation_, {.all = patience_->of(limit),
-                                          .one_event = patience_->of(std::min(limit, for_one_event))});
-  if (report) patience_->learn(begin, report->delivered > 0 || report->waiting == 0);
 }
 
 // --- The answer ----------------------------------------------------------------------------------
@@ -357,6 +334,7 @@ std::string Hook::context() {
        .token = token.empty() ? last_login_token(config_.data_dir).value_or("") : token,
        .query = std::move(query),
        .timeout = minutes_or(env_, "ORVANE_HOOK_HANDOFF_TIMEOUT_MINUTES", 3s),
+       .peer = dispatch_->peer(),
        .patience = *patience_,
        .data_dir = config_.data_dir,
        .warn = [this](std::string_view id,
@@ -367,11 +345,11 @@ std::string Hook::context() {
 
 // Without a handoff: this agent has just been told where the session stopped, and the next one would hear
 // of that instead of what is done now.
-void Hook::end(const CutOffSession& session) const {
+void Hook::end(const CutOffSession& session) {
   std::string query = fmt::format("event=session-end&auto_handoff=0&agent={}&session_id={}",
                                   record::name(session.agent), percent_encode(session.id));
   if (!session.directory.empty()) query += "&cwd=" + percent_encode(session.directory.native());
-  if (!outbox_->add(query, end_of(session, config_.data_dir, env_))) invocation_.note("cli-hook-not-kept");
+  dispatch_->keep(query, end_of(session, config_.data_dir, env_));
 }
 
 // -------------------------------------------------------------------------------------------------

@@ -17,17 +17,15 @@ int run(const HookDrainArgs&, Invocation& invocation) {
   invocation.config = config_for_hooks(invocation);
   const ProcessEnv& env = invocation.env;
   try {
-    const auto report =
-        drain(invocation,
-              {.all = minutes_or(env, "ORVANE_HOOK_BACKGROUND_DRAIN_BUDGET_MINUTES", 300s),
-               .one_event = minutes_or(env, "ORVANE_HOOK_DRAIN_TIMEOUT_MINUTES", 3s),
-               .leaves_queue = true});
-    if (!report)
-      invocation.note("cli-hook-drain-busy");
-    else if (report->waiting > 0 || report->dropped > 0)
-      invocation.note("cli-hook-drain-left", {{"delivered", report->delivered},
-                                              {"waiting", report->waiting},
-                                              {"dropped", report->dropped}});
+    const DrainReport report =
+        drain(invocation, {.all = minutes_or(env, "ORVANE_HOOK_BACKGROUND_DRAIN_BUDGET_MINUTES", 300s),
+                           .one_event = minutes_or(env, "ORVANE_HOOK_DRAIN_TIMEOUT_MINUTES", 3s)});
+    if (report.busy > 0) invocation.note("cli-hook-drain-busy");
+    if ((report.waiting > 0 && report.busy == 0) || report.dropped > 0)
+      invocation.note("cli-hook-drain-left", {{"delivered", report.delivered},
+                                              {"waiting", report.waiting},
+                                              {"dropped", report.dropped}});
+    for (const DeliveryTrouble& trouble : report.troubles) tell_of(trouble, invocation);
   } catch (const std::exception& error) {
     invocation.note("cli-hook-drain-failed", {{"error", describe(error)}});
   }

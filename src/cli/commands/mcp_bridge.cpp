@@ -8,6 +8,7 @@
 #include "base/files.h"
 #include "base/terminal.h"
 #include "base/text.h"
+#include "cli/checkout.h"
 #include "cli/config.h"
 #include "cli/hook/event_project.h"
 #include "cli/hook_credentials.h"
@@ -15,7 +16,6 @@
 #include "cli/invocation.h"
 #include "cli/mcp_connection.h"
 #include "cli/server_client.h"
-#include "mcp/fallback_scope.h"
 #include "mcp/server.h"
 #include "mcp/stdio_transport.h"
 
@@ -69,7 +69,8 @@ std::string session_id(BridgeAgent agent, const ProcessEnv& env) {
 }
 
 Url upstream_url(const McpBridgeArgs& args, const Invocation& invocation) {
-  const ServerTarget configured = configured_server(invocation);
+  const Config& config = invocation.config;
+  const ServerTarget configured = build_server_target(config.server_url, "", true, config.base_path);
   Url url = mcp_endpoint(text::is_blank(args.server_url) ? configured.origin + configured.base_path
                                                          : args.server_url);
   constexpr std::string_view core = "profile=core";
@@ -184,7 +185,7 @@ int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
   const Url url = upstream_url(args, invocation);
   const std::optional<std::string> token = bridge_token(invocation.config, url);
   if (token) headers.add("Authorization", "Bearer " + *token);
-  std::optional<ProjectNames> project = launch_project(invocation);
+  std::optional<ProjectNames> project = launch_project(invocation, !args.no_session_id);
   std::optional<http::Client::Request> notices;
   if (args.channel) {
     const std::string query = project ? hook_query(invocation.env) : "";
@@ -192,11 +193,9 @@ int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
                .headers = headers,
                .timeout = 2s};
   }
-  if (project && !args.no_session_id) {
-    // The server knows where the session works now, and takes this only where it does not.
-    mcp::say_fallback_scope(headers, project->workspace, project->project);
-    project.reset();
-  }
+  if (project) say_launch_project(headers, *project, invocation.env);
+  // The server knows where a session works now, and takes that only where it does not.
+  if (!args.no_session_id) project.reset();
 
   mcp::Client server(url, headers);
   json::Object description =

@@ -36,13 +36,13 @@ int run(const ReadPageArgs& args, Invocation& invocation) {
     throw std::runtime_error(localizer.text("cli-read-page-blank-path"));
   if (args.query && text::is_blank(*args.query))
     throw std::runtime_error(localizer.text("cli-read-page-blank-query"));
-  const ProjectNames scope = command_scope(invocation, args.workspace, args.project);
   ServerClient server = client_for_checkout(invocation);
+  const CommandScope scope = command_scope(invocation, server, args.workspace, args.project);
   const auto page = about_project(scope, invocation, [&] {
     return server.get_json<admin::PageAnswer>(
         "/admin/read-page",
         {{"workspace", scope.workspace},
-         {"project", scope.project},
+         {"project", scope.key},
          args.path ? std::pair{"path", *args.path} : std::pair{"q", *args.query}});
   });
   write_stdout(args.json ? json::write_pretty(record::to_json(page)) + "\n"

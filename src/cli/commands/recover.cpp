@@ -1,7 +1,8 @@
 #include "cli/commands/recover.h"
 
+#include <algorithm>
+
 #include "cli/hook/drain.h"
-#include "cli/hook/spool.h"
 #include "cli/server_client.h"
 
 namespace orvane::cli {
@@ -57,21 +58,20 @@ bool is_healthy(const ServerTarget& target, const Localizer& localizer) {
   }
 }
 
-RecoveryReport recover(const Invocation& invocation) {
+// Each server gets its events, whether the usual one of this machine runs or not.
+DrainReport recover(const Invocation& invocation, RecoveryReport& report) {
   const ServerTarget server = configured_server(invocation);
-  RecoveryReport report{.server = display_server_url(server),
-                        .reachable = is_healthy(server, invocation.localizer)};
-  const auto drained = report.reachable
-                           ? drain(invocation, {.all = 300s, .one_event = 30s})
-                           : std::nullopt;
-  if (drained) {
-    report.spool = {drained->delivered, drained->waiting, drained->dropped};
-    report.spool_incomplete = drained->waiting > 0 || drained->dropped > 0;
-  } else {
-    report.spool.remaining = spool::count(invocation.config.data_dir);
-    report.spool_lock_busy = report.spool_incomplete = report.reachable;
-  }
-  return report;
+  report.server = display_server_url(server);
+  report.reachable = is_healthy(server, invocation.localizer);
+  DrainReport drained = drain(invocation, {.all = 300s, .one_event = 30s, .turn = 30s});
+  report.spool = {drained.delivered, drained.waiting, drained.dropped};
+  report.spool_lock_busy = drained.busy > 0;
+  const bool is_refused = std::ranges::any_of(drained.troubles, [](const DeliveryTrouble& trouble) {
+    return trouble.kind != DeliveryTrouble::Kind::away;
+  });
+  report.spool_incomplete =
+      is_refused || report.spool_lock_busy || drained.dropped > 0 || (report.reachable && drained.waiting > 0);
+  return drained;
 }
 
 void print(const RecoveryReport& report, const Invocation& invocation) {
@@ -79,23 +79,26 @@ void print(const RecoveryReport& report, const Invocation& invocation) {
                                     {"sent", report.spool.sent},
                                     {"remaining", report.spool.remaining},
                                     {"dropped", report.spool.dropped}};
-  if (!report.reachable) {
+  if (!report.reachable && report.spool.sent == 0) {
     invocation.say("cli-recover-unreachable", values);
     invocation.say("cli-recover-queued", values);
     invocation.say("cli-recover-start-server");
     return;
   }
-  invocation.say("cli-recover-server", values);
-  invocation.say(report.spool_lock_busy ? "cli-recover-busy" : "cli-recover-drained", values);
+  if (report.reachable) invocation.say("cli-recover-server", values);
+  invocation.say("cli-recover-drained", values);
+  if (report.spool_lock_busy) invocation.say("cli-recover-busy");
   if (report.spool_incomplete) invocation.say("cli-recover-incomplete");
 }
 
 int run(const RecoverArgs& args, Invocation& invocation) {
-  const RecoveryReport report = recover(invocation);
+  RecoveryReport report;
+  const DrainReport drained = recover(invocation, report);
   if (args.json)
     invocation.print_json(record::to_json(report));
   else
     print(report, invocation);
+  for (const DeliveryTrouble& trouble : drained.troubles) tell_of(trouble, invocation);
   return report.spool_incomplete ? 1 : 0;
 }
 

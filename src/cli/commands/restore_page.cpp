@@ -25,15 +25,17 @@ int run(const RestorePageArgs& args, Invocation& invocation) {
     throw std::runtime_error(invocation.localizer.text("cli-restore-page-blank-path"));
   refuse_blank(args.from, "--from");
   refuse_blank(args.page_id, "--page-id");
-  const ProjectNames scope = command_scope(invocation, args.workspace, args.project);
-
   ServerClient server = client_for_checkout(invocation);
+  const CommandScope scope = command_scope(invocation, server, args.workspace, args.project);
+
   const auto answer = in_context(
       [&] { return invocation.localizer.text("cli-restore-page-context"); },
       [&] {
-        return server.post_json<admin::RestorePageAnswer>(
-            "/admin/restore-page", admin::RestorePageRequest{scope.workspace, scope.project,
-                                                             args.path, args.from, args.page_id});
+        const admin::RestorePageRequest request{scope.workspace, scope.key, args.path, args.from,
+                                                args.page_id};
+        return about_project(scope, invocation, [&] {
+          return server.post_json<admin::RestorePageAnswer>("/admin/restore-page", request);
+        });
       });
   if (args.json) {
     invocation.print_json(record::to_json(answer));

@@ -51,9 +51,9 @@ std::vector<Page> fetch(std::string_view route, QueryPairs pairs, const PageList
   pairs.emplace_back("limit", fmt::to_string(args.limit));
   const auto ask = [&] { return server.get_json<std::vector<Page>>(route, pairs); };
   if (args.global) return ask();
-  const ProjectNames scope = command_scope(invocation, args.workspace, args.project);
+  const CommandScope scope = command_scope(invocation, server, args.workspace, args.project);
   pairs.emplace_back("workspace", scope.workspace);
-  pairs.emplace_back("project", scope.project);
+  pairs.emplace_back("project", scope.key);
   return about_project(scope, invocation, ask);
 }
 

@@ -312,7 +312,10 @@ void ServeRun::start_schedule() {
 
 void ServeRun::build_mcp_server() {
   mcp_ = std::make_unique<mcp::Server>(mcp::Services{*store_, *wiki_, config_, *auth_, *active_projects_,
-                                                     *sanitizer_, *admission_},
+                                                     *sanitizer_, *admission_,
+                                                     [this](std::string_view place, const Viewer& viewer) {
+                                                       return context_->project_at(place, viewer);
+                                                     }},
                                        args_.mcp_tool_profile.value_or(mcp::ToolProfile::full));
 }
 

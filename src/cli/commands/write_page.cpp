@@ -48,11 +48,12 @@ int run(const WritePageArgs& args, Invocation& invocation) {
   request.pinned = args.pinned;
   request.applies_to = args.applies_to;
   request.enforced_by = args.enforced_by;
-  const ProjectNames scope = command_scope(invocation, args.workspace, args.project);
-  request.workspace = scope.workspace;
-  request.project = scope.project;
-
   ServerClient server = client_for_checkout(invocation);
+  const CommandScope scope = command_scope(invocation, server, args.workspace, args.project);
+  request.workspace = scope.workspace;
+  request.project = scope.key;
+  if (scope.is_new) request.directory = scope.directory;
+
   const auto written = in_context(
       [&] { return localizer.text("cli-write-page-context"); },
       [&] { return server.post_json<admin::WritePageAnswer>("/admin/write-page", request); });

@@ -80,7 +80,8 @@ fs::path directory_of(AgentKind agent, const json::Value& payload, const Process
   const std::string_view told = payload_directory(agent, payload);
   if (!told.empty()) return told;
   if (const auto variable = env.path(directory_variable(agent))) return *variable;
-  return agent == AgentKind::devin ? working_directory(env).value_or("") : "";
+  // Whoever reads of it expects a text.
+  return agent == AgentKind::devin ? text::to_valid_utf8(working_directory(env).value_or("").native()) : "";
 }
 
 // --- Hooks in the settings of agents -------------------------------------------------------------

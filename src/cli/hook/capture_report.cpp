@@ -1,6 +1,8 @@
 #include "cli/hook/capture_report.h"
 
+#include "base/error.h"
 #include "base/text.h"
+#include "cli/hook/checkout_rules.h"
 
 namespace orvane::cli {
 namespace {
@@ -24,18 +26,34 @@ std::string_view scope_resolution(const CaptureCheck& check) {
   return project.workspace || project.project_src == "marker" ? "partial" : "server-derived";
 }
 
+// Where the marker's patterns lead: "*.pem" means those beside it, and none in a folder below.
+void add_ignored_places(json::Object& report, const CaptureCheck& check) {
+  json::Value& places = report["ignore_paths"];
+  places = json::Array();
+  if (!check.marker) return;
+  try {
+    const capture::IgnorePolicy policy = read_ignore_policy(*check.marker, check.home.native());
+    places = json::Array(policy.places().begin(), policy.places().end());
+  } catch (const std::exception& error) {
+    places = nullptr;
+    report["ignore_paths_error"] = describe(error);
+  }
+}
+
 }  // namespace
 
 std::string capture_report(const CaptureCheck& check) {
   const auto* chosen = check.server ? std::get_if<ChosenServer>(&*check.server) : nullptr;
   const auto* refused = check.server ? std::get_if<RefusedServer>(&*check.server) : nullptr;
-  const bool checkout_admits = !refused && (check.has_marker || !check.needs_marker);
+  const bool checkout_admits = !refused && (check.marker.has_value() || !check.needs_marker);
   const bool event_admits = check.record.disposition != Disposition::drop;
-  const std::string_view profile = chosen ? chosen->name : refused ? refused->name : "";
+  std::string_view profile;
+  if (chosen) profile = chosen->name;
+  if (refused) profile = refused->name;
 
   json::Object report = {
       {"capture_mode", check.needs_marker ? "allowlist" : "denylist"},
-      {"marker_present", check.has_marker},
+      {"marker_present", check.marker.has_value()},
       {"admits_capture", checkout_admits && event_admits},
       {"policy_admits_capture", checkout_admits},
       {"event_admits_capture", event_admits},
@@ -45,6 +63,7 @@ std::string capture_report(const CaptureCheck& check) {
   for (const char* member : {"version", "policy_state", "tool_family", "path_count", "disposition",
                              "extraction_state"})
     report[member] = record::to_json(check.record).at(member);
+  add_ignored_places(report, check);
   report["server_profile"] = profile.empty() ? json::Value() : json::Value(profile);
   report["server_resolution"] =
       chosen ? "marker" : refused ? record::name(refused->reason) : "install-default";

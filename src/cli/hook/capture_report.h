@@ -13,7 +13,8 @@ namespace orvane::cli {
 
 struct CaptureCheck {
   bool needs_marker;  // nothing is captured without a marker file
-  bool has_marker;
+  const std::optional<marker::File>& marker;  // of the directory
+  std::filesystem::path home;
   bool has_directory;
   const EventProject& project;
   const capture::CaptureRecord& record;

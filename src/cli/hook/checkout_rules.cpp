@@ -24,6 +24,7 @@ using capture::PolicyState;
 constexpr auto patience = 50ms;
 // A search through a large tree finds the markers near its top.
 constexpr std::size_t most_listings = 200;
+constexpr std::size_t most_folders = 3'000;
 
 struct CaptureTable {
   std::vector<std::string> ignore_paths;
@@ -37,16 +38,9 @@ struct CaptureTable {
 };
 
 // Rules that nobody can read still say that there is something to hide.
-IgnorePolicy policy_of(const std::string& marker, std::string_view directory,
-                       std::string_view home) {
-  constexpr std::size_t most_bytes = 65'536;
+IgnorePolicy ignore_policy(const marker::File& marker, std::string_view home) {
   try {
-    const std::string text = files::read(fs::path(marker) / ".orvane.toml");
-    if (text.size() > most_bytes) return IgnorePolicy(PolicyState::invalid);
-    const json::Object settings = toml::parse(text);
-    const json::Value* table = settings.if_contains("capture");
-    if (!table) return IgnorePolicy(PolicyState::inactive);
-    return IgnorePolicy(record::from_json<CaptureTable>(*table).ignore_paths, directory, home);
+    return read_ignore_policy(marker, home);
   } catch (const std::exception&) {
     return IgnorePolicy(PolicyState::invalid);
   }
@@ -79,21 +73,37 @@ std::vector<fs::directory_entry> folders_and_links_in(const std::string& folder,
 
 }  // namespace
 
-CheckoutRules::CheckoutRules(const fs::path& directory, const ProcessEnv& env)
+IgnorePolicy read_ignore_policy(const marker::File& marker, std::string_view home) {
+  if (!marker.text) throw std::runtime_error("the marker file can't be read");
+  const json::Object settings = toml::parse(*marker.text);
+  const json::Value* table = settings.if_contains("capture");
+  if (!table) return IgnorePolicy(PolicyState::inactive);
+  return IgnorePolicy(record::from_json<CaptureTable>(*table).ignore_paths, marker.directory.native(), home);
+}
+
+CheckoutRules::CheckoutRules(const fs::path& directory, const ProcessEnv& env,
+                             const std::optional<marker::File>& last_marker)
     : home_(files::normalize(env.home().value_or("/"))),
       start_(files::normalize(mounted_at(directory, env))),
-      own_marker_(look_at(start_).marker) {
-  if (has_marker())
-    own_directory_ =
-        files::normalize(directory / fs::path(own_marker_).lexically_relative(start_));
+      own_marker_(last_marker ? last_marker->directory.native() : look_at(start_).marker),
+      own_(last_marker) {
+  if (own_ || own_marker_.empty()) return;
+  own_ = marker::read(own_marker_);
+  own_->directory = files::normalize(directory / fs::path(own_marker_).lexically_relative(start_));
 }
 
 CaptureRecord CheckoutRules::judge(capture::ToolReach reach) {
+  const IgnorePolicy own = own_ ? ignore_policy(*own_, home_) : IgnorePolicy(PolicyState::inactive);
+  // No other checkout could be stricter, so none is looked for.
+  if (const CaptureRecord record = capture::decide(own, reach); record.disposition == capture::Disposition::drop)
+    return record;
+
   listings_left_ = most_listings;
+  folders_left_ = most_folders;
   end_ = std::chrono::steady_clock::now() + patience;
   is_complete_ = true;
   std::vector<std::string> behind_links;
-  if (reach.reads_trees || (has_unknown_place(reach) && !has_marker() && !find_repository(start_)))
+  if (reach.reads_trees || (has_unknown_place(reach) && !own_ && !find_repository(start_)))
     find_markers_below(start_, {"**"}, behind_links);
   for (const auto* places : {&reach.places, &reach.mentions}) {
     for (const std::string& place : *places) {
@@ -103,14 +113,12 @@ CaptureRecord CheckoutRules::judge(capture::ToolReach reach) {
   }
   std::ranges::move(behind_links, std::back_inserter(reach.places));
 
-  CaptureRecord strictest = capture::decide(
-      has_marker() ? policy_of(own_marker_, own_directory_, home_) : IgnorePolicy(PolicyState::inactive),
-      reach);
+  CaptureRecord strictest = capture::decide(own, reach);
   const auto consider = [&](const IgnorePolicy& policy) {
     const CaptureRecord record = capture::decide(policy, reach);
     if (record.disposition > strictest.disposition) strictest = record;
   };
-  for (const std::string& marker : markers_) consider(policy_of(marker, marker, home_));
+  for (const std::string& marker : markers_) consider(ignore_policy(marker::read(marker), home_));
   if (!is_complete_) consider(IgnorePolicy(PolicyState::invalid));
   return strictest;
 }
@@ -138,17 +146,20 @@ void CheckoutRules::look_up(std::string_view place, bool and_below,
 void CheckoutRules::find_markers_below(const std::string& folder,
                                        const std::vector<std::string_view>& names,
                                        std::vector<std::string>& behind_links) {
+  // Where all is looked at, once is enough.
+  if (names.front() == "**" && !searched_.insert(folder).second) return;
   std::vector<std::string> folders = {folder};
   for (auto name = names.begin(); name != names.end(); ++name) {
     const bool goes_deep = name->find("**") != name->npos;
     std::vector<std::string> next;
     for (std::size_t i = 0; i < folders.size(); ++i) {
-      if (listings_left_ == 0) return;
+      if (listings_left_ == 0 || folders_left_ == 0 || !has_time()) return;
       --listings_left_;
       for (const auto& entry : folders_and_links_in(folders[i], goes_deep ? "*" : *name)) {
         std::string found = entry.path();
         if (!is_link(entry)) {
-          add_marker(look_at(found).marker);
+          if (folders_left_ > 0) --folders_left_;
+          if (marker::exists_in(entry.path())) add_marker(found);
           (goes_deep ? folders : next).push_back(std::move(found));
         } else if (!goes_deep && has_time()) {  // searches leave links alone
           for (auto rest = name + 1; rest != names.end(); ++rest) found.append("/").append(*rest);
@@ -174,14 +185,15 @@ const CheckoutRules::Place& CheckoutRules::look_at(std::string_view path) {
     if (path != home_) place.marker = parent.marker;
     place.path = (fs::path(parent.path) / path.substr(slash + 1)).string();
     if (!parent.is_directory) return places_.emplace(path, std::move(place)).first->second;
-    if (fs::is_symlink(place.path, missing)) {
-      const fs::path target = fs::canonical(place.path, missing);
-      if (!missing) place.path = target;
-    }
   }
-  place.is_directory = fs::is_directory(place.path, missing);
-  if (place.is_directory && fs::is_regular_file(fs::path(place.path) / ".orvane.toml", missing))
-    place.marker = path;
+  fs::file_status status = fs::symlink_status(place.path, missing);
+  if (fs::is_symlink(status)) {
+    const fs::path target = fs::canonical(place.path, missing);
+    if (!missing) place.path = target;
+    status = fs::status(place.path, missing);
+  }
+  place.is_directory = fs::is_directory(status);
+  if (place.is_directory && marker::exists_in(place.path)) place.marker = path;
   return places_.emplace(path, std::move(place)).first->second;
 }
 

@@ -10,22 +10,29 @@
 #include <filesystem>
 #include <functional>
 #include <map>
+#include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "base/process_env.h"
+#include "cli/marker.h"
 #include "core/capture/decision.h"
 
 namespace orvane::cli {
 
+// Those of one marker file. `home` may be empty. Throws when they can't be understood, and says why.
+capture::IgnorePolicy read_ignore_policy(const marker::File& marker, std::string_view home);
+
 class CheckoutRules {
  public:
-  // `directory` is where the agent works.
-  CheckoutRules(const std::filesystem::path& directory, const ProcessEnv& env);
+  // `directory` is where the agent works. `last_marker` is the marker that it had, where the directory is gone.
+  CheckoutRules(const std::filesystem::path& directory, const ProcessEnv& env,
+                const std::optional<marker::File>& last_marker = {});
 
-  // Whether the directory has a marker file, in itself or above.
-  bool has_marker() const { return !own_marker_.empty(); }
+  // The marker file of the directory, in itself or above. Its own directory is as the agent knows it.
+  const std::optional<marker::File>& own_marker() const { return own_; }
 
   // The strictest answer among those of all checkouts that the call reaches.
   capture::CaptureRecord judge(capture::ToolReach reach);
@@ -48,10 +55,12 @@ class CheckoutRules {
   const std::string home_;
   std::string start_;  // the directory, as it can be found from here
   std::map<std::string, Place, std::less<>> places_;
-  std::string own_marker_;
-  std::string own_directory_;         // that of the marker, as the agent knows it
+  std::string own_marker_;  // its directory, as it can be found from here
+  std::optional<marker::File> own_;
   std::vector<std::string> markers_;  // of other checkouts
+  std::set<std::string> searched_;    // folders
   std::size_t listings_left_ = 0;
+  std::size_t folders_left_ = 0;
   std::chrono::steady_clock::time_point end_{};
   bool is_complete_ = true;
 };

@@ -85,6 +85,21 @@ TEST_F(CheckoutRulesTest, RulesThatCannotBeReadLetNoContentOut) {
   }
   mark(api, "project = \"api\"\n");
   EXPECT_EQ(after("cat notes.md"), "keep");
+
+  for (const char* target : {"/nowhere", "/", "/dev/zero"}) {
+    fs::remove(api / ".orvane.toml");
+    fs::create_symlink(target, api / ".orvane.toml");
+    EXPECT_EQ(after("cat notes.md"), "metadata-only") << target;
+  }
+}
+
+TEST_F(CheckoutRulesTest, AFolderWhoseNameIsNoTextHasItsRules) {
+  const fs::path odd = home / "caf\xe9";
+  mark(odd, "[capture]\nignore_paths = [\"secret\"]\n");
+  const fs::path told = home / "caf\uFFFD";
+  EXPECT_EQ(judge("Read", "file_path", "secret/key", told), "drop");
+  EXPECT_EQ(judge("Read", "file_path", (told / "secret/key").native(), told), "drop");
+  EXPECT_EQ(judge("Read", "file_path", "notes.md", told), "keep");
 }
 
 }  // namespace

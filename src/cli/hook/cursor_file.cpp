@@ -12,17 +12,18 @@
 namespace orvane::cli {
 namespace {
 
-constexpr std::size_t most_files = 512;
 constexpr std::size_t longest_cursor = 256 * 1024;
 
-void remove_oldest(const std::filesystem::path& directory) {
-  std::vector<std::pair<std::filesystem::file_time_type, std::filesystem::path>> files;
+void remove_oldest(const std::filesystem::path& directory, std::size_t most) {
+  std::vector<std::filesystem::directory_entry> entries;
   for (const auto& entry : std::filesystem::directory_iterator(directory))
-    if (entry.path().extension() == ".json")
-      files.emplace_back(entry.last_write_time(), entry.path());
-  if (files.size() <= most_files) return;
+    if (entry.path().extension() == ".json") entries.push_back(entry);
+  if (entries.size() <= most) return;
+  std::vector<std::pair<std::filesystem::file_time_type, std::filesystem::path>> files;
+  for (const auto& entry : entries) files.emplace_back(entry.last_write_time(), entry.path());
   std::ranges::sort(files, std::greater());
-  for (std::size_t i = most_files; i < files.size(); ++i) std::filesystem::remove(files[i].second);
+  // Some more than needed: it takes long where there are many.
+  for (std::size_t i = most - most / 8; i < files.size(); ++i) std::filesystem::remove(files[i].second);
 }
 
 }  // namespace
@@ -37,7 +38,7 @@ json::Value read_cursor_file(const std::filesystem::path& path) {
   return json::parse_or_null(file->read(0, longest_cursor));
 }
 
-void write_cursor_file(const std::filesystem::path& path, const json::Value& cursor) {
+void write_cursor_file(const std::filesystem::path& path, const json::Value& cursor, std::size_t most_files) {
   // files::replace waits for the disk, which takes longer than all else that a hook does here.
   const std::filesystem::path beside = path.string() + "." + Uuid::generate().text() + ".tmp";
   try {
@@ -49,7 +50,7 @@ void write_cursor_file(const std::filesystem::path& path, const json::Value& cur
     file << json::write(cursor);
     file.close();
     std::filesystem::rename(beside, path);
-    if (is_new) remove_oldest(path.parent_path());
+    if (is_new) remove_oldest(path.parent_path(), most_files);
   } catch (const std::exception&) {
     std::error_code ignored;
     std::filesystem::remove(beside, ignored);

@@ -15,8 +15,8 @@ namespace orvane::cli {
 std::filesystem::path cursor_path(const std::filesystem::path& directory, std::string_view key);
 
 json::Value read_cursor_file(const std::filesystem::path& path);  // null when there is none
-// Never throws. Of the files in a directory only the newest 512 stay.
-void write_cursor_file(const std::filesystem::path& path, const json::Value& cursor);
+// Never throws. Of the files in a directory only the newest ones stay.
+void write_cursor_file(const std::filesystem::path& path, const json::Value& cursor, std::size_t most_files = 512);
 
 // A new one when there is none, or none that fits.
 template <record::Record Cursor>

@@ -60,7 +60,7 @@ HookClient::Answer HookClient::post(std::string_view url, std::string_view token
 HookClient::Answer HookClient::send(http::Client::Request request, std::string_view url,
                                     std::string_view token) {
   const auto parsed = Url::parse(url);
-  if (!parsed) return {.text = "the server URL is not valid"};
+  if (!parsed) return {.text = "the server URL is not valid", .nobody_listens = true};
   request.url = *parsed;
   request.headers.add("x-orvane-client", "hook");
   if (!token.empty()) request.headers.add("Authorization", "Bearer " + std::string(token));
@@ -71,7 +71,7 @@ HookClient::Answer HookClient::send(http::Client::Request request, std::string_v
   try {
     refuse_strangers_server(request.url);
     http::Client::Response response = http_.send(request);
-    return {response.status, std::move(response.body)};
+    return {.status = response.status, .text = std::move(response.body), .headers = std::move(response.headers)};
   } catch (const http::ClientError& error) {
     return {.text = error.what(), .nobody_listens = error.never_connected()};
   }

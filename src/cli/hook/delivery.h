@@ -19,8 +19,11 @@ class HookClient {
   struct Answer {
     int status = 0;    // 0: none came within the time
     std::string text;  // the body, or why there is none
+    http::Headers headers{};
     bool nobody_listens = false;
 
+    // Somebody took the request and said nothing, or not all.
+    bool is_silence() const { return status == 0 && !nobody_listens; }
     bool is_success() const { return status >= 200 && status < 300; }
   };
 

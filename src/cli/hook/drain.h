@@ -1,34 +1,54 @@
-// Brings the events that wait on the disk (cli/hook/spool.h) to their servers.
+// Brings the events that wait on the disk (cli/hook/spool.h) to their servers. Each server is served by
+// itself, at the same time as all others: none has to wait for one that is slow, silent or gone.
 #pragma once
 
 #include <chrono>
 #include <cstddef>
 #include <filesystem>
-#include <optional>
 #include <string>
+#include <vector>
 
 #include "cli/invocation.h"
 
 namespace orvane::cli {
 
 struct DrainLimits {
-  std::chrono::milliseconds all;        // for all of it
+  std::chrono::milliseconds all;        // for each server
   std::chrono::milliseconds one_event;  // how long a server may take; a batch has as much for each event
-  // Whether to give up when another process is waiting for its turn: that one will see to all events that
-  // are there now. Else agents at work would gather processes behind a slow server.
-  bool leaves_queue = false;
+  // How long to wait for another process that serves the same server. Who doesn't wait can rely on it: it
+  // takes along what is there now.
+  std::chrono::milliseconds turn{0};
 };
+
+// Why events still wait.
+struct DeliveryTrouble {
+  enum class Kind {
+    away,  // nobody answers: the server may just not have been started yet
+    wants_token,
+    other_program,  // what answers there is no orvane
+    refuses,
+    unreadable,  // the events, or the folder in which they wait
+  };
+  Kind kind;
+  std::string server;  // its URL, for people; the folder where that can't be read
+  std::string detail;
+};
+// For its user, in one line.
+void tell_of(const DeliveryTrouble& trouble, const Invocation& invocation);
 
 struct DrainReport {
   std::size_t delivered = 0;
   std::size_t waiting = 0;  // in the end
   std::size_t dropped = 0;  // that no server will ever take
+  std::size_t busy = 0;     // servers that another process serves
+  std::vector<DeliveryTrouble> troubles{};
 };
 
-// Only one process does this at a time. Nothing when its turn did not come.
-std::optional<DrainReport> drain(const Invocation& invocation, const DrainLimits& limits);
+// For all servers, or for the one with this queue.
+DrainReport drain(const Invocation& invocation, const DrainLimits& limits,
+                  const std::filesystem::path& queue = {});
 
-// Starts `orvane hook-drain` for it and returns at once. `token` is the one that hooks have now for the
+// Starts `orvane hook-drain` for all of it and returns at once. `token` is the one that hooks have now for the
 // configured server, which may refuse those of older events. Throws when it can't be started. Returns false
 // where each one that ends would stay as a dead entry: the caller had better drain by itself.
 bool start_drain(const std::filesystem::path& data_dir, const std::string& token = {});

@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "base/url.h"
 #include "cli/checkout.h"
+#include "core/project_names.h"
 #include "core/repository_identity.h"
 
 namespace orvane::cli {
@@ -114,6 +115,7 @@ const record::Table& EventProject::table() {
       record::optional<&P::identity>("identity"),
       record::optional<&P::identity_src>("identity_src"),
       record::optional<&P::identity_style>("identity_style"),
+      record::optional<&P::repository>("repository").left_out(),
       record::optional<&P::aliases>("aliases"),
       record::defaulted<&P::server_may_remap>("server_may_remap"),
   });
@@ -142,6 +144,7 @@ EventProject find_event_project(const fs::path& directory,
   if (found.project) found.project_src = "marker";
   found.project_strategy = said("project_strategy");
   if (!found.project_strategy) found.project_strategy = strategy;
+  if (!found.project_strategy) found.project_strategy = env.text("ORVANE_PROJECT_STRATEGY");
   if (found.marker) found.aliases = aliases_in(*found.marker->text);
 
   const auto repository = find_repository(files::normalize(mounted_at(directory, env)));
@@ -153,11 +156,29 @@ EventProject find_event_project(const fs::path& directory,
   const bool is_named_by_root =
       found.project_strategy == "repo-root" || found.project_strategy == "repo_root";
   if (!found.project && repository && is_named_by_root) {
-    found.project = repository->metadata.parent_path().filename();
-    found.project_src = "repo-root";
+    found.project = unless_empty(folder_of_repository(*repository));
+    if (found.project) found.project_src = "repo-root";
   }
+  // In a container it may lie at another path than the server is told.
+  if (repository && !found.project && !found.identity && mounted_at(directory, env) == directory)
+    found.repository = main_tree(*repository);
   found.server_may_remap = found.identity || found.project_src != "marker";
   return found;
+}
+
+std::optional<ProjectNames> project_of_checkout(const fs::path& directory, const ProcessEnv& env) {
+  const EventProject place = find_event_project(directory, {}, env);
+  if (!place.marker && !find_repository(files::normalize(mounted_at(directory, env))))
+    return std::nullopt;
+  std::string project = place.project.value_or("");
+  const auto identity =
+      accept_identity(place.identity.value_or(""), place.identity_src.value_or(""));
+  if (project.empty() && identity && place.identity_style == "path")
+    project = identity->canonical_name();
+  if (project.empty()) project = files::normalize(directory).filename();
+  using namespace project_names;
+  return ProjectNames{.workspace = possible(place.workspace.value_or(""), default_workspace),
+                      .project = possible(project, scratch)};
 }
 
 std::optional<fs::path> checkout_of_files(const std::vector<std::string>& files,
@@ -185,6 +206,7 @@ std::string project_query(const fs::path& directory, const EventProject& project
   add_if_known(query, "identity", project.identity);
   add_if_known(query, "identity_src", project.identity_src);
   add_if_known(query, "identity_style", project.identity_style);
+  add_if_known(query, "repository", project.repository);
   add_if_known(query, "aliases", project.aliases);
   if (project.marker)
     add_if_known(query, "default_global",

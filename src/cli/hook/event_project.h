@@ -1,5 +1,5 @@
-// To which project an agent's events belong, as far as its own machine can tell: from the checkout's
-// marker file and its repository. The server has the last word.
+// To which project the work in a directory belongs, as far as its own machine can tell: from the checkout's
+// marker file and its repository. The server has the last word, for hooks, commands and tools alike.
 #pragma once
 
 #include <filesystem>
@@ -22,6 +22,7 @@ struct EventProject {
   std::optional<std::string> identity;
   std::optional<std::string> identity_src;
   std::optional<std::string> identity_style;
+  std::optional<std::string> repository;  // the main working tree of one without a remote
   std::optional<std::string> aliases;  // JSON, or "invalid": the server then refuses the event
   bool server_may_remap = true;
 
@@ -34,9 +35,19 @@ struct EventProject {
   static const record::Table& table();
 };
 
+struct ProjectNames {
+  std::string workspace;
+  std::string project;
+};
+
 // `strategy` counts where the marker names none.
 EventProject find_event_project(const std::filesystem::path& directory,
                                 const std::optional<std::string>& strategy, const ProcessEnv& env);
+
+// What the project of a checkout is called as long as the server has not said otherwise: some names are
+// taken. Nothing where there is neither a marker nor a repository.
+std::optional<ProjectNames> project_of_checkout(const std::filesystem::path& directory,
+                                                const ProcessEnv& env);
 
 // The checkout to which all the files belong, if that is another one than the agent's: work on them is
 // work on that project. Files are as the tool names them.

@@ -62,6 +62,20 @@ TEST_F(EventProjectTest, ARepositoryMayGiveTheProjectItsName) {
   EXPECT_EQ(found("repo-root").project, std::nullopt);
 }
 
+TEST_F(EventProjectTest, ASubmoduleIsNamedByItsOwnFolder) {
+  const auto named = [&](const char* directory) {
+    return find_event_project(home / directory, "repo-root", env).project;
+  };
+  files::replace(home / "app/libs/one/.git", "gitdir: ../../.git/modules/libs/one\n");
+  files::replace(home / "app/.git/modules/libs/one/config",
+                 "[core]\n\tworktree = ../../../../libs/one\n");
+  EXPECT_EQ(named("app/libs/one"), "one");
+  files::replace(home / "tree/.git", "gitdir: ../bare.git/worktrees/tree\n");
+  files::replace(home / "bare.git/worktrees/tree/commondir", "../..\n");
+  files::replace(home / "bare.git/config", "[core]\n\tbare = true\n");
+  EXPECT_EQ(named("tree"), std::nullopt);
+}
+
 TEST_F(EventProjectTest, WorkOnAnotherCheckoutBelongsThere) {
   const auto checkout = [&](std::vector<std::string> files) {
     return checkout_of_files(files, home / "api/src", env).value_or("").filename();

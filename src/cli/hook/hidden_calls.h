@@ -1,11 +1,13 @@
 // Tool calls of a session that were kept from the memory, or from which only their kind was kept. A program that
 // one of them has started may go on: the agent is then told later what it puts out, or reads it from a file.
+//
+// A session has a file with one call in each line, to which any number of hooks add at once. It stays: the session
+// may be resumed after years, and the transcript that its agent keeps is far longer.
 #pragma once
 
 #include <filesystem>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "core/capture/tool_reach.h"
 
@@ -15,7 +17,8 @@ class HiddenCalls {
  public:
   HiddenCalls(const std::filesystem::path& data_dir, std::string_view session);
 
-  void add(const std::string& call);
+  // Throws when it can't be noted.
+  void add(std::string_view call) const;
 
   // Whether the call may show what an earlier one has started.
   bool may_show_in(const capture::ToolReach& reach) const;
@@ -24,7 +27,9 @@ class HiddenCalls {
 
  private:
   std::filesystem::path note_;
-  std::vector<std::string> calls_;
+  std::string calls_;  // the file
+  bool hides_ = false;
+  bool is_known_ = true;  // else some calls were hidden, and nobody can tell which
 };
 
 }  // namespace orvane::cli

@@ -1,7 +1,6 @@
 #include "cli/hook/outbox.h"
 
 #include "base/text.h"
-#include "cli/hook/spool.h"
 #include "cli/hook_credentials.h"
 #include "cli/server_client.h"
 
@@ -24,7 +23,7 @@ Outbox::Outbox(const ChosenServer* chosen, std::string_view server_url,
   token_ = target.token;
 }
 
-std::optional<std::size_t> Outbox::add(std::string_view query, const json::Value& payload) const {
+spool::Waiting Outbox::add(std::string_view query, const json::Value& payload) const {
   spool::Entry entry{.url = server_ + "/hook?" + std::string(query), .body = json::write(payload)};
   if (!token_.empty()) {
     entry.auth_mode = spool::AuthMode::token;
@@ -33,11 +32,7 @@ std::optional<std::size_t> Outbox::add(std::string_view query, const json::Value
     entry.auth_mode = spool::AuthMode::login;
   }
   if (is_of_checkout()) entry.profile = profile_;
-  try {
-    return spool::add(data_dir_, std::move(entry));
-  } catch (const std::exception&) {
-    return std::nullopt;
-  }
+  return spool::add(data_dir_, std::move(entry));
 }
 
 }  // namespace orvane::cli

@@ -1,7 +1,6 @@
 // Where a hook's events go: through the spool to one server.
 #pragma once
 
-#include <cstddef>
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -9,6 +8,7 @@
 
 #include "base/json.h"
 #include "base/process_env.h"
+#include "cli/hook/spool.h"
 #include "cli/server_profiles.h"
 #include "core/settings.h"
 
@@ -25,9 +25,10 @@ class Outbox {
   const std::string& token() const { return token_; }
   bool is_of_checkout() const { return !profile_.empty(); }
 
-  // `query` is that of the server's route /hook. Returns how many events wait now; nothing when this one
-  // could not be kept.
-  std::optional<std::size_t> add(std::string_view query, const json::Value& payload) const;
+  std::filesystem::path queue() const { return spool::queue(data_dir_, server_, profile_); }
+
+  // `query` is that of the server's route /hook. Returns what waits now. Throws when the event can't be kept.
+  spool::Waiting add(std::string_view query, const json::Value& payload) const;
 
  private:
   std::filesystem::path data_dir_;

@@ -9,6 +9,7 @@
 #include "cli/hook/delivery.h"
 #include "core/agents/payload.h"
 #include "core/prompts.h"
+#include "hooks/agent_text.h"
 
 namespace orvane::cli {
 namespace {
@@ -89,14 +90,17 @@ class Conversation {
   // --- Questions to the server ---
 
   std::string ask(std::string_view route, std::string_view query) {
+    if (source_.peer == Peer::stranger) return "";
     const auto begin = std::chrono::steady_clock::now();
     const auto answer = HookClient().get(source_.server + std::string(route) + "?" + source_.query +
                                              std::string(query),
                                          source_.token, source_.patience.of(source_.timeout));
     source_.patience.learn(begin, answer.status != 0);
-    if (answer.is_success()) return answer.text;
+    if (answer.is_success() && hooks::is_for_agents(answer.headers, answer.text, source_.peer == Peer::orvane)) return answer.text;
     if (route != "/handoff") return "";  // all else can be asked for again
-    if (answer.status == 0)
+    if (answer.is_success())
+      source_.warn("cli-hook-foreign-answer", {{"server", redact_url(source_.server)}});
+    else if (answer.status == 0)
       source_.warn("cli-hook-no-context", {{"error", answer.text}});
     else if (answer.status == 403)
       source_.warn("cli-hook-no-access", {{"detail", std::string(text::trim(answer.text))}});

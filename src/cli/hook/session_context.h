@@ -9,6 +9,7 @@
 
 #include "cli/hook/agent_event.h"
 #include "cli/hook/cut_off_session.h"
+#include "cli/hook/dispatch.h"
 #include "cli/hook/event_project.h"
 #include "cli/hook/patience.h"
 #include "core/fluent.h"
@@ -23,6 +24,7 @@ struct ContextSource {
   std::string token;
   std::string query;  // of every request: who asks, each parameter with "&" before it
   std::chrono::milliseconds timeout;  // of each request
+  Peer peer = Peer::unknown;
   Patience& patience;
   std::filesystem::path data_dir;
   std::function<void(std::string_view id, const fluent::Arguments&)> warn;

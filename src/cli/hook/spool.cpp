@@ -3,10 +3,12 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <charconv>
 #include <chrono>
 #include <stdexcept>
 #include <system_error>
 
+#include "base/digest.h"
 #include "base/files.h"
 #include "base/time.h"
 #include "base/uuid.h"
@@ -18,16 +20,26 @@ namespace {
 namespace fs = std::filesystem;
 using namespace std::chrono_literals;
 
-// Some weeks of a busy agent. More would fill the disk of somebody who has given orvane up.
+// For each server: some weeks of a busy agent. More would fill the disk of somebody who has given orvane up.
 constexpr std::size_t most_entries = 10'000;
 // What the server takes in one request.
 constexpr std::size_t most_bytes = 10'485'760;
-constexpr std::uint64_t longest_wait_ms = 7 * 24 * 60 * 60 * 1000;
+constexpr std::size_t most_days_of_failure = 7;
 // No hook lives that long.
 constexpr auto longest_writing = 5min;
 
 std::uint64_t now_ms() {
   return static_cast<std::uint64_t>(now_micros() / 1000);
+}
+
+bool is_event(std::string_view name) { return name.ends_with(".json"); }
+
+// By the name that its writer gave the file; 0 when it does not say.
+std::uint64_t created_ms(std::string_view name) {
+  constexpr std::size_t digits = 13;
+  std::uint64_t time = 0;
+  std::from_chars(name.data(), name.data() + std::min(name.size(), digits), time);
+  return time;
 }
 
 // A writer has died with its event in a file that has no final name yet. One that is not whole is found
@@ -65,11 +77,43 @@ const record::Table& Entry::table() {
   return table;
 }
 
+std::string_view Entry::server() const {
+  constexpr std::string_view route = "/hook";
+  std::string_view server = std::string_view(url).substr(0, url.find('?'));
+  if (server.ends_with(route)) server.remove_suffix(route.size());
+  return server;
+}
+
 fs::path directory(const fs::path& data_dir) {
   return data_dir / "hook-spool";
 }
 
-std::optional<std::size_t> add(const fs::path& data_dir, Entry entry) {
+fs::path queue(const fs::path& data_dir, std::string_view server, std::string_view profile) {
+  return directory(data_dir) / digest::sha256_hex_of({server, profile}).substr(0, 16);
+}
+
+Waiting waiting_in(const fs::path& queue) {
+  Waiting waiting;
+  std::string oldest;
+  std::error_code missing;
+  for (const fs::directory_entry& file : fs::directory_iterator(queue, missing)) {
+    const std::string& path = file.path().native();
+    const std::string_view name = std::string_view(path).substr(path.rfind('/') + 1);
+    if (!is_event(name)) continue;
+    ++waiting.events;
+    if (oldest.empty() || name < oldest) oldest = name;
+  }
+  waiting.oldest_ms = created_ms(oldest);
+  return waiting;
+}
+
+std::size_t count(const fs::path& data_dir) {
+  std::size_t events = waiting_in(directory(data_dir)).events;
+  for (const fs::path& queue : queues(data_dir)) events += waiting_in(queue).events;
+  return events;
+}
+
+Waiting add(const fs::path& data_dir, Entry entry) {
   const std::string id = Uuid::generate().text();
   // By this the server knows the event when it comes again.
   if (entry.url.find("ingest_key=") == std::string::npos)
@@ -80,10 +124,12 @@ std::optional<std::size_t> add(const fs::path& data_dir, Entry entry) {
   if (content.size() > most_bytes)
     throw std::runtime_error("hook spool entry exceeds its byte limit");
 
-  files::create_private_directories(directory(data_dir));
-  const std::size_t waiting = count(data_dir);
-  if (waiting >= most_entries) return std::nullopt;
-  const files::Directory spool(directory(data_dir));
+  const fs::path queue = spool::queue(data_dir, entry.server(), entry.profile.value_or(""));
+  files::create_private_directories(queue);
+  Waiting waiting = waiting_in(queue);
+  if (waiting.events >= most_entries)
+    throw std::runtime_error(fmt::format("{} events wait for this server already", waiting.events));
+  const files::Directory spool(queue);
   const std::string name = fmt::format("{:013}-{}.json", entry.created_ms, id);
   const std::string unfinished = name + ".tmp";
   // What the server has stored may go with a power cut too (store/store.cpp). To wait for the disk would
@@ -95,26 +141,57 @@ std::optional<std::size_t> add(const fs::path& data_dir, Entry entry) {
     spool.remove(unfinished);
     throw;
   }
-  return waiting + 1;
+  if (++waiting.events == 1) waiting.oldest_ms = entry.created_ms;
+  return waiting;
 }
 
-std::vector<fs::path> list(const fs::path& data_dir) {
-  const auto files = [&] { return fs::directory_iterator(directory(data_dir)); };
-  for (const fs::directory_entry& file : files())
-    if (file.path().extension() == ".tmp") finish(file.path());
-  std::vector<fs::path> entries;
-  for (const fs::directory_entry& file : files())
-    if (file.path().extension() == ".json") entries.push_back(file.path());
-  std::ranges::sort(entries);
-  return entries;
+// --- For drains ----------------------------------------------------------------------------------
+
+std::size_t sort_into_queues(const fs::path& data_dir) {
+  std::size_t damaged = 0;
+  for (const fs::path& file : list(directory(data_dir))) {
+    std::error_code gone;  // another process does the same
+    try {
+      if (const std::optional<Entry> entry = read(file)) {
+        const fs::path queue = spool::queue(data_dir, entry->server(), entry->profile.value_or(""));
+        files::create_private_directories(queue);
+        fs::rename(file, queue / file.filename(), gone);
+      } else if (fs::remove(file, gone)) {
+        ++damaged;
+      }
+    } catch (const std::system_error&) {
+      // Perhaps it can be read another time.
+    }
+  }
+  return damaged;
 }
 
-std::size_t count(const fs::path& data_dir) {
-  std::size_t entries = 0;
-  if (!fs::exists(directory(data_dir))) return entries;
-  for (const fs::directory_entry& file : fs::directory_iterator(directory(data_dir)))
-    if (file.path().native().ends_with(".json")) ++entries;
-  return entries;
+std::vector<fs::path> queues(const fs::path& data_dir) {
+  std::vector<fs::path> found;
+  std::error_code missing;
+  for (const fs::directory_entry& entry : fs::directory_iterator(directory(data_dir), missing))
+    if (entry.is_directory(missing)) found.push_back(entry.path());
+  return found;
+}
+
+std::vector<fs::path> list(const fs::path& queue) {
+  std::vector<fs::path> events;
+  bool has_unfinished = false;
+  const auto look = [&] {
+    events.clear();
+    for (const fs::directory_entry& file : fs::directory_iterator(queue)) {
+      if (is_event(file.path().native())) events.push_back(file.path());
+      has_unfinished |= file.path().extension() == ".tmp";
+    }
+  };
+  look();
+  if (has_unfinished) {
+    for (const fs::directory_entry& file : fs::directory_iterator(queue))
+      if (file.path().extension() == ".tmp") finish(file.path());
+    look();
+  }
+  std::ranges::sort(events, {}, &fs::path::native);
+  return events;
 }
 
 std::optional<Entry> read(const fs::path& file) {
@@ -122,7 +199,6 @@ std::optional<Entry> read(const fs::path& file) {
   const std::string content = files::read(file);
   try {
     auto entry = record::from_json<Entry>(json::parse(content));
-    if (entry.created_ms + longest_wait_ms < now_ms()) return std::nullopt;
     json::Value payload = parse_payload(entry.body);
     // The agent's whole answer, which plugins leave in. What may be kept of it stands elsewhere.
     if (payload.is_object()) {
@@ -145,6 +221,35 @@ bool try_again(const fs::path& file, std::uint32_t most_attempts) {
   if (most_attempts != 0 && entry->attempts >= most_attempts) return false;
   files::replace(file, json::write(record::to_json(*entry)));
   return true;
+}
+
+// The times of the latest failures, one for each day, oldest first.
+fs::path failures_path(const fs::path& queue) { return queue / ".failures"; }
+
+std::size_t note_failure(const fs::path& queue) {
+  constexpr std::uint64_t day = 24 * 60 * 60 * 1000;
+  std::vector<std::uint64_t> days;
+  const json::Value noted = json::parse_or_null(files::read_if_exists(failures_path(queue)).value_or(""));
+  if (const json::Array* times = noted.if_array())
+    for (const json::Value& time : *times) days.push_back(time.to_number<std::uint64_t>());
+  if (days.empty() || days.back() / day != now_ms() / day) {
+    days.push_back(now_ms());
+    if (days.size() > most_days_of_failure) days.erase(days.begin());
+    files::replace(failures_path(queue), json::write(json::Array(days.begin(), days.end())));
+  }
+  if (days.size() < most_days_of_failure) return 0;
+  std::size_t given_up = 0;
+  for (const fs::path& file : list(queue)) {
+    const std::uint64_t created = created_ms(file.filename().native());
+    std::error_code gone;
+    if (created != 0 && created < days.front() && fs::remove(file, gone)) ++given_up;
+  }
+  return given_up;
+}
+
+void note_success(const fs::path& queue) {
+  std::error_code ignored;
+  fs::remove(failures_path(queue), ignored);
 }
 
 }  // namespace orvane::cli::spool

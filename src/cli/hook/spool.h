@@ -1,12 +1,13 @@
-// Events of agents that wait on the disk until the server has them. A hook only writes its event here:
+// Events of agents that wait on the disk until their server has them. A hook only writes its event here:
 // its agent waits for it, and the server may be slow, or not there. Drains (cli/hook/drain.h) bring the
 // events in.
 //
-//   <data>/hook-spool/1712345678901-018ebd2c-....json
+//   <data>/hook-spool/5f1c0a.../1712345678901-018ebd2c-....json
 //
-// Each file is one event. The names sort by the time of their making; one that ends in ".tmp" is still
-// being written, or was when its writer died. Agents' plugins write such files too, so their form must
-// stay.
+// Each file is one event, and each server has a folder of its own: one that takes nothing costs the others
+// neither time nor room. Names sort by the time of their making; one that ends in ".tmp" is still being
+// written, or was when its writer died. Agents' plugins, which don't know the folders, write such files
+// beside them, so their form must stay.
 #pragma once
 
 #include <cstddef>
@@ -14,6 +15,7 @@
 #include <filesystem>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/record.h"
@@ -36,26 +38,47 @@ struct Entry {
   std::uint32_t attempts = 0;          // that failed although the server took other events
   std::optional<std::string> profile;  // the server's name, where the checkout has chosen one
 
+  std::string_view server() const;  // its URL, with the base path
   static const record::Table& table();
 };
 
 std::filesystem::path directory(const std::filesystem::path& data_dir);
+// Where the events for a server wait. `profile` is empty where no checkout has chosen it.
+std::filesystem::path queue(const std::filesystem::path& data_dir, std::string_view server,
+                            std::string_view profile);
+
+struct Waiting {
+  std::size_t events = 0;
+  std::uint64_t oldest_ms = 0;  // when the first of them was made
+};
+Waiting waiting_in(const std::filesystem::path& queue);
+// For all servers.
+std::size_t count(const std::filesystem::path& data_dir);
 
 // Keeps the event, whatever happens from here on: it will be stored once, however often it must be sent.
-// Returns how many wait now. Nothing when there were too many: then the event is lost, and its user should
-// be told. Throws when it can't be written.
-std::optional<std::size_t> add(const std::filesystem::path& data_dir, Entry entry);
+// Returns what waits for the same server now. Throws when it can't be kept, and says why.
+Waiting add(const std::filesystem::path& data_dir, Entry entry);
 
 // --- For drains ----------------------------------------------------------------------------------
 
-// Oldest first. Puts among them what writers that have died left behind.
-std::vector<std::filesystem::path> list(const std::filesystem::path& data_dir);
-std::size_t count(const std::filesystem::path& data_dir);
+// The queues of all servers, with what plugins have written in its place. Returns how many files held no
+// event that could be sent, and are gone.
+std::size_t sort_into_queues(const std::filesystem::path& data_dir);
+std::vector<std::filesystem::path> queues(const std::filesystem::path& data_dir);
 
-// Nothing when the file holds no event that could be sent: it is damaged, or older than a week.
+// Oldest first. Puts among them what writers that have died left behind.
+std::vector<std::filesystem::path> list(const std::filesystem::path& queue);
+
+// Nothing when the file holds no event that could be sent.
 std::optional<Entry> read(const std::filesystem::path& file);
 
 // Counts an attempt. Returns false when that was the last one; 0 attempts are any number.
 bool try_again(const std::filesystem::path& file, std::uint32_t most_attempts);
+
+// To be told each time that a server has taken nothing, or something. Gives up the events that it did not
+// take on seven different days, and returns how many those were. Days on which nobody tried don't count:
+// people go on holiday.
+std::size_t note_failure(const std::filesystem::path& queue);
+void note_success(const std::filesystem::path& queue);
 
 }  // namespace orvane::cli::spool

@@ -71,8 +71,10 @@ IgnorePolicy::IgnorePolicy(const std::vector<std::string>& entries, std::string_
                          entries, [](const std::string& entry) { return entry.starts_with("~/"); }))
     throw IgnorePathError(
         "a pattern starts with '~/' but no home directory is available to expand it");
-  for (const std::string& entry : entries)
-    patterns_.emplace_back(place_of_entry(entry, *root, home_place.value_or("")));
+  for (const std::string& entry : entries) {
+    places_.push_back(place_of_entry(entry, *root, home_place.value_or("")));
+    patterns_.emplace_back(places_.back());
+  }
 }
 
 bool IgnorePolicy::covers(std::string_view place, std::size_t& steps_left) const {

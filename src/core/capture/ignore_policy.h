@@ -39,11 +39,14 @@ class IgnorePolicy {
                std::string_view home);
 
   PolicyState state() const { return state_; }
+  // Those that the entries mean, from the root on.
+  const std::vector<std::string>& places() const { return places_; }
   // Whether the place, or one of the paths that it stands for, is excluded. See PlacePattern.
   bool covers(std::string_view place, std::size_t& steps_left) const;
 
  private:
   PolicyState state_;
+  std::vector<std::string> places_;
   std::vector<PlacePattern> patterns_;
 };
 

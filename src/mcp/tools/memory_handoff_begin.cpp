@@ -138,6 +138,7 @@ json::Value begin(const HandoffBeginArgs& args, ToolContext& context) {
   const PageProject project =
       project_to_write({args.workspace, args.project}, context, {.creates = true});
   const ResolvedScope& scope = project.scope;
+  const scope::NewProjectGuard guard(context.store, scope);
   Editor editor(context.sanitizer);
   handoffs::NewHandoff handoff{
       .scope = scope.ids,

@@ -53,19 +53,20 @@ cli-help-default = default: { $value }
 
 cli-scope-from-marker = orvane: scope { $workspace }/{ $project } ({ $parts } from { $marker })
 cli-scope-no-directory = could not read the current directory; pass --workspace and --project explicitly
-cli-scope-no-name = could not derive project name from CWD ({ $directory }); pass --project explicitly
 cli-scope-unknown-project = nothing is remembered of { $workspace }/{ $project } yet. It begins with an agent's first session in that project, or with a page that you write (`orvane write-page`). `orvane recent --global` lists the pages of all projects.
 cli-scope-stale-wrapper = the `orvane` wrapper at ~/.local/bin/orvane looks stale (it didn't pass ORVANE_HOST_CWD into the container). Without this, every project would land in `default/work` regardless of which host dir you ran from. Reinstall the checksum-verified wrapper from the latest GitHub Release as documented in README.md,{ "\u000A" }  (or run `orvane upgrade` if your existing wrapper is recent enough to know that command)
 
 cli-hook-unreadable-payload = orvane hook warning: could not parse event payload as JSON; nothing was captured
 cli-hook-refused-server = orvane hook warning: this repository's marker selects server profile { $name }, which was refused ({ $reason }); the event was dropped
 cli-hook-unexpected-server = orvane hook: this repository did not resolve to the expected server profile `{ $name }`; nothing was captured or injected
-cli-hook-not-kept = orvane hook warning: failed to spool lifecycle event; capture for this event was skipped
+cli-hook-not-kept = orvane hook warning: failed to spool lifecycle event; capture for this event was skipped: { $error }
 cli-hook-no-drain = orvane hook warning: failed to start background spool drainer; event remains queued: { $error }
 cli-hook-no-directory = orvane hook warning: the event named no project directory, so no handoff was fetched; recover a pending one with memory_handoff_accept
-cli-hook-prompt-not-kept = orvane hook warning: failed to spool an Antigravity prompt; it is retried on the next turn
+cli-hook-relative-data-dir = orvane hook warning: `{ $path }` is another data directory in each folder, so the usual one is used; give its full path
+cli-hook-prompt-not-kept = orvane hook warning: failed to spool an Antigravity prompt; it is retried on the next turn: { $error }
 cli-hook-no-context = orvane hook warning: handoff fetch failed ({ $error }); a pending handoff (if any) was NOT injected
 cli-hook-no-access = orvane hook warning: not authorized for this project's memory ({ $detail }); nothing was injected
+cli-hook-foreign-answer = orvane hook warning: what answers at { $server } is no orvane; nothing was injected. Check ORVANE_SERVER_URL, and which program has taken its port
 
 cli-handoffs-none = No open handoffs for { $workspace }/{ $project }.
 cli-handoffs-heading = Open handoffs for { $workspace }/{ $project } (oldest first):
@@ -102,6 +103,12 @@ cli-commit-nothing-to-commit = nothing to commit
 cli-hook-drain-failed = orvane hook-drain warning: { $error }
 cli-hook-drain-busy = orvane hook-drain warning: another drainer holds the spool lock; this pass attempted no delivery and left the spool untouched
 cli-hook-drain-left = orvane hook-drain warning: { $delivered } event(s) acknowledged by the server, { $waiting } still queued, { $dropped } DROPPED undelivered (past the retry cap or older than the spool TTL)
+
+cli-delivery-away = orvane: hook events wait, as { $server } can't be reached: { $detail }
+cli-delivery-wants-token = orvane: hook events wait, as { $server } accepts none without its token ({ $detail }). Set ORVANE_AUTH_TOKEN to it; `orvane init` keeps it on the server's machine, in the file auth-tokens/default of the data directory.
+cli-delivery-other-program = orvane: hook events wait, as what answers at { $server } is no orvane ({ $detail }). Check ORVANE_SERVER_URL, and which program has taken its port.
+cli-delivery-refuses = orvane: hook events wait, as { $server } refuses them: { $detail }
+cli-delivery-unreadable = orvane: hook events wait in { $server }, which can't be used: { $detail }
 
 cli-recover-unreachable = orvane: server at { $server } is unreachable — nothing to recover yet.
 cli-recover-queued = { "  " }spool:   { $remaining } hook event(s) queued locally

@@ -53,19 +53,20 @@ cli-help-default = padrão: { $value }
 
 cli-scope-from-marker = orvane: escopo { $workspace }/{ $project } ({ $parts } de { $marker })
 cli-scope-no-directory = não foi possível ler o diretório atual; informe --workspace e --project explicitamente
-cli-scope-no-name = não foi possível derivar o nome do projeto do diretório atual ({ $directory }); informe --project explicitamente
 cli-scope-unknown-project = ainda não há nada na memória sobre { $workspace }/{ $project }. Ela começa com a primeira sessão de um agente nesse projeto ou com uma página escrita por você (`orvane write-page`). `orvane recent --global` lista as páginas de todos os projetos.
 cli-scope-stale-wrapper = o wrapper `orvane` em ~/.local/bin/orvane parece desatualizado (não passou ORVANE_HOST_CWD para o contêiner). Sem isso, todo projeto iria parar em `default/work`, qualquer que fosse o diretório do host em que você o executou. Reinstale o wrapper com checksum verificado a partir da GitHub Release mais recente, como documentado em README.md,{ "\u000A" }  (ou execute `orvane upgrade` se o seu wrapper atual já conhecer esse comando)
 
 cli-hook-unreadable-payload = aviso de orvane hook: não foi possível ler os dados do evento como JSON; nada foi capturado
 cli-hook-refused-server = aviso de orvane hook: o marcador deste repositório seleciona o perfil de servidor { $name }, que foi recusado ({ $reason }); o evento foi descartado
 cli-hook-unexpected-server = orvane hook: este repositório não levou ao perfil de servidor esperado `{ $name }`; nada foi capturado nem injetado
-cli-hook-not-kept = aviso de orvane hook: falha ao guardar o evento na fila; a captura deste evento foi ignorada
+cli-hook-not-kept = aviso de orvane hook: falha ao guardar o evento na fila; a captura deste evento foi ignorada: { $error }
 cli-hook-no-drain = aviso de orvane hook: falha ao iniciar o envio da fila em segundo plano; o evento continua na fila: { $error }
 cli-hook-no-directory = aviso de orvane hook: o evento não informou o diretório do projeto, por isso nenhum handoff foi buscado; recupere um pendente com memory_handoff_accept
-cli-hook-prompt-not-kept = aviso de orvane hook: falha ao guardar um prompt do Antigravity na fila; nova tentativa no próximo turno
+cli-hook-relative-data-dir = aviso de orvane hook: `{ $path }` é outro diretório de dados em cada pasta, por isso é usado o habitual; informe o caminho completo
+cli-hook-prompt-not-kept = aviso de orvane hook: falha ao guardar um prompt do Antigravity na fila; nova tentativa no próximo turno: { $error }
 cli-hook-no-context = aviso de orvane hook: falha ao buscar o handoff ({ $error }); um handoff pendente (se houver) NÃO foi injetado
 cli-hook-no-access = aviso de orvane hook: sem autorização para a memória deste projeto ({ $detail }); nada foi injetado
+cli-hook-foreign-answer = aviso de orvane hook: quem responde em { $server } não é um orvane; nada foi injetado. Verifique ORVANE_SERVER_URL e qual programa ocupou a porta
 
 cli-handoffs-none = Nenhum handoff aberto em { $workspace }/{ $project }.
 cli-handoffs-heading = Handoffs abertos em { $workspace }/{ $project } (mais antigos primeiro):
@@ -102,6 +103,12 @@ cli-commit-nothing-to-commit = nada para registrar
 cli-hook-drain-failed = aviso do orvane hook-drain: { $error }
 cli-hook-drain-busy = aviso do orvane hook-drain: outro processo detém a trava da fila; nada foi enviado e a fila ficou como estava
 cli-hook-drain-left = aviso do orvane hook-drain: { $delivered } evento(s) confirmado(s) pelo servidor, { $waiting } ainda na fila, { $dropped } DESCARTADO(S) sem entrega (acima do limite de tentativas ou antigos demais para a fila)
+
+cli-delivery-away = orvane: há eventos de hook na fila, pois { $server } está inacessível: { $detail }
+cli-delivery-wants-token = orvane: há eventos de hook na fila, pois { $server } não aceita nenhum sem o seu token ({ $detail }). Defina ORVANE_AUTH_TOKEN com ele; `orvane init` o guarda na máquina do servidor, no arquivo auth-tokens/default do diretório de dados.
+cli-delivery-other-program = orvane: há eventos de hook na fila, pois quem responde em { $server } não é um orvane ({ $detail }). Verifique ORVANE_SERVER_URL e qual programa ocupou a porta.
+cli-delivery-refuses = orvane: há eventos de hook na fila, pois { $server } os recusa: { $detail }
+cli-delivery-unreadable = orvane: há eventos de hook em { $server }, que não pode ser usado: { $detail }
 
 cli-recover-unreachable = orvane: o servidor em { $server } está inacessível — ainda não há nada a recuperar.
 cli-recover-queued = { "  " }fila:    { $remaining } evento(s) de hook na fila local

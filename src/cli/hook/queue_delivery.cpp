@@ -1,0 +1,309 @@
+#include "cli/hook/queue_delivery.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <system_error>
+
+#include "base/text.h"
+#include "base/url.h"
+#include "cli/config.h"
+#include "cli/server_client.h"
+#include "cli/server_profiles.h"
+#include "cli/stored_login.h"
+#include "core/agents/payload.h"
+#include "core/hook_event.h"
+
+namespace orvane::cli {
+namespace {
+
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+using std::chrono::milliseconds;
+
+// What the server takes in one request, with room for what stands around the events.
+constexpr std::size_t most_in_batch = 256;
+constexpr std::size_t most_bytes = 8 * 1024 * 1024;
+// So many failures in a row may well be the server's fault.
+constexpr std::size_t most_failures = 10;
+// A server stores such a batch in a moment. One that is silent for so long does not answer at all.
+constexpr milliseconds longest_request = 30s;
+
+// Whether an event may be the reason for the status. All others are the server's own: it is not there, is
+// busy, or does not let us in.
+bool is_about_events(int status) {
+  static const std::set<int> statuses = {400, 404, 405, 409, 413, 415, 422, 500};
+  return statuses.contains(status);
+}
+
+DeliveryTrouble trouble_with(const std::string& server, const HookClient::Answer& answer) {
+  using enum DeliveryTrouble::Kind;
+  const auto kind = answer.status == 0     ? away
+                    : answer.status == 401 ? wants_token
+                    : answer.is_success() || answer.status == 404 || answer.status == 405 ? other_program
+                                                                                          : refuses;
+  return {kind, redact_url(server), answer.status == 0 ? answer.text : http::status_text(answer.status)};
+}
+
+}  // namespace
+
+// --- Events --------------------------------------------------------------------------------------
+
+std::string QueueDelivery::Event::query() const {
+  return entry.url.substr(std::min(entry.url.find('?'), entry.url.size()));
+}
+
+std::string QueueDelivery::Event::parameter(std::string_view name) const {
+  for (const auto& [key, value] : form_decode(entry.url.substr(entry.url.find('?') + 1)))
+    if (key == name) return value;
+  return {};
+}
+
+std::string QueueDelivery::Event::session() const {
+  std::string session(payload_session_id(json::parse(entry.body)));
+  return session.empty() ? parameter("session_id") : session;
+}
+
+bool QueueDelivery::Event::is_end() const {
+  return record::find<HookEvent>(parameter("event")) == HookEvent::session_end;
+}
+
+// --- One pass ------------------------------------------------------------------------------------
+
+milliseconds QueueDelivery::time_left() const {
+  return std::max<milliseconds>(std::chrono::ceil<milliseconds>(end_ - Clock::now()), 1ms);
+}
+
+DrainReport QueueDelivery::run() {
+  end_ = Clock::now() + limits_.all;
+  // Whoever came while we had the turn relies on us, so we look once more after giving it back.
+  for (std::vector<fs::path> files = take_new_files(); !files.empty() && !is_over(); files = take_new_files()) {
+    turn_ = DeliveryTurn::take(queue_, std::min(limits_.turn, time_left()));
+    if (!turn_) {
+      report_.busy = 1;
+      break;
+    }
+    for (; !files.empty() && !is_over(); files = take_new_files()) send(files);
+    if (takes_events_)
+      spool::note_success(queue_);
+    else if (trouble_)
+      report_.dropped += spool::note_failure(queue_);
+    turn_.reset();
+  }
+  report_.waiting = spool::waiting_in(queue_).events;
+  if (trouble_ && report_.waiting > 0) report_.troubles.push_back(*std::move(trouble_));
+  return std::move(report_);
+}
+
+std::vector<fs::path> QueueDelivery::take_new_files() {
+  std::vector<fs::path> files = spool::list(queue_);
+  std::erase_if(files, [&](const fs::path& file) { return !seen_.insert(file.native()).second; });
+  return files;
+}
+
+void QueueDelivery::send(const std::vector<fs::path>& files) {
+  std::vector<Event> batch;
+  std::size_t bytes = 0;
+  for (const fs::path& file : files) {
+    if (is_over()) return;
+    std::optional<Event> event = load(file);
+    if (!event) continue;
+    const std::size_t size = event->entry.url.size() + event->entry.body.size();
+    if (!batch.empty() && (batch.size() == most_in_batch || bytes + size > most_bytes ||
+                           event->destination != batch.front().destination)) {
+      send_batch(batch);
+      batch.clear();
+      bytes = 0;
+    }
+    batch.push_back(*std::move(event));
+    bytes += size;
+  }
+  if (!batch.empty()) send_batch(batch);
+}
+
+std::optional<QueueDelivery::Event> QueueDelivery::load(const fs::path& file) {
+  try {
+    std::optional<spool::Entry> entry = spool::read(file);
+    if (!entry) {
+      remove(file, report_.dropped);
+      return std::nullopt;
+    }
+    Destination destination{std::string(entry->server()), token_of(*entry), entry->profile.value_or("")};
+    return Event{file, *std::move(entry), std::move(destination)};
+  } catch (const std::system_error&) {
+    return std::nullopt;  // perhaps it can be read another time
+  }
+}
+
+std::string QueueDelivery::token_of(const spool::Entry& entry) {
+  if (entry.auth_mode != spool::AuthMode::login) return entry.token.value_or("");
+  if (!login_token_) login_token_ = stored_login_token(invocation_.config.data_dir, time_left()).value_or("");
+  return *login_token_;
+}
+
+// --- Sending -------------------------------------------------------------------------------------
+
+std::string QueueDelivery::batch_body(std::span<const Event> events) {
+  std::string body;
+  for (const Event& event : events)
+    body += fmt::format(R"({}{{"url":{},"body":{}}})", body.empty() ? '[' : ',',
+                        json::write(json::Value(event.entry.url)), event.entry.body);
+  return body + ']';
+}
+
+// The server has nothing to end before it has the rest of the session.
+bool QueueDelivery::comes_too_early(const Event& event) const {
+  return !interrupted_.empty() && event.is_end() && interrupted_.contains(event.session());
+}
+
+void QueueDelivery::send_batch(std::span<Event> events) {
+  const Destination& destination = events.front().destination;
+  Route& route = routes_.try_emplace(destination, Route{.leads_to = destination}).first->second;
+  route.failures = 0;
+  for (bool one_by_one = false; route.is_open && !is_over();) {
+    const auto early =
+        std::ranges::remove_if(events, [&](const Event& event) { return comes_too_early(event); });
+    events = events.first(events.size() - early.size());
+    if (events.empty()) return;
+    if (route.failures >= most_failures) {
+      route.is_open = takes_newest(route, events);
+    } else if (one_by_one) {
+      send_alone(route, events.front());
+      events = events.subspan(1);
+    } else {
+      const auto reply = post(route, "/hook/batch", batch_body(events), events.size());
+      // Older servers know no batches. Others refuse one because of a single event, or never end with it.
+      one_by_one = reply.is_silence() || is_about_events(reply.status);
+      if (!one_by_one)
+        events = settle_batch(route, events, reply);
+      else if (reply.is_silence())
+        suspect(route, events.size());
+    }
+  }
+}
+
+// A server that says nothing may have met an event that it can't get over. The newest one will tell.
+void QueueDelivery::suspect(Route& route, std::size_t events) {
+  route.failures = most_failures;
+  if (events < 2) route.is_open = false;
+}
+
+// When a server takes none of the old events, they must not block the way for others, unless it takes
+// nothing at all. The newest one tells, and is taken off the events.
+bool QueueDelivery::takes_newest(Route& route, std::span<Event>& events) {
+  const Event& newest = events.back();
+  events = events.first(events.size() - 1);
+  route.failures = 0;
+  if (newest.is_end()) {  // of a session whose other events may be among the old ones
+    interrupted_.insert(newest.session());
+    route.failures = most_failures;
+    return true;
+  }
+  send_alone(route, newest);
+  return route.failures == 0;
+}
+
+// Returns the events that are still to be sent now.
+std::span<QueueDelivery::Event> QueueDelivery::settle_batch(Route& route, std::span<Event> events,
+                                                            const HookClient::Answer& reply) {
+  if (!reply.is_success() && reply.status != 429) return {};
+  const auto answer = read_batch_answer(reply.text, events.size());
+  if (!answer) {
+    route.is_open = false;  // some other program, which says yes to everything
+    trouble_ = trouble_with(route.leads_to.server, reply);
+    return {};
+  }
+  for (std::size_t i = 0; i < events.size(); ++i) settle(route, events[i], answer->outcomes[i]);
+  if (!answer->failed) return {};
+  fail(route, events[*answer->failed]);
+  return events.subspan(*answer->failed + 1);
+}
+
+void QueueDelivery::send_alone(Route& route, const Event& event) {
+  const auto reply = post(route, "/hook" + event.query(), event.entry.body, 1);
+  if (reply.is_success()) return settle(route, event, "stored");
+  if (reply.status == 409) return settle(route, event, "dropped_collision");  // another agent's session
+  if (route.is_open) fail(route, event);
+  if (reply.is_silence()) route.failures = most_failures;
+}
+
+HookClient::Answer QueueDelivery::post(Route& route, const std::string& path, const std::string& body,
+                                       std::size_t events) {
+  const milliseconds most = std::max(limits_.one_event, longest_request);
+  for (;;) {
+    const milliseconds limit = std::min<milliseconds>({limits_.one_event * events, most, time_left()});
+    turn_->extend(limit);
+    HookClient::Answer answer = client_.post(route.leads_to.server + path, route.leads_to.token, body, limit);
+    const auto other = other_way(route.leads_to, answer);
+    if (!other) {
+      is_away_ = answer.nobody_listens;
+      route.is_open = answer.is_success() || answer.is_silence() || is_about_events(answer.status);
+      if (!answer.is_success()) trouble_ = trouble_with(route.leads_to.server, answer);
+      return answer;
+    }
+    route.leads_to = *other;
+  }
+}
+
+// Since the event was written, its server may have got a new token. That of this machine may also have
+// moved to another port or path.
+std::optional<QueueDelivery::Destination> QueueDelivery::other_way(const Destination& tried,
+                                                                   const HookClient::Answer& answer) const {
+  const bool may_have_moved = answer.nobody_listens || answer.status == 404;
+  if (!may_have_moved && answer.status != 401) return std::nullopt;
+  ServerTarget target;
+  if (tried.profile.empty()) {
+    target = configured_server(invocation_, time_left());
+  } else {
+    const ServerChoice choice = named_server(invocation_.config.data_dir, tried.profile);
+    const auto* server = std::get_if<ChosenServer>(&choice);
+    if (!server) return std::nullopt;
+    target = build_server_target(server->url, server->token, true);
+  }
+  Destination now{target.origin + target.base_path, target.token, tried.profile};
+  const bool is_same_server = now.server == tried.server;
+  const bool is_better = may_have_moved ? !is_same_server && is_this_machine(tried.server) &&
+                                              is_this_machine(now.server)
+                                        : is_same_server && now.token != tried.token;
+  return is_better ? std::optional(std::move(now)) : std::nullopt;
+}
+
+// --- What becomes of an event --------------------------------------------------------------------
+
+void QueueDelivery::settle(Route& route, const Event& event, std::string_view outcome) {
+  if (outcome.empty()) return;
+  static const std::set<std::string_view> delivered = {"stored", "resumed", "replayed", "ignored_end"};
+  const bool is_delivered = delivered.contains(outcome);
+  if (!is_delivered && !outcome.starts_with("dropped_")) return fail(route, event);
+  remove(event.file, is_delivered ? report_.delivered : report_.dropped);
+  takes_events_ = true;
+  trouble_.reset();
+  for (const fs::path& file : route.failed) count_attempt(file);
+  route.failed.clear();
+  route.failures = 0;
+}
+
+// Only when the server takes other events afterwards, this one is to blame. Else a full disk of the server
+// would cost all that wait.
+void QueueDelivery::fail(Route& route, const Event& event) {
+  route.failed.push_back(event.file);
+  ++route.failures;
+  interrupted_.insert(event.session());
+}
+
+void QueueDelivery::count_attempt(const fs::path& file) {
+  try {
+    if (!spool::try_again(file, invocation_.config.hook_spool.max_attempts))
+      remove(file, report_.dropped);
+  } catch (const std::system_error&) {
+    // Not counted, then.
+  }
+}
+
+void QueueDelivery::remove(const fs::path& file, std::size_t& count) {
+  std::error_code ignored;  // it comes again, and the server knows it
+  fs::remove(file, ignored);
+  ++count;
+}
+
+}  // namespace orvane::cli

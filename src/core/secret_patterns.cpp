@@ -1,0 +1,172 @@
+#include "core/secret_patterns.h"
+
+#include <fmt/format.h>
+
+#include "core/secret_settings.h"
+
+namespace orvane {
+
+std::span<const SecretPattern> token_patterns() {
+  const std::string key_begin = "-----BEGIN [A-Z0-9 ]*PRIVATE KEY(?: BLOCK)?-----";
+  const std::string key_end = "-----END [A-Z0-9 ]*PRIVATE KEY(?: BLOCK)?-----";
+  // A key may have lost its end when a text was cut. Agents show files with numbered lines.
+  const std::string next_line = R"((?:\r?\n|(?:\\r)?\\n)[ \t]*(?:[0-9]+[:|→\t][ \t]*)?)";
+  const std::string header = R"((?:(?:Proc-Type|DEK-Info|Version|Comment|Hash):[^\r\n\\]*)?)";
+  const std::string key_lines =
+      "(?:" + next_line + header + ")*?(?:" + next_line + R"([A-Za-z0-9+/=]{16,}[ \t]*)+)";
+  const std::string line_end = R"((?:\r?(?m:$)|["'\\…]|\.\.\.))";
+  const std::string no_letter = "(?:^|[^A-Za-z]|%[0-9A-Fa-f]{2})";
+
+  static const SecretPattern patterns[] = {
+      {"private_key", "(?s)" + key_begin + ".*?" + key_end},
+      {"private_key", "(" + key_begin + key_lines + ")" + line_end},
+      {"bearer_token", R"((?i)bearer\s+[A-Za-z0-9._+/=-]{16,})"},
+      {"api_key", no_letter + "(sk-[A-Za-z0-9_-]{16,})"},
+      {"stripe_key", no_letter + "([sr]k_live_[A-Za-z0-9_-]{16,})"},
+      {"github_token", "gh[pousr]_[A-Za-z0-9]{20,}"},
+      {"github_token", "github_pat_[A-Za-z0-9_]{20,}"},
+      {"gitlab_token",
+       "gl(?:pat|oas|dt|rtr?|cbt|ptt|ft|imt|agent|wt|soat|ffct)-"
+       R"([0-9A-Za-z_-]{20,}(?:\.[0-9A-Za-z_-]+)*)"},
+      {"npm_token", "npm_[A-Za-z0-9]{36,}"},
+      {"pypi_token", "pypi-AgE[A-Za-z0-9_-]{50,}"},
+      {"orvane_key", "(?:orv|ors|ork)_[A-Za-z0-9_-]{40,}"},
+      {"aws_key", R"((?:\b|%[0-9A-Fa-f]{2})((?:AKIA|ASIA)[0-9A-Z]{16})\b)"},
+      {"google_api_key", "AIza[A-Za-z0-9_-]{30,}"},
+      {"google_api_key", R"(AQ\.Ab8[A-Za-z0-9_-]{30,})"},
+      {"google_oauth", "1//[0-9A-Za-z_-]{20,}"},
+      {"meta_token", "EAA[A-Za-z0-9]{20,}"},
+      {"telegram_token", R"(\b[0-9]{6,10}:(?:AA[A-Za-z0-9_-]{30,}|[A-Za-z0-9_-]{34,35})\b)"},
+      {"ghl_token", "pit-[0-9A-Fa-f]{8}(?:-[0-9A-Fa-f]{4}){3}-[0-9A-Fa-f]{12}"},
+      {"slack_token", "xox[abprs]-[A-Za-z0-9-]{10,}"},
+      {"slack_token", "xapp-[A-Za-z0-9-]{10,}"},
+      {"huggingface_token", R"(\bhf_[A-Za-z0-9]{20,})"},
+      {"vault_token", R"(\bhv[sbr]\.[A-Za-z0-9_-]{20,})"},
+      {"sendgrid_key", R"(\bSG\.[A-Za-z0-9_-]{16,}\.[A-Za-z0-9_-]{16,})"},
+      {"digitalocean_token", R"(\bdo[opr]_v1_[0-9a-f]{32,})"},
+      {"shopify_token", R"(\bshp(?:at|ca|pa|ss)_[0-9a-fA-F]{32,})"},
+      {"webhook_url", R"(https://hooks\.slack\.com/(?:services|workflows|triggers)/[A-Za-z0-9/_-]{16,})"},
+      {"webhook_url", R"(https://(?:[a-z]+\.)?discord(?:app)?\.com/api/(?:v[0-9]+/)?)"
+                      R"(webhooks/[0-9]+/[A-Za-z0-9_-]{16,})"},
+      {"webhook_url", R"(https://[a-z0-9.-]+\.webhook\.office\.com/[^\s"'\\]+)"},
+      // More of those that begin with what their vendors publish.
+      {"vendor_token",
+       R"(\b(?:gsk_[A-Za-z0-9]{20,}|xai-[A-Za-z0-9]{20,}|r8_[A-Za-z0-9]{20,}|pplx-[A-Za-z0-9]{20,})"
+       R"(|nvapi-[A-Za-z0-9_-]{20,}|lin_api_[A-Za-z0-9]{20,}|ntn_[A-Za-z0-9]{20,}|figd_[A-Za-z0-9_-]{20,})"
+       R"(|gls?a_[A-Za-z0-9_]{20,}|ATATT[A-Za-z0-9_=-]{20,}|dckr_(?:pat|oat)_[A-Za-z0-9_-]{20,})"
+       R"(|sntry[su]_[A-Za-z0-9_=/+-]{20,}|rubygems_[0-9a-f]{32,}|pscale_(?:tkn|pw|oauth)_[A-Za-z0-9_.-]{20,})"
+       R"(|pul-[0-9a-f]{40}|nfp_[A-Za-z0-9]{20,}|sbp_[0-9a-f]{32,}|whsec_[A-Za-z0-9+/=]{20,}|dapi[0-9a-f]{32})"
+       R"(|PMAK-[0-9a-f]{20,}-[0-9a-f]{20,}|NRAK-[A-Z0-9]{20,}|dp\.(?:pt|st|ct|sa)\.[A-Za-z0-9._-]{20,})"
+       R"(|xkeysib-[0-9a-f]{32,}|sq0(?:atp|csp)-[A-Za-z0-9_-]{20,}|key-[0-9a-f]{32}\b)"
+       R"(|AGE-SECRET-KEY-1[A-Z0-9]{40,}|[A-Za-z0-9]{14}\.atlasv1\.[A-Za-z0-9_-]{40,}))"},
+      {"jwt", R"(eyJ[A-Za-z0-9_-]{16,}\.[A-Za-z0-9_-]{16,}\.[A-Za-z0-9_-]{16,})"},
+      {"base64_json_token", "eyJ[A-Za-z0-9_+/-]{40,}={0,2}"},
+      {"url_credentials", R"([a-zA-Z][a-zA-Z0-9+.-]*://[^:/\s]*:[^@\s]+@[^\s]+)", secret_settings::has_login},
+  };
+  return patterns;
+}
+
+std::span<const SecretPattern> setting_patterns() {
+  const std::string quote = R"((?:\\*"|')?)";
+  const std::string equals = quote + R"(\s*[=:]\s*)" + quote;
+  // A value of which an earlier step may have replaced a part. A placeholder alone is none.
+  const auto value_of_length = [](int least) {
+    return fmt::format("(?:{0}+{1}(?:{0}|{1})*|{1}+{0}(?:{0}|{1})*|{0}{{{2},}})",
+                       "[A-Za-z0-9._~+/=-]", R"((?-i:\[REDACTED:[a-z_]+\]))", least);
+  };
+  const std::string credential =
+      R"((?i)\b[A-Za-z0-9_-]*(?:authentication|authorization|credentials?|password|passwd|apikey)"
+      "|accountkey|authtoken|[a-z0-9]*(?:api|auth|access|secret|security|private|session|refresh"
+      "|client|consumer|subscription|app|bearer)-?(?:key|token))";
+  const std::string scheme = R"((?:(?:basic|bearer|digest|token|apikey)\s+)?"?)";
+
+  const std::string vendor_variable =
+      "(?i)(?:ANTHROPIC_API_KEY|OPENAI_API_KEY|OPENROUTER_API_KEY|VOYAGE_API_KEY|MISTRAL_API_KEY"
+      "|GROQ_API_KEY|HF_TOKEN|HUGGINGFACE_TOKEN|AWS_(?:SECRET_)?ACCESS_KEY[A-Z_]*|GITHUB_TOKEN"
+      "|GH_TOKEN|GITLAB_TOKEN|GOOGLE_API_KEY|GEMINI_API_KEY|OLLAMA_API_KEY)";
+  const std::string variable = R"(\b[A-Z][A-Z0-9_]*_)";
+  const std::string is_set =
+      quote + R"(\s*(?:=>|[=:])\s*(?:\\*"(?:[^"\\\r\n]|\\.)+(?:"[^\s"\\,;}\]]+)*|'[^'\r\n]+|\S+))";
+
+  const std::string folders = R"((?i)(?:[A-Za-z]:)?(?:[\\/][^\\/\s]+)*[\\/])";
+  const std::string below = R"((?:[\\/][^\s]+)?)";
+
+  using secret_settings::tells_setting;
+  static const SecretPattern patterns[] = {
+      {"auth_header", credential + equals + scheme + value_of_length(8), tells_setting},
+      {"auth_header", "(?i)(?:^|[^A-Za-z0-9_-])(token" + equals + value_of_length(32) + ")", tells_setting},
+      {"env_secret", vendor_variable + is_set, tells_setting},
+      {"env_secret",
+       "(?i)" + variable + "(?:KEY|TOKEN|SECRET|PASSWORD|PASSWD|CREDENTIALS?)" + is_set, tells_setting},
+      {"env_secret", variable + "(?:PASS|PWD|PW)" + is_set, tells_setting},
+      {"env_secret", variable + "(?:KEY_ID|PASSPHRASE|SIGNING_KEY|PEPPER|SALT)" + is_set},
+      {"env_secret", R"((?i)\bsecret_key_base)" + is_set},
+      {"credential_path", folders + R"(\.ssh)" + below},
+      {"credential_path", folders + R"(\.aws)" + below},
+      {"credential_path", folders + R"(\.kube)" + below},
+      {"credential_path", folders + R"(\.config[\\/]gcloud)" + below},
+      {"credential_path", folders + R"(\.gnupg)" + below},
+  };
+  return patterns;
+}
+
+std::span<const SecretPattern> value_patterns() {
+  // In quotes, within a text that is itself quoted, or up to the next blank.
+  const std::string told =
+      R"((?:\\+"([^"\\\r\n]+)|\\+'([^'\\\r\n]+)|"((?:[^"\\\r\n]|\\.)+)|'((?:[^'\\\r\n]|\\.)+))"
+      R"(|([^\s"'`\\(){}\[\],;<>&|]+(?:[({\[|<>][^\s"'`\\(){}\[\],;<>&|]+)*)))";
+  const std::string is = R"((?:\\*["'])?\]?[ \t]*(?:=>|:=|[=:])[ \t]*)";
+  const std::string password =
+      "(?i)(?:passw(?:or)?d|passphrase|passcode|[_.-]pwd|;[ ]?pwd|secret|[_.-]pass|(?:^|[^a-z0-9])(?:psk|pw)"
+      "|(?-i:[a-z]Pass)|senha|passwort|kennwort|contraseña)";
+  const std::string token =
+      "(?i)(?:token|api[_-]?key|(?:access|secret|private|signing|encryption)[_-]?key|client-key-data|_auth)";
+  const std::string option = R"((?:^|[^a-zA-Z0-9-])--?(?:[a-z0-9]+-|store|key)*)";
+  const std::string next_word = R"((?:[ \t]+|\\*["'],\s*))";
+  const std::string command_with_password =
+      R"((?:\b(?:mysql|mariadb)[a-z-]*\b[^\r\n]*?[ \t]-p|\bsshpass[ \t]+-p[ \t]*)"
+      R"(|\b(?:docker|podman|helm|az|oc)\b[^\r\n]*? login\b[^\r\n]*?[ \t]-p[ \t]*|\bredis-cli\b[^\r\n]*?[ \t]-a[ \t]+)"
+      R"(|\b(?:un)?zip[ \t][^\r\n]*?-P[ \t]*|\bhtpasswd[ \t]+-[a-zA-Z]*b[a-zA-Z]*[ \t]+\S+[ \t]+\S+[ \t]+)"
+      R"(|[ \t]-pass(?:in|out)?[ \t]+pass:|\b(?:requirepass|masterauth)[ \t]+)"
+      // new BasicAuth("ana", "...")
+      R"(|[aA]uth[ \t]*=?[ \t]*\([ \t]*\\*["'][^"'\\\r\n]*\\*["'],[ \t]*))";
+  const std::string secret_variable = "[A-Z0-9_]*(?:PASSWORD|PASS|TOKEN|SECRET|API_KEY|ACCESS_KEY|PRIVATE_KEY)";
+
+  static const SecretPattern patterns[] = {
+      {"password", password + is + told, secret_settings::tells_password},
+      // "The password for the database is ..."
+      {"password", R"((?i)\b(?:password|passphrase|api[ _-]?key|senha|passwort))"
+                   R"((?:[ \t]+(?:for|of|do|da|de|für)[ \t]+\S+)?)"
+                   R"((?::|[ \t]+(?:is|é|ist)[ \t]*:?)[ \t]+)" + told, secret_settings::is_spoken},
+      // As Kubernetes and others list variables.
+      {"password", R"([nN]ame\\*["']?[ \t]*[:=][ \t]*\\*["']?)" + secret_variable +
+                   R"(\\*["']?,?\s*\\*["']?[vV]alue)" + is + told, secret_settings::tells_option},
+      {"password", R"(\b(?:ENV|ARG|setx|setenv|set -[a-zA-Z]+)[ \t]+)" + secret_variable + "[ \\t]+" + told,
+       secret_settings::tells_option},
+      {"password", R"(\b(?:echo|printf)(?:[ \t]+-[a-zA-Z]+)*[ \t]+\\*["']?([^\s|"'\\]+)\\*["']?[ \t]*\|[ \t]*)"
+                   R"((?:sudo[^|\r\n]*[ \t]-S|[^|\r\n]*--password-stdin))", secret_settings::tells_option},
+      {"url_credentials", "https?://([A-Za-z0-9_-]{20,})@"},
+      {"token", R"(\bsig=([A-Za-z0-9%+/=]{30,}))"},
+      {"token", token + is + told, secret_settings::tells_token},
+      {"password", "(?i)" + option + "(?:password|passwd|passphrase|pass|secret)" + next_word + told,
+       secret_settings::tells_option},
+      {"token", "(?i)" + option + "(?:token|api-?key|access-?key|secret-?key)" + next_word + told,
+       secret_settings::tells_option},
+      {"password", command_with_password + told, secret_settings::tells_option},
+      {"login", R"(\b(?:curl|wget|https?|xh)\b[^\r\n]*?[ \t](?:-[a-zA-Z]*u|--user|--proxy-user)[ \t=]*(?:\\*["'])?)"
+                R"(([^\s:"'\\/]+:[^\s"'\\]+))", secret_settings::is_login},
+      {"password", R"((?i)(?:\bpassword|\bidentified by)[ \t]+\\*'([^'\r\n]+)')", secret_settings::tells_option},
+      {"login", R"((?i)\bbasic[ \t]+([a-z0-9+/_-]{4,}={0,2}))", secret_settings::is_basic_login},
+      {"login", R"((?i)auth\\*"[ \t]*:[ \t]*\\*"([a-z0-9+/_-]{4,}={0,2}))", secret_settings::is_basic_login},
+      {"password", R"((?i)<(?:[a-z0-9_.:-]*(?:password|passwd|passphrase|secret|apikey|token))(?:\s[^<>]*)?>)"
+                   R"(([^<>\s][^<>]*)</)", secret_settings::is_text},
+      // .netrc, .pgpass
+      {"password", R"((?i)\b(?:machine\s+\S+(?:\s+(?:login|account)\s+\S+){0,2}|default\s+login\s+\S+))"
+                   R"(\s+password\s+(\S+))"},
+      {"password", R"((?m)^(?:localhost|\*|[\w-]+(?:\.[\w-]+)+):(?:[0-9]+|\*):[\w*-]+:[\w.*-]+:(\S+)$)"},
+      {"cookie", R"((?i)\b(?:set-)?cookie:[ \t]*([a-z0-9_.-]+=[^\r\n"'\\]+))"},
+  };
+  return patterns;
+}
+
+}  // namespace orvane
