@@ -47,7 +47,7 @@ http::Response llm_test(const Services& services, const http::Request& request) 
                                  {"status", status}},
                                 502);
   } catch (const llm::Stopped&) {
-    return http::Response::json({{"error", "the caller has gone"}}, 503);
+    return http::Response::json({{"error", "the server is stopping"}}, 503);
   }
 }
 

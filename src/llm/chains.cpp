@@ -15,38 +15,46 @@ class Chains::Served : public Model {
 
   Completion complete(const Request& request, const Call& call) override {
     return recorded(
-        call, estimated_tokens(request), [&] { return model_->complete(request, call); },
+        call, estimated_tokens(request),
+        [&](const Call& current) { return model_->complete(request, current); },
         [](const Completion& answer) { return estimated_tokens(answer.text); });
   }
   JsonCompletion complete_json(const Request& request, const json::Value& schema,
                                const Call& call) override {
     return recorded(
         call, estimated_tokens(request) + estimated_tokens(json::write(schema)),
-        [&] { return model_->complete_json(request, schema, call); },
+        [&](const Call& current) { return model_->complete_json(request, schema, current); },
         [](const JsonCompletion& answer) { return estimated_tokens(json::write(answer.value)); });
   }
 
  private:
   template <class Ask, class Estimate>
-  std::invoke_result_t<Ask> recorded(const Call& call, std::uint64_t estimated_input, Ask ask,
-                                     Estimate estimate) {
+  std::invoke_result_t<Ask, const Call&> recorded(const Call& given, std::uint64_t estimated_input,
+                                                  Ask ask, Estimate estimate) {
+    std::stop_source stop;
+    const auto forward = [&] { stop.request_stop(); };
+    const std::stop_callback by_caller(given.stop, forward);
+    const std::stop_callback by_server(chains_.stopping_.get_token(), forward);
+    Call call = given;
+    call.stop = stop.get_token();
+
     const Scheduler::Turn turn = chains_.scheduler_.wait(call);
     const auto start = std::chrono::steady_clock::now();
-    const auto elapsed = [&] {
-      return std::chrono::duration_cast<std::chrono::microseconds>(
+    ProviderHealth::Record record{.estimated_input = estimated_input};
+    const auto end = [&] {
+      record.elapsed = std::chrono::duration_cast<std::chrono::microseconds>(
           std::chrono::steady_clock::now() - start);
+      chains_.health_.record(role_, call, record);
     };
     try {
-      auto answer = ask();
-      chains_.health_.record(role_, call,
-                             {.elapsed = elapsed(),
-                              .estimated_input = estimated_input,
-                              .estimated_output = estimate(answer),
-                              .usage = answer.usage});
+      auto answer = ask(call);
+      record.estimated_output = estimate(answer);
+      record.usage = answer.usage;
+      end();
       return answer;
     } catch (const LlmError& error) {
-      chains_.health_.record(
-          role_, call, {.elapsed = elapsed(), .estimated_input = estimated_input, .error = &error});
+      record.error = &error;
+      end();
       throw;
     }
   }

@@ -9,6 +9,7 @@
 
 #include <map>
 #include <memory>
+#include <stop_token>
 
 #include "llm/model.h"
 #include "llm/provider_health.h"
@@ -30,6 +31,9 @@ class Chains {
   // Null when nobody has configured one for this: then rules have to do.
   Model* find(Workload workload) const;
 
+  // Ends all calls, those to come included: the server ends.
+  void stop() { stopping_.request_stop(); }
+
   // For embeddings and rerankers, which record their calls by themselves.
   ProviderHealth& recorder() { return health_; }
   HealthReport health() const;
@@ -38,6 +42,7 @@ class Chains {
   class Served;
   void serve(Workload role, std::shared_ptr<Model> model, std::string_view retry_hint = {});
 
+  std::stop_source stopping_;
   Scheduler scheduler_;
   ProviderHealth health_;
   std::map<Workload, std::unique_ptr<Served>> served_;  // the primary one under `unspecified`

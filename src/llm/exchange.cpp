@@ -175,7 +175,7 @@ http::Client::Response post_json(http::Client& http, const Url& url, http::Heade
 Url parsed_url(std::string_view text) {
   const auto url = Url::parse(text::trim(text));
   if (!url || (url->scheme != "http" && url->scheme != "https"))
-    throw LlmError(Kind::not_configured, redact_url(text) + " is no http:// or https:// URL");
+    throw LlmError(Kind::not_configured, "the base URL must begin with http:// or https://");
   return *url;
 }
 

@@ -35,6 +35,10 @@ class OpenAiChat {
     std::string_view session_header{};  // another name for the id, in place of all that
   };
 
+  // That tell gateways what a call is for.
+  static constexpr std::string_view metadata_headers[] = {"x-orvane-workload", "x-orvane-workspace",
+                                                          "x-orvane-project", "x-orvane-user"};
+
   OpenAiChat(ProviderConfig config, Dialect dialect);
 
   const ProviderConfig& config() const { return config_; }

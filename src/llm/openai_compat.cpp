@@ -15,33 +15,28 @@ constexpr log::Target log_compat{"orvane_llm::openai_compat"};
 
 using Kind = LlmError::Kind;
 
+[[noreturn]] void refuse(std::string text) {
+  throw LlmError(Kind::not_configured, std::move(text));
+}
+
 ProviderConfig checked(ProviderConfig config) {
-  const auto refuse = [](std::string text) {
-    throw LlmError(Kind::not_configured, std::move(text));
-  };
   if (!config.base_url)
     refuse("openai-compat needs the address of its service: set llm_base_url or LLM_BASE_URL");
   if (config.compat_stream == true)
     refuse(
         "ORVANE_LLM_COMPAT_STREAM (llm_compat_stream) must be false or unset: openai-compat Chat "
-        "Completions does "
-        "not support SSE responses");
-  for (const auto& [name, reason] :
-       {std::pair("x-request-id",
-                  "sends it itself on every chat attempt with the logical operation id"),
-        {"x-orvane-workload",
-         "reserves it for the per-operation request metadata (llm_request_metadata_headers)"},
-        {"x-orvane-workspace",
-         "reserves it for the per-operation request metadata (llm_request_metadata_headers)"},
-        {"x-orvane-project",
-         "reserves it for the per-operation request metadata (llm_request_metadata_headers)"},
-        {"x-orvane-user",
-         "reserves it for the per-operation request metadata (llm_request_metadata_headers)"}})
-    if (config.headers.contains(name))
-      refuse(fmt::format(
-          "LLM headers (llm_headers or a profile's headers) must not set {}: the openai-compat "
-          "provider {}",
-          name, reason));
+        "Completions does not support SSE responses");
+  for (const auto& [name, value] : config.headers) {
+    const bool is_id = name == "x-request-id";
+    if (!is_id && !std::ranges::count(OpenAiChat::metadata_headers, name)) continue;
+    refuse(fmt::format(
+        "LLM headers (llm_headers or a profile's headers) must not set {}: the openai-compat "
+        "provider {}",
+        name,
+        is_id ? "sends it itself on every chat attempt with the logical operation id"
+              : "reserves it for the per-operation request metadata "
+                "(llm_request_metadata_headers)"));
+  }
   return config;
 }
 

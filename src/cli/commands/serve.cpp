@@ -142,8 +142,8 @@ class ServeRun {
   int serve_until_signalled();
 
   http::Router routes() const;
-  bool stop_listening();
-  bool stop_stdio();
+  bool stop_listening(std::string_view signal);
+  bool stop_stdio(std::string_view signal);
 
   // The order is a promise: nothing is touched before the lock is held, and nobody is served before all
   // of it stands.
@@ -388,16 +388,16 @@ http::Router ServeRun::routes() const {
   return router;
 }
 
-bool ServeRun::stop_listening() {
-  log_serve.info("shutdown signal received; draining", {{"signal", end_signals_.wait()}});
+bool ServeRun::stop_listening(std::string_view signal) {
+  log_serve.info("shutdown signal received; draining", {{"signal", signal}});
   if (server_->drain(grace)) return true;
   log_serve.warn("connections still open past the shutdown grace period; exiting anyway",
                  {{"grace_secs", grace.count()}});
   return false;
 }
 
-bool ServeRun::stop_stdio() {
-  if (const std::string_view signal = end_signals_.wait(); !signal.empty()) {
+bool ServeRun::stop_stdio(std::string_view signal) {
+  if (!signal.empty()) {
     log_serve.info(stdio_->was_used() ? "shutdown signal received; stopping the stdio transport"
                                       : "shutdown signal received before a client connected; stopping",
                    {{"signal", signal}});
@@ -414,7 +414,9 @@ bool ServeRun::stop_stdio() {
 }
 
 int ServeRun::serve_until_signalled() {
-  const bool drained = stdio_ ? stop_stdio() : stop_listening();
+  const std::string_view signal = end_signals_.wait();
+  models_->stop();  // their answers may take minutes
+  const bool drained = stdio_ ? stop_stdio(signal) : stop_listening(signal);
   const bool followed = !watcher_ || watcher_->stop(grace);
   if (!followed) {
     log_serve.warn("wiki watcher did not stop within the shutdown grace period; exiting anyway",
