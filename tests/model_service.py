@@ -31,6 +31,7 @@ class ModelService:
 
         class Handler(http.server.BaseHTTPRequestHandler):
             protocol_version = "HTTP/1.1"
+            wbufsize = -1  # in one piece: in two, the second waits 40 ms for the first one's receipt
 
             def log_message(self, *_):
                 pass

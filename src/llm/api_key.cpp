@@ -23,8 +23,7 @@ template <class... Values>
 std::string missing_key(std::string_view variable) {
   if (variable == "ANTHROPIC_OAUTH_TOKEN")
     return "anthropic-oauth token missing; run `claude setup-token` and set ANTHROPIC_OAUTH_TOKEN "
-           "(or "
-           "CLAUDE_CODE_OAUTH_TOKEN)";
+           "(or CLAUDE_CODE_OAUTH_TOKEN)";
   return fmt::format("no API key; set {}", variable);
 }
 

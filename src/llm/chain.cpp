@@ -149,8 +149,7 @@ void Chain::record_failure(std::size_t position, const LlmError& error, Failures
   if (is_empty) failures.quota_ends.push_back(candidate.open_until);
   if (was_open) return;
   log_fallback.warn(is_empty ? "llm fallback candidate is out of credit or quota; skipping it "
-                               "until its quota cooldown "
-                               "ends, then probing it again"
+                               "until its quota cooldown ends, then probing it again"
                              : "llm fallback candidate failed; skipping it until its cooldown ends",
                     {{"provider", health.provider},
                      {"model", health.model},

@@ -203,7 +203,11 @@ json::Value json_of(const http::Client::Response& response) {
 }
 
 void refuse_answer(const std::exception& error) {
-  throw LlmError(Kind::serde, error.what());
+  // A text of the answer is what somebody's session said, and this message is kept and shown.
+  std::string message = error.what();
+  const std::size_t text = message.find("string \""), end = message.rfind('"');
+  if (text != message.npos) message.replace(text, end + 1 - text, "a string");
+  throw LlmError(Kind::serde, message);
 }
 
 }  // namespace orvane::llm

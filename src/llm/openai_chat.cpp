@@ -199,11 +199,12 @@ http::Headers OpenAiChat::headers_for(const Call& call) const {
   if (!dialect_.tells_about_call) return headers;
   headers.set("x-request-id", id);
   if (!config_.request_metadata_headers) return headers;
-  headers.set("x-orvane-workload", record::name(call.workload));
-  for (const auto& [name, value] : {std::pair("x-orvane-workspace", &call.scope.workspace),
-                                    {"x-orvane-project", &call.scope.project},
-                                    {"x-orvane-user", &call.scope.user}})
-    if (*value && http::is_header_value(**value)) headers.set(name, **value);
+  const std::optional<std::string> values[] = {std::string(record::name(call.workload)),
+                                               call.scope.workspace, call.scope.project,
+                                               call.scope.user};
+  for (std::size_t i = 0; i < std::size(values); ++i)
+    if (values[i] && http::is_header_value(*values[i]))
+      headers.set(metadata_headers[i], *values[i]);
   return headers;
 }
 

@@ -35,7 +35,7 @@ class OpenAiChat {
     std::string_view session_header{};  // another name for the id, in place of all that
   };
 
-  // That tell gateways what a call is for.
+  // They tell gateways what a call is for: its workload, workspace, project and user.
   static constexpr std::string_view metadata_headers[] = {"x-orvane-workload", "x-orvane-workspace",
                                                           "x-orvane-project", "x-orvane-user"};
 

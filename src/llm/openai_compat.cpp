@@ -33,9 +33,9 @@ ProviderConfig checked(ProviderConfig config) {
         "LLM headers (llm_headers or a profile's headers) must not set {}: the openai-compat "
         "provider {}",
         name,
-        is_id ? "sends it itself on every chat attempt with the logical operation id"
-              : "reserves it for the per-operation request metadata "
-                "(llm_request_metadata_headers)"));
+        is_id
+            ? "sends it itself on every chat attempt with the logical operation id"
+            : "reserves it for the per-operation request metadata (llm_request_metadata_headers)"));
   }
   return config;
 }

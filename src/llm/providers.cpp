@@ -166,8 +166,7 @@ std::optional<std::string> global_base_url(const Config& config, const ProcessEn
   if (!ambient || provider_of(kind).takes_ambient_url) return ambient;
   log_config.warn(
       "ignoring ambient LLM_BASE_URL: this provider talks to a fixed vendor endpoint. Set "
-      "llm_base_url (or "
-      "ORVANE_LLM_BASE_URL) to point it somewhere else on purpose.",
+      "llm_base_url (or ORVANE_LLM_BASE_URL) to point it somewhere else on purpose.",
       {{"provider", record::name(kind)}, {"base_url", redact_url(*ambient)}});
   return std::nullopt;
 }
@@ -192,8 +191,7 @@ ProviderConfig provider_config(const Config& config, const ProcessEnv& env, Prov
   if (result.model.empty())
     refuse(
         "ORVANE_LLM_MODEL must be set explicitly for openai-compat (no safe default for "
-        "self-hosted / aggregator "
-        "endpoints)");
+        "self-hosted / aggregator endpoints)");
   if (!provider.key_variables.empty()) result.key_variable = provider.key_variables.front();
   if (kind == ProviderKind::openai_compat) result.key_file = config.llm_api_key_file;
   result.headers.set("user-agent", "orvane/" ORVANE_VERSION);

@@ -62,10 +62,8 @@ std::shared_ptr<llm::Model> build(const LlmTestArgs& args, const Invocation& inv
     throw std::runtime_error(text);
   in_context(
       "Anthropic often answers `claude setup-token` tokens with this 429 for any client that is "
-      "not Claude Code; it is "
-      "not a real rate limit. Use `--provider anthropic` with an API key or an OpenAI-compatible "
-      "gateway (see "
-      "docs/language-models.md).",
+      "not Claude Code; it is not a real rate limit. Use `--provider anthropic` with an API key or "
+      "an OpenAI-compatible gateway (see docs/language-models.md).",
       [&] { throw std::runtime_error(text); });
   std::abort();
 }
