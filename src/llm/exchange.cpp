@@ -202,6 +202,15 @@ json::Value json_of(const http::Client::Response& response) {
   }
 }
 
+const record::Table& TokenAnswer::table() {
+  static const auto table = record::Table::of<TokenAnswer>("OidcTokenResponse", {
+      record::required<&TokenAnswer::access_token>("access_token").holds_secrets(),
+      record::optional<&TokenAnswer::refresh_token>("refresh_token").holds_secrets(),
+      record::optional<&TokenAnswer::expires_in>("expires_in"),
+  });
+  return table;
+}
+
 void refuse_answer(const std::exception& error) {
   // A text of the answer is what somebody's session said, and this message is kept and shown.
   std::string message = error.what();

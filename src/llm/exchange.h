@@ -43,6 +43,15 @@ T read_answer(const http::Client::Response& response) {
   return read_answer<T>(json_of(response));
 }
 
+// What sign-in services answer, those of language models and others.
+struct TokenAnswer {
+  std::string access_token;
+  std::optional<std::string> refresh_token;
+  std::optional<std::uint64_t> expires_in;  // in seconds
+
+  static const record::Table& table();
+};
+
 // --- For protocols with answers of their own -----------------------------------------------------
 
 // What an answer with an error status becomes. `question` is what was sent: what the answer repeats

@@ -128,6 +128,16 @@ struct ChatResponse {
   }
 };
 
+// Gateways that have begun their answer can't change its status when the model behind them fails.
+// They tell of it in the answer.
+std::optional<int> late_error(const json::Value& answer) {
+  const json::Value* const error = json::find(answer, "error");
+  if (!error || error->is_null() || json::find(answer, "choices")) return std::nullopt;
+  const json::Value* const code = json::find(*error, "code");
+  const std::int64_t status = code && code->is_int64() ? code->get_int64() : 0;
+  return status >= 400 && status < 600 ? static_cast<int>(status) : 502;
+}
+
 }  // namespace
 
 const std::string& ChatAnswer::whole_text() const {
@@ -208,12 +218,19 @@ http::Headers OpenAiChat::headers_for(const Call& call) const {
   return headers;
 }
 
-http::Client::Response OpenAiChat::send(const json::Object& body, const Call& call) {
+json::Value OpenAiChat::send(const json::Object& body, const Call& call) {
   log_openai.debug("POST openai", {{"url", redact_url(url_.text())}});
   const auto send_with = [&](const std::string& key) {
     http::Headers headers = headers_for(call);
     headers.set("authorization", "Bearer " + key);
-    return post_json(http_, url_, std::move(headers), body, config_.timeout, call.stop);
+    http::Client::Response response =
+        post_json(http_, url_, std::move(headers), body, config_.timeout, call.stop);
+    json::Value answer = json_of(response);
+    if (const auto status = late_error(answer)) {
+      response.status = *status;
+      throw refusal(response, json::write(body));
+    }
+    return answer;
   };
   const std::string key = key_.get();
   try {

@@ -50,7 +50,7 @@ class OpenAiChat {
  private:
   json::Object body_of(const Request& request, const json::Value& response_format) const;
   http::Headers headers_for(const Call& call) const;
-  http::Client::Response send(const json::Object& body, const Call& call);
+  json::Value send(const json::Object& body, const Call& call);
 
   const ProviderConfig config_;
   const Dialect dialect_;

@@ -54,6 +54,7 @@ TEST(OpenAiCompatTest, AsksInPlainWordsWhoKnowsNoSchemas) {
       {{refuses("no such model")}, "provider", 1},
       {{says(R"({"a":1})", "LENGTH")}, "truncated-response", 1},
       {{says(" ")}, "empty-content", 1},
+      {{http_answer("200 OK", R"({"error":{"code":402,"message":"Insufficient credits"}})")}, "quota-exhausted", 1},
   };
   for (const auto& c : cases) {
     std::string result;
