@@ -140,3 +140,7 @@ cli-restore-page-after = restore checkpoint: { $commit }
 
 cli-install-hooks-preview = # { $agent } hooks: merge this into { $path }, or run the command again with --apply. Server: { $url }
 cli-install-mcp-preview = # { $client }: merge this into { $path }, or run the command again with --apply
+
+cli-llm-test-server-provider = --- server provider: { $provider } / { $model } ({ $latency } ms) ---
+cli-llm-test-model = --- model: { $model } ---
+cli-llm-test-usage = --- usage: in={ $input } out={ $output } ---

@@ -140,3 +140,7 @@ cli-restore-page-after = checkpoint da restauração: { $commit }
 
 cli-install-hooks-preview = # Hooks do { $agent }: junte isto a { $path } ou repita o comando com --apply. Servidor: { $url }
 cli-install-mcp-preview = # { $client }: junte isto a { $path } ou repita o comando com --apply
+
+cli-llm-test-server-provider = --- provedor do servidor: { $provider } / { $model } ({ $latency } ms) ---
+cli-llm-test-model = --- modelo: { $model } ---
+cli-llm-test-usage = --- uso: entrada={ $input } saída={ $output } ---
