@@ -99,6 +99,7 @@ cli-read-page-blank-path = --path was passed empty; specify the wiki page path t
 cli-checkpoints-none = no wiki checkpoints found
 cli-commit-committed = committed: { $commit }
 cli-commit-nothing-to-commit = nothing to commit
+cli-commit-left-out = left out: { $path } ({ $reason })
 
 cli-hook-drain-failed = orvane hook-drain warning: { $error }
 cli-hook-drain-busy = orvane hook-drain warning: another drainer holds the spool lock; this pass attempted no delivery and left the spool untouched
@@ -197,3 +198,7 @@ cli-install-mcp-token-kept = [orvane] stored the bridge's key in { $path }; the 
 cli-install-mcp-other-token = [orvane] warning: { $path } already holds a different key for this install's hooks; keeping the --auth-token key in the MCP entry, as before
 cli-install-mcp-has-login = [orvane] this install's hooks sign in with OIDC; keeping the --auth-token key in the MCP entry, as before, so they keep doing so
 cli-install-mcp-token-not-kept = [orvane] warning: could not store the key under { $directory } ({ $reason }); keeping it in the MCP entry, as before
+
+cli-llm-test-server-provider = --- server provider: { $provider } / { $model } ({ $latency } ms) ---
+cli-llm-test-model = --- model: { $model } ---
+cli-llm-test-usage = --- usage: in={ $input } out={ $output } ---

@@ -189,3 +189,15 @@ diag-choose-trust-all-and-continue-or-trust = { "  " }→ choose 'Trust all and 
 diag-to-bypass-the-prompt-for-automated-installs = To bypass the prompt for automated installs, start with
 diag-codex-dangerously-bypass-hook-trust-review-hook = `codex --dangerously-bypass-hook-trust` (review hook scripts first).
 diag-restart-cline-so-it-reloads-the-hook = Restart Cline so it reloads the hook directory.
+
+diag-provider-anthropic-messages-api = Anthropic Messages API
+diag-provider-anthropic-oauth = Anthropic Messages API using a Claude subscription OAuth token
+diag-provider-openai-chat-completions = OpenAI Chat Completions
+diag-provider-google-gemini = Google Gemini (Generative Language API)
+diag-provider-vertex-ai = Google Gemini through Vertex AI (Google Cloud billing, `gcloud` credentials)
+diag-provider-openai-compatible-local = OpenAI-compatible local (Ollama, vLLM, LM Studio)
+diag-provider-openai-oauth-backend = OpenAI ChatGPT/Codex OAuth backend
+diag-provider-reuse-codex-cli = Reuse Codex CLI authentication and delegated refresh
+diag-provider-github-copilot-chat = GitHub Copilot Chat backend
+diag-provider-opencode-cloud-api = OpenCode cloud API (Go by default; ORVANE_LLM_BASE_URL selects Zen)
+diag-provider-cursor-subscription = Cursor subscription via the logged-in `agent` CLI (`--print --mode ask`)

@@ -99,6 +99,7 @@ cli-read-page-blank-path = --path foi passado vazio; informe o caminho da págin
 cli-checkpoints-none = nenhum checkpoint da wiki encontrado
 cli-commit-committed = commit criado: { $commit }
 cli-commit-nothing-to-commit = nada para registrar
+cli-commit-left-out = fora do histórico: { $path } ({ $reason })
 
 cli-hook-drain-failed = aviso do orvane hook-drain: { $error }
 cli-hook-drain-busy = aviso do orvane hook-drain: outro processo detém a trava da fila; nada foi enviado e a fila ficou como estava
@@ -197,3 +198,7 @@ cli-install-mcp-token-kept = [orvane] a chave da ponte foi guardada em { $path }
 cli-install-mcp-other-token = [orvane] aviso: { $path } já tem outra chave para os hooks desta instalação; a chave de --auth-token fica na entrada MCP
 cli-install-mcp-has-login = [orvane] os hooks desta instalação entram por OIDC e continuam assim; a chave de --auth-token fica na entrada MCP
 cli-install-mcp-token-not-kept = [orvane] aviso: não foi possível guardar a chave em { $directory } ({ $reason }); ela fica na entrada MCP
+
+cli-llm-test-server-provider = --- provedor do servidor: { $provider } / { $model } ({ $latency } ms) ---
+cli-llm-test-model = --- modelo: { $model } ---
+cli-llm-test-usage = --- uso: entrada={ $input } saída={ $output } ---

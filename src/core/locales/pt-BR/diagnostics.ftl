@@ -187,3 +187,15 @@ diag-choose-trust-all-and-continue-or-trust = { "  " }→ escolha 'Trust all and
 diag-to-bypass-the-prompt-for-automated-installs = Para pular a pergunta em instalações automáticas, inicie com
 diag-codex-dangerously-bypass-hook-trust-review-hook = `codex --dangerously-bypass-hook-trust` (revise os hooks antes).
 diag-restart-cline-so-it-reloads-the-hook = Reinicie o Cline para que ele releia o diretório de hooks.
+
+diag-provider-anthropic-messages-api = API Messages da Anthropic
+diag-provider-anthropic-oauth = API Messages da Anthropic com o token OAuth de uma assinatura do Claude
+diag-provider-openai-chat-completions = Chat Completions da OpenAI
+diag-provider-google-gemini = Google Gemini (API Generative Language)
+diag-provider-vertex-ai = Google Gemini pelo Vertex AI (cobrança do Google Cloud, credenciais do `gcloud`)
+diag-provider-openai-compatible-local = Local compatível com a OpenAI (Ollama, vLLM, LM Studio)
+diag-provider-openai-oauth-backend = Backend OAuth do ChatGPT/Codex da OpenAI
+diag-provider-reuse-codex-cli = Usa o login do Codex CLI, que também o renova
+diag-provider-github-copilot-chat = Backend do GitHub Copilot Chat
+diag-provider-opencode-cloud-api = API de nuvem do OpenCode (Go por padrão; ORVANE_LLM_BASE_URL escolhe o Zen)
+diag-provider-cursor-subscription = Assinatura do Cursor pela CLI `agent` já conectada (`--print --mode ask`)
