@@ -12,6 +12,12 @@ export const OrvaneHooks = async ({ client, directory }) => {
     });
   };
 
+  // Keeps what orvane has for the session, once it comes.
+  const listen = (session, moment, context) => {
+    const told = context.then((text) => { session.texts[moment] = text; });
+    session.arriving = Promise.all([session.arriving, told]);
+  };
+
   // New sessions have an event of their own, those that go on have none: all begin with a prompt.
   const begin = async (id) => {
     if (sessions.has(id)) return;
@@ -21,7 +27,7 @@ export const OrvaneHooks = async ({ client, directory }) => {
     session.directory = data?.directory;
     session.parentID = data?.parentID;
     // A subagent would take away what others have left for the session that has sent it out.
-    if (!session.parentID) session.texts.atStart = send("session-start", id);
+    if (!session.parentID) listen(session, "start", send("session-start", id));
   };
   const end = (id) => {
     if (sessions.has(id)) send("session-end", id);
@@ -32,15 +38,16 @@ export const OrvaneHooks = async ({ client, directory }) => {
     "chat.message": safely(async ({ sessionID }, { message, parts }) => {
       await safely(begin)(sessionID);
       const prompt = textIn(parts.filter((part) => part.type === "text" && !part.synthetic));
-      sessions.get(sessionID).texts.atPrompt = send("user-prompt", sessionID, { messageID: message.id, prompt });
+      listen(sessions.get(sessionID), "prompt", send("user-prompt", sessionID, { messageID: message.id, prompt }));
     }),
 
     // The instructions are made anew for every request. The first is for the session's title.
     "experimental.chat.system.transform": safely(async ({ sessionID }, { system }) => {
       const session = sessions.get(sessionID);
       if (!session || session.parentID || system[0]?.startsWith("You are a title generator")) return;
-      const texts = await within(5000, Promise.all(Object.values(session.texts)));
-      system.push(...(texts ?? []).filter(Boolean));
+      await within(5000, session.arriving);
+      session.arriving = Promise.resolve(); // a later request does not wait again
+      system.push(...Object.values(session.texts).filter(Boolean));
     }),
     "experimental.text.complete": safely(({ sessionID }, { text }) => {
       if (sessions.has(sessionID)) sessions.get(sessionID).answer = text;

@@ -13,6 +13,12 @@ export default {
         ...more,
       });
 
+    // Keeps what orvane has for the session, once it comes.
+    const listen = (session, moment, context) => {
+      const told = context.then((text) => { session.texts[moment] = text; });
+      session.arriving = Promise.all([session.arriving, told]);
+    };
+
     // The first session has begun before this file is loaded: all begin with a prompt.
     const begin = async (id) => {
       if (sessions.has(id)) return;
@@ -20,18 +26,19 @@ export default {
       sessions.set(id, session);
       session.parentID = (await host.session.get({ sessionID: id }))?.parentID;
       // A subagent would take away what others have left for the session that has sent it out.
-      if (!session.parentID) session.texts.atStart = send("session-start", id);
+      if (!session.parentID) listen(session, "start", send("session-start", id));
     };
 
     await host.session.hook("prompt", safely(async ({ sessionID, messageID, prompt }) => {
       await safely(begin)(sessionID);
-      sessions.get(sessionID).texts.atPrompt = send("user-prompt", sessionID, { messageID, prompt: prompt.text });
+      listen(sessions.get(sessionID), "prompt", send("user-prompt", sessionID, { messageID, prompt: prompt.text }));
     }));
     await host.session.hook("context", safely(async ({ sessionID, system }) => {
       const session = sessions.get(sessionID);
       if (!session || session.parentID) return;
-      const texts = await within(5000, Promise.all(Object.values(session.texts)));
-      for (const text of texts ?? []) if (text) system.push({ type: "text", text });
+      await within(5000, session.arriving);
+      session.arriving = Promise.resolve(); // a later request does not wait again
+      for (const text of Object.values(session.texts)) if (text) system.push({ type: "text", text });
     }));
     await host.tool.hook("execute.before", safely(({ sessionID, tool, id, input }) => {
       send("pre-tool-use", sessionID, { tool, callID: id, args: input });
