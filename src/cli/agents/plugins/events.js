@@ -66,10 +66,11 @@ async function tellAll() {
   }
 }
 
-// For the agent's end. What is still waiting after this time is told at once, side by side.
+// For the agent's end. What is still waiting after this time is told quickly, without an eye on its answer.
 async function finish(milliseconds) {
   await within(milliseconds, Promise.all(waiting.map((entry) => entry.context)));
-  await within(300, Promise.all(waiting.splice(1).map(async (entry) => entry.done(await run(entry)))));
+  const late = waiting.splice(1);
+  for (const entry of late) await within(300 / late.length, run(entry).then(entry.done));
 }
 
 // Gives nothing when it takes longer. The agent keeps running meanwhile.

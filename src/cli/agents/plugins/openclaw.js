@@ -29,16 +29,19 @@ export default definePluginEntry({
         // Only some events name the folder.
         session.folder = firstText(context.workspaceDir, context.cwd, event.cwd, event.workspaceDir, session.folder);
         session.folder ||= api.runtime?.agent?.resolveAgentWorkspaceDir(api.config, context.agentId);
+        const isSubagent = firstText(context.sessionKey, event.sessionKey).includes("subagent:");
         const send = (kind, more) =>
           tell(kind, {
             sessionID: id,
             cwd: session.folder,
+            agent_id: isSubagent ? id : undefined,
             agentID: context.agentId,
             runID: context.runId ?? event.runId,
             jobID: context.jobId,
             ...more,
           });
-        if (isNew) session.fromOthers = send("session-start", { reason: event.reason });
+        // A subagent would take away what others have left for the session that has sent it out.
+        if (isNew && !isSubagent) session.fromOthers = send("session-start", { reason: event.reason });
         return handler(event, send, session, id);
       }));
 
@@ -46,9 +49,9 @@ export default definePluginEntry({
     on("before_prompt_build", async (event, send, session) => {
       const prompt = textFrom(event.prompt ?? event.userPrompt ?? event.message ?? event.messages?.at(-1));
       send("user-prompt", { prompt });
-      const text = await within(5000, session.fromOthers);
-      if (text === undefined) return; // the next prompt gets it
-      session.fromOthers = Promise.resolve("");
+      const text = session.fromOthers && (await within(5000, session.fromOthers));
+      if (text === undefined) return; // what is late comes with the next prompt
+      session.fromOthers = undefined;
       if (text) return { prependContext: text };
     });
 

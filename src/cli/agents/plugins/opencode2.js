@@ -3,65 +3,41 @@ export default {
   id: "orvane-opencode2",
   setup: async (host) => {
     if (!host.session || !host.tool || !host.event) return; // OpenCode 1 calls it too
-    const sessions = new Map();
+    const sessions = sessionsIn(host.location.directory, (sessionID) => host.session.get({ sessionID }));
 
-    const send = (event, id, more) =>
-      tell(event, {
-        session_id: id,
-        cwd: host.location.directory,
-        agent_id: sessions.get(id)?.parentID && id,
-        ...more,
-      });
-
-    // The first session has begun before this file is loaded: all begin with a prompt.
-    const begin = async (id) => {
-      if (sessions.has(id)) return;
-      const session = { answer: "", texts: {} };
-      sessions.set(id, session);
-      session.parentID = (await host.session.get({ sessionID: id }))?.parentID;
-      // A subagent would take away what others have left for the session that has sent it out.
-      if (!session.parentID) session.texts.atStart = send("session-start", id);
-    };
-
-    await host.session.hook("prompt", safely(async ({ sessionID, messageID, prompt }) => {
-      await safely(begin)(sessionID);
-      sessions.get(sessionID).texts.atPrompt = send("user-prompt", sessionID, { messageID, prompt: prompt.text });
-    }));
+    await host.session.hook("prompt", safely(({ sessionID, messageID, prompt }) =>
+      sessions.prompt(sessionID, messageID, prompt.text)));
     await host.session.hook("context", safely(async ({ sessionID, system }) => {
-      const session = sessions.get(sessionID);
-      if (!session || session.parentID) return;
-      const texts = await within(5000, Promise.all(Object.values(session.texts)));
-      for (const text of texts ?? []) if (text) system.push({ type: "text", text });
+      for (const text of await sessions.texts(sessionID)) system.push({ type: "text", text });
     }));
     await host.tool.hook("execute.before", safely(({ sessionID, tool, id, input }) => {
-      send("pre-tool-use", sessionID, { tool, callID: id, args: input });
+      sessions.send("pre-tool-use", sessionID, { tool, callID: id, args: input });
     }));
     await host.tool.hook("execute.after", safely(({ sessionID, tool, id, input, status, result, error }) => {
       const outcome =
         status === "error"
           ? { output: error.message, error: error.message }
           : { output: textIn(result.content), metadata: result.metadata };
-      send("post-tool-use", sessionID, { tool, callID: id, args: input, ...outcome });
+      sessions.send("post-tool-use", sessionID, { tool, callID: id, args: input, ...outcome });
     }));
 
-    const follow = ({ type, data }) => {
-      const session = sessions.get(data?.sessionID);
-      if (!session) return; // of another directory
+    const follow = safely(({ type, data }) => {
+      const id = data.sessionID;
+      const session = sessions.get(id);
+      if (!session) return; // of another folder
       if (type === "session.text.ended") session.answer = data.text;
-      if (type === "session.compaction.started") send("pre-compact", data.sessionID);
-      if (/^session\.execution\.(succeeded|failed|interrupted)$/.test(type))
-        send("stop", data.sessionID, { last_assistant_message: session.answer });
-      if (type === "session.deleted") {
-        send("session-end", data.sessionID);
-        sessions.delete(data.sessionID);
-      }
-    };
+      if (type === "session.step.started") session.model = data.model.id;
+      if (type === "session.step.ended") sessions.count(id, data.assistantMessageID, data.tokens, session.model);
+      if (type === "session.compaction.started") sessions.send("pre-compact", id);
+      if (/^session\.execution\.(succeeded|failed|interrupted)$/.test(type)) sessions.stop(id);
+      if (type === "session.deleted") sessions.end(id);
+    });
     const listening = new AbortController();
     safely(async () => {
-      for await (const event of host.event.subscribe({ signal: listening.signal })) await safely(follow)(event);
+      for await (const event of host.event.subscribe({ signal: listening.signal })) await follow(event);
     })();
 
-    // Others may go on with these sessions: they don't end with us.
+    // Others may go on with the sessions: they don't end here.
     return async () => {
       listening.abort();
       await finish(5000);

@@ -93,10 +93,10 @@ function described(tool) {
 }
 
 export default function (pi) {
-  let ready;
-  const isReady = new Promise((done) => { ready = done; });
-  pi.on("session_start", () => {
-    offerTools(pi).catch(() => console.error("[orvane] the server does not answer: no memory tools")).then(ready);
+  const offered = new Promise((done) => {
+    pi.on("session_start", () => {
+      offerTools(pi).catch(() => console.error("[orvane] the server does not answer: no memory tools")).then(done);
+    });
   });
-  follow(pi, isReady);
+  follow(pi, offered);
 }

@@ -1,8 +1,7 @@
 
-// Pi and Oh My Pi have the same events. `isReady` is waited for before the first prompt.
-function follow(pi, isReady = Promise.resolve()) {
-  let fromOthers = ""; // for the next prompt
-  let beginning = Promise.resolve();
+// Pi and Oh My Pi have the same events. The first prompt waits for `arriving`, and for what others have left.
+function follow(pi, arriving = Promise.resolve()) {
+  let fromOthers = "";
 
   // Oh My Pi's subagents run through here too, each with a session of its own.
   const subagentOf = (context) => {
@@ -25,11 +24,13 @@ function follow(pi, isReady = Promise.resolve()) {
   pi.on("session_start", safely((from, context) => {
     const at = place(context);
     if (at.agent_id) return; // it would take away what others have left for the session
-    beginning = tell("session-start", { ...at, source: from.reason }).then((text) => { fromOthers = text; });
+    const told = tell("session-start", { ...at, source: from.reason }).then((text) => { fromOthers = text; });
+    arriving = Promise.all([arriving, told]);
   }));
   on("before_agent_start", "user-prompt", (from) => ({ prompt: from.prompt }));
   pi.on("before_agent_start", safely(async () => {
-    await within(5000, Promise.all([beginning, isReady]));
+    await within(5000, arriving);
+    arriving = Promise.resolve(); // what is late comes with a later prompt
     const content = fromOthers;
     fromOthers = "";
     if (content) return { message: { customType: "orvane-handoff", content, display: false, attribution: "agent" } };

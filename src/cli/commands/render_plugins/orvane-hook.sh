@@ -77,11 +77,12 @@ if [ "$event" = mcp-bridge ]; then exec "$program" "$@"; fi
 
 ORVANE_HOOK_ORIGIN=$agent-plugin
 export ORVANE_HOOK_ORIGIN
-# Claude Code ends the hooks of a plugin a second after the session. The program goes on without us.
+# Claude Code ends the hooks of a plugin, with all that they have started, a second after the session. In a session of
+# its own the program goes on.
 if [ "$event" = session-end ]; then
-  "$program" "$@" <&0 >/dev/null 2>&1 &
-  wait $!
-  finish '{}'
+  exec 3<&0 # in the background the standard input is another one
+  ($(command -v setsid) "$program" "$@" <&3 2>/dev/null &) | cat
+  exit 0
 fi
 # Agents take a failing hook for a veto.
 "$program" "$@" || finish '{}'
