@@ -134,8 +134,11 @@ std::string edited_settings(const fs::path& path, const SettingsEdit& edit) {
   return edited(path, read_settings_file(path), edit);
 }
 
-SettingsChange change_settings_file(const fs::path& path, const SettingsEdit& edit,
-                                    const SettingsFileOptions& options) {
+namespace {
+
+// Nothing when somebody else has changed the file since it was read.
+std::optional<SettingsChange> try_change(const fs::path& path, const SettingsEdit& edit,
+                                         const SettingsFileOptions& options) {
   using Outcome = SettingsChange::Outcome;
   fs::path file;
   const auto old = in_context([&] { return reading(path); },
@@ -150,7 +153,7 @@ SettingsChange change_settings_file(const fs::path& path, const SettingsEdit& ed
                                          display_path(options.within)));
   }
   const std::string text = edited(path, old.value_or(""), edit);
-  if (text == old) return {Outcome::unchanged, {}};
+  if (text == old) return SettingsChange{Outcome::unchanged, {}};
 
   fs::perms mode = old ? fs::status(file).permissions() : fs::perms::unknown;
   if (options.holds_secrets) mode = owner_only;
@@ -161,12 +164,22 @@ SettingsChange change_settings_file(const fs::path& path, const SettingsEdit& ed
                  [&] { return files::replace_if_still(file, old, text, mode); });
   if (!is_written) {
     if (old) fs::remove(backup);
-    throw std::runtime_error(
-        fmt::format("{} was changed by somebody else in the meantime; nothing was written. Run the "
-                    "command again",
-                    display_path(path)));
+    return std::nullopt;
   }
-  return {old ? Outcome::updated : Outcome::created, backup};
+  return SettingsChange{old ? Outcome::updated : Outcome::created, backup};
+}
+
+}  // namespace
+
+SettingsChange change_settings_file(const fs::path& path, const SettingsEdit& edit,
+                                    const SettingsFileOptions& options) {
+  // Some agents write their settings again and again while they run.
+  for (int tries = 0; tries < 5; ++tries)
+    if (const auto change = try_change(path, edit, options)) return *change;
+  throw std::runtime_error(
+      fmt::format("{} was changed by somebody else in the meantime; nothing was written. Run the "
+                  "command again",
+                  display_path(path)));
 }
 
 }  // namespace orvane

@@ -46,8 +46,8 @@ using SettingsEdit = std::function<std::string(const std::string& old)>;
 // before the first change.
 std::string edited_settings(const std::filesystem::path& path, const SettingsEdit& edit);
 
-// `edit` makes the new text from the old one. Throws, with the file as it was, when it can't be
-// read or written, or when somebody else has changed it in the meantime.
+// `edit` makes the new text from the old one, once more where somebody else changes the file in the
+// meantime. Throws, with the file as it was, when it can't be read or written.
 SettingsChange change_settings_file(const std::filesystem::path& path,
                                     const SettingsEdit& edit,
                                     const SettingsFileOptions& options = {});

@@ -170,6 +170,23 @@ void refuse_same_names(const json::Array& others, const json::Array& ours, const
   }
 }
 
+// Takes ours out of events that are not among the `others`. Returns whether there were any.
+template <class Document>
+bool remove_own(Document& document, const Path& events, const json::Object& others = {}) {
+  bool is_changed = false;
+  const json::Object before = members_at(document, events);
+  for (const auto& [event, entries] : before) {
+    const auto [theirs, own] = parted(entries);
+    if (own.empty() || others.contains(event)) continue;
+    is_changed = true;
+    if (theirs.empty())
+      document.remove(events / event);
+    else
+      document.set(events / event, theirs);
+  }
+  return is_changed;
+}
+
 template <class Document>
 std::string with_hooks_in(const std::string& settings, const Agent& agent, const fs::path& file,
                           const json::Object& entries) {
@@ -191,6 +208,7 @@ std::string with_hooks_in(const std::string& settings, const Agent& agent, const
     else
       document.set(events / event, list);
   }
+  if (agent.hooks->refuses_unknown_events) remove_own(document, events, entries);
   return document.text();
 }
 
@@ -199,18 +217,7 @@ std::string without_hooks_in(const std::string& settings, const Agent& agent,
                              const fs::path& file) {
   Document document(settings);
   const Path events = path_to_events(agent, file);
-  const json::Object before = members_at(document, events);
-  bool is_changed = false;
-  for (const auto& [event, entries] : before) {
-    const auto [others, own] = parted(entries);
-    if (own.empty()) continue;
-    is_changed = true;
-    if (others.empty())
-      document.remove(events / event);
-    else
-      document.set(events / event, others);
-  }
-  if (!is_changed) return settings;
+  if (!remove_own(document, events)) return settings;
   if (const json::Value* rest = document.find(events);
       !events.empty() && rest && rest->is_object() && rest->get_object().empty())
     document.remove(events);

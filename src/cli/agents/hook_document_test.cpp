@@ -35,6 +35,17 @@ TEST(HookDocumentTest, EveryAgentsEntriesAreTakenForOursAndLeaveNoTrace) {
   }
 }
 
+TEST(HookDocumentTest, LeavesNoEventThatWouldSwitchOffAllOthers) {
+  const Agent& zcode = agent("zcode");
+  const std::string old = R"({"hooks": {"events": {"PreCompact": [{"hooks": [
+    {"command": "orvane hook --event pre-compact"}]}], "Mine": []}}})";
+  const json::Value events = jsonc::parse(with_hooks(old, zcode, "config.json", entries_of(zcode)))
+                                 .at("hooks")
+                                 .at("events");
+  EXPECT_FALSE(json::find(events, "PreCompact"));
+  EXPECT_TRUE(json::find(events, "Mine"));
+}
+
 TEST(HookDocumentTest, ListsKeepTheUsersHooksAndRefuseTheirNames) {
   const Agent& kimi = agent("kimi-code");
   const std::string users =

@@ -22,10 +22,18 @@ NoteValues values_for(const fs::path& place, const HookWiring& wiring) {
           {"data_dir", display_path(wiring.data_dir)}};
 }
 
+bool has_plugin(const Agent& agent, const ProcessEnv& env) {
+  return agent.hooks->plugin && fs::is_directory(path_of(*agent.hooks->plugin, env));
+}
+
 // The settings of agents whose file only its user changes.
 std::string yaml_hooks(const Agent& agent, const HookWiring& wiring, const ProcessEnv& env) {
   std::string text = "hooks:\n";
   for (const std::string_view event : text::split(agent.hooks->events, ' ')) {
+    const auto kind = record::find<HookEvent>(event);
+    if (has_plugin(agent, env) && kind != HookEvent::pre_tool_use &&
+        kind != HookEvent::post_tool_use)
+      continue;
     const std::string command = hook_command(agent, event, wiring, env);
     std::string entry(agent.hooks->handler);
     entry = text::replace_all(std::move(entry), "{event}", event);
@@ -58,14 +66,15 @@ std::string hook_preview(const Agent& agent, const fs::path& place, const HookWi
   const NoteValues values = values_for(place, wiring);
   std::string text = note(notes, agent.name, values);
   const std::string_view comment = text.starts_with("//") ? "//" : "#";
-  text += fmt::format("{} ORVANE- server URL: {}\n", comment, wiring.server_url);
+  text += fmt::format("{} Orvane server URL: {}\n", comment, wiring.server_url);
   if (has_token)
     text += fmt::format(
         "{0} Auth: a bearer token is configured but NOT embedded below. Re-run with\n"
         "{0}       --apply, which persists it under {1} (0600)\n"
         "{0}       where the hooks read it.\n",
         comment, display_path(wiring.data_dir));
-  text += note(notes, fmt::format("{} notes", agent.name), values) + "\n";
+  const std::string_view kind = has_plugin(agent, env) ? "plugin" : "notes";
+  text += note(notes, fmt::format("{} {}", agent.name, kind), values) + "\n";
   text += document_for(agent, place, wiring, env);
   const std::string after = note(notes, fmt::format("{} after", agent.name), values);
   return text + (after.empty() ? "" : "\n" + after);

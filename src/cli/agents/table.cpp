@@ -265,7 +265,8 @@ const std::vector<Agent>& rows() {
                                 "PostToolUseFailure Stop",
                       .at = "hooks.events",
                       .handler = R"({"type": "process", "command": "/bin/sh", "args": ["-c", "{command}"], "enabled": true, "timeoutMs": 10000, "statusMessage": "orvane capture"})",
-                      .beside = R"({"hooks": {"enabled": true, "maxOutputBytes": 65536}})"},
+                      .beside = R"({"hooks": {"enabled": true, "maxOutputBytes": 65536}})",
+                      .refuses_unknown_events = true},
        .mcp = McpServers{.position = 12,
                          .file = {"config.json", ".zcode/cli"},
                          .at = "mcp.servers",
@@ -279,6 +280,7 @@ const std::vector<Agent>& rows() {
                       .events = "pre_tool_call post_tool_call on_session_start pre_llm_call "
                                 "on_session_end on_session_finalize",
                       .handler = "  {event}:\n    - command: {program}\n      timeout: 20\n",
+                      .plugin = Place{"plugins/orvane", ".hermes", "HERMES_HOME"},
                       .needs_absolute_paths = true},
        .mcp = McpServers{.position = 29,
                          .format = printed,

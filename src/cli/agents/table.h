@@ -80,6 +80,10 @@ struct Hooks {
   std::string_view beside{};
   // A file beside it whose hooks for our events would count no more.
   std::string_view hides{};
+  // One event that the agent does not know switches off all its hooks.
+  bool refuses_unknown_events = false;
+  // Where a plug-in of orvane's for the agent would be. It reports everything but calls of tools.
+  std::optional<Place> plugin{};
   // Hooks run without a home in their environment.
   bool needs_absolute_paths = false;
   // When a turn ends, hooks learn what the agent has said last.
