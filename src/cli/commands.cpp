@@ -17,6 +17,7 @@
 #include "cli/commands/mcp_bridge.h"
 #include "cli/commands/read_page.h"
 #include "cli/commands/recover.h"
+#include "cli/commands/render_plugins.h"
 #include "cli/commands/restore_page.h"
 #include "cli/commands/search.h"
 #include "cli/commands/serve.h"
@@ -41,6 +42,7 @@ std::span<const CommandEntry> all_commands() {
       {"mcp-bridge", mcp_bridge_command},
       {"install-hooks", install_hooks_command},
       {"hook", hook_command},
+      {"render-plugins", render_plugins_command},
       {"commit", commit_command},
       {"checkpoints", checkpoints_command},
       {"restore-page", restore_page_command},

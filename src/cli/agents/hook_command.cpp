@@ -9,13 +9,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// As `orvane hook --event` takes it. The names stand in people's settings, and stay.
-std::string_view event_word(std::string_view event) {
-  if (event == "PreInvocation") return "pre-invocation";
-  const HookEvent kind = record::find<HookEvent>(event).value_or(HookEvent::other);
-  return kind == HookEvent::user_prompt ? "user-prompt-submit" : record::name(kind);
-}
-
 // Homebrew keeps each version in a folder of its own, and a link to the present one.
 std::optional<fs::path> homebrew_link(const fs::path& program) {
   fs::path prefix;
@@ -44,6 +37,12 @@ const record::Names& names_of(ProjectStrategy) {
   static const record::Names names("ProjectStrategy",
                                    {{basename, "basename"}, {repo_root, "repo-root"}});
   return names;
+}
+
+std::string_view event_word(std::string_view event) {
+  if (event == "PreInvocation") return "pre-invocation";
+  const HookEvent kind = record::find<HookEvent>(event).value_or(HookEvent::other);
+  return kind == HookEvent::user_prompt ? "user-prompt-submit" : record::name(kind);
 }
 
 std::string lasting_program_path() {

@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "cli/agents/connection.h"
 #include "cli/agents/hook_document.h"
+#include "cli/agents/plugin.h"
 #include "cli/agents/table.h"
 #include "cli/config.h"
 #include "cli/hook_credentials.h"
@@ -44,8 +45,13 @@ int run(const InstallHooksArgs& args, Invocation& invocation) {
       .project_strategy = args.project_strategy.value_or(agents::ProjectStrategy::basename),
       .keeps_answers = args.capture_assistant,
       .has_absolute_paths = args.absolute_paths};
-  const json::Object entries = agents::hook_entries(agent, wiring, invocation.env);
+  const fs::path& data_dir = invocation.config.data_dir;
+  if (args.apply && server.token && (args.auth_token || !read_hook_token(data_dir)))
+    write_hook_credentials(data_dir, *server.token);
+  if (agent.hooks->form == agents::HookForm::plugin)
+    return agents::install_plugin(agent, file, wiring, args.apply, invocation);
 
+  const json::Object entries = agents::hook_entries(agent, wiring, invocation.env);
   if (!args.apply) {
     invocation.say(
         "cli-install-hooks-preview",
@@ -53,9 +59,6 @@ int run(const InstallHooksArgs& args, Invocation& invocation) {
     write_stdout("\n" + agents::with_hooks("", agent, file, entries));
     return 0;
   }
-  const fs::path& data_dir = invocation.config.data_dir;
-  if (server.token && (args.auth_token || !read_hook_token(data_dir)))
-    write_hook_credentials(data_dir, *server.token);
   const SettingsChange change = change_settings_file(
       file, [&](const std::string& old) { return agents::with_hooks(old, agent, file, entries); });
   write_stdout(change.line(file) + "\n");

@@ -198,3 +198,6 @@ cli-help-root-install-mcp-config-file-help = Override the config-file path. Auto
 cli-help-root-install-mcp-session-aware-help = For Claude Code, register an orvane stdio bridge that forwards the current lifecycle session id to the HTTP server. This enables `[auto_scope] mode = "per_session"` for concurrent Claude Code sessions
 cli-help-root-install-mcp-flavor-help = Pin the tool-schema dialect in the installed MCP URL, for a client whose upstream 400s on the schemas orvane advertises by default. Needed when the client fronts several models and its name alone does not say which — a Command Code or OpenCode install routed to Vertex wants `gemini`. Kimi Code and Kiro already get theirs; this overrides
 cli-help-root-install-mcp-tool-profile-help = Pin the MCP tool surface in the installed entry (`core` exposes the 8-tool daily profile and refuses other tools at `tools/call`; `full` keeps all 27 tools)
+
+cli-help-root-render-plugins-about = Generate the marketplace plugins under `plugins/` and their catalogs (maintainer tool)
+cli-help-root-render-plugins-out-help = Repository root to write `plugins/` and the catalogs under

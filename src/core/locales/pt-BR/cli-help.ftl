@@ -198,3 +198,6 @@ cli-help-root-install-mcp-config-file-help = Outro caminho para o arquivo de con
 cli-help-root-install-mcp-session-aware-help = Para o Claude Code, registra uma ponte stdio do orvane que repassa o id da sessão atual ao servidor HTTP. Isso permite `[auto_scope] mode = "per_session"` para sessões simultâneas do Claude Code
 cli-help-root-install-mcp-flavor-help = Fixa o dialeto dos esquemas de ferramentas na URL MCP instalada, para um cliente cujo provedor responde 400 aos esquemas padrão do orvane. Kimi Code e Kiro já recebem o seu; esta opção vale mais
 cli-help-root-install-mcp-tool-profile-help = Fixa o conjunto de ferramentas MCP na entrada instalada (`core` mostra as 8 ferramentas do dia a dia e recusa as outras em `tools/call`; `full` mantém todas as 27)
+
+cli-help-root-render-plugins-about = Gera os plugins de marketplace em `plugins/` e seus catálogos (ferramenta de quem mantém o projeto)
+cli-help-root-render-plugins-out-help = Raiz do repositório onde `plugins/` e os catálogos são gravados

@@ -120,6 +120,50 @@ cli-recover-incomplete = { "  " }a recuperação está incompleta porque eventos
 
 cli-server-warning = orvane: aviso: { $warning }
 
+cli-plugin-preview =
+    // Plugin do { $agent }: grave em { $path }
+    // ou repita o comando com `--apply` para instalá-lo automaticamente.
+    // Reinicie o { $agent } depois de mudar plugins; eles são carregados ao iniciar.
+cli-plugin-extension-preview =
+    // Extensão do { $agent }: grave em { $path }
+    // ou repita o comando com `--apply` para instalá-la automaticamente.
+    // Reinicie o { $agent } depois de mudar extensões; elas são carregadas ao iniciar.
+cli-plugin-loads =
+    { "\u000A" }O { $agent } carrega os plugins de { $directory } na próxima vez que iniciar.
+    Se você já está em uma sessão do `{ $program }`, reinicie-a para que
+    o novo plugin tenha efeito.
+cli-plugin-extension-loads =
+    { "\u000A" }O { $agent } carrega as extensões em TypeScript de { $directory } na próxima vez que iniciar.
+    Se você já está em uma sessão do `{ $program }`, reinicie-a para que
+    a nova extensão tenha efeito.
+cli-plugin-removed-rival = ✓ { $path } removido: ele informaria tudo uma segunda vez
+cli-plugin-left-rival = nota: { $path } foi mantido, pois não foi gerado pelo instalador deste agente. Remova-o você mesmo se o agente não deve mais carregá-lo.
+cli-plugin-shared-directory =
+    aviso: o Pi e o OMP usam o mesmo diretório de agente, { $directory }
+      (PI_CODING_AGENT_DIR, ou PI_CONFIG_DIR do OMP).
+      Cada agente carrega todos os *.ts desse diretório; com os dois instalados,
+      cada evento é capturado duas vezes, como `pi` e como `omp`.
+      Dê a eles diretórios separados ou use no OMP um perfil com nome, que
+      ignora PI_CODING_AGENT_DIR (OMP_PROFILE=<nome>, ou `--profile <nome>`
+      no `omp` e em `orvane install-hooks --agent omp`).
+cli-openclaw-preview =
+    # Pacote de plugin nativo do OpenClaw
+    # Repita o comando com `--apply` para gravar o pacote e executar:
+    #   openclaw plugins install --link <package-dir> --force --accept-capabilities
+    # O OpenClaw carrega os plugins quando o gateway inicia; reinicie-o
+    # se ele não reiniciar sozinho depois da instalação.
+cli-openclaw-missing =
+    { "\u000A" }A CLI do OpenClaw não está no PATH; só o pacote do plugin foi gravado.
+    Instale-o com:
+      openclaw plugins install --link { $directory } --force --accept-capabilities
+      openclaw config set plugins.entries.orvane.hooks.allowConversationAccess true --strict-json
+      openclaw gateway restart
+      openclaw plugins inspect orvane --runtime --json
+cli-openclaw-installed =
+    { "\u000A" }Plugin do OpenClaw instalado a partir de { $directory }.
+    Se o gateway do OpenClaw não reiniciou sozinho, execute `openclaw gateway restart`.
+    Verifique com `openclaw plugins inspect orvane --runtime --json`.
+
 cli-write-page-blank-path = --path foi passado vazio; informe o caminho da página da wiki a gravar
 cli-write-page-body-not-utf8 = lendo o corpo da entrada padrão: o texto não é UTF-8 válido
 cli-write-page-context = gravando a página pelo servidor
