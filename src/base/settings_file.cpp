@@ -7,9 +7,11 @@
 #include "base/digest.h"
 #include "base/error.h"
 #include "base/files.h"
+#include "base/json.h"
 #include "base/terminal.h"
 #include "base/text.h"
 #include "base/time.h"
+#include "base/toml.h"
 
 namespace orvane {
 namespace {
@@ -43,6 +45,23 @@ std::optional<std::string> read_text(const fs::path& file) {
 
 std::string reading(const fs::path& path) {
   return "reading " + display_path(path);
+}
+
+std::string edited(const fs::path& path, const std::string& old, const SettingsEdit& edit) {
+  const auto refuse = [&](std::string_view language) {
+    std::throw_with_nested(std::runtime_error(fmt::format(
+        "existing file {} isn't valid {}; refusing to overwrite. Inspect by hand, rename it, or "
+        "delete it before re-running --apply.",
+        display_path(path), language)));
+  };
+  try {
+    return edit(old);
+  } catch (const json::ParseError&) {
+    refuse("JSON");
+  } catch (const toml::ParseError&) {
+    refuse("TOML");
+  }
+  return "";  // never reached
 }
 
 // "settings.json.bak-1767225600" beside the file. In a directory for backups of many files the name
@@ -111,8 +130,11 @@ std::string read_settings_file(const fs::path& path) {
                     [&] { return read_text(real_file(path)).value_or(""); });
 }
 
-SettingsChange change_settings_file(const fs::path& path,
-                                    const std::function<std::string(const std::string&)>& edit,
+std::string edited_settings(const fs::path& path, const SettingsEdit& edit) {
+  return edited(path, read_settings_file(path), edit);
+}
+
+SettingsChange change_settings_file(const fs::path& path, const SettingsEdit& edit,
                                     const SettingsFileOptions& options) {
   using Outcome = SettingsChange::Outcome;
   fs::path file;
@@ -127,7 +149,7 @@ SettingsChange change_settings_file(const fs::path& path,
                                          display_path(path), display_path(file),
                                          display_path(options.within)));
   }
-  const std::string text = edit(old.value_or(""));
+  const std::string text = edited(path, old.value_or(""), edit);
   if (text == old) return {Outcome::unchanged, {}};
 
   fs::perms mode = old ? fs::status(file).permissions() : fs::perms::unknown;

@@ -40,10 +40,16 @@ struct SettingsFileOptions {
 // The text of the file; empty when there is none. Throws when it can't be read, or is no text.
 std::string read_settings_file(const std::filesystem::path& path);
 
+using SettingsEdit = std::function<std::string(const std::string& old)>;
+
+// What `change_settings_file` would write. For whoever changes several files: all refusals come
+// before the first change.
+std::string edited_settings(const std::filesystem::path& path, const SettingsEdit& edit);
+
 // `edit` makes the new text from the old one. Throws, with the file as it was, when it can't be
 // read or written, or when somebody else has changed it in the meantime.
 SettingsChange change_settings_file(const std::filesystem::path& path,
-                                    const std::function<std::string(const std::string& old)>& edit,
+                                    const SettingsEdit& edit,
                                     const SettingsFileOptions& options = {});
 
 }  // namespace orvane

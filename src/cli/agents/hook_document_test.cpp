@@ -8,7 +8,9 @@
 namespace orvane::cli::agents {
 namespace {
 
-const Agent& agent(std::string_view name) { return agent_of(record::parse<HookAgent>(name)); }
+const Agent& agent(std::string_view name) {
+  return agent_of(record::parse<HookAgent>(name));
+}
 
 json::Object entries_of(const Agent& agent, std::string url = "http://127.0.0.1:49374") {
   return hook_entries(agent, {.server_url = std::move(url), .data_dir = "/home/ana/data"},

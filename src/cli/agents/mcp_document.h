@@ -29,9 +29,8 @@ struct WithoutEntries {
 WithoutEntries without_entries(const std::string& settings, const Agent& client,
                                const IsOurs& is_ours);
 
-// The server to which the client's entry leads; see server_of_entry. Nothing when there is none, or
-// no telling.
-std::optional<std::string> installed_server(const Agent& client, const ProcessEnv& env,
-                                            std::string_view name = usual_entry_name);
+// The client's entry under this name, as long as it is ours; see server_of_entry.
+std::optional<json::Value> installed_entry(const Agent& client, const ProcessEnv& env,
+                                           std::string_view name = usual_entry_name);
 
 }  // namespace orvane::cli::agents

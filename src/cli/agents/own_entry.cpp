@@ -25,6 +25,12 @@ std::vector<std::string_view> words_of(const json::Value& entry) {
   return words;
 }
 
+std::string command_line_of(const json::Value& handler) {
+  std::string command;
+  for (const std::string_view word : words_of(handler)) command.append(word).append(" ");
+  return command;
+}
+
 std::string_view after(const std::vector<std::string_view>& words, std::string_view option) {
   const auto found = std::ranges::find(words, option);
   return found == words.end() || found + 1 == words.end() ? "" : *(found + 1);
@@ -47,9 +53,30 @@ bool is_own_hook_command(std::string_view command) {
 }
 
 bool is_own_hook(const json::Value& handler) {
-  std::string command;
-  for (const std::string_view word : words_of(handler)) command.append(word).append(" ");
-  return is_own_hook_command(command);
+  if (const json::Value* action = json::find(handler, "action")) return is_own_hook(*action);
+  return is_own_hook_command(command_line_of(handler));
+}
+
+std::vector<std::string> own_hook_commands(const json::Value& settings) {
+  std::vector<std::string> found;
+  const auto add_from = [&](const json::Value& part) {
+    for (std::string& command : own_hook_commands(part)) found.push_back(std::move(command));
+  };
+  if (const json::Array* items = settings.if_array()) {
+    for (const json::Value& item : *items) add_from(item);
+  } else if (const json::Object* members = settings.if_object()) {
+    if (std::string command = command_line_of(settings); is_own_hook_command(command))
+      return {std::move(command)};
+    for (const auto& member : *members) add_from(member.value());
+  }
+  return found;
+}
+
+bool is_own_file(std::string_view text) {
+  if (text.starts_with("#!")) text.remove_prefix(std::min(text.find('\n'), text.size() - 1) + 1);
+  const std::string_view line = text.substr(0, text.find('\n'));
+  return line.find("enerated by orvane install-hooks") != line.npos ||
+         line.find("enerated by `orvane install-hooks") != line.npos;
 }
 
 std::optional<std::string> server_of_entry(const json::Value& entry) {
@@ -61,11 +88,30 @@ std::optional<std::string> server_of_entry(const json::Value& entry) {
 
   const std::vector<std::string_view> words = words_of(inner);
   const bool is_bridge = words.size() > 1 && words[1] == "mcp-bridge";
-  if (is_bridge && (std::filesystem::path(words[0]).stem() == "orvane" ||
-                    words[0] == lasting_program_path()))
+  if (is_bridge &&
+      (std::filesystem::path(words[0]).stem() == "orvane" || words[0] == lasting_program_path()))
     return std::string(after(words, "--server-url"));
   if (const std::string_view url = after(words, "mcp-remote"); !url.empty())
     return std::string(url);
+  return std::nullopt;
+}
+
+std::optional<std::string> token_of_entry(const json::Value& entry) {
+  constexpr std::string_view scheme = "Bearer ";
+  for (const std::string_view place : {"headers", "http_headers", "env"}) {
+    const json::Value* values = json::find(entry, place);
+    if (!values || !values->is_object()) continue;
+    for (const std::string_view name :
+         {"Authorization", "ORVANE_AUTH_HEADER", "ORVANE_AUTH_TOKEN"}) {
+      std::string_view token = text::trim(json::text_of(*values, name));
+      if (name != "ORVANE_AUTH_TOKEN") {
+        if (!token.starts_with(scheme)) continue;
+        token = text::trim(token.substr(scheme.size()));
+      }
+      // "${ORVANE_AUTH_TOKEN}" only names a variable.
+      if (!token.empty() && token.find("${") == token.npos) return std::string(token);
+    }
+  }
   return std::nullopt;
 }
 
