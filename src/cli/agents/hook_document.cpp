@@ -195,26 +195,27 @@ std::string with_hooks_in(const std::string& settings, const Agent& agent, const
 }
 
 template <class Document>
-std::string without_hooks_in(const std::string& settings, const Agent& agent,
-                             const fs::path& file) {
+WithoutEntries without_hooks_in(const std::string& settings, const Agent& agent,
+                                const fs::path& file) {
   Document document(settings);
   const Path events = path_to_events(agent, file);
   const json::Object before = members_at(document, events);
-  bool is_changed = false;
+  WithoutEntries result{.text = settings};
   for (const auto& [event, entries] : before) {
     const auto [others, own] = parted(entries);
     if (own.empty()) continue;
-    is_changed = true;
+    result.removed.emplace_back(event);
     if (others.empty())
       document.remove(events / event);
     else
       document.set(events / event, others);
   }
-  if (!is_changed) return settings;
+  if (result.removed.empty()) return result;
   if (const json::Value* rest = document.find(events);
       !events.empty() && rest && rest->is_object() && rest->get_object().empty())
     document.remove(events);
-  return document.text();
+  result.text = document.text();
+  return result;
 }
 
 bool is_toml(const Agent& agent) {
@@ -255,7 +256,8 @@ std::string with_hooks(const std::string& settings, const Agent& agent, const fs
   return agent.kind == AgentKind::cursor ? with_escaped_slashes(std::move(text), entries) : text;
 }
 
-std::string without_hooks(const std::string& settings, const Agent& agent, const fs::path& file) {
+WithoutEntries without_hooks(const std::string& settings, const Agent& agent,
+                             const fs::path& file) {
   return is_toml(agent) ? without_hooks_in<toml::Document>(settings, agent, file)
                         : without_hooks_in<jsonc::Document>(settings, agent, file);
 }

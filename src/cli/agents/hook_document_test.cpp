@@ -26,7 +26,7 @@ TEST(HookDocumentTest, EveryAgentsEntriesAreTakenForOursAndLeaveNoTrace) {
     EXPECT_NE(installed.find("// mine"), installed.npos);
     EXPECT_EQ(with_hooks(installed, agent, "settings.json", entries_of(agent)), installed);
 
-    const json::Value rest = jsonc::parse(without_hooks(installed, agent, "settings.json"));
+    const json::Value rest = jsonc::parse(without_hooks(installed, agent, "settings.json").text);
     for (const auto& [name, value] : rest.as_object())
       EXPECT_TRUE(name == "theme" || value.is_number()) << name;
   }

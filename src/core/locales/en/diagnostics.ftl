@@ -182,3 +182,7 @@ diag-count-only-pending-inbox-notices = Count-only pending-inbox notices as `not
 diag-drop-root-level-anyof = Drop root-level `anyOf`/`oneOf`/`allOf` (Moonshot)
 diag-same-rewrite-for-bedrock-backed-clients = Same rewrite, for Bedrock-backed clients
 diag-the-above-plus-nullable-unions = The above, plus nullable unions collapsed to a single `type` plus `nullable: true` (Gemini / Vertex)
+
+diag-global-user-assets-only = Global user assets only
+diag-project-assets-only = Project assets only
+diag-both-global-and-project-assets = Both global and project assets

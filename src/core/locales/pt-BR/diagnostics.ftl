@@ -180,3 +180,7 @@ diag-count-only-pending-inbox-notices = Avisos da caixa de entrada, só com a qu
 diag-drop-root-level-anyof = Sem `anyOf`/`oneOf`/`allOf` na raiz (Moonshot)
 diag-same-rewrite-for-bedrock-backed-clients = O mesmo, para clientes que usam o Bedrock
 diag-the-above-plus-nullable-unions = Como os anteriores, e uniões que aceitam nulo viram um só `type` com `nullable: true` (Gemini / Vertex)
+
+diag-global-user-assets-only = Só o que é do usuário
+diag-project-assets-only = Só o que é do projeto
+diag-both-global-and-project-assets = O que é do usuário e do projeto
