@@ -46,12 +46,12 @@ class UninstallTest(TestCase):
         path.write_text(f"#!/bin/sh\n{script}\n")
         path.chmod(0o755)
 
-    def orvane(self, *words):
+    def orvane(self, *words, status=0):
         (self.home / "work").mkdir(exist_ok=True)
-        finished = self.run_program("--data-dir", self.data, *words, HOME=str(self.home),
-                                    PATH=f"{self.directory}/bin:{os.environ['PATH']}", ORVANE_HOST_CWD=str(self.home / "work"))
-        self.assertEqual(finished.returncode, 0, finished.stdout + finished.stderr)
-        return finished.stdout
+        done = self.run_program("--data-dir", self.data, *words, HOME=str(self.home),
+                                PATH=f"{self.directory}/bin:{os.environ['PATH']}", ORVANE_HOST_CWD=str(self.home / "work"))
+        self.assertEqual(done.returncode, status, done.stdout + done.stderr)
+        return done.stdout + done.stderr
 
     def files(self):
         """All but the copies that each change leaves."""
@@ -71,10 +71,70 @@ class UninstallTest(TestCase):
         self.install_everything()
         installed = self.files()
         self.assertGreater(len(installed), len(before) + 30)
-        plan = self.orvane("uninstall")
+        self.assertIn("(dry-run", self.orvane("uninstall"))
         self.assertEqual(self.files(), installed)
         self.orvane("uninstall", "--apply")
         self.assertEqual(self.files(), before)
+
+    def test_what_people_changed_since_stays(self):
+        self.orvane("install-hooks", "--apply")
+        settings = self.home / ".claude/settings.json"
+        settings.write_text(settings.read_text().replace('"model": "opus"', '"model": "haiku"'))
+        # Written by hand, as the guide once showed it.
+        self.write({".codex/hooks.json": json.dumps({"hooks": {"Stop": [{"hooks": [
+            {"type": "command", "command": "orvane hook --agent codex --event stop"}, {"command": "say done"}]}]}}),
+                    ".cursor/mcp.json": '{"mcpServers": {"memory": {"command": "orvane", "args": ["mcp-bridge"]}}, "a": 1}',
+                    "work/AGENTS.md": "# Rules\n\n<!-- orvane:start -->\nours\n<!-- orvane:end -->\n",
+                    ".claude/skills/orvane-handoff/SKILL.md": "<!-- orvane-managed: routing-skill -->\n",
+                    ".qwen/settings.json": "{ of somebody else, and broken"})
+        self.orvane("uninstall", "--apply")
+        files = self.files()
+        self.assertEqual(json.loads(files[".claude/settings.json"]), {"model": "haiku"})
+        self.assertEqual(json.loads(files[".codex/hooks.json"]), {"hooks": {"Stop": [{"hooks": [{"command": "say done"}]}]}})
+        self.assertEqual(json.loads(files[".cursor/mcp.json"]), {"a": 1})
+        self.assertEqual(files["work/AGENTS.md"], "# Rules\n")
+        self.assertEqual(files["work/CLAUDE.md"], THEIRS["work/CLAUDE.md"])
+        self.assertNotIn(".claude/skills", files)
+
+    def test_only_one_concern_and_only_our_servers(self):
+        self.orvane("install-hooks", "--apply", "--server-url", "https://memory.example.com", "--auth-token", "t0ken")
+        self.orvane("install-mcp", "--client", "zcode", "--apply", "--server-url", "https://memory.example.com", "--auth-token", "t0ken")
+        self.write({".cursor/mcp.json": '{"mcpServers": {"orvane": {"url": "https://other.example.com/mcp"}}}'})
+        installed = self.files()
+        self.assertIn("Nothing to remove", self.orvane("uninstall", "--mcp-url", "http://127.0.0.1:1/mcp", "--only", "mcp"))
+        self.orvane("uninstall", "--apply", "--only", "mcp")
+        self.assertEqual(set(installed) - set(self.files()), {".zcode", ".zcode/cli", ".zcode/cli/config.json"})
+        self.assertEqual((self.data / "auth-token").read_text(), "t0ken")
+
+        # An earlier run may have removed the hooks, but not the token.
+        (self.home / ".claude/settings.json").write_text("{}")
+        self.orvane("uninstall", "--apply")
+        self.assertFalse((self.data / "auth-token").exists())
+        self.assertIn("other.example.com", self.files()[".cursor/mcp.json"])
+
+    def test_agents_take_out_their_plugins_themselves(self):
+        self.program("claude", f'echo "$@" > {self.directory}/asked')
+        self.write({".claude/plugins/installed_plugins.json": json.dumps({"plugins": {"orvane@orvane": [{"scope": "user"}]}})})
+        self.assertIn("would run `claude plugin uninstall orvane@orvane`", self.orvane("uninstall"))
+        self.orvane("uninstall", "--apply")
+        self.assertEqual(pathlib.Path(self.directory, "asked").read_text(), "plugin uninstall orvane@orvane\n")
+
+    def test_data_goes_only_when_nobody_uses_it(self):
+        server = self.start_server()
+        self.orvane("install-hooks", "--apply")
+        installed = self.files()
+        self.assertIn("refusing to purge data", self.orvane("uninstall", "--apply", "--purge-data", status=1))
+        self.assertEqual(self.files(), installed)
+        server.stop()
+        self.orvane("uninstall", "--apply", "--purge-data")
+        self.assertEqual({"wiki", "db", "raw"} & set(os.listdir(self.data)), set())
+
+    def test_a_broken_file_stops_all_before_anything_is_written(self):
+        self.orvane("install-hooks", "--apply")
+        self.write({".cursor/hooks.json": '{"hooks": orvane'})
+        installed = self.files()
+        self.assertIn(".cursor/hooks.json", self.orvane("uninstall", "--apply", status=1))
+        self.assertEqual(self.files(), installed)
 
 
 if __name__ == "__main__":

@@ -74,6 +74,10 @@ const std::vector<Row>& own_rows() {
       {kimi_code, skill, {"skills", ".kimi-code", "KIMI_CODE_HOME"}, "kimi-code/skills"},
       {kimi_code, settings, {"mcp.json", ".kimi"}, "kimi/mcp.json"},
       {kimi_code, skill, {"skills", ".kimi"}, "kimi/skills"},
+      {hermes, skill, {"skills", ".hermes", "HERMES_HOME"}, "hermes/skills"},
+      {hermes, skill, in_checkout(".hermes/skills"), "project/hermes/skills"},
+      {workbuddy, skill, {"skills", ".workbuddy"}, "workbuddy/skills"},
+      {workbuddy, skill, in_checkout(".workbuddy/skills"), "project/workbuddy/skills"},
       {copilot_cli, skill, {"skills", ".copilot", "COPILOT_HOME"}, "copilot-cli/skills"},
       {copilot_cli, skill, in_checkout(".github/skills"), "project/copilot-cli/skills"},
   };
@@ -175,6 +179,16 @@ const record::Names& names_of(AssetKind) {
                                                  {plugin, "plugin"},
                                                  {instruction, "instruction"}});
   return names;
+}
+
+std::string_view shown_name(AssetKind kind) {
+  switch (kind) {
+    case settings: return "MCP config";
+    case skill: return "Skill";
+    case plugin: return "Plugin";
+    case instruction: return "Instruction";
+  }
+  return "";
 }
 
 const record::Names& names_of(AssetScope) {

@@ -18,6 +18,7 @@ namespace orvane::cli::agents {
 // The names stand in archives, and stay.
 enum class AssetKind { settings, skill, plugin, instruction };
 const record::Names& names_of(AssetKind);
+std::string_view shown_name(AssetKind kind);  // for people: "MCP config"
 
 // Whether it belongs to the user's home or to a checkout.
 enum class AssetScope { global, project };

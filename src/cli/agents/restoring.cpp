@@ -9,6 +9,7 @@
 #include "base/files.h"
 #include "base/settings_file.h"
 #include "base/terminal.h"
+#include "cli/agents/redact_settings.h"
 
 namespace orvane::cli::agents {
 namespace {
@@ -31,10 +32,12 @@ void refuse_links(const AssetPlace& place) {
 }
 
 bool is_same(const fs::path& path, const Restored& file) {
-  if (fs::file_size(path) != fs::file_size(file.source)) return false;
   const auto mode = mode_of(file.asset);
-  return (!mode || *mode == fs::status(path).permissions()) &&
-         files::read(path) == files::read(file.source);
+  if (mode && *mode != fs::status(path).permissions()) return false;
+  const std::string archived = files::read(file.source), present = files::read(path);
+  // Settings that only lack their secrets in the archive would lose them here.
+  return archived == present || (file.asset.is_redacted &&
+                                 archived == redacted_settings(path, present, Sanitizer()));
 }
 
 }  // namespace

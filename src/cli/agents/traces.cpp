@@ -177,8 +177,7 @@ class Search {
     };
     for (const Asset& asset : found.assets) {
       if (asset.kind == AssetKind::instruction)
-        look(Concern::instructions, asset.source, instructions(),
-             choice_.data_dir / "backups/instructions");
+        look(Concern::instructions, asset.source, instructions());
       else if (asset.source.filename() == "SKILL.md")
         look(Concern::skills, asset.source, whole_file("managed Agent Skill", is_own_skill));
     }
@@ -249,7 +248,7 @@ bool TraceChoice::takes(std::string_view name, const json::Value& entry) const {
                              [&](const std::string& url) { return is_own_server(entry, url); });
 }
 
-Trace::Rest Trace::rest() const {
+Trace::Rest Trace::rest(const std::string& present) const {
   const auto without_ours = [&](std::string text) {
     Rest result;
     for (const Way& way : ways) {
@@ -261,7 +260,7 @@ Trace::Rest Trace::rest() const {
     return result;
   };
   // Whether installing and uninstalling makes of the text what there is now.
-  Rest now = without_ours(read_settings_file(path));
+  Rest now = without_ours(present);
   const auto was_before = [&](std::string text) {
     try {
       if (!without_ours(text).removed.empty()) return false;

@@ -50,9 +50,9 @@ struct Trace {
     std::vector<std::string> removed;  // as people know it: "PreToolUse"
     std::vector<std::filesystem::path> copies{};  // of a file that goes: backups as much ours as it
   };
-  // The file as it was before us, wherever a backup shows that its user has changed nothing since:
-  // even an empty "hooks" of theirs stands there again.
-  Rest rest() const;
+  // Of the file's present text, what it was before us wherever a backup shows that its user has
+  // changed nothing since: even an empty "hooks" of theirs stands there again.
+  Rest rest(const std::string& text) const;
 };
 
 struct Traces {

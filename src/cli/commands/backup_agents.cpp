@@ -22,7 +22,6 @@ namespace {
 
 namespace fs = std::filesystem;
 using agents::Asset;
-using agents::AssetKind;
 
 constexpr log::Target log_backup{"orvane_cli::commands::backup_agents"};
 
@@ -51,16 +50,6 @@ std::string shown_name(AgentKind agent) {
   return shown;
 }
 
-std::string_view shown_name(AssetKind kind) {
-  switch (kind) {
-    case AssetKind::settings: return "MCP config";
-    case AssetKind::skill: return "Skill";
-    case AssetKind::plugin: return "Plugin";
-    case AssetKind::instruction: return "Instruction";
-  }
-  return "";
-}
-
 std::string shown_size(std::uintmax_t bytes) {
   if (bytes < 1024) return fmt::format("{} B", bytes);
   double size = static_cast<double>(bytes) / 1024;
@@ -77,7 +66,7 @@ std::string list_of(const std::vector<Asset>& assets) {
   std::string list;
   for (const Asset& asset : assets)
     list += fmt::format("  [{}] {:<12} {:<8} -> {}\n", shown_name(asset.agent),
-                        shown_name(asset.kind), record::name(asset.scope),
+                        agents::shown_name(asset.kind), record::name(asset.scope),
                         display_path(asset.source));
   return list;
 }

@@ -58,7 +58,7 @@ void preview(const RestorePlan& plan, bool is_redacted, const Invocation& invoca
     invocation.say("cli-restore-agents-row",
                    {{"action", fmt::format("{:<12}", file.replaces ? "[OVERWRITE]" : "[CREATE]")},
                     {"agent", std::string(record::name(file.asset.agent))},
-                    {"kind", std::string(record::name(file.asset.kind))},
+                    {"kind", std::string(agents::shown_name(file.asset.kind))},
                     {"bytes", static_cast<std::int64_t>(fs::file_size(file.source))},
                     {"path", display_path(file.path)}});
   const auto say_below = [&](std::string_view id, const fluent::Arguments& arguments = {}) {

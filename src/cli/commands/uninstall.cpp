@@ -12,6 +12,7 @@
 #include "base/child_process.h"
 #include "base/error.h"
 #include "base/files.h"
+#include "base/jsonc.h"
 #include "base/settings_file.h"
 #include "base/terminal.h"
 #include "base/text.h"
@@ -64,8 +65,18 @@ agents::TraceChoice choice_of(const UninstallArgs& args, const Config& config) {
           .omp_profile = args.profile};
 }
 
+bool is_linked_to_openclaw(const ProcessEnv& env) {
+  const agents::Agent& openclaw = agents::agent_of(record::parse<agents::McpClient>("openclaw"));
+  try {
+    const jsonc::Document settings(read_settings_file(agents::path_of(openclaw.mcp->file, env)));
+    return settings.find({"plugins", "entries", "orvane"});
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
 // Agents that have our plug-in from a marketplace, or have linked it, take it out themselves.
-std::vector<std::vector<std::string>> commands_of_agents(const Traces& traces, const ProcessEnv& env) {
+std::vector<std::vector<std::string>> commands_of_agents(const ProcessEnv& env) {
   std::vector<std::vector<std::string>> commands;
   for (const agents::InstalledPlugin& plugin : agents::installed_plugins(env)) {
     const std::string id(agents::plugin_id);
@@ -73,10 +84,7 @@ std::vector<std::vector<std::string>> commands_of_agents(const Traces& traces, c
                            ? std::vector<std::string>{"codex", "plugin", "remove", id}
                            : std::vector<std::string>{"claude", "plugin", "uninstall", id});
   }
-  const bool has_openclaw = std::ranges::any_of(traces.files, [](const Trace& trace) {
-    return trace.path.filename() == "openclaw.plugin.json";
-  });
-  if (has_openclaw) {
+  if (is_linked_to_openclaw(env)) {
     commands.push_back({"openclaw", "plugins", "uninstall", "orvane", "--force"});
     commands.push_back({"openclaw", "config", "unset", "plugins.entries.orvane"});
   }
@@ -104,11 +112,12 @@ void remove_empty_directories(fs::path directory, const ProcessEnv& env) {
 
 void remove(const Trace& trace, const Invocation& invocation) {
   if (!fs::exists(trace.path)) return;  // its agent has removed it, or somebody else
-  const Trace::Rest rest = trace.rest();
+  const Trace::Rest rest = trace.rest(read_settings_file(trace.path));
   if (rest.removed.empty()) return;
   if (rest.text) {
     const SettingsChange change = change_settings_file(
-        trace.path, [&](const std::string&) { return *rest.text; }, {.backups = trace.backups});
+        trace.path, [&](const std::string& text) { return trace.rest(text).text.value_or(""); },
+        {.backups = trace.backups});
     write_stdout(change.line(trace.path) + "\n");
     return;
   }
@@ -155,7 +164,7 @@ bool has_bridge(const UninstallArgs& args, const ProcessEnv& env) {
 void print_plan(const Traces& traces, const std::vector<std::vector<std::string>>& commands,
                 const UninstallArgs& args, const Invocation& invocation) {
   for (const Trace& trace : traces.files) {
-    const Trace::Rest rest = trace.rest();
+    const Trace::Rest rest = trace.rest(read_settings_file(trace.path));
     invocation.say(rest.text ? "cli-uninstall-would-remove" : "cli-uninstall-would-delete",
                    {{"path", display_path(trace.path)},
                     {"parts", fmt::to_string(fmt::join(rest.removed, ", "))}});
@@ -187,7 +196,7 @@ int run(const UninstallArgs& args, Invocation& invocation) {
   const Traces traces = agents::find_traces(choice, invocation.env);
   const bool takes_hooks = choice.takes(Concern::hooks);
   const auto commands = args.only ? std::vector<std::vector<std::string>>()
-                                  : commands_of_agents(traces, invocation.env);
+                                  : commands_of_agents(invocation.env);
   print_plan(traces, commands, args, invocation);
   if (!args.apply) {
     invocation.say("cli-uninstall-dry-run");
@@ -199,8 +208,10 @@ int run(const UninstallArgs& args, Invocation& invocation) {
     invocation.say("cli-uninstall-aborted");
     return 0;
   }
-  // Nobody's server may lose its files while it runs, and none may start meanwhile.
-  const auto lock = args.purge_data ? acquire_serve_lock(config.data_dir, false) : std::nullopt;
+  const auto lock = args.purge_data ? lock_out_servers(config.data_dir) : std::nullopt;
+  if (args.purge_data && !lock)
+    throw ConfigError("refusing to purge data: a server is using {}. Stop it first, then re-run.",
+                      display_path(config.data_dir));
 
   // The user's service belongs here, once `setup` installs one: it goes before what it needs.
   for (const auto& command : commands) run_agent(command, invocation);
