@@ -303,7 +303,9 @@ bool Document::remove(const Path& path) {
     const std::size_t begin = all[i - 1].begin;
     if (begin == 0 || std::string_view(text_).substr(0, begin).ends_with("\n\n"))
       while (end < text_.size() && text_[end] == '\n') ++end;
-    change(begin, end, "");
+    // The empty line before the last table came with it.
+    const bool is_last = begin > 1 && end == text_.size() && text_[begin - 2] == '\n';
+    change(is_last ? begin - 1 : begin, end, "");
   }
   return true;
 }

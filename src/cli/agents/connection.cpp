@@ -30,7 +30,10 @@ Connection connection_for(const Agent& agent, const std::optional<std::string>& 
   const ServerTarget configured =
       build_server_target(config.server_url, "", config.server_url_explicit, config.base_path);
   const std::string own = configured.origin + configured.base_path;
-  const auto present = installed_entry(agent, invocation.env);
+  const bool needs_token = !token && !config.auth.bearer_token;
+  const auto present = (!server_url && !configured.configured) || needs_token
+                           ? installed_entry(agent, invocation.env)
+                           : std::nullopt;
   std::string present_url = present ? server_of(server_of_entry(*present).value_or("")) : "";
   if (present_url.empty()) present_url = installed.value_or("");
 

@@ -31,9 +31,6 @@ struct HookWiring {
 // This program, by a name that stays right when it is upgraded.
 std::string lasting_program_path();
 
-// The event as `orvane hook --event` takes it: "session-start" for "agentSpawn".
-std::string_view event_word(std::string_view event);
-
 std::vector<std::string> hook_words(const Agent& agent, std::string_view event,
                                     const HookWiring& wiring);
 // For a shell. It ends well whatever happens: many agents take a failing hook for a veto, and would

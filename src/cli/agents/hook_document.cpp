@@ -222,6 +222,16 @@ bool is_toml(const Agent& agent) {
   return agent.hooks->file.file.ends_with(".toml");
 }
 
+// Null where the text is none of these.
+json::Value value_of(const Agent& agent, const std::string& settings) {
+  try {
+    if (is_toml(agent)) return toml::parse(settings);
+    return jsonc::Document(settings).value();
+  } catch (const std::exception&) {  // whoever writes the file will say what is wrong with it
+    return nullptr;
+  }
+}
+
 // Cursor strips comments from its file before it reads it, and takes the "//" of a URL for one.
 std::string with_escaped_slashes(std::string text, const json::Object& entries) {
   for (const auto& [event, list] : entries) {
@@ -277,13 +287,16 @@ bool are_hooks_off(const Agent& agent, const std::string& settings) {
 }
 
 std::vector<std::string> installed_commands(const Agent& agent, const std::string& settings) {
-  if (is_own_file(settings)) return {settings};
-  try {
-    return own_hook_commands(is_toml(agent) ? json::Value(toml::parse(settings))
-                                            : jsonc::Document(settings).value());
-  } catch (const std::exception&) {  // whoever writes the file will say what is wrong with it
-    return {};
-  }
+  return is_own_file(settings) ? std::vector{settings}
+                               : own_hook_commands(value_of(agent, settings));
+}
+
+std::vector<std::string> doubtful_hooks(const Agent& agent, const std::string& settings) {
+  const json::Value all = value_of(agent, settings);
+  const json::Value* hooks = &all;
+  for (const std::string& name : path_of(agent.hooks->at))
+    if (hooks) hooks = json::find(*hooks, name);
+  return hooks ? foreign_commands(*hooks) : std::vector<std::string>();
 }
 
 HookWiring chosen_earlier(const Agent& agent, HookWiring wiring, const std::string& settings) {

@@ -40,6 +40,9 @@ WithoutEntries without_hooks(const std::string& settings, const Agent& agent,
 // Our commands in the settings; the whole text where all of it is ours.
 std::vector<std::string> installed_commands(const Agent& agent, const std::string& settings);
 
+// Other hooks that speak of orvane, and may report everything a second time.
+std::vector<std::string> doubtful_hooks(const Agent& agent, const std::string& settings);
+
 // Whether the user has switched off all hooks of the agent there.
 bool are_hooks_off(const Agent& agent, const std::string& settings);
 

@@ -4,6 +4,7 @@
 
 #include "base/jsonc.h"
 #include "base/settings_file.h"
+#include "base/terminal.h"
 #include "base/text.h"
 #include "base/toml.h"
 #include "base/toml_document.h"
@@ -14,6 +15,7 @@
 namespace orvane::cli::agents {
 namespace {
 
+namespace fs = std::filesystem;
 using Path = std::vector<std::string>;
 
 Path path_of(std::string_view names) {
@@ -158,16 +160,23 @@ WithoutEntries without_entries(const std::string& settings, const Agent& client,
 std::optional<json::Value> installed_entry(const Agent& client, const ProcessEnv& env,
                                            std::string_view name) {
   if (!client.mcp || client.mcp->format == McpServers::Format::printed) return std::nullopt;
-  std::optional<json::Value> present;
+  const fs::path file = agents::path_of(client.mcp->file, env);
+  std::vector<json::Value> present;
   const auto look = [&](std::string_view found, const json::Value& entry) {
-    if (found == name && !present && server_of_entry(entry)) present = entry;
+    if (found == name && server_of_entry(entry)) present.push_back(entry);
     return false;
   };
   try {
-    without_entries(read_settings_file(agents::path_of(client.mcp->file, env)), client, look);
+    without_entries(read_settings_file(file), client, look);
   } catch (const std::exception&) {  // whoever writes the file will say what is wrong with it
   }
-  return present;
+  if (present.empty()) return std::nullopt;
+  if (server_of_entry(present.front()) != server_of_entry(present.back()))
+    throw ConfigError(
+        "conflicting generated {} MCP entries exist in {}; pass explicit --server-url and "
+        "--auth-token before installing",
+        client.product, display_path(file));
+  return present.front();
 }
 
 }  // namespace orvane::cli::agents

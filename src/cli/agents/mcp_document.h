@@ -26,7 +26,8 @@ using IsOurs = std::function<bool(std::string_view name, const json::Value& entr
 WithoutEntries without_entries(const std::string& settings, const Agent& client,
                                const IsOurs& is_ours);
 
-// The client's entry under this name, as long as it is ours; see server_of_entry.
+// The client's entry under this name, as long as it is ours; see server_of_entry. Throws
+// ConfigError where two of them lead to different servers.
 std::optional<json::Value> installed_entry(const Agent& client, const ProcessEnv& env,
                                            std::string_view name = usual_entry_name);
 

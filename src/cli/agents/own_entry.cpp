@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <functional>
 #include <vector>
 
 #include "base/text.h"
@@ -29,6 +30,17 @@ std::string command_line_of(const json::Value& handler) {
   std::string command;
   for (const std::string_view word : words_of(handler)) command.append(word).append(" ");
   return command;
+}
+
+// Calls `visit` for each command line anywhere in the settings.
+void visit_commands(const json::Value& settings, const std::function<void(std::string)>& visit) {
+  if (const json::Array* items = settings.if_array()) {
+    for (const json::Value& item : *items) visit_commands(item, visit);
+  } else if (const json::Object* members = settings.if_object()) {
+    if (std::string command = command_line_of(settings); !command.empty())
+      visit(std::move(command));
+    for (const auto& member : *members) visit_commands(member.value(), visit);
+  }
 }
 
 std::string_view after(const std::vector<std::string_view>& words, std::string_view option) {
@@ -65,16 +77,18 @@ bool is_own_hook(const json::Value& handler) {
 
 std::vector<std::string> own_hook_commands(const json::Value& settings) {
   std::vector<std::string> found;
-  const auto add_from = [&](const json::Value& part) {
-    for (std::string& command : own_hook_commands(part)) found.push_back(std::move(command));
-  };
-  if (const json::Array* items = settings.if_array()) {
-    for (const json::Value& item : *items) add_from(item);
-  } else if (const json::Object* members = settings.if_object()) {
-    if (std::string command = command_line_of(settings); is_own_hook_command(command))
-      return {std::move(command)};
-    for (const auto& member : *members) add_from(member.value());
-  }
+  visit_commands(settings, [&](std::string command) {
+    if (is_own_hook_command(command)) found.push_back(std::move(command));
+  });
+  return found;
+}
+
+std::vector<std::string> foreign_commands(const json::Value& settings) {
+  std::vector<std::string> found;
+  visit_commands(settings, [&](std::string command) {
+    if (!is_own_hook_command(command) && text::ascii_lower(command).find("orvane") != command.npos)
+      found.push_back(std::move(command));
+  });
   return found;
 }
 

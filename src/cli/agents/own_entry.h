@@ -19,6 +19,9 @@ bool is_own_hook(const json::Value& handler);
 // Those of our commands that stand anywhere in the settings.
 std::vector<std::string> own_hook_commands(const json::Value& settings);
 
+// Other commands there that speak of orvane: perhaps scripts that call it.
+std::vector<std::string> foreign_commands(const json::Value& settings);
+
 // Whether `install-hooks` has made the whole file: a script, or a plug-in. Its first lines say so.
 bool is_own_file(std::string_view text);
 

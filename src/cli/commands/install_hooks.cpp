@@ -91,13 +91,14 @@ std::vector<std::string> installed_commands(const Agent& agent, const fs::path& 
 }
 
 std::optional<std::string> installed_server(const Agent& agent, const fs::path& place) {
-  constexpr std::string_view option = "--server-url ";
   for (const std::string& command : installed_commands(agent, place)) {
-    const std::size_t found = command.find(option);
-    if (found == command.npos) continue;
-    std::string_view url = std::string_view(command).substr(found + option.size());
-    if (url.starts_with('\'')) url.remove_prefix(1);
-    return std::string(url.substr(0, url.find_first_of(" '")));
+    for (const std::string_view before : {"--server-url ", "const SERVER = \""}) {  // of a plug-in
+      const std::size_t found = command.find(before);
+      if (found == command.npos) continue;
+      std::string_view url = std::string_view(command).substr(found + before.size());
+      if (url.starts_with('\'')) url.remove_prefix(1);
+      return std::string(url.substr(0, url.find_first_of(" '\"")));
+    }
   }
   return std::nullopt;
 }
@@ -150,6 +151,14 @@ void say_capture_mode(const InstallHooksArgs& args, const Invocation& invocation
   if (mode == CaptureMode::allowlist) invocation.say("cli-install-hooks-needs-marker");
 }
 
+void warn_of_wrappers(const Agent& agent, const HookFile& file, const Invocation& invocation) {
+  if (!agents::has_hook_document(agent)) return;
+  for (const std::string& command : agents::doubtful_hooks(agent, read_settings_file(file.path)))
+    invocation.note(
+        "cli-install-hooks-foreign-hook",
+        {{"path", display_path(file.path)}, {"command", std::string(text::trim(command))}});
+}
+
 // Hooks of both scopes run, and those of a checkout name places on this machine.
 void warn_of_scopes(const InstallHooksArgs& args, const Agent& agent, const fs::path& place,
                     const Invocation& invocation) {
@@ -188,6 +197,7 @@ int apply(const InstallHooksArgs& args, const Agent& agent, const fs::path& plac
       file.backups = wiring.data_dir / "backups" / "hooks";
     try {
       is_changed |= write(file, wiring.token.has_value());
+      warn_of_wrappers(agent, file, invocation);
     } catch (const std::exception& error) {
       if (file.is_needed) throw;
       invocation.note("cli-install-hooks-skipped",
@@ -199,44 +209,58 @@ int apply(const InstallHooksArgs& args, const Agent& agent, const fs::path& plac
   return 0;
 }
 
+// --- The command ---------------------------------------------------------------------------------
+
+agents::HookWiring wiring_for(const InstallHooksArgs& args, const agents::Connection& server,
+                              const Config& config) {
+  agents::HookWiring wiring{.server_url = server.url,
+                            .data_dir = config.data_dir,
+                            .project_strategy = args.project_strategy,
+                            .keeps_answers = args.capture_assistant,
+                            .has_absolute_paths = args.absolute_paths};
+  if (args.no_capture_prompts || args.capture_prompts) wiring.takes_prompts = args.capture_prompts;
+  return wiring;
+}
+
+// The name goes nowhere else: the server knows whose token it is.
+void say_user(const InstallHooksArgs& args, const agents::Connection& server,
+              const Invocation& invocation) {
+  if (text::is_blank(args.as_user.value_or(""))) return;
+  if (text::is_blank(server.token.value_or("")))
+    throw ConfigError(
+        "--as-user '{0}' requires --auth-token (issue one with `orvane api-key add --username {0} "
+        "--label <label>`)",
+        *args.as_user);
+  invocation.note("cli-install-hooks-as-user", {{"user", *args.as_user}});
+}
+
 int run(const InstallHooksArgs& args, Invocation& invocation) {
   const Agent& agent = agents::for_installed_version(agents::agent_of(args.agent));
   check(args, agent, invocation.localizer);
   const fs::path place = place_of(args, agent, invocation);
   const agents::Connection server = agents::connection_for(
       agent, args.server_url, args.auth_token, invocation, installed_server(agent, place));
-  if (const std::string user(text::trim(args.as_user.value_or(""))); !user.empty()) {
-    if (!server.token || text::is_blank(*server.token))
-      throw ConfigError(
-          "--as-user '{0}' requires --auth-token (issue one with `orvane api-key add --username "
-          "{0} "
-          "--label <label>`)",
-          *args.as_user);
-    invocation.note("cli-install-hooks-as-user", {{"user", *args.as_user}});
-  }
-  agents::HookWiring wiring{.server_url = server.url,
-                                  .data_dir = invocation.config.data_dir,
-                                  .project_strategy = args.project_strategy,
-                                  .keeps_answers = args.capture_assistant,
-                                  .takes_prompts = args.no_capture_prompts ? std::optional(false)
-                                                   : args.capture_prompts  ? std::optional(true)
-                                                                           : std::nullopt,
-                                  .has_absolute_paths = args.absolute_paths};
+  say_user(args, server, invocation);
+  agents::HookWiring wiring = wiring_for(args, server, invocation.config);
+
   if (agent.hooks->form == HookForm::plugin) {
-    if (args.apply) wiring.token = keep_token(server, args, invocation);
+    for (const std::string& code : installed_commands(agent, place))
+      wiring = agents::chosen_earlier(agent, wiring, code);
+    if (args.apply) {
+      wiring.token = keep_token(server, args, invocation);
+      say_capture_mode(args, invocation);
+    }
     return agents::install_plugin(agent, place, wiring, args.apply, invocation);
   }
-  const bool is_printed = agent.hooks->form == HookForm::printed;
-  if (args.apply && is_printed) {
+  if (args.apply && agent.hooks->form != HookForm::printed)
+    return apply(args, agent, place, server, wiring, invocation);
+  if (args.apply) {  // what is printed is all that goes to standard output
     keep_token(server, args, invocation);
-    if (args.capture_mode) store_capture_mode(invocation.config.data_dir, *args.capture_mode);
+    if (args.capture_mode) store_capture_mode(wiring.data_dir, *args.capture_mode);
   }
-  if (!args.apply || is_printed) {
-    write_stdout(
-        agents::hook_preview(agent, place, wiring, server.token && !args.apply, invocation.env));
-    return 0;
-  }
-  return apply(args, agent, place, server, wiring, invocation);
+  write_stdout(
+      agents::hook_preview(agent, place, wiring, server.token && !args.apply, invocation.env));
+  return 0;
 }
 
 }  // namespace

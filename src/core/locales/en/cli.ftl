@@ -227,6 +227,7 @@ cli-install-hooks-capture-mode = capture mode: { $mode }
 cli-install-hooks-needs-marker = { "  " }repositories without a .orvane.toml marker emit no lifecycle events
 cli-install-hooks-both-scopes = [orvane] note: { $path } also carries orvane hooks; { $agent } runs both, so keep one scope or install both with the same flags.
 cli-install-hooks-not-ignored = [orvane] warning: { $path } is not ignored by git. Add `{ $pattern }` to this repository's .gitignore (or your global excludes) so the machine-specific hook commands are never committed.
+cli-install-hooks-foreign-hook = # warning: { $path } hook `{ $command }` mentions orvane but is not an orvane hook entry, so it was kept beside the native one and the event may be captured twice. Remove it if it wraps orvane.
 cli-install-hooks-skipped = [orvane] warning: skipped { $path }: { $reason }
 cli-install-mcp-token-kept = [orvane] stored the bridge's key in { $path }; the MCP entry carries no token
 cli-install-mcp-other-token = [orvane] warning: { $path } already holds a different key for this install's hooks; keeping the --auth-token key in the MCP entry, as before

@@ -209,7 +209,19 @@ cli-help-root-install-hooks-apply-help = **Altera** a configuração de hooks do
 cli-help-root-install-hooks-config-file-help = Outro caminho para as configurações, o plugin ou a extensão do agente. Para o OpenClaw, é o diretório do pacote gerado; para a Cline CLI, o diretório de hooks
 cli-help-root-install-hooks-project-strategy-help = Estratégia de projeto padrão gravada nos hooks instalados. `repo-root` faz cada sessão obter o projeto a partir da raiz do repositório git principal, sem um marcador `.orvane.toml` por repositório. O `project_strategy` do marcador continua valendo mais. `basename` não grava nada. Sem a opção, um novo `--apply` mantém a estratégia gravada antes
 cli-help-root-install-hooks-capture-assistant-help = Captura um trecho limpo da última resposta do assistente pelo hook Stop nativo. Disponível para Claude Code, Codex, OpenCode 2, Antigravity CLI e Pi. O servidor também precisa de `capture_assistant = true`. Um novo `--apply` mantém a escolha anterior. Desligado por padrão
-cli-help-root-install-hooks-as-user-help = Marca os hooks instalados com um nome de usuário registrado, para quem opera o servidor. É só informação: o servidor atribui os eventos pela chave de API passada em `--auth-token`. Crie essa chave com `orvane api-key add --username <nome> --label claude-hooks`
+cli-help-root-install-hooks-as-user-help = Marca os hooks instalados com um nome de usuário registrado, para quem opera o servidor. É só informação: o servidor atribui os eventos pela chave de API passada em `--auth-token`. Fluxo recomendado:
+cli-help-root-install-hooks-as-user-long-help =
+    Marca os hooks instalados com um nome de usuário registrado, para quem opera o servidor. É só informação: o servidor atribui os eventos pela chave de API passada em `--auth-token`. Fluxo recomendado:
+
+    ```bash
+    # 1. Crie uma chave de API para o usuário (ela é mostrada uma vez):
+    orvane api-key add --username ana --label claude-hooks
+    # 2. Ligue essa chave aos hooks do agente:
+    orvane install-hooks --apply --agent claude-code \
+      --as-user ana --auth-token <chave de API da ana>
+    ```
+
+    Sem a opção, os hooks não levam o nome; a atribuição continua vindo do token de cada requisição.
 cli-help-root-install-hooks-scope-help = Onde gravar a configuração dos hooks. Para o Claude Code, `project` é o `.claude/settings.local.json` do diretório atual, e `CLAUDE_CONFIG_DIR` não conta. Para a Cline CLI, é `.cline/hooks` no checkout atual. Não combina com `--config-file`, que já diz o caminho
 cli-help-root-install-hooks-capture-mode-help = Guarda o modo de captura desta instalação. Com `allowlist`, um repositório sem marcador `.orvane.toml` não envia evento algum, de nenhum agente. Fica no diretório de dados, e um novo `--apply` não o desfaz. Sem a opção, o modo guardado continua; `--capture-mode denylist` volta ao padrão
 cli-help-root-install-hooks-no-capture-prompts-help = Não instala o hook `UserPromptSubmit` do Claude Code. O texto dos prompts fica de fora antes de chegar à fila local ou à rede. Um novo `--apply` mantém essa escolha; `--capture-prompts` volta a capturar prompts

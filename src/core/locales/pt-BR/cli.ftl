@@ -227,6 +227,7 @@ cli-install-hooks-capture-mode = modo de captura: { $mode }
 cli-install-hooks-needs-marker = { "  " }repositórios sem um marcador .orvane.toml não enviam eventos
 cli-install-hooks-both-scopes = [orvane] nota: { $path } também tem hooks do orvane; o { $agent } executa os dois, então mantenha um só escopo ou instale ambos com as mesmas opções.
 cli-install-hooks-not-ignored = [orvane] aviso: { $path } não é ignorado pelo git. Acrescente `{ $pattern }` ao .gitignore deste repositório (ou às suas exclusões globais) para que comandos próprios desta máquina nunca entrem em um commit.
+cli-install-hooks-foreign-hook = # aviso: o hook `{ $command }` em { $path } menciona o orvane mas não é uma entrada dele; ficou ao lado da nossa, e o evento pode ser capturado duas vezes. Retire-o se ele chama o orvane.
 cli-install-hooks-skipped = [orvane] aviso: { $path } foi deixado de lado: { $reason }
 cli-install-mcp-token-kept = [orvane] a chave da ponte foi guardada em { $path }; a entrada MCP não leva token
 cli-install-mcp-other-token = [orvane] aviso: { $path } já tem outra chave para os hooks desta instalação; a chave de --auth-token fica na entrada MCP
