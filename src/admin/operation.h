@@ -50,5 +50,7 @@ ResolvedScope find_project(const Context& context, std::string_view workspace,
 
 // Refuses what is no path of a page.
 void check_path(std::string_view path);
+// The page that a request means, under the name that it has: accents can be written in two ways.
+WikiFile find_page(const Context& context, const Scope& project, std::string_view path);
 
 }  // namespace orvane::admin

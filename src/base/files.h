@@ -120,7 +120,7 @@ class Directory {
   // With mode 0700; an existing one stays as it is.
   void create_directory(const std::string& name) const;
 
-  // The file, or its first bytes; nothing when there is none.
+  // The file, or its first bytes; nothing when there is none, also when a directory has the name.
   std::optional<std::string> read(const std::string& name, std::size_t most = std::string::npos) const;
   // A file that must be new. It is on the disk when this returns, and gone when this fails. Without
   // `survives_power_cut` the system takes it there within seconds: that is fifty times as fast. The mode
@@ -137,6 +137,21 @@ class Directory {
   void rename(const std::string& name, const Directory& target, const std::string& new_name) const;
   // Returns whether there was such a file.
   bool remove(const std::string& name) const;
+
+  // Gives what is new to the owner and group of `other`, or of the directory where that is missing: a server
+  // that runs as root must not take people's files away from them. Others can't, and need not.
+  void inherit_owner(const std::string& name, const std::string& other) const;
+
+  // For files that other programs write too, without a word to us.
+  // Moves a file to a name that stands for nothing. Returns false when it does, or when there is no
+  // such file.
+  bool move_to_free_name(const std::string& name, const std::string& new_name) const;
+  // Gives each of two files the other's name, in one step where the system can do that. Returns false
+  // when one is missing.
+  bool exchange(const std::string& name, const std::string& other) const;
+  // Whether some program has the file open and may write more into it. False where we may not know.
+  bool is_being_written(const std::string& name) const;
+
   // Puts on the disk which names there are. Failing is harmless: the system does it soon by itself.
   void flush() const;
 

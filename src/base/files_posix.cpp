@@ -246,8 +246,11 @@ void Directory::create_directory(const std::string& name) const {
 std::optional<std::string> Directory::read(const std::string& name, std::size_t most) const {
   // O_NONBLOCK: somebody's pipe must not make us wait.
   const Descriptor file(descriptor_, name.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK);
-  if (file) return read_all(file, path_ / name, most);
-  if (errno == ENOENT || errno == ENAMETOOLONG) return std::nullopt;
+  struct stat status {};
+  const bool is_directory =
+      file && ::fstat(file.number(), &status) == 0 && S_ISDIR(status.st_mode);
+  if (file && !is_directory) return read_all(file, path_ / name, most);
+  if (is_directory || errno == ENOENT || errno == ENAMETOOLONG) return std::nullopt;
   fail(path_ / name);
 }
 

@@ -73,7 +73,7 @@ TEST_F(SessionEndTest, APageOfAnAgentIsKept) {
 
 TEST_F(SessionEndTest, ASessionEndsWithoutItsPageWhereNoneCanBeWritten) {
   const sessions::Session session = add({{HookEvent::user_prompt, "Where is the cache?"}});
-  std::filesystem::create_directories(memory.file(page_path::of_session(session.id)));
+  files::replace(memory.file(page_path::of_session(session.id)) / "in the way", "");
   ends.end(session, {.at = 1});
   EXPECT_TRUE(has_ended(session));
   EXPECT_THAT(summaries(), ElementsAre(0));

@@ -76,9 +76,9 @@ void note_in_ledger(wiki::Files& files, const Scope& project,
                     const observations::NewObservation& event, Micros at) {
   const std::string month = utc_date(at).substr(0, 7);
   try {
-    files.append(wiki::page_file(project.workspace, project.project, "log-" + month + ".md"),
-                 fmt::format("## [{}] {} | {}\n", rfc3339(at), observations::stored_kind(event.kind),
-                             event.title));
+    files.append_events(wiki::page_file(project.workspace, project.project, "log-" + month + ".md"),
+                        fmt::format("## [{}] {} | {}\n", rfc3339(at),
+                                    observations::stored_kind(event.kind), event.title));
   } catch (const std::exception& error) {
     log_hooks.warn("event ledger could not be written", {{"error", error.what()}});
   }

@@ -79,12 +79,13 @@ std::string id_or_no_page(const std::optional<Uuid>& page) {
 
 }  // namespace
 
-std::string PageProject::path_of(std::string_view path) const {
+std::string PageProject::path_of(std::string_view path, const ToolContext& context) const {
   const bool is_outside = is_profile && !path.starts_with(profile_directory);
   const std::string full = fmt::format("{}{}", is_outside ? profile_directory : "", path);
   if (const auto fault = page_path::form_fault(full))
     throw Error(Error::invalid_params, "invalid path: " + *fault);
-  return full;
+  return context.store.read(
+      [&](db::Connection& db) { return pages::known_path(db, scope.ids, full); });
 }
 
 PageProject project_to_read(const ProjectArgs& args, const ToolContext& context) {

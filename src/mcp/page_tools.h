@@ -26,8 +26,9 @@ struct PageProject {
   bool is_profile = false;
   std::optional<std::string> warning{};  // see Wiki::refresh_renamed_scope
 
-  // Where the page lies that a caller calls `path`: in a profile, below "profile/".
-  std::string path_of(std::string_view path) const;
+  // Where the page lies that a caller calls `path`: in a profile, below "profile/", and under the name
+  // that it has if that differs in the way accents are written.
+  std::string path_of(std::string_view path, const ToolContext& context) const;
 };
 
 PageProject project_to_read(const ProjectArgs& args, const ToolContext& context);
