@@ -42,7 +42,7 @@ TEST(HookDocumentTest, ListsKeepTheUsersHooksAndRefuseTheirNames) {
   const std::string installed = with_hooks(users, kimi, "config.toml", entries_of(kimi));
   EXPECT_TRUE(installed.starts_with("[[hooks]]\nevent = \"Stop\"  # mine\ncommand = \"ring\"\n"));
   EXPECT_TRUE(installed.ends_with("\n\n[models.fast]\nsize = 1\n")) << installed;
-  EXPECT_EQ(without_hooks(installed, kimi, "config.toml"), users);
+  EXPECT_EQ(without_hooks(installed, kimi, "config.toml").text, users);
 
   const Agent& kiro = agent("kiro-v3");
   EXPECT_THROW(with_hooks(R"({"hooks": [{"name": "orvane-stop", "action": {"command": "ring"}}]})",

@@ -189,7 +189,8 @@ class Search {
     const WithoutEntries rest =
         in_context("reading " + display_path(path), [&] { return way.out(text); });
     if (rest.removed.empty()) return;
-    if (concern == Concern::hooks) learn_servers(text);
+    const bool is_local = !backups.empty();  // a checkout has no say in what is ours elsewhere
+    if (concern == Concern::hooks && !is_local) learn_servers(text);
     if (!choice_.takes(concern)) return;
     const auto file = files::file_at(path);
     for (Trace& known : traces_.files)

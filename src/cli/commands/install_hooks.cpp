@@ -238,8 +238,10 @@ int run(const InstallHooksArgs& args, Invocation& invocation) {
   const Agent& agent = agents::for_installed_version(agents::agent_of(args.agent));
   check(args, agent, invocation.localizer);
   const fs::path place = place_of(args, agent, invocation);
-  const agents::Connection server = agents::connection_for(
-      agent, args.server_url, args.auth_token, invocation, installed_server(agent, place));
+  // Hooks in a checkout may have come with it, and it has no say in where its users' work goes.
+  const auto installed = args.is_local() ? std::nullopt : installed_server(agent, place);
+  const agents::Connection server =
+      agents::connection_for(agent, args.server_url, args.auth_token, invocation, installed);
   say_user(args, server, invocation);
   agents::HookWiring wiring = wiring_for(args, server, invocation.config);
 
