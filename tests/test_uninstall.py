@@ -110,14 +110,16 @@ class UninstallTest(TestCase):
         (self.home / ".claude/settings.json").write_text("{}")
         self.orvane("uninstall", "--apply")
         self.assertFalse((self.data / "auth-token").exists())
+        self.assertNotIn("Wiring removed", self.orvane("uninstall", "--apply"))
         self.assertIn("other.example.com", self.files()[".cursor/mcp.json"])
 
     def test_agents_take_out_their_plugins_themselves(self):
-        self.program("claude", f'echo "$@" > {self.directory}/asked')
+        self.program("claude", f'echo "$@" >> {self.directory}/asked')
         self.write({".claude/plugins/installed_plugins.json": json.dumps({"plugins": {"orvane@orvane": [{"scope": "user"}]}})})
         self.assertIn("would run `claude plugin uninstall orvane@orvane`", self.orvane("uninstall"))
         self.orvane("uninstall", "--apply")
-        self.assertEqual(pathlib.Path(self.directory, "asked").read_text(), "plugin uninstall orvane@orvane\n")
+        self.assertEqual(pathlib.Path(self.directory, "asked").read_text(), 
+                         "plugin uninstall orvane@orvane\nplugin marketplace remove orvane\n")
 
     def test_data_goes_only_when_nobody_uses_it(self):
         server = self.start_server()

@@ -49,8 +49,7 @@ std::string edited_settings(const std::filesystem::path& path, const SettingsEdi
 
 // `edit` makes the new text from the old one. Throws, with the file as it was, when it can't be
 // read or written, or when somebody else has changed it in the meantime.
-SettingsChange change_settings_file(const std::filesystem::path& path,
-                                    const SettingsEdit& edit,
+SettingsChange change_settings_file(const std::filesystem::path& path, const SettingsEdit& edit,
                                     const SettingsFileOptions& options = {});
 
 // The copy that each of these changes leaves beside the file, for whoever replaces or removes the

@@ -32,8 +32,8 @@ std::string content_of(const Asset& asset) {
   const auto size = in_context("inspecting " + name, [&] { return fs::file_size(asset.source); });
   if (size > largest_asset)
     throw std::runtime_error(
-        fmt::format("refusing to archive {}: {} bytes exceeds the per-asset limit of {}", name, size,
-                    largest_asset));
+        fmt::format("refusing to archive {}: {} bytes exceeds the per-asset limit of {}", name,
+                    size, largest_asset));
   return in_context("reading " + name, [&] { return files::read(asset.source); });
 }
 
@@ -56,8 +56,9 @@ void check(const AssetManifest& manifest, const std::set<std::string>& members,
       throw archive::Error("archive asset " + name + " has a malformed SHA-256 checksum");
     const std::string found = digest::sha256_hex(files::read(directory / entry.member));
     if (text::ascii_lower(*entry.sha256) != found)
-      throw archive::Error(fmt::format("SHA-256 integrity mismatch for asset {}: expected {}, got {}",
-                                       name, *entry.sha256, found));
+      throw archive::Error(
+          fmt::format("SHA-256 integrity mismatch for asset {}: expected {}, got {}", name,
+                      *entry.sha256, found));
     // Nobody gets a program that runs with another's rights.
     if (entry.mode.value_or(0) >= 01000)
       throw archive::Error(
@@ -100,14 +101,14 @@ const record::Table& AssetManifest::Host::table() {
 
 const record::Table& AssetManifest::table() {
   using M = AssetManifest;
-  static const auto table =
-      record::Table::of<M>("AgentBackupManifest", {
-                                                      record::required<&M::version>("version"),
-                                                      record::required<&M::created_at>("created_at"),
-                                                      record::required<&M::host>("host"),
-                                                      record::required<&M::is_redacted>("sanitized"),
-                                                      record::required<&M::entries>("entries"),
-                                                  });
+  static const auto table = record::Table::of<M>("AgentBackupManifest",
+                                                 {
+                                                     record::required<&M::version>("version"),
+                                                     record::required<&M::created_at>("created_at"),
+                                                     record::required<&M::host>("host"),
+                                                     record::required<&M::is_redacted>("sanitized"),
+                                                     record::required<&M::entries>("entries"),
+                                                 });
   return table;
 }
 
@@ -157,8 +158,7 @@ AssetManifest unpack_asset_archive(const fs::path& path, const fs::path& directo
                                        largest_manifest));
     text = reader.read();
   }
-  if (!text)
-    throw archive::Error("archive at " + display_path(path) + " is missing manifest.json");
+  if (!text) throw archive::Error("archive at " + display_path(path) + " is missing manifest.json");
   const AssetManifest manifest = in_context("parsing agent backup manifest", [&] {
     return record::from_json<AssetManifest>(json::parse(*text, json::RepeatedKeys::refused));
   });

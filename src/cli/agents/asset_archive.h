@@ -1,7 +1,7 @@
-// The archive in which `backup-agents` keeps what people have taught their agents: a packed tar file
-// with a member for each file, and manifest.json, which says what each is and where it belongs.
-// People carry it to other machines, so it may come from anywhere: what is read here is whole, and
-// leads only to places where agents keep such files.
+// The archive in which `backup-agents` keeps what people have taught their agents: a packed tar
+// file with a member for each file, and manifest.json, which says what each is and where it
+// belongs. People carry it to other machines, so it may come from anywhere: what is read here is
+// whole, and leads only to places where agents keep such files.
 #pragma once
 
 #include <filesystem>

@@ -41,7 +41,10 @@ const std::vector<Row>& own_rows() {
       {codex, plugin, {"plugins", ".codex", "CODEX_HOME"}, "codex/plugins"},
       {codex, skill, in_checkout(".agents/skills"), "project/agents/skills"},
       {codex, instruction, in_checkout("AGENTS.md"), "project/AGENTS.md"},
-      {antigravity_cli, settings, {"mcp_config.json", ".gemini/antigravity-cli"}, "antigravity/antigravity_mcp.json"},
+      {antigravity_cli,
+       settings,
+       {"mcp_config.json", ".gemini/antigravity-cli"},
+       "antigravity/antigravity_mcp.json"},
       {antigravity_cli, skill, {"skills", ".gemini/config"}, "antigravity/app-ide-skills"},
       {antigravity_cli, skill, {"skills", ".gemini/antigravity-cli"}, "antigravity/cli-skills"},
       {antigravity_cli, plugin, {"plugins", ".gemini/antigravity-cli"}, "antigravity/plugins"},
@@ -87,14 +90,22 @@ const std::vector<Row>& own_rows() {
 // The folder of an agent's settings in archives.
 std::string_view settings_folder(const Agent& agent) {
   switch (agent.kind) {
-    case claude_code: return "claude/mcp";
-    case antigravity_cli: return "antigravity";
-    case gemini_cli: return "gemini";
-    case qwen_code: return "qwen";
-    case open_code: return "opencode";
-    case kiro_cli: return "kiro";
-    case command_code: return "commandcode";
-    default: return agent.name == "vscode-copilot" ? "vscode" : agent.name;
+    case claude_code:
+      return "claude/mcp";
+    case antigravity_cli:
+      return "antigravity";
+    case gemini_cli:
+      return "gemini";
+    case qwen_code:
+      return "qwen";
+    case open_code:
+      return "opencode";
+    case kiro_cli:
+      return "kiro";
+    case command_code:
+      return "commandcode";
+    default:
+      return agent.name == "vscode-copilot" ? "vscode" : agent.name;
   }
 }
 
@@ -183,10 +194,14 @@ const record::Names& names_of(AssetKind) {
 
 std::string_view shown_name(AssetKind kind) {
   switch (kind) {
-    case settings: return "MCP config";
-    case skill: return "Skill";
-    case plugin: return "Plugin";
-    case instruction: return "Instruction";
+    case settings:
+      return "MCP config";
+    case skill:
+      return "Skill";
+    case plugin:
+      return "Plugin";
+    case instruction:
+      return "Instruction";
   }
   return "";
 }
@@ -211,10 +226,10 @@ const record::Names& names_of(ScopeChoice) {
 bool AssetChoice::takes(AgentKind agent) const {
   if (!agents) return true;
   return std::ranges::any_of(*agents, [&](const std::string& typed) {
-    const std::string name =
-        text::replace_all(text::ascii_lower(text::trim(typed)), "_", "-");
+    const std::string name = text::replace_all(text::ascii_lower(text::trim(typed)), "_", "-");
     // "copilot" is the one in VS Code.
-    for (const std::string_view other_name : {"other", "vscode", "vs-code", "copilot", "vscode-copilot"})
+    for (const std::string_view other_name :
+         {"other", "vscode", "vs-code", "copilot", "vscode-copilot"})
       if (name == other_name) return agent == other;
     return agent != other && parse_agent_kind(name) == agent;
   });
@@ -236,7 +251,8 @@ FoundAssets find_assets(const AssetChoice& choice, const ProcessEnv& env) {
     const fs::path source = path_of(row.place, env);
     if (!seen.insert(source.lexically_normal()).second) continue;
     const std::string target = row.target.empty() ? target_of(row.place) : std::string(row.target);
-    add_assets(found, {row.agent, row.kind, scope, source, target, row.member}, row.kind != settings);
+    add_assets(found, {row.agent, row.kind, scope, source, target, row.member},
+               row.kind != settings);
   }
   std::ranges::sort(found.assets, {}, &Asset::member);
   return found;

@@ -46,7 +46,7 @@ struct Asset {
 };
 
 struct FoundAssets {
-  std::vector<Asset> assets;  // in the order of their members
+  std::vector<Asset> assets;                 // in the order of their members
   std::vector<std::filesystem::path> links;  // left out: they lead anywhere
 };
 

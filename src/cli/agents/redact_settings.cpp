@@ -92,7 +92,8 @@ class Redactor {
     const bool is_long = is_toml_ && text_.substr(at_).starts_with(three);
     const std::string_view closing = std::string_view(three).substr(0, is_long ? 3 : 1);
     std::size_t end = at_ + closing.size();
-    while (!text_.substr(end).starts_with(closing)) end += quote == '"' && text_[end] == '\\' ? 2 : 1;
+    while (!text_.substr(end).starts_with(closing))
+      end += quote == '"' && text_[end] == '\\' ? 2 : 1;
     end += closing.size();
     while (is_long && end < text_.size() && text_[end] == quote) ++end;
     return end;

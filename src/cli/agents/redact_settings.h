@@ -9,8 +9,8 @@
 
 namespace orvane::cli::agents {
 
-// The same text with "[REDACTED:...]" in the place of every secret. Of JSON and TOML only values and
-// comments change, so that the agent can still read it; `file` tells what it is. Texts that are
+// The same text with "[REDACTED:...]" in the place of every secret. Of JSON and TOML only values
+// and comments change, so that the agent can still read it; `file` tells what it is. Texts that are
 // neither, or no UTF-8, are cleaned as they stand.
 std::string redacted_settings(const std::filesystem::path& file, std::string_view settings,
                               const Sanitizer& sanitizer);

@@ -36,8 +36,8 @@ bool is_same(const fs::path& path, const Restored& file) {
   if (mode && *mode != fs::status(path).permissions()) return false;
   const std::string archived = files::read(file.source), present = files::read(path);
   // Settings that only lack their secrets in the archive would lose them here.
-  return archived == present || (file.asset.is_redacted &&
-                                 archived == redacted_settings(path, present, Sanitizer()));
+  return archived == present ||
+         (file.asset.is_redacted && archived == redacted_settings(path, present, Sanitizer()));
 }
 
 }  // namespace
@@ -106,8 +106,8 @@ void Restoring::take_back() {
     }
   }
   if (!failures.empty())
-    std::throw_with_nested(Context(fmt::format(
-        "restoration failed and rollback was incomplete: {}", fmt::join(failures, "; "))));
+    std::throw_with_nested(Context(fmt::format("restoration failed and rollback was incomplete: {}",
+                                               fmt::join(failures, "; "))));
 }
 
 }  // namespace orvane::cli::agents

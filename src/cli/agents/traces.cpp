@@ -40,7 +40,8 @@ bool is_openclaw_manifest(const std::string& text) {
 
 WithoutEntries without(const std::string& old, std::string text, std::string_view name) {
   const bool is_changed = text != old;
-  return {std::move(text), is_changed ? std::vector{std::string(name)} : std::vector<std::string>()};
+  return {std::move(text),
+          is_changed ? std::vector{std::string(name)} : std::vector<std::string>()};
 }
 
 // Of a file that is ours as a whole.
@@ -51,45 +52,54 @@ Way whole_file(std::string name, std::function<bool(const std::string& text)> is
 }
 
 Way hooks_of(const Agent& agent, const fs::path& path, const ProcessEnv& env) {
-  return {.out = [&agent, path](const std::string& text) { return without_hooks(text, agent, path); },
-          .in = [&agent, path, &env](const std::string& text) {
+  return {
+      .out = [&agent, path](const std::string& text) { return without_hooks(text, agent, path); },
+      .in =
+          [&agent, path, &env](const std::string& text) {
             return with_hooks(text, agent, path, hook_entries(agent, {}, env));
           }};
 }
 
 Way servers_of(const Agent& client, const TraceChoice& choice) {
-  return {.out = [&client, choice](const std::string& text) {
-            return without_entries(text, client, [&](std::string_view name, const json::Value& entry) {
-              return choice.takes(name, entry);
-            });
-          },
-          .in = [&client, choice](const std::string& text) {
-            const McpWiring wiring{.url = choice.mcp_urls.front(), .by_bridge = !takes_http(client)};
-            const std::string name = choice.entry_name.value_or(std::string(usual_entry_name));
-            return with_entry(text, client, name, mcp_entry(client, wiring));
-          }};
+  return {.out =
+              [&client, choice](const std::string& text) {
+                return without_entries(text, client,
+                                       [&](std::string_view name, const json::Value& entry) {
+                                         return choice.takes(name, entry);
+                                       });
+              },
+          .in =
+              [&client, choice](const std::string& text) {
+                const McpWiring wiring{.url = choice.mcp_urls.front(),
+                                       .by_bridge = !takes_http(client)};
+                const std::string name = choice.entry_name.value_or(std::string(usual_entry_name));
+                return with_entry(text, client, name, mcp_entry(client, wiring));
+              }};
 }
 
 Way status_line(const ProcessEnv& env) {
-  return {.out = [](const std::string& text) {
-            return without(text, without_status_line(text), "statusLine");
-          },
+  return {.out =
+              [](const std::string& text) {
+                return without(text, without_status_line(text), "statusLine");
+              },
           .in = [&env](const std::string& text) { return with_status_line(text, {}, env); }};
 }
 
 Way instructions() {
-  return {.out = [](const std::string& text) {
+  return {
+      .out =
+          [](const std::string& text) {
             return without(text, without_marked_block(text, block_markers), "instruction block");
           },
-          .in = [](const std::string& text) {
-            return with_marked_block(text, "orvane", block_markers);
-          }};
+      .in =
+          [](const std::string& text) { return with_marked_block(text, "orvane", block_markers); }};
 }
 
 // --- Looking for files ---------------------------------------------------------------------------
 
 // The place, and the one that it was before its user has moved the agent.
-std::vector<fs::path> paths_of(const Place& place, const TraceChoice& choice, const ProcessEnv& env) {
+std::vector<fs::path> paths_of(const Place& place, const TraceChoice& choice,
+                               const ProcessEnv& env) {
   std::vector<fs::path> paths;
   const auto add = [&](const Place& wanted, const ProcessEnv& agents_env) {
     fs::path path = files::normalize(path_of(wanted, agents_env, choice.data_dir));
@@ -126,7 +136,8 @@ class Search {
     for (const fs::path& place : paths_of(agent.hooks->file, choice_, env_))
       look_for_hooks(agent, place);
     if (agent.hooks->local_file)
-      look_for_hooks(agent, path_of(*agent.hooks->local_file, env_), choice_.data_dir / "backups/hooks");
+      look_for_hooks(agent, path_of(*agent.hooks->local_file, env_),
+                     choice_.data_dir / "backups/hooks");
     if (agent.kind == AgentKind::antigravity_cli)
       look(Concern::hooks, path_of(status_line_file, env_), status_line(env_));
   }
@@ -216,9 +227,8 @@ class Search {
   // Whatever is wrong with the settings of others need not stop us.
   bool may_speak_of_us(const std::string& text) const {
     return text::ascii_lower(text).find("orvane") != text.npos ||
-           std::ranges::any_of(choice_.mcp_urls, [&](const std::string& url) {
-             return text.find(url) != text.npos;
-           });
+           std::ranges::any_of(choice_.mcp_urls,
+                               [&](const std::string& url) { return text.find(url) != text.npos; });
   }
 
   static std::string text_of(const fs::path& path) {
@@ -235,10 +245,9 @@ class Search {
 
 const record::Names& names_of(Concern) {
   using enum Concern;
-  static const record::Names names("Concern", {{hooks, "hooks"},
-                                               {mcp, "mcp"},
-                                               {instructions, "instructions"},
-                                               {skills, "skills"}});
+  static const record::Names names(
+      "Concern",
+      {{hooks, "hooks"}, {mcp, "mcp"}, {instructions, "instructions"}, {skills, "skills"}});
   return names;
 }
 

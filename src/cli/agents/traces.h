@@ -46,8 +46,8 @@ struct Trace {
   std::vector<Way> ways;
 
   struct Rest {
-    std::optional<std::string> text;   // nothing where the file was made for us: it goes
-    std::vector<std::string> removed;  // as people know it: "PreToolUse"
+    std::optional<std::string> text;              // nothing where the file was made for us: it goes
+    std::vector<std::string> removed;             // as people know it: "PreToolUse"
     std::vector<std::filesystem::path> copies{};  // of a file that goes: backups as much ours as it
   };
   // Of the file's present text, what it was before us wherever a backup shows that its user has

@@ -114,9 +114,8 @@ int run(const BackupAgentsArgs& args, Invocation& invocation) {
   const auto size = fs::file_size(args.to);
   log_backup.info("agent assets backup written",
                   {{"path", display_path(args.to)}, {"bytes", size}, {"count", count}});
-  invocation.say(
-      "cli-backup-agents-written",
-      {{"count", count}, {"path", display_path(args.to)}, {"size", shown_size(size)}});
+  invocation.say("cli-backup-agents-written",
+                 {{"count", count}, {"path", display_path(args.to)}, {"size", shown_size(size)}});
   if (args.include_secrets) invocation.note("cli-backup-agents-has-secrets");
   return 0;
 }
@@ -125,12 +124,11 @@ int run(const BackupAgentsArgs& args, Invocation& invocation) {
 
 Command backup_agents_command() {
   using Args = BackupAgentsArgs;
-  return Command::of<Args>("backup-agents", run,
-                           {option<&Args::to>("to").shortly('o').required(),
-                            option<&Args::agents>("agents").split_at_commas(),
-                            option<&Args::scope>("scope"),
-                            flag<&Args::include_secrets>("include_secrets"),
-                            flag<&Args::dry_run>("dry_run")});
+  return Command::of<Args>(
+      "backup-agents", run,
+      {option<&Args::to>("to").shortly('o').required(),
+       option<&Args::agents>("agents").split_at_commas(), option<&Args::scope>("scope"),
+       flag<&Args::include_secrets>("include_secrets"), flag<&Args::dry_run>("dry_run")});
 }
 
 }  // namespace orvane::cli

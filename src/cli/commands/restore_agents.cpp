@@ -83,7 +83,8 @@ void apply(const RestorePlan& plan, bool may_replace, const Invocation& invocati
       continue;
     }
     restoring.write(file);
-    invocation.say(file.replaces ? "cli-restore-agents-updated" : "cli-restore-agents-created", path);
+    invocation.say(file.replaces ? "cli-restore-agents-updated" : "cli-restore-agents-created",
+                   path);
     ++(file.replaces ? updated : created);
   }
   const auto unchanged = static_cast<std::int64_t>(plan.unchanged);
@@ -92,18 +93,16 @@ void apply(const RestorePlan& plan, bool may_replace, const Invocation& invocati
                                              {"identical_count", unchanged},
                                              {"skipped_existing", skipped}});
   write_stdout("\n");
-  invocation.say("cli-restore-agents-done", {{"created", created},
-                                             {"updated", updated},
-                                             {"unchanged", unchanged},
-                                             {"skipped", skipped}});
+  invocation.say(
+      "cli-restore-agents-done",
+      {{"created", created}, {"updated", updated}, {"unchanged", unchanged}, {"skipped", skipped}});
 }
 
 int run(const RestoreAgentsArgs& args, Invocation& invocation) {
   if (!fs::is_regular_file(args.from))
     throw ConfigError("backup archive not found at {}", display_path(args.from));
   const Unpacked unpacked;
-  const agents::AssetManifest manifest =
-      agents::unpack_asset_archive(args.from, unpacked.path());
+  const agents::AssetManifest manifest = agents::unpack_asset_archive(args.from, unpacked.path());
   const agents::AssetChoice choice{args.agents.empty() ? std::nullopt : std::optional(args.agents),
                                    args.scope};
   const RestorePlan plan =

@@ -1,6 +1,7 @@
 #include "cli/commands/uninstall.h"
 
 #include <algorithm>
+#include <chrono>
 #include <filesystem>
 #include <fmt/format.h>
 #include <fmt/ranges.h>
@@ -79,10 +80,11 @@ bool is_linked_to_openclaw(const ProcessEnv& env) {
 std::vector<std::vector<std::string>> commands_of_agents(const ProcessEnv& env) {
   std::vector<std::vector<std::string>> commands;
   for (const agents::InstalledPlugin& plugin : agents::installed_plugins(env)) {
-    const std::string id(agents::plugin_id);
-    commands.push_back(plugin.agent == AgentKind::codex
-                           ? std::vector<std::string>{"codex", "plugin", "remove", id}
-                           : std::vector<std::string>{"claude", "plugin", "uninstall", id});
+    const bool is_codex = plugin.agent == AgentKind::codex;
+    const std::string program = is_codex ? "codex" : "claude";
+    commands.push_back(
+        {program, "plugin", is_codex ? "remove" : "uninstall", std::string(agents::plugin_id)});
+    commands.push_back({program, "plugin", "marketplace", "remove", "orvane"});
   }
   if (is_linked_to_openclaw(env)) {
     commands.push_back({"openclaw", "plugins", "uninstall", "orvane", "--force"});
@@ -132,7 +134,7 @@ void remove(const Trace& trace, const Invocation& invocation) {
 void run_agent(const std::vector<std::string>& command, const Invocation& invocation) {
   const std::string shown = fmt::to_string(fmt::join(command, " "));
   try {
-    const Finished finished = run_program(command);
+    const Finished finished = run_program(command, {.time = std::chrono::minutes(2)});
     if (finished.status == 0)
       write_stdout("✓ " + shown + "\n");
     else
@@ -142,12 +144,6 @@ void run_agent(const std::vector<std::string>& command, const Invocation& invoca
     invocation.note("cli-uninstall-program-missing",
                     {{"command", shown}, {"reason", describe(error)}});
   }
-}
-
-// They may be left over where an earlier run could not finish.
-bool has_tokens(const fs::path& data_dir) {
-  std::error_code missing;
-  return read_hook_token(data_dir) || !fs::is_empty(data_dir / "auth-tokens", missing);
 }
 
 // A bridge that stays goes on with the token of the hooks.
@@ -195,30 +191,33 @@ int run(const UninstallArgs& args, Invocation& invocation) {
   const agents::TraceChoice choice = choice_of(args, config);
   const Traces traces = agents::find_traces(choice, invocation.env);
   const bool takes_hooks = choice.takes(Concern::hooks);
-  const auto commands = args.only ? std::vector<std::vector<std::string>>()
-                                  : commands_of_agents(invocation.env);
+  const auto commands =
+      args.only ? std::vector<std::vector<std::string>>() : commands_of_agents(invocation.env);
   print_plan(traces, commands, args, invocation);
   if (!args.apply) {
     invocation.say("cli-uninstall-dry-run");
     return 0;
   }
-  const bool has_old_tokens = takes_hooks && has_tokens(config.data_dir);
-  if (traces.files.empty() && commands.empty() && !has_old_tokens && !args.purge_data) return 0;
+  // They may be left over where an earlier run could not finish.
+  const std::optional<fs::path>& own_token = config.auth.bearer_token_file;
+  const bool has_tokens = takes_hooks && (read_hook_token(config.data_dir) ||
+                                          has_server_tokens(config.data_dir, own_token));
+  if (traces.files.empty() && commands.empty() && !has_tokens && !args.purge_data) return 0;
   if (!args.yes && is_terminal(stdin) && !is_confirmed(invocation)) {
     invocation.say("cli-uninstall-aborted");
     return 0;
   }
+  // The user's service goes here, once `setup` installs one: its server uses the data too.
   const auto lock = args.purge_data ? lock_out_servers(config.data_dir) : std::nullopt;
   if (args.purge_data && !lock)
     throw ConfigError("refusing to purge data: a server is using {}. Stop it first, then re-run.",
                       display_path(config.data_dir));
 
-  // The user's service belongs here, once `setup` installs one: it goes before what it needs.
   for (const auto& command : commands) run_agent(command, invocation);
   for (const Trace& trace : traces.files) remove(trace, invocation);
   if (takes_hooks) {
     if (!args.only || !has_bridge(args, invocation.env)) remove_hook_credentials(config.data_dir);
-    remove_server_tokens(config.data_dir, config.auth.bearer_token_file);
+    remove_server_tokens(config.data_dir, own_token);
   }
   if (args.purge_data) {
     for (const fs::path& store : stores_of(config.data_dir)) {
@@ -236,12 +235,11 @@ int run(const UninstallArgs& args, Invocation& invocation) {
 
 Command uninstall_command() {
   using Args = UninstallArgs;
-  return Command::of<Args>(
-      "uninstall", run,
-      {flag<&Args::apply>("apply"), flag<&Args::purge_data>("purge_data"),
-       option<&Args::only>("only"), option<&Args::mcp_name>("mcp_name"),
-       option<&Args::mcp_url>("mcp_url").shown_alias("--server-url"), flag<&Args::yes>("yes"),
-       option<&Args::profile>("profile")});
+  return Command::of<Args>("uninstall", run,
+                           {flag<&Args::apply>("apply"), flag<&Args::purge_data>("purge_data"),
+                            option<&Args::only>("only"), option<&Args::mcp_name>("mcp_name"),
+                            option<&Args::mcp_url>("mcp_url").shown_alias("--server-url"),
+                            flag<&Args::yes>("yes"), option<&Args::profile>("profile")});
 }
 
 }  // namespace orvane::cli
