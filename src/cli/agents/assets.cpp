@@ -28,7 +28,7 @@ constexpr Place in_checkout(std::string_view file) {
   return {.file = file, .root = Root::here};
 }
 
-// Whoever reads a place first in this order has it in his name.
+// A place that several agents read belongs to the first of them.
 const std::vector<Row>& own_rows() {
   static const std::vector<Row> rows = {
       {claude_code, skill, {"skills", ".claude", "CLAUDE_CONFIG_DIR"}, "claude/skills"},
@@ -72,7 +72,7 @@ const std::vector<Row>& own_rows() {
       {grok, skill, {"skills", ".grok", "GROK_HOME"}, "grok/skills"},
       {grok, settings, in_checkout(".grok/config.toml"), "project/grok/config.toml"},
       {grok, skill, in_checkout(".grok/skills"), "project/grok/skills"},
-      {kiro_cli, skill, {"agents", ".kiro", "KIRO_HOME"}, "kiro/agents"},
+      {kiro_cli, settings, {"agents", ".kiro", "KIRO_HOME"}, "kiro/agents"},
       {openclaw, plugin, {"extensions", ".openclaw"}, "openclaw/extensions"},
       {kimi_code, skill, {"skills", ".kimi-code", "KIMI_CODE_HOME"}, "kimi-code/skills"},
       {kimi_code, settings, {"mcp.json", ".kimi"}, "kimi/mcp.json"},
@@ -119,9 +119,13 @@ std::string target_of(const Place& place) {
   return path_of(place, ProcessEnv{{"HOME", "/"}}).relative_path();
 }
 
+fs::path extension_of(const Place& place) {
+  return fs::path(place.file.empty() ? place.folder : place.file).extension();
+}
+
 // Other files of the agents' table are scripts and plug-ins that orvane makes anew.
 bool are_settings(const Place& place) {
-  const fs::path extension = fs::path(place.file.empty() ? place.folder : place.file).extension();
+  const fs::path extension = extension_of(place);
   return extension == ".json" || extension == ".toml" || extension == ".yaml";
 }
 
@@ -147,6 +151,10 @@ const std::vector<Row>& rows() {
   return rows;
 }
 
+bool may_be_folder(const Row& row) {
+  return row.kind != settings || extension_of(row.place).empty();
+}
+
 AssetScope scope_of(const Row& row) {
   return is_global(row.place) ? AssetScope::global : AssetScope::project;
 }
@@ -162,12 +170,12 @@ bool is_left_out(const std::string& name, bool is_directory) {
   return name == ".DS_Store" || name.ends_with(".pyc") || name.ends_with(".pyo");
 }
 
-void add_assets(FoundAssets& found, const Asset& asset, bool may_be_folder) {
+void add_assets(FoundAssets& found, const Asset& asset, bool takes_folder) {
   std::error_code unreadable;
   const fs::file_status status = fs::symlink_status(asset.source, unreadable);
   if (fs::is_symlink(status)) found.links.push_back(asset.source);
   if (fs::is_regular_file(status)) found.assets.push_back(asset);
-  if (!fs::is_directory(status) || !may_be_folder) return;
+  if (!fs::is_directory(status) || !takes_folder) return;
   for (const fs::directory_entry& entry : fs::directory_iterator(asset.source)) {
     const std::string name = entry.path().filename();
     if (is_left_out(name, fs::is_directory(entry.symlink_status()))) continue;
@@ -251,8 +259,7 @@ FoundAssets find_assets(const AssetChoice& choice, const ProcessEnv& env) {
     const fs::path source = path_of(row.place, env);
     if (!seen.insert(source.lexically_normal()).second) continue;
     const std::string target = row.target.empty() ? target_of(row.place) : std::string(row.target);
-    add_assets(found, {row.agent, row.kind, scope, source, target, row.member},
-               row.kind != settings);
+    add_assets(found, {row.agent, row.kind, scope, source, target, row.member}, may_be_folder(row));
   }
   std::ranges::sort(found.assets, {}, &Asset::member);
   return found;
@@ -267,7 +274,7 @@ std::optional<AssetPlace> place_of_asset(AssetScope scope, std::string_view targ
   for (const Row& row : rows()) {
     if (scope_of(row) != scope) continue;
     const std::string whole = row.target.empty() ? target_of(row.place) : std::string(row.target);
-    const bool is_below = row.kind != settings && target.size() > whole.size() &&
+    const bool is_below = may_be_folder(row) && target.size() > whole.size() &&
                           target.starts_with(whole) && target[whole.size()] == '/';
     if (target != whole && !is_below) continue;
     fs::path path = path_of(row.place, env);

@@ -227,13 +227,19 @@ class Search {
   // Whatever is wrong with the settings of others need not stop us.
   bool may_speak_of_us(const std::string& text) const {
     return text::ascii_lower(text).find("orvane") != text.npos ||
+           text.find(lasting_program_path()) != text.npos ||
            std::ranges::any_of(choice_.mcp_urls,
                                [&](const std::string& url) { return text.find(url) != text.npos; });
   }
 
+  // Empty when there is none, or none that its user can read: we have written no such file.
   static std::string text_of(const fs::path& path) {
     std::error_code unreadable;
-    return fs::is_regular_file(path, unreadable) ? read_settings_file(path) : "";
+    try {
+      return fs::is_regular_file(path, unreadable) ? files::read(path) : "";
+    } catch (const std::system_error&) {
+      return "";
+    }
   }
 
   TraceChoice choice_;
@@ -269,29 +275,35 @@ Trace::Rest Trace::rest(const std::string& present) const {
     result.text = std::move(text);
     return result;
   };
-  // Whether installing and uninstalling makes of the text what there is now.
   Rest now = without_ours(present);
-  const auto was_before = [&](std::string text) {
+  if (now.removed.empty()) return now;
+
+  enum class Copy { unlike, as_before, as_ours };
+  const auto compare = [&](std::string text) {
     try {
-      if (!without_ours(text).removed.empty()) return false;
+      const Rest rest = without_ours(text);
+      if (!rest.removed.empty()) return rest.text == now.text ? Copy::as_ours : Copy::unlike;
+      // Whether installing and uninstalling makes of it what there is now.
       for (const Way& way : ways)
         if (way.in) text = way.in(text);
-      return without_ours(text).text == now.text;
+      return without_ours(text).text == now.text ? Copy::as_before : Copy::unlike;
     } catch (const std::exception&) {
-      return false;
+      return Copy::unlike;
     }
   };
-  if (now.removed.empty()) return now;
+  std::vector<fs::path> ours;
   for (const fs::path& backup : backups_of(path, backups)) {
-    std::string text = files::read(backup);
-    if (!was_before(text)) continue;
-    now.text = std::move(text);
+    const Copy copy = compare(files::read(backup));
+    if (copy == Copy::as_ours) ours.push_back(backup);
+    if (copy != Copy::as_before) continue;
+    now.text = files::read(backup);
     return now;
   }
-  if (!was_before("") || fs::is_symlink(fs::symlink_status(path))) return now;
-  for (const fs::path& backup : backups_of(path, backups))
-    if (without_ours(files::read(backup)).text == now.text) now.copies.push_back(backup);
-  now.text = std::nullopt;
+  const bool is_link = fs::is_symlink(fs::symlink_status(path));
+  if (!is_link && compare("") == Copy::as_before) {
+    now.text = std::nullopt;
+    now.copies = std::move(ours);
+  }
   return now;
 }
 
