@@ -1,5 +1,6 @@
 #include "base/settings_file.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 #include <stdexcept>
 #include <system_error>
@@ -64,11 +65,10 @@ std::string edited(const fs::path& path, const std::string& old, const SettingsE
   return "";  // never reached
 }
 
-// "settings.json.bak-1767225600" beside the file. In a directory for backups of many files the name
-// tells where the file was, by the end of its path and a digest of all of it.
-fs::path backup_path(const fs::path& path, const fs::path& directory, Micros time) {
-  const std::string stamp = fmt::to_string(time / micros_per_second);
-  if (directory.empty()) return path.string() + ".bak-" + stamp;
+// "settings.json.bak-" beside the file; the time follows. In a directory for backups of many files
+// the name tells where the file was, by the end of its path and a digest of all of it.
+fs::path backup_path(const fs::path& path, const fs::path& directory) {
+  if (directory.empty()) return path.string() + ".bak-";
   constexpr std::size_t longest = 64;
   const std::string whole = files::normalize(path);
   std::string name;
@@ -81,13 +81,14 @@ fs::path backup_path(const fs::path& path, const fs::path& directory, Micros tim
       name += '-';
   }
   if (name.size() > longest) name.erase(0, name.size() - longest);
-  return directory / fmt::format("{}-{}-{}", name, digest::sha256_hex(whole).substr(0, 12), stamp);
+  return directory / fmt::format("{}-{}-", name, digest::sha256_hex(whole).substr(0, 12));
 }
 
 // Returns the path of the copy. One that is there already is never overwritten.
 fs::path back_up(const fs::path& path, const fs::path& file, const std::string& content,
                  fs::perms mode, const fs::path& backups) {
-  const fs::path first = backup_path(path, backups, now_micros());
+  const fs::path first =
+      backup_path(path, backups).native() + fmt::to_string(now_micros() / micros_per_second);
   return in_context(
       [&] { return fmt::format("backing up {} → {}", display_path(path), display_path(first)); },
       [&] {
@@ -180,6 +181,24 @@ SettingsChange change_settings_file(const fs::path& path, const SettingsEdit& ed
       fmt::format("{} was changed by somebody else in the meantime; nothing was written. Run the "
                   "command again",
                   display_path(path)));
+}
+
+fs::path back_up_file(const fs::path& path) {
+  return back_up(path, path, files::read(path), fs::status(path).permissions(), {});
+}
+
+std::vector<fs::path> backups_of(const fs::path& path, const fs::path& backups) {
+  const fs::path beginning = backup_path(path, backups);
+  const fs::path folder = beginning.has_parent_path() ? beginning.parent_path() : ".";
+  std::vector<std::pair<fs::file_time_type, fs::path>> found;
+  std::error_code unreadable;
+  for (const fs::directory_entry& entry : fs::directory_iterator(folder, unreadable))
+    if (entry.path().filename().native().starts_with(beginning.filename().native()))
+      found.emplace_back(entry.last_write_time(unreadable), entry.path());
+  std::ranges::sort(found, std::greater());
+  std::vector<fs::path> paths;
+  for (auto& [time, copy] : found) paths.push_back(std::move(copy));
+  return paths;
 }
 
 }  // namespace orvane

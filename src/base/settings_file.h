@@ -15,6 +15,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace orvane {
 
@@ -48,8 +49,15 @@ std::string edited_settings(const std::filesystem::path& path, const SettingsEdi
 
 // `edit` makes the new text from the old one, once more where somebody else changes the file in the
 // meantime. Throws, with the file as it was, when it can't be read or written.
-SettingsChange change_settings_file(const std::filesystem::path& path,
-                                    const SettingsEdit& edit,
+SettingsChange change_settings_file(const std::filesystem::path& path, const SettingsEdit& edit,
                                     const SettingsFileOptions& options = {});
+
+// The copy that each of these changes leaves beside the file, for whoever replaces or removes the
+// whole file. Returns its path.
+std::filesystem::path back_up_file(const std::filesystem::path& path);
+
+// All such copies of the file, newest first.
+std::vector<std::filesystem::path> backups_of(const std::filesystem::path& path,
+                                              const std::filesystem::path& backups = {});
 
 }  // namespace orvane

@@ -170,21 +170,22 @@ void refuse_same_names(const json::Array& others, const json::Array& ours, const
   }
 }
 
-// Takes ours out of events that are not among the `others`. Returns whether there were any.
+// Takes ours out of all events but the `others`. Returns where there were some.
 template <class Document>
-bool remove_own(Document& document, const Path& events, const json::Object& others = {}) {
-  bool is_changed = false;
+std::vector<std::string> remove_own(Document& document, const Path& events,
+                                    const json::Object& others = {}) {
+  std::vector<std::string> changed;
   const json::Object before = members_at(document, events);
   for (const auto& [event, entries] : before) {
     const auto [theirs, own] = parted(entries);
     if (own.empty() || others.contains(event)) continue;
-    is_changed = true;
+    changed.emplace_back(event);
     if (theirs.empty())
       document.remove(events / event);
     else
       document.set(events / event, theirs);
   }
-  return is_changed;
+  return changed;
 }
 
 template <class Document>
@@ -213,15 +214,17 @@ std::string with_hooks_in(const std::string& settings, const Agent& agent, const
 }
 
 template <class Document>
-std::string without_hooks_in(const std::string& settings, const Agent& agent,
-                             const fs::path& file) {
+WithoutEntries without_hooks_in(const std::string& settings, const Agent& agent,
+                                const fs::path& file) {
   Document document(settings);
   const Path events = path_to_events(agent, file);
-  if (!remove_own(document, events)) return settings;
+  WithoutEntries result{.text = settings, .removed = remove_own(document, events)};
+  if (result.removed.empty()) return result;
   if (const json::Value* rest = document.find(events);
       !events.empty() && rest && rest->is_object() && rest->get_object().empty())
     document.remove(events);
-  return document.text();
+  result.text = document.text();
+  return result;
 }
 
 bool is_toml(const Agent& agent) {
@@ -272,7 +275,8 @@ std::string with_hooks(const std::string& settings, const Agent& agent, const fs
   return agent.kind == AgentKind::cursor ? with_escaped_slashes(std::move(text), entries) : text;
 }
 
-std::string without_hooks(const std::string& settings, const Agent& agent, const fs::path& file) {
+WithoutEntries without_hooks(const std::string& settings, const Agent& agent,
+                             const fs::path& file) {
   return is_toml(agent) ? without_hooks_in<toml::Document>(settings, agent, file)
                         : without_hooks_in<jsonc::Document>(settings, agent, file);
 }

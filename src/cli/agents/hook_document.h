@@ -9,6 +9,7 @@
 
 #include "base/json.h"
 #include "cli/agents/hook_command.h"
+#include "cli/agents/own_entry.h"
 #include "cli/agents/table.h"
 
 namespace orvane::cli::agents {
@@ -33,8 +34,8 @@ json::Object hook_entries(const Agent& agent, const HookWiring& wiring, const Pr
 std::string with_hooks(const std::string& settings, const Agent& agent,
                        const std::filesystem::path& file, const json::Object& entries);
 // The text without any entry of ours, and without what only held them.
-std::string without_hooks(const std::string& settings, const Agent& agent,
-                          const std::filesystem::path& file);
+WithoutEntries without_hooks(const std::string& settings, const Agent& agent,
+                             const std::filesystem::path& file);
 
 // Our commands in the settings; the whole text where all of it is ours.
 std::vector<std::string> installed_commands(const Agent& agent, const std::string& settings);

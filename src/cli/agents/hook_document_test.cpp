@@ -28,7 +28,7 @@ TEST(HookDocumentTest, EveryAgentsEntriesAreTakenForOursAndLeaveNoTrace) {
     EXPECT_NE(installed.find(" mine"), installed.npos);
     EXPECT_EQ(with_hooks(installed, agent, "settings", entries_of(agent)), installed);
 
-    const std::string rest = without_hooks(installed, agent, "settings");
+    const std::string rest = without_hooks(installed, agent, "settings").text;
     EXPECT_NE(rest.find(" mine"), rest.npos);
     EXPECT_EQ(rest.find("--event"), rest.npos) << rest;
     if (agent.hooks->beside.empty()) EXPECT_EQ(rest, users);
@@ -53,7 +53,7 @@ TEST(HookDocumentTest, ListsKeepTheUsersHooksAndRefuseTheirNames) {
   const std::string installed = with_hooks(users, kimi, "config.toml", entries_of(kimi));
   EXPECT_TRUE(installed.starts_with("[[hooks]]\nevent = \"Stop\"  # mine\ncommand = \"ring\"\n"));
   EXPECT_TRUE(installed.ends_with("\n\n[models.fast]\nsize = 1\n")) << installed;
-  EXPECT_EQ(without_hooks(installed, kimi, "config.toml"), users);
+  EXPECT_EQ(without_hooks(installed, kimi, "config.toml").text, users);
 
   const Agent& kiro = agent("kiro-v3");
   EXPECT_THROW(with_hooks(R"({"hooks": [{"name": "orvane-stop", "action": {"command": "ring"}}]})",

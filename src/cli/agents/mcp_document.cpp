@@ -114,6 +114,16 @@ std::string with_json_entry(const std::string& settings, const Agent& client, st
   return document.text();
 }
 
+// What only held our entry, with all that only held this.
+template <class Document>
+void remove_empty(Document& document, Path place) {
+  for (; !place.empty(); place.pop_back()) {
+    const json::Value* rest = document.find(place);
+    if (!rest || !rest->is_object() || !rest->get_object().empty()) return;
+    document.remove(place);
+  }
+}
+
 template <class Document>
 WithoutEntries without_entries_of(const std::string& settings, const Agent& client,
                                   const IsOurs& is_ours) {
@@ -125,9 +135,7 @@ WithoutEntries without_entries_of(const std::string& settings, const Agent& clie
     const json::Object servers = present->get_object();
     for (const auto& [name, entry] : servers)
       if (is_ours(name, entry) && document.remove(map / name)) result.removed.emplace_back(name);
-    const json::Value* rest = document.find(map);
-    if (!result.removed.empty() && rest && rest->is_object() && rest->get_object().empty())
-      document.remove(map);
+    if (!result.removed.empty()) remove_empty(document, map);
   }
   if (!result.removed.empty()) result.text = document.text();
   return result;

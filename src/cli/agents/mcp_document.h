@@ -10,6 +10,7 @@
 
 #include "base/json.h"
 #include "base/process_env.h"
+#include "cli/agents/own_entry.h"
 #include "cli/agents/table.h"
 
 namespace orvane::cli::agents {
@@ -22,10 +23,6 @@ std::string with_entry(const std::string& settings, const Agent& client, std::st
                        const json::Object& entry);
 
 using IsOurs = std::function<bool(std::string_view name, const json::Value& entry)>;
-struct WithoutEntries {
-  std::string text;
-  std::vector<std::string> removed;  // names
-};
 WithoutEntries without_entries(const std::string& settings, const Agent& client,
                                const IsOurs& is_ours);
 

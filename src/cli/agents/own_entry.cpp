@@ -48,6 +48,12 @@ std::string_view after(const std::vector<std::string_view>& words, std::string_v
   return found == words.end() || found + 1 == words.end() ? "" : *(found + 1);
 }
 
+// Some clients keep what leads to the server in an object of its own.
+const json::Value& inner_of(const json::Value& entry) {
+  const json::Value* transport = json::find(entry, "transport");
+  return transport && transport->is_object() ? *transport : entry;
+}
+
 std::string_view without_query(std::string_view url) {
   return url.substr(0, url.find('?'));
 }
@@ -93,18 +99,20 @@ bool is_own_file(std::string_view text) {
          line.find("enerated by `orvane install-hooks") != line.npos;
 }
 
+bool is_own_bridge(const json::Value& entry) {
+  const std::vector<std::string_view> words = words_of(inner_of(entry));
+  return words.size() > 1 && words[1] == "mcp-bridge" &&
+         (std::filesystem::path(words[0]).stem() == "orvane" || words[0] == lasting_program_path());
+}
+
 std::optional<std::string> server_of_entry(const json::Value& entry) {
-  const json::Value* transport = json::find(entry, "transport");
-  const json::Value& inner = transport && transport->is_object() ? *transport : entry;
+  const json::Value& inner = inner_of(entry);
   for (const std::string_view name : {"url", "httpUrl", "serverUrl"})
     if (const std::string_view url = json::text_of(inner, name); !url.empty())
       return std::string(url);
 
   const std::vector<std::string_view> words = words_of(inner);
-  const bool is_bridge = words.size() > 1 && words[1] == "mcp-bridge";
-  if (is_bridge &&
-      (std::filesystem::path(words[0]).stem() == "orvane" || words[0] == lasting_program_path()))
-    return std::string(after(words, "--server-url"));
+  if (is_own_bridge(entry)) return std::string(after(words, "--server-url"));
   if (const std::string_view url = after(words, "mcp-remote"); !url.empty())
     return std::string(url);
   return std::nullopt;

@@ -25,6 +25,8 @@ std::vector<std::string> foreign_commands(const json::Value& settings);
 // Whether `install-hooks` has made the whole file: a script, or a plug-in. Its first lines say so.
 bool is_own_file(std::string_view text);
 
+// Whether an MCP entry starts this program, as `orvane mcp-bridge`.
+bool is_own_bridge(const json::Value& entry);
 // The server that an MCP entry leads to, whichever way: by its URL, through `orvane mcp-bridge`, or
 // through mcp-remote. A bridge that names none has an empty text. Nothing for entries of other
 // programs.
@@ -34,5 +36,11 @@ std::optional<std::string> token_of_entry(const json::Value& entry);
 // Whether the entry leads to this server, whatever dialect or tools its URL asks for. A bridge
 // without a URL leads to the server that is configured, and so to ours.
 bool is_own_server(const json::Value& entry, std::string_view mcp_url);
+
+// A text without entries of ours.
+struct WithoutEntries {
+  std::string text;
+  std::vector<std::string> removed;  // names
+};
 
 }  // namespace orvane::cli::agents

@@ -188,6 +188,29 @@ cli-help-root-server-list-json-help = Emit the list as JSON
 cli-help-root-server-remove-about = Remove a server profile and its stored token
 cli-help-root-server-remove-name-help = Profile name to remove
 
+cli-help-root-uninstall-about = Remove orvane's wiring (hooks, MCP, instructions, and default-root managed skills) from all detected agents. Dry-run unless `--apply`
+cli-help-root-uninstall-apply-help = Actually modify files. Without it, prints the removal plan and exits (dry-run)
+cli-help-root-uninstall-purge-data-help = After removing the wiring, wipe wiki/, db/, raw/ (refuses while a server uses them). Only meaningful with `--apply`
+cli-help-root-uninstall-only-help = Limit to one concern. Omitted = hooks + mcp + instructions + skills
+cli-help-root-uninstall-mcp-name-help = Optional MCP server entry-name filter. Uninstall never matches by name alone; when this is set, the entry must match both name and `--mcp-url`
+cli-help-root-uninstall-mcp-url-help = MCP endpoint URL used to identify orvane server entries. Defaults to the standard local endpoint, the configured server and those that the installed hooks report to
+cli-help-root-uninstall-yes-help = Skip the interactive confirmation when a TTY is attached
+cli-help-root-uninstall-profile-help = OMP profile whose extension and MCP entry to remove, as `omp --profile` names it. Beats `OMP_PROFILE` and `PI_PROFILE`; the default profile's files are swept as well
+
+cli-help-root-backup-agents-about = Snapshot AI agent configurations, skills, and plugins into a portable archive
+cli-help-root-backup-agents-to-help = Destination tarball (`.tar.gz`)
+cli-help-root-backup-agents-agents-help = Comma-separated list of agent names to include (e.g. `claude,codex,antigravity`). Defaults to all detected
+cli-help-root-backup-agents-scope-help = Scope of assets to collect: `global`, `project`, or `both`
+cli-help-root-backup-agents-include-secrets-help = Skip MCP-config redaction; other assets are always copied verbatim. Every archive is written with mode 0600 on Unix because instructions and plugins may also contain secrets
+cli-help-root-backup-agents-dry-run-help = Preview assets that would be backed up without creating an archive
+
+cli-help-root-restore-agents-about = Restore AI agent configurations, skills, and plugins from an archive
+cli-help-root-restore-agents-from-help = Source archive (`.tar.gz`)
+cli-help-root-restore-agents-agents-help = Optional comma-separated list of agents to restore. Defaults to all present in archive
+cli-help-root-restore-agents-scope-help = Scope of assets to restore: `global`, `project`, or `both`
+cli-help-root-restore-agents-apply-help = Actually write restored files to disk (default is dry-run inspection)
+cli-help-root-restore-agents-force-help = Overwrite existing target files even if they differ
+
 cli-help-root-completions-about = Print a shell-completion script to stdout. Generated from this binary's own command tree, so it never drifts from the real CLI surface. See `docs/shell-completions.md` for install paths
 cli-help-root-completions-shell-help = Shell to generate a completion script for
 

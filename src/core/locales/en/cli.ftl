@@ -165,6 +165,42 @@ cli-openclaw-installed =
     If your OpenClaw gateway did not auto-restart, run `openclaw gateway restart`.
     Verify with `openclaw plugins inspect orvane --runtime --json`.
 
+cli-uninstall-would-delete = would delete { $path } ({ $parts })
+cli-uninstall-would-remove = would remove { $parts } from { $path }
+cli-uninstall-would-run = would run `{ $command }`
+cli-uninstall-would-purge = would purge { $path }
+cli-uninstall-nothing = Nothing to remove. orvane wiring not found.
+cli-uninstall-by-hand = note: { $path } speaks of orvane too, and only you change that file: take it out there
+cli-uninstall-other-checkouts = note: run `orvane uninstall --only hooks --apply` inside every other checkout that used `install-hooks --scope project`; their .claude/settings.local.json keeps calling this binary and data dir.
+cli-uninstall-dry-run = (dry-run; pass --apply to remove)
+cli-uninstall-proceed = Proceed with removal? [y/N]
+cli-uninstall-aborted = aborted.
+cli-uninstall-deleted = ✓ deleted { $path }
+cli-uninstall-purged = ✓ purged { $path }
+cli-uninstall-program-missing = orvane uninstall warning: could not run `{ $command }` ({ $reason }); run it yourself
+cli-uninstall-program-failed = orvane uninstall warning: `{ $command }` failed ({ $reason }); run it yourself
+cli-uninstall-done = Wiring removed.
+cli-uninstall-data-stays = Local data dir was left intact. To wipe it, run the command again with --purge-data.
+
+cli-backup-agents-nothing = No AI agent assets detected for backup.
+cli-backup-agents-found = Found { $count } assets across AI agents (dry-run):
+cli-backup-agents-left-out-link = left out { $path }: it is a link
+cli-backup-agents-written = ✓ Backed up { $count } agent assets to { $path } ({ $size })
+cli-backup-agents-has-secrets = ⚠️  Warning: Secrets were included without sanitization. Archive mode is 0600 on Unix; protect the file on other platforms.
+
+cli-restore-agents-preview = Restore preview (dry-run, pass --apply to execute):
+cli-restore-agents-row = { "  " }{ $action } [{ $agent }] { $kind } ({ $bytes } bytes) -> { $path }
+cli-restore-agents-unchanged = { "  " }(skipped { $count } identical files)
+cli-restore-agents-is-redacted = { "  " }Note: archive contains sanitized configurations with redacted credentials.
+cli-restore-agents-review = Review the archive source and listed destinations: skills, plugins, and instructions are active content. Rerun with `--apply` to restore.
+cli-restore-agents-created = { "  " }created { $path }
+cli-restore-agents-updated = { "  " }updated { $path }
+cli-restore-agents-skipped = { "  " }[SKIP] { $path } (already exists, pass --force to overwrite)
+cli-restore-agents-done = Restoration complete: { $created } created, { $updated } updated, { $unchanged } identical, { $skipped } skipped (existing).
+cli-restore-agents-all-unchanged = All { $count } selected assets are already identical on host. Nothing to restore.
+cli-restore-agents-no-match = No archive assets matched the selected agent and scope filters.
+cli-restore-agents-wants-secrets = Note: this archive contains sanitized configurations. Restored MCP configs may require replacing '[REDACTED:...]' values with valid credentials.
+
 cli-write-page-blank-path = --path was passed empty; specify the wiki page path to write
 cli-write-page-body-not-utf8 = reading body from stdin: the text is not valid UTF-8
 cli-write-page-context = writing page via server

@@ -201,3 +201,26 @@ diag-provider-reuse-codex-cli = Reuse Codex CLI authentication and delegated ref
 diag-provider-github-copilot-chat = GitHub Copilot Chat backend
 diag-provider-opencode-cloud-api = OpenCode cloud API (Go by default; ORVANE_LLM_BASE_URL selects Zen)
 diag-provider-cursor-subscription = Cursor subscription via the logged-in `agent` CLI (`--print --mode ask`)
+
+diag-global-user-assets-only = Global user assets only
+diag-project-assets-only = Project assets only
+diag-both-global-and-project-assets = Both global and project assets
+diag-refusing-to-purge-data = refusing to purge data: a server is using { $value0 }. Stop it first, then re-run.
+diag-backup-archive-not-found-at = backup archive not found at { $value0 }
+diag-refusing-to-archive = refusing to archive { $value0 }: { $value1 } bytes exceeds the per-asset limit of { $value2 }
+diag-archive-is-missing-manifest = archive at { $value0 } is missing manifest.json
+diag-parsing-agent-backup-manifest = parsing agent backup manifest
+diag-archive-manifest-schema-version-is-not-supported = archive manifest schema version { $value0 } is not supported (supported: 1..={ $value1 })
+diag-archive-manifest-contains-duplicate-asset-path = archive manifest contains duplicate asset path { $value0 }
+diag-archive-manifest-references-missing-asset = archive manifest references missing asset { $value0 }
+diag-archive-contains-unmanifested-asset = archive contains unmanifested asset { $value0 }
+diag-archive-asset-is-missing-its-required-sha-256-checksum = archive asset { $value0 } is missing its required SHA-256 checksum
+diag-archive-asset-has-a-malformed-sha-256-checksum = archive asset { $value0 } has a malformed SHA-256 checksum
+diag-sha-256-integrity-mismatch-for-asset = SHA-256 integrity mismatch for asset { $value0 }: expected { $value1 }, got { $value2 }
+diag-archive-asset-has-unsafe-permission-bits = archive asset { $value0 } has unsafe permission bits { $value1 }
+diag-archive-manifest-maps-more-than-one-asset-to = archive manifest maps more than one asset to { $value0 }
+diag-refusing-to-restore-asset-to-unauthorized-path = refusing to restore { $value0 } asset to unauthorized path: { $value1 }
+diag-refusing-to-restore-through-symlinked-path = refusing to restore through symlinked path { $value0 }
+diag-refusing-to-replace-non-file-destination = refusing to replace non-file destination { $value0 }
+diag-restoration-failed-earlier-writes-were-rolled-back = restoration failed after { $value0 } write(s); earlier writes were rolled back
+diag-restoration-failed-and-rollback-was-incomplete = restoration failed and rollback was incomplete: { $value0 }

@@ -188,6 +188,29 @@ cli-help-root-server-list-json-help = Escreve a lista em JSON
 cli-help-root-server-remove-about = Remove um perfil de servidor e o token guardado para ele
 cli-help-root-server-remove-name-help = Nome do perfil a remover
 
+cli-help-root-uninstall-about = Remove as conexões do orvane (hooks, MCP, instruções e skills gerenciadas nos diretórios padrão) de todos os agentes detectados. Só simula sem `--apply`
+cli-help-root-uninstall-apply-help = Altera os arquivos de fato. Sem a opção, imprime o plano de remoção e termina (simulação)
+cli-help-root-uninstall-purge-data-help = Depois de remover as conexões, apaga wiki/, db/ e raw/ (recusa enquanto um servidor os usa). Só vale com `--apply`
+cli-help-root-uninstall-only-help = Limita a uma parte. Sem a opção: hooks + mcp + instructions + skills
+cli-help-root-uninstall-mcp-name-help = Filtro opcional pelo nome da entrada do servidor MCP. A remoção nunca se guia só pelo nome; com a opção, a entrada precisa corresponder ao nome e a `--mcp-url`
+cli-help-root-uninstall-mcp-url-help = URL do endpoint MCP que identifica as entradas do orvane. O padrão é o endpoint local, o servidor configurado e aqueles a que os hooks instalados enviam
+cli-help-root-uninstall-yes-help = Não pede confirmação quando há um terminal
+cli-help-root-uninstall-profile-help = Perfil do OMP cuja extensão e entrada MCP remover, como `omp --profile` o chama. Vale mais que `OMP_PROFILE` e `PI_PROFILE`; os arquivos do perfil padrão também são limpos
+
+cli-help-root-backup-agents-about = Guarda configurações, skills e plugins dos agentes de IA em um arquivo portátil
+cli-help-root-backup-agents-to-help = Arquivo de destino (`.tar.gz`)
+cli-help-root-backup-agents-agents-help = Lista de agentes a incluir, separados por vírgulas (por exemplo `claude,codex,antigravity`). O padrão são todos os detectados
+cli-help-root-backup-agents-scope-help = Escopo a guardar: `global`, `project` ou `both`
+cli-help-root-backup-agents-include-secrets-help = Não oculta segredos nas configurações MCP; o resto é sempre copiado como está. No Unix todo arquivo tem modo 0600, pois instruções e plugins também podem conter segredos
+cli-help-root-backup-agents-dry-run-help = Mostra o que seria guardado sem criar o arquivo
+
+cli-help-root-restore-agents-about = Restaura configurações, skills e plugins dos agentes de IA a partir de um arquivo
+cli-help-root-restore-agents-from-help = Arquivo de origem (`.tar.gz`)
+cli-help-root-restore-agents-agents-help = Lista opcional de agentes a restaurar, separados por vírgulas. O padrão são todos os presentes no arquivo
+cli-help-root-restore-agents-scope-help = Escopo a restaurar: `global`, `project` ou `both`
+cli-help-root-restore-agents-apply-help = Grava de fato os arquivos restaurados (o padrão é só inspecionar)
+cli-help-root-restore-agents-force-help = Sobrescreve arquivos existentes mesmo que sejam diferentes
+
 cli-help-root-completions-about = Escreve na saída padrão um script de autocompletar para o shell. É gerado a partir dos comandos deste mesmo executável e por isso sempre corresponde a eles. Veja em `docs/shell-completions.md` onde instalá-lo
 cli-help-root-completions-shell-help = Shell para o qual gerar o script
 

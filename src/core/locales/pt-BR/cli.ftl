@@ -165,6 +165,42 @@ cli-openclaw-installed =
     Se o gateway do OpenClaw não reiniciou sozinho, execute `openclaw gateway restart`.
     Verifique com `openclaw plugins inspect orvane --runtime --json`.
 
+cli-uninstall-would-delete = apagaria { $path } ({ $parts })
+cli-uninstall-would-remove = removeria { $parts } de { $path }
+cli-uninstall-would-run = executaria `{ $command }`
+cli-uninstall-would-purge = apagaria os dados em { $path }
+cli-uninstall-nothing = Nada a remover. Nenhuma conexão do orvane encontrada.
+cli-uninstall-by-hand = nota: { $path } também fala do orvane, e só você altera esse arquivo: remova ali
+cli-uninstall-other-checkouts = nota: execute `orvane uninstall --only hooks --apply` em cada outro checkout que usou `install-hooks --scope project`; o .claude/settings.local.json dele continua chamando este programa e este diretório de dados.
+cli-uninstall-dry-run = (simulação; use --apply para remover)
+cli-uninstall-proceed = Prosseguir com a remoção? [s/N]
+cli-uninstall-aborted = cancelado.
+cli-uninstall-deleted = ✓ apagado { $path }
+cli-uninstall-purged = ✓ dados apagados em { $path }
+cli-uninstall-program-missing = aviso do orvane uninstall: não foi possível executar `{ $command }` ({ $reason }); execute você mesmo
+cli-uninstall-program-failed = aviso do orvane uninstall: `{ $command }` falhou ({ $reason }); execute você mesmo
+cli-uninstall-done = Conexões removidas.
+cli-uninstall-data-stays = O diretório de dados local ficou intacto. Para apagá-lo, repita o comando com --purge-data.
+
+cli-backup-agents-nothing = Nenhum arquivo de agentes de IA encontrado para backup.
+cli-backup-agents-found = { $count } arquivos de agentes de IA encontrados (simulação):
+cli-backup-agents-left-out-link = deixado de fora { $path }: é um link
+cli-backup-agents-written = ✓ { $count } arquivos de agentes salvos em { $path } ({ $size })
+cli-backup-agents-has-secrets = ⚠️  Aviso: os segredos foram incluídos sem limpeza. No Unix o arquivo tem modo 0600; proteja-o em outras plataformas.
+
+cli-restore-agents-preview = Prévia da restauração (simulação, use --apply para executar):
+cli-restore-agents-row = { "  " }{ $action } [{ $agent }] { $kind } ({ $bytes } bytes) -> { $path }
+cli-restore-agents-unchanged = { "  " }({ $count } arquivos idênticos ignorados)
+cli-restore-agents-is-redacted = { "  " }Nota: o arquivo contém configurações limpas, com credenciais ocultadas.
+cli-restore-agents-review = Confira a origem do arquivo e os destinos listados: skills, plugins e instruções são conteúdo ativo. Repita com `--apply` para restaurar.
+cli-restore-agents-created = { "  " }criado { $path }
+cli-restore-agents-updated = { "  " }atualizado { $path }
+cli-restore-agents-skipped = { "  " }[IGNORADO] { $path } (já existe, use --force para sobrescrever)
+cli-restore-agents-done = Restauração concluída: { $created } criados, { $updated } atualizados, { $unchanged } idênticos, { $skipped } ignorados (já existiam).
+cli-restore-agents-all-unchanged = Todos os { $count } arquivos escolhidos já são idênticos nesta máquina. Nada a restaurar.
+cli-restore-agents-no-match = Nada no arquivo corresponde aos filtros de agente e escopo.
+cli-restore-agents-wants-secrets = Nota: este arquivo contém configurações limpas. Nas configurações MCP restauradas, talvez seja preciso trocar os valores '[REDACTED:...]' por credenciais válidas.
+
 cli-write-page-blank-path = --path foi passado vazio; informe o caminho da página da wiki a gravar
 cli-write-page-body-not-utf8 = lendo o corpo da entrada padrão: o texto não é UTF-8 válido
 cli-write-page-context = gravando a página pelo servidor
