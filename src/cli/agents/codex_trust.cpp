@@ -16,13 +16,14 @@ struct Hook {
 
   static const record::Table& table() {
     using H = Hook;
-    static const auto table = record::Table::of<H>("CodexHook", {
-        record::required<&H::event>("eventName"),
-        record::required<&H::trust>("trustStatus"),
-        record::required<&H::source>("sourcePath"),
-        record::optional<&H::command>("command"),
-        record::optional<&H::plugin>("pluginId"),
-    });
+    static const auto table =
+        record::Table::of<H>("CodexHook", {
+                                              record::required<&H::event>("eventName"),
+                                              record::required<&H::trust>("trustStatus"),
+                                              record::required<&H::source>("sourcePath"),
+                                              record::optional<&H::command>("command"),
+                                              record::optional<&H::plugin>("pluginId"),
+                                          });
     return table;
   }
 };
@@ -104,7 +105,8 @@ std::optional<CodexHookTrust> trust_in(const json::Value& answer, const CodexHoo
   return trust == CodexHookTrust() ? std::nullopt : std::optional(std::move(trust));
 }
 
-std::optional<CodexHookTrust> codex_hook_trust(const CodexHookOwner& owner, const fs::path& directory,
+std::optional<CodexHookTrust> codex_hook_trust(const CodexHookOwner& owner,
+                                               const fs::path& directory,
                                                const std::string& program) {
   try {
     return trust_in(ask(directory, program), owner);

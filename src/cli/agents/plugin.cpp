@@ -77,7 +77,8 @@ json::Array command_of(const Agent& agent, const HookWiring& wiring) {
 
 void remove_rival(const Plugin& plugin, const fs::path& file, const Invocation& invocation) {
   const fs::path rival = file.parent_path() / plugin.rival;
-  const bool is_usual = file.filename() == fs::path(agent_named(plugin.agent).hooks->file.file).filename();
+  const bool is_usual =
+      file.filename() == fs::path(agent_named(plugin.agent).hooks->file.file).filename();
   const auto text = is_usual ? files::read_if_exists(rival) : std::nullopt;
   if (!text) return;
   const fluent::Arguments arguments = {{"path", display_path(rival)}};
@@ -150,9 +151,10 @@ int install_plugin(const Agent& agent, const fs::path& file, const HookWiring& w
     write_stdout("\n" + text);
     return 0;
   }
-  const SettingsChange change = change_settings_file(
-      file, [&](const std::string&) { return text; }, {.holds_secrets = wiring.token.has_value()});
-  write_stdout(change.line(file, plugin.is_extension ? "new extension file" : "new plugin file") + "\n");
+  const SettingsChange change = change_settings_file(file, [&](const std::string&) { return text; },
+                                                     {.holds_secrets = wiring.token.has_value()});
+  write_stdout(change.line(file, plugin.is_extension ? "new extension file" : "new plugin file") +
+               "\n");
   if (plugin.is_extension) warn_of_shared_directory(plugin, file, invocation);
   remove_rival(plugin, file, invocation);
   if (change.outcome != SettingsChange::Outcome::unchanged)
