@@ -1,6 +1,6 @@
 """Sends made-up requests to a server, whole and broken, and watches that it goes on answering.
 
-    ORVANE_PROGRAM=build-san/orvane python3 bench/http_fuzz.py [SECONDS] [SEED]
+    ORVANE_PROGRAM=build-san/orvane python3 bench/http_fuzz.py [SECONDS] [SEED] [OPTION OF serve]...
 
 Best with a program built with -DSANITIZE=ON. Prints what the server could not answer ("request failed" in its log),
 and, when it ends or is silent, its last words and the requests before them."""
@@ -22,7 +22,7 @@ import harness  # noqa: E402
 CLIENTS = 6
 PATIENCE = 30  # seconds for one answer, which a sanitized program may need on a busy machine
 
-TEXTS = ["", " ", "a", "notes/a.md", "../../etc/passwd", "/tmp", "a/b\\c", "-x", "é\u200d🧭", "\0", "\ud800", "x" * 5000, "%00%ff", "default",
+TEXTS = ["", " ", "a", "notes/a.md", "../../etc/passwd", "/tmp", "a/b\\c", "-x", "é\u200d🧭", "\0", "x" * 5000, "%00%ff", "default",
          "scratch", "_slots/x.md", "_global", "NEAR(a b", '"', "*", "a* OR b", "claude-code", "session-start", "post-tool-use", "user-prompt",
          "stop", "session-end", "2026-01-01T00:00:00Z", "true", "1", "0190c2a0-0000-7000-8000-000000000000", "---\ntitle: [\n---\n", "[[a|b]]"]
 ODD = [None, True, False, 0, -1, 1, 2**31, 2**63, -2**63, 2**70, 1e308, 0.1, [], {}, [[]], [None], {"": None}]
@@ -54,15 +54,21 @@ def chance(of):
 
 def value(schema, depth=0):
     """What the schema of a tool's argument asks for, or now and then something else."""
-    if chance(0.1):
+    if chance(0.03):
         return random.choice(ODD)
+    for choice in ("anyOf", "oneOf"):
+        if choice in schema:
+            return value(random.choice(schema[choice]), depth)
+    if "const" in schema:
+        return schema["const"]
     kind = schema.get("type")
     kind = random.choice(kind) if isinstance(kind, list) else kind
     if "enum" in schema and chance(0.8):
         return random.choice(schema["enum"])
     if kind == "object" and depth < 5:
-        return {name: value(each, depth + 1) for name, each in schema.get("properties", {}).items()
-                if chance(0.8 if name in schema.get("required", []) else 0.3)}
+        some = {name: value(each, depth + 1) for name, each in schema.get("properties", {}).items()
+                if chance(0.95 if name in schema.get("required", []) else 0.3)}
+        return {**some, "workspace": "default", "project": "scratch"} if "project" in schema["properties"] and chance(0.7) else some
     if kind == "array" and depth < 5:
         return [value(schema.get("items", {}), depth + 1) for _ in range(random.choice([0, 1, 2, 50]))]
     if kind in ("integer", "number"):
@@ -71,7 +77,7 @@ def value(schema, depth=0):
 
 
 def payload():
-    return {"session_id": random.choice(["s1", "s2", *TEXTS]), "cwd": random.choice(["/srv/shop", *TEXTS]), "prompt": random.choice(TEXTS),
+    return {"session_id": f"s{random.randrange(1000)}", "cwd": random.choice(["/srv/shop", *TEXTS]), "prompt": random.choice(TEXTS),
             "tool_name": random.choice(["Bash", "Edit", "Task", *TEXTS]), "tool_input": random.choice([{"command": "ls"}, *ODD]),
             "tool_response": random.choice([{"stdout": "x", "exit_code": 1}, *TEXTS, *ODD]), random.choice(TEXTS): random.choice(ODD)}
 
@@ -82,16 +88,28 @@ def query():
     return "&".join(f"{name}=" + "".join(f"%{byte:02X}" if chance(0.9) else chr(byte % 94 + 33) for byte in text) for name, text in zip(names, texts))
 
 
+def resolved(schema, definitions):
+    """The schema with what it refers to in its place."""
+    if isinstance(schema, list):
+        return [resolved(each, definitions) for each in schema]
+    if not isinstance(schema, dict):
+        return schema
+    if "$ref" in schema:
+        return resolved(definitions[schema["$ref"].rsplit("/", 1)[1]], definitions)
+    return {name: resolved(each, definitions) for name, each in schema.items()}
+
+
 class Requests:
-    def __init__(self, tools):
-        self.tools = tools
+    def __init__(self, tools, session):
+        self.session = session
+        self.tools = [{**tool, "inputSchema": resolved(tool["inputSchema"], tool["inputSchema"].get("$defs", {}))} for tool in tools]
 
     def rpc(self):
         tool = random.choice(self.tools)
         method = random.choice(["tools/call"] * 8 + ["tools/list", "initialize", "ping", "server/discover", "notifications/cancelled", "x"])
-        message = {"jsonrpc": "2.0", "id": random.choice([1, "a", *ODD]), "method": method,
+        message = {"jsonrpc": "2.0", "id": 1 if chance(0.9) else random.choice(ODD), "method": method,
                    "params": {"name": tool["name"], "arguments": value(tool["inputSchema"])}}
-        if chance(0.1):
+        if chance(0.03):
             del message[random.choice(list(message))]
         return message
 
@@ -106,7 +124,8 @@ class Requests:
             events = [{"url": f"/hook?event={random.choice(EVENTS)}&agent=codex&{query()}", "body": payload()} for _ in range(random.choice([0, 1, 5, 300]))]
             return "/hook/batch", events
         path, names = random.choice(list(POSTS.items()))
-        return path + "?" + query(), {name: random.choice([*TEXTS, *ODD]) for name in names if chance(0.7)}
+        return path + "?" + query(), {name: {"workspace": "default", "project": "scratch"}.get(name) if chance(0.5) else random.choice([*TEXTS, *TEXTS, *ODD])
+                                      for name in names if chance(0.9)}
 
     def next(self):
         if chance(0.03):
@@ -119,8 +138,12 @@ class Requests:
             head = f"POST {path} HTTP/1.1"
             content = json.dumps(body, ensure_ascii=chance(0.5)).encode("utf-8", "surrogatepass")
             if chance(0.02):
+                content = content.replace(b"a", random.choice([rb"\ud800", b"\xff", b"\0"]))
+            if chance(0.02):
                 content = b"[" * random.choice([10, 200, 100_000]) + content
         lines = [head.encode("utf-8", "replace"), b"Host: 127.0.0.1", b"Content-Type: application/json"]
+        if self.session and not head.startswith("DELETE"):
+            lines += [b"Mcp-Session-Id: " + self.session.encode(), b"Accept: text/event-stream"]
         if chance(0.1) and content:
             cut = random.randrange(len(content))
             size = random.choice([b"%x" % cut, b"%x;a=b" % cut, b"-1", b"ffffffffffffffff", b"g"]) if chance(0.3) else b"%x" % cut
@@ -163,6 +186,9 @@ def send(port, texts, count):
             connection.shutdown(socket.SHUT_WR)
             while answer := connection.recv(65536):
                 count.update(status.decode() for status in re.findall(rb"^HTTP/1.1 (\d+)", answer, re.MULTILINE))
+                last = answer.rpartition(b"HTTP/1.1 ")[2]
+                if b"text/event-stream" in last and b"content-length" not in last:
+                    return  # it stays open
         except TimeoutError:
             raise
         except OSError:
@@ -174,9 +200,12 @@ def main():
     random.seed(int(sys.argv[2]) if len(sys.argv) > 2 else None)
     latest, count, silent = collections.deque(maxlen=3 * CLIENTS), collections.Counter(), []
     with tempfile.TemporaryDirectory() as directory:
-        server = harness.Server(os.path.join(directory, "data"), ASAN_OPTIONS="detect_leaks=0")
-        tools = server.request("POST", "/mcp", {"jsonrpc": "2.0", "id": 1, "method": "tools/list"})[2]["result"]["tools"]
-        requests, end = Requests(tools), time.monotonic() + seconds
+        server = harness.Server(os.path.join(directory, "data"), *sys.argv[3:], ASAN_OPTIONS="detect_leaks=0")
+        session = server.request("POST", "/mcp", {"jsonrpc": "2.0", "id": 1, "method": "initialize"})[1]["mcp-session-id"]
+        listed = server.request("POST", "/mcp", {"jsonrpc": "2.0", "id": 1, "method": "tools/list"}, {"mcp-session-id": session} if session else None)[2]
+        if session:
+            listed = json.loads(listed.decode().removeprefix("data: "))  # it comes as an event
+        requests, end = Requests(listed["result"]["tools"], session), time.monotonic() + seconds
 
         def work():
             while time.monotonic() < end and server.process.poll() is None and not silent:

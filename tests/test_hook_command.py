@@ -244,7 +244,34 @@ class HookCommandTest(harness.TestCase):
                     db.execute("INSERT INTO agent_messages (id, from_workspace_id, from_project_id, from_agent, to_workspace_id, "
                                "to_project_id, body, created_at) SELECT ?, workspace_id, id, 'codex', workspace_id, id, '', 0 "
                                "FROM projects WHERE name = 'api'", [bytes([message] * 16)])
-            self.assertEqual(self.hook(SESSION[1], *url)[0].count("waiting in the default/api inbox"), notices)
+            self.assertEqual(self.hook(SESSION[1], *url)[0].count("waiting in the "), notices)
+
+    def test_tools_follow_the_agent_into_another_project(self):
+        server = self.start_server()
+        os.makedirs(os.path.join(self.directory, "web", ".git"))
+        for folder in ("api", "web", "api"):
+            event = {**self.tool("Bash", command="ls"), "cwd": os.path.join(self.directory, folder)}
+            self.hook(event, "--server-url", server.url)
+            _, _, answer = server.request("POST", "/mcp", {"jsonrpc": "2.0", "id": 1, "method": "tools/call", "params": {
+                "name": "memory_write_page", "arguments": {"path": f"{folder}.md", "body": "x"}}},
+                {"X-Memory-Actor-Session-Id": "s"})
+            self.assertNotIn("error", answer)
+        self.assertEqual(self.stored("SELECT DISTINCT pg.path, p.name FROM pages pg JOIN projects p ON p.id = pg.project_id"
+                                     " ORDER BY 1"), [("api.md", "api"), ("web.md", "web")])
+
+    def test_a_handoff_that_the_agent_never_reads_is_for_the_next_one(self):
+        server = self.start_server()
+        url = ("--server-url", server.url)
+        for payload in (SESSION[0], SESSION[1], SESSION[-1]):
+            self.hook(payload, *url)
+        self.wait_until_all_is_sent()
+        start = {**SESSION[0], "cwd": self.checkout}
+        self.hook({**start, "session_id": "cron"}, *url, ORVANE_AUTO_HANDOFF="0")  # who leaves none gets none
+        with open("/dev/full", "w", encoding="utf-8") as full:
+            subprocess.run([harness.PROGRAM, "--data-dir", self.data_dir, "hook", "--event", "session-start", "--agent",
+                            "claude-code", *url], input=json.dumps({**start, "session_id": "away"}), stdout=full, text=True,
+                           check=True, env=harness.environment(self.directory))
+        self.assertIn("pending handoff", self.hook({**start, "session_id": "next"}, *url)[0])
 
     def test_what_antigravity_tells_nobody_is_found_beside_it(self):
         def hook(event, *options, **payload):

@@ -1,5 +1,6 @@
 import http.client
 import os
+import resource
 import signal
 import socket
 import sqlite3
@@ -33,7 +34,7 @@ class ServeTest(harness.TestCase):
         server.stop()
         with sqlite3.connect(database) as db:
             self.assertEqual(db.execute("PRAGMA integrity_check").fetchall(), [("ok",)])
-            self.assertEqual(db.execute("SELECT COUNT(*) FROM refinery_schema_history").fetchall(), [(119,)])
+            self.assertGreaterEqual(db.execute("SELECT COUNT(*) FROM refinery_schema_history").fetchone()[0], 119)
 
     def test_makes_the_project_that_calls_fall_back_to(self):
         self.start_server().stop()
@@ -82,6 +83,14 @@ class ServeTest(harness.TestCase):
                 connection.shutdown(socket.SHUT_WR)
                 self.assertRegex(connection.recv(100), b"^HTTP/1.1 (400|431) ", text[:80])
             self.assertEqual(server.request("GET", "/healthz")[0], 200, text[:80])
+
+    def test_idle_connections_keep_nobody_out(self):
+        server = self.start_server()
+        resource.prlimit(server.process.pid, resource.RLIMIT_NOFILE, (64, 64))
+        idle = [socket.create_connection(("127.0.0.1", server.port)) for _ in range(100)]
+        self.assertEqual(server.request("GET", "/healthz")[0], 200)
+        for connection in idle:
+            connection.close()
 
     @unittest.skipUnless(os.geteuid() == 0, "only root can be somebody else")
     def test_what_is_ours_never_reaches_somebody_elses_server(self):

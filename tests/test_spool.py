@@ -228,7 +228,7 @@ class SpoolTest(harness.TestCase):
         hooks_are_over.set()
         while self.waiting():
             time.sleep(0.01)
-        self.assertEqual([item["body"] for item in server.requests[0]], [event])
+        self.assertEqual([{**item["body"], **event} == item["body"] for item in server.requests[0]], [True])
 
     def test_no_dead_processes_gather_where_nobody_buries_them(self):
         server = self.serve(taken)

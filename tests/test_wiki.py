@@ -67,8 +67,9 @@ class WikiTest(harness.TestCase):
 
     def test_one_bad_file_holds_up_no_other(self):
         self.start()
-        self.edit("broken.md", "---\nbroken: [\n---\n")
+        self.edit("broken.md", "no text\0")
         os.symlink("/etc/passwd", os.path.join(self.project, "link.md"))
+        os.symlink("nowhere", os.path.join(self.project, ".#a.md"))
         self.server.stop(signal.SIGKILL)
         self.start()
         self.edit("a.md", "text")

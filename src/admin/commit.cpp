@@ -14,14 +14,18 @@ const record::Table& CommitAnswer::table() {
       record::required<&CommitAnswer::committed>("committed"),
       record::optional<&CommitAnswer::oid>("oid").left_out(),
       record::optional<&CommitAnswer::reason>("reason").left_out(),
+      record::defaulted<&CommitAnswer::left_out>("left_out"),
   });
   return table;
 }
 
 CommitAnswer commit(const CommitRequest& request, const Context& context) {
   const auto commit = context.wiki.history().commit(request.message);
-  if (!commit) return {.reason = "nothing to commit"};
-  return {.committed = true, .oid = *commit};
+  CommitAnswer answer{.committed = commit.has_value(),
+                      .oid = commit,
+                      .left_out = context.wiki.history().health().report().left_out};
+  if (!commit) answer.reason = "nothing to commit";
+  return answer;
 }
 
 }  // namespace orvane::admin

@@ -29,10 +29,11 @@ DeletePageAnswer delete_page(const DeletePageRequest& request, const Context& co
   check_path(request.path);
   const ResolvedScope scope = find_project(context, request.workspace, request.project);
   const std::string what = fmt::format("delete-page {}: {}", scope.label(), request.path);
-  context.wiki.files().report(wiki::file_of({scope.ids, request.path}));
+  const WikiFile page = find_page(context, scope.ids, request.path);
+  context.wiki.files().report(wiki::file_of(page));
   DeletePageAnswer answer{.path = request.path,
                           .pre_checkpoint = context.wiki.history().commit_reported("pre-" + what)};
-  answer.deleted = context.wiki.remove({scope.ids, request.path}, context.caller);
+  answer.deleted = context.wiki.remove(page, context.caller);
   if (answer.deleted) answer.checkpoint = context.wiki.history().checkpoint(what);
   return answer;
 }

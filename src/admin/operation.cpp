@@ -15,4 +15,10 @@ void check_path(std::string_view path) {
   if (const auto fault = page_path::form_fault(path)) throw Refusal(422, "invalid path: " + *fault);
 }
 
+WikiFile find_page(const Context& context, const Scope& project, std::string_view path) {
+  return {project, context.store.read([&](db::Connection& db) {
+            return pages::known_path(db, project, path);
+          })};
+}
+
 }  // namespace orvane::admin

@@ -18,6 +18,10 @@
 #include "store/store.h"
 #include "wiki/wiki.h"
 
+namespace orvane::llm {
+class Chains;
+}
+
 namespace orvane::admin {
 
 // The same for all requests.
@@ -27,6 +31,7 @@ struct Services {
   const Config& config;
   AuthState& auth;
   const IngestCounts* ingest = nullptr;  // of a server to which agents report
+  llm::Chains* models = nullptr;         // of a server that may ask some
 };
 
 struct Context : Services {
@@ -50,5 +55,7 @@ ResolvedScope find_project(const Context& context, std::string_view workspace,
 
 // Refuses what is no path of a page.
 void check_path(std::string_view path);
+// The page that a request means, under the name that it has: accents can be written in two ways.
+WikiFile find_page(const Context& context, const Scope& project, std::string_view path);
 
 }  // namespace orvane::admin

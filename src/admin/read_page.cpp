@@ -48,7 +48,7 @@ PageAnswer read_page(const PageRequest& query, const Context& context) {
   if (!query.path && !query.q) throw Refusal(400, "provide `path` or `q`");
   const ResolvedScope scope = find_project(context, query.workspace, query.project);
   const std::string path = query.path ? *query.path : found_path(scope.ids, *query.q, context);
-  auto page = wiki::read_page(context.wiki, {scope.ids, path});
+  auto page = wiki::read_page(context.wiki, find_page(context, scope.ids, path));
   if (!page) throw Refusal(404, "page " + path + " not found");
 
   PageAnswer answer{.path = path,

@@ -61,7 +61,7 @@ RestorePageAnswer restore_page(const RestorePageRequest& request, const Context&
     throw Refusal(400, "exactly one of rev or page_id is required");
 
   const ResolvedScope scope = find_project(context, request.workspace, request.project);
-  const WikiFile page{scope.ids, request.path};
+  const WikiFile page = find_page(context, scope.ids, request.path);
   const ParsedPage state = has_version ? state_in_version(*request.page_id, page, context)
                                        : state_in_commit(revision, page, context);
   const std::string what = fmt::format("restore-page {}: {}", scope.label(), request.path);

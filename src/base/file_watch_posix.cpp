@@ -6,6 +6,7 @@
 #include <sys/inotify.h>
 #include <system_error>
 #include <unistd.h>
+#include <utility>
 
 #include "base/file_watch.h"
 #include "base/log.h"
@@ -33,16 +34,9 @@ bool is_within(std::string_view path, std::string_view directory) {
 Watch::Watch(std::filesystem::path root, std::string ignored)
     : root_(std::move(root)),
       ignored_(std::move(ignored)),
-      notifications_(inotify_init1(IN_NONBLOCK | IN_CLOEXEC)),
       wake_up_(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)) {
-  try {
-    if (notifications_ < 0 || wake_up_ < 0) fail("watching " + root_.string());
-    add("");
-  } catch (...) {
-    close(notifications_);
-    close(wake_up_);
-    throw;
-  }
+  if (wake_up_ < 0) fail("watching " + root_.string());
+  open();
 }
 
 Watch::~Watch() {
@@ -50,20 +44,40 @@ Watch::~Watch() {
   close(wake_up_);
 }
 
+void Watch::open() {
+  close(notifications_);
+  directories_.clear();
+  is_incomplete_ = false;
+  notifications_ = inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
+  add("");
+  if (directories_.empty()) is_incomplete_ = true;
+}
+
+void Watch::repair() {
+  if (is_incomplete_) open();
+}
+
 void Watch::add(const std::string& directory) {
+  if (is_incomplete_) return;
   const std::filesystem::path path = root_ / directory;
   // A file has changed when its writer closes it: then it is whole.
-  const int number = inotify_add_watch(notifications_, path.c_str(),
-                                       IN_CREATE | IN_CLOSE_WRITE | IN_DELETE | IN_MOVED_FROM |
-                                           IN_MOVED_TO | IN_ONLYDIR | IN_DONT_FOLLOW);
+  std::uint32_t events = IN_CREATE | IN_CLOSE_WRITE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO |
+                         IN_ONLYDIR | IN_DONT_FOLLOW;
+  if (directory.empty()) events |= IN_MOVE_SELF | IN_DELETE_SELF;
+  const int number = inotify_add_watch(notifications_, path.c_str(), events);
   if (number < 0) {
     if (errno == ENOENT || errno == ENOTDIR) return;  // gone, or replaced, meanwhile
-    if (errno == ENOSPC) {
-      throw std::system_error(
-          ENOSPC, std::generic_category(),
-          "watching " + path.string() + ": fs.inotify.max_user_watches allows no more directories");
+    // Somebody else's directory. Any other failure is about all that would follow, too.
+    const bool is_its_own = errno == EACCES || errno == ENAMETOOLONG;
+    if (!is_its_own) is_incomplete_ = true;
+    if (is_its_own || !std::exchange(has_told_limit_, true)) {
+      const std::string reason = errno == ENOSPC
+                                     ? "fs.inotify.max_user_watches allows no more directories"
+                                     : std::generic_category().message(errno);
+      log_watch.warn("changes in a directory are noticed late",
+                     {{"directory", path.string()}, {"reason", reason}});
     }
-    fail("watching " + path.string());
+    return;
   }
   directories_[number] = directory;
   // After that, so that no directory is missed that is made just now.
@@ -107,15 +121,22 @@ std::vector<Watch::Change> Watch::read_changes() {
     for (const char* at = buffer.data(); at < buffer.data() + length;) {
       const auto& event = *reinterpret_cast<const inotify_event*>(at);
       at += sizeof(inotify_event) + event.len;
-      if (event.mask & IN_Q_OVERFLOW) changes.push_back({});
       const auto directory = directories_.find(event.wd);
+      const bool is_root = directory != directories_.end() && directory->second.empty();
+      // Directories that were made meanwhile are not watched.
+      if ((event.mask & IN_Q_OVERFLOW) ||
+          (is_root && (event.mask & (IN_MOVE_SELF | IN_DELETE_SELF | IN_UNMOUNT)))) {
+        is_incomplete_ = true;
+        changes.push_back({});
+      }
       if (directory == directories_.end()) continue;
       if (event.mask & IN_IGNORED) directories_.erase(directory);
       if (event.len == 0 || event.name == ignored_) continue;
       const bool is_directory = event.mask & IN_ISDIR;
       if ((event.mask & IN_CREATE) && !is_directory) continue;
 
-      Change change{join(directory->second, event.name)};
+      Change change{.path = join(directory->second, event.name),
+                    .is_gone = (event.mask & (IN_DELETE | IN_MOVED_FROM)) != 0};
       if (event.mask & IN_MOVED_FROM) {
         move = event.cookie;
         moved_from = change.path;
@@ -123,14 +144,7 @@ std::vector<Watch::Change> Watch::read_changes() {
       } else if ((event.mask & IN_MOVED_TO) && event.cookie == move) {
         change.moved_from = moved_from;
       }
-      if (is_directory && (event.mask & (IN_CREATE | IN_MOVED_TO))) {
-        try {
-          add(change.path);
-        } catch (const std::system_error& error) {
-          log_watch.warn("notify error", {{"error", error.what()}});
-          changes.push_back({});
-        }
-      }
+      if (is_directory && (event.mask & (IN_CREATE | IN_MOVED_TO))) add(change.path);
       changes.push_back(std::move(change));
     }
   }

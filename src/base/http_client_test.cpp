@@ -127,7 +127,7 @@ TEST(HttpClientTest, FailuresTellWhatHappened) {
   { address = TestListener().address(); }
   EXPECT_EQ(failure_of({.url = url_of("http://" + address)}),
             "-could_not_connect: connecting to " + address + ": Connection refused");
-  EXPECT_THAT(failure_of({.url = url_of("http://nowhere.invalid")}),
+  EXPECT_THAT(failure_of({.url = url_of("http://nowhere.invalid"), .is_direct = true}),
               testing::StartsWith("-other: looking up nowhere.invalid: "));
   Client::Request request{.url = url_of("http://" + address)};
   request.headers.add("Authorization", "Bearer a\nb");

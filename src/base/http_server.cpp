@@ -154,6 +154,9 @@ struct Server::Edge {
   asio::awaitable<void> send_events(Connection& connection, EventStream& events,
                                     const std::stop_token& gone);
   void keep_alive(tcp::socket& socket) const;
+  // Closes connections between two requests, whose callers can connect anew, and has event streams look
+  // whether they are to end.
+  void end_idle();
 
   const int keepalive;
   asio::io_context io;
@@ -175,8 +178,9 @@ asio::awaitable<void> Server::Edge::accept() {
     auto [failure, accepted] = co_await acceptor.async_accept(asio::make_strand(io), awaited);
     if (failure == asio::error::operation_aborted || !acceptor.is_open()) co_return;
     if (failure) {
-      // Out of descriptors, most likely: there is nothing to do but to wait for some to close.
+      // Out of descriptors, most likely: the idle ones have some.
       log_server.warn("accepting a connection failed", {{"error", failure.message()}});
+      end_idle();
       asio::steady_timer pause(io, 100ms);
       co_await pause.async_wait(awaited);
       continue;
@@ -204,6 +208,16 @@ void Server::Edge::keep_alive(tcp::socket& socket) const {
       ::setsockopt(fd, IPPROTO_TCP, TCP_KEEPINTVL, &keepalive, sizeof keepalive) != 0) {
     log_server.warn("failed to set TCP keepalive on accepted connection",
                     {{"error", std::generic_category().message(errno)}});
+  }
+}
+
+void Server::Edge::end_idle() {
+  const std::lock_guard guard(lock);
+  for (const std::shared_ptr<Connection>& connection : connections) {
+    asio::post(connection->stream.get_executor(), [connection] {
+      if (connection->idle) connection->stream.close();
+      if (connection->wake) connection->wake->cancel();
+    });
   }
 }
 
@@ -384,13 +398,8 @@ void Server::start(Router router) {
 bool Server::drain(std::chrono::milliseconds grace) {
   edge_->draining = true;
   asio::post(edge_->acceptor.get_executor(), [this] { edge_->acceptor.close(); });
+  edge_->end_idle();
   std::unique_lock guard(edge_->lock);
-  for (const std::shared_ptr<Connection>& connection : edge_->connections) {
-    asio::post(connection->stream.get_executor(), [connection] {
-      if (connection->idle) connection->stream.close();
-      if (connection->wake) connection->wake->cancel();
-    });
-  }
   return edge_->none_left.wait_for(guard, grace, [&] { return edge_->connections.empty(); });
 }
 

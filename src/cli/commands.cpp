@@ -14,6 +14,7 @@
 #include "cli/commands/init.h"
 #include "cli/commands/install_hooks.h"
 #include "cli/commands/install_mcp.h"
+#include "cli/commands/llm_probe.h"
 #include "cli/commands/mcp_bridge.h"
 #include "cli/commands/read_page.h"
 #include "cli/commands/recover.h"
@@ -48,6 +49,7 @@ std::span<const CommandEntry> all_commands() {
       {"restore-page", restore_page_command},
       {"hook-drain", hook_drain_command},
       {"recover", recover_command},
+      {"llm-test", llm_test_command},
       {"server", server_command},
       {"completions", completions_command},
   };

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "core/agent_kind.h"
+
 namespace orvane {
 namespace {
 
@@ -29,9 +31,8 @@ ActiveProjects::ActiveProjects(const AutoScopeSettings& settings, const Scope& f
       most_places_(std::max<std::size_t>(settings.max_entries, 1)),
       fallback_(fallback) {}
 
-ActiveProject ActiveProjects::of(const CallerKey& caller, Clock::time_point now) {
+ActiveProject ActiveProjects::of(const CallerKey& caller) {
   const std::lock_guard lock(lock_);
-  forget_idle(now);
   const CallerKey key = key_of(caller);
   if (!key.is_empty()) {
     if (const auto own = places_.find(key); own != places_.end()) {
@@ -62,11 +63,9 @@ void ActiveProjects::works_in(const CallerKey& caller, const Scope& scope, bool 
   places_[key] = place;
   // For calls that tell the person but not the session.
   if (!key.actor.empty()) places_[{key.actor, ""}] = place;
-  forget_idle(now);
-  while (places_.size() > most_places_) {
-    places_.erase(std::ranges::min_element(places_, {},
-                                           [](const auto& entry) { return entry.second.since; }));
-  }
+  // Before the server started nobody may have asked whose it is.
+  if (!key.actor.empty() && !key.session.empty()) places_.erase({"", key.session});
+  forget_surplus();
 }
 
 void ActiveProjects::has_ended(const CallerKey& caller) {
@@ -79,12 +78,21 @@ void ActiveProjects::seed(const Scope& scope) {
   seed_ = scope;
 }
 
+void ActiveProjects::had_begun(const Uuid& session, const std::string& actor, const Scope& scope) {
+  if (mode_ == ActiveProjectMode::single) return;
+  const std::lock_guard lock(lock_);
+  const bool has_actor = mode_ == ActiveProjectMode::per_actor;
+  places_.try_emplace({has_actor ? actor : "", session.text()}, Place{scope, false, {}});
+  forget_surplus();
+}
+
 bool ActiveProjects::is_active(const Uuid& project, Clock::time_point now) {
   const std::lock_guard lock(lock_);
-  forget_idle(now);
   return (latest_ && latest_->scope.project == project) || (seed_ && seed_->project == project) ||
-         std::ranges::any_of(
-             places_, [&](const auto& entry) { return entry.second.scope.project == project; });
+         std::ranges::any_of(places_, [&](const auto& entry) {
+           const Place& place = entry.second;
+           return place.scope.project == project && now - place.since < lifetime_;
+         });
 }
 
 void ActiveProjects::forget_project(const Uuid& project) {
@@ -107,21 +115,22 @@ void ActiveProjects::move_project(const Uuid& project, const Uuid& to_workspace)
 
 // What tells callers apart.
 CallerKey ActiveProjects::key_of(const CallerKey& caller) const {
-  switch (mode_) {
-    case ActiveProjectMode::single: return {};
-    case ActiveProjectMode::per_session: return {"", caller.session};
-    case ActiveProjectMode::per_actor: return caller;
-  }
-  return {};
+  if (mode_ == ActiveProjectMode::single) return {};
+  return {mode_ == ActiveProjectMode::per_actor ? caller.actor : "",
+          caller.session.empty() ? "" : session_uuid_from_native(caller.session).text()};
 }
 
-void ActiveProjects::forget_idle(Clock::time_point now) {
-  std::erase_if(places_, [&](const auto& entry) { return now - entry.second.since >= lifetime_; });
+void ActiveProjects::forget_surplus() {
+  while (places_.size() > most_places_) {
+    places_.erase(std::ranges::min_element(places_, {},
+                                           [](const auto& entry) { return entry.second.since; }));
+    has_forgotten_ = true;
+  }
 }
 
 // Whether a session works in another project: of this person, or of anybody.
 bool ActiveProjects::anyone_works_outside(const Uuid& project, const std::string& actor) const {
-  return std::ranges::any_of(places_, [&](const auto& entry) {
+  return has_forgotten_ || std::ranges::any_of(places_, [&](const auto& entry) {
     const auto& [caller, place] = entry;
     return !caller.session.empty() && (actor.empty() || caller.actor == actor) &&
            place.scope.project != project;

@@ -3,6 +3,9 @@
 //
 // Agents often call without saying who they are. Reading another agent's project by mistake is a
 // nuisance, writing into it does lasting harm. So a write is told when its project is only a guess.
+//
+// An agent that is silent for a weekend still works where it did, and still counts when somebody guesses.
+// Only its end, or too many others, make it forgotten.
 #pragma once
 
 #include <chrono>
@@ -50,18 +53,20 @@ class ActiveProjects {
   ActiveProjects(const AutoScopeSettings& settings, const Scope& fallback);
 
   // What a call means that names no project.
-  ActiveProject of(const CallerKey& caller, Clock::time_point now = Clock::now());
+  ActiveProject of(const CallerKey& caller);
 
   // For the events of an agent's session.
   void works_in(const CallerKey& caller, const Scope& scope, bool searches_everywhere,
                 Clock::time_point now = Clock::now());
   void has_ended(const CallerKey& caller);
 
-  // Where somebody worked before the server started, if that was within `lifetime`.
+  // From before the server started: where somebody worked last, if that was within `lifetime`...
   void seed(const Scope& scope);
   std::chrono::seconds lifetime() const { return lifetime_; }
+  // ...and sessions that have not ended, by their ids.
+  void had_begun(const Uuid& session, const std::string& actor, const Scope& scope);
 
-  // For whoever moves and deletes projects.
+  // For whoever moves and deletes projects: whether somebody did something there within `lifetime`.
   bool is_active(const Uuid& project, Clock::time_point now = Clock::now());
   void forget_project(const Uuid& project);
   void forget_workspace(const Uuid& workspace);
@@ -75,7 +80,7 @@ class ActiveProjects {
   };
 
   CallerKey key_of(const CallerKey& caller) const;
-  void forget_idle(Clock::time_point now);
+  void forget_surplus();
   bool anyone_works_outside(const Uuid& project, const std::string& actor) const;
   template <class Condition>
   void forget_if(Condition condition);
@@ -86,7 +91,8 @@ class ActiveProjects {
   const Scope fallback_;
 
   std::mutex lock_;
-  std::map<CallerKey, Place> places_;
+  std::map<CallerKey, Place> places_;  // sessions by their ids
+  bool has_forgotten_ = false;         // somebody who may still be at work
   bool knows_callers_ = false;  // whether any event has said whose it is
   std::optional<Place> latest_;
   std::optional<Scope> seed_;

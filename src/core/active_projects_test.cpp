@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "core/agent_kind.h"
+
 namespace orvane {
 namespace {
 
@@ -65,16 +67,33 @@ TEST_F(ActiveProjectsTest, OnePointerForEverybodyIsTheOperatorsChoice) {
   expect(projects.of({"user:anna", "1"}), web, ScopeSource::shared_slot, false);
 }
 
-TEST_F(ActiveProjectsTest, IdleAndSurplusAgentsAreForgotten) {
-  ActiveProjects projects({.mode = ActiveProjectMode::per_session, .max_entries = 2}, fallback);
+TEST_F(ActiveProjectsTest, APauseSendsNobodyIntoAnotherProject) {
+  ActiveProjects projects({}, fallback);
   projects.works_in({"", "1"}, api, false, start);
-  EXPECT_EQ(projects.of({"", "1"}, start + 3599s).source, ScopeSource::session);
-  EXPECT_EQ(projects.of({"", "1"}, start + 3600s).source, ScopeSource::fallback_after_mismatch);
+  projects.works_in({"", "2"}, web, false, start + 72h);
+  expect(projects.of({"", "1"}), api, ScopeSource::session, false);
+  expect(projects.of({}), web, ScopeSource::shared_slot, true);
+  EXPECT_FALSE(projects.is_active(api.project, start + 72h));
+}
 
+TEST_F(ActiveProjectsTest, ARestartSendsNobodyIntoAnotherProject) {
+  ActiveProjects projects({}, fallback);
+  projects.had_begun(session_uuid_from_native("1"), "", api);
+  projects.works_in({"user:anna", "2"}, web, false);
+  expect(projects.of({"", "1"}), api, ScopeSource::session, false);
+  expect(projects.of({}), web, ScopeSource::shared_slot, true);
+  projects.works_in({"user:anna", "1"}, api, false);
+  projects.has_ended({"user:anna", "1"});
+  expect(projects.of({}), api, ScopeSource::shared_slot, true);
+}
+
+TEST_F(ActiveProjectsTest, SurplusAgentsAreForgottenButNotTheirNumber) {
+  ActiveProjects projects({.mode = ActiveProjectMode::per_session, .max_entries = 2}, fallback);
   for (const char* session : {"1", "2", "3"})
     projects.works_in({"", session}, api, false, start += 1s);
-  EXPECT_EQ(projects.of({"", "1"}, start).source, ScopeSource::fallback_after_mismatch);
-  EXPECT_EQ(projects.of({"", "2"}, start).source, ScopeSource::session);
+  EXPECT_EQ(projects.of({"", "1"}).source, ScopeSource::fallback_after_mismatch);
+  EXPECT_EQ(projects.of({"", "2"}).source, ScopeSource::session);
+  expect(projects.of({}), api, ScopeSource::shared_slot, true);
 }
 
 TEST_F(ActiveProjectsTest, PointersFollowTheirProjects) {

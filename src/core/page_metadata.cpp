@@ -135,6 +135,17 @@ json::Object frontmatter_of(const PageWriteMetadata& metadata) {
   return frontmatter;
 }
 
+bool is_known_property(std::string_view name) {
+  constexpr std::string_view known[] = {
+      "title",         "description",  "summary",      "abstract",     "type",
+      "kind",          "tier",         "tags",         "pinned",       "entities",
+      "relations",     "applies_to",   "enforced_by",  "source_files", "sources",
+      "expires_at",    "stale_after",  "generated",    "generated_by_model",
+      "session_id",    "agent",        "cwd",          "consolidated", "consolidated_by",
+      "compacted",     "last_modified_by", "auto_improve_proposal_id"};
+  return std::ranges::count(known, name) > 0;
+}
+
 void check_profile_only_fields(const json::Object& frontmatter, std::string_view path,
                                bool is_profile) {
   if (is_profile && path.starts_with("profile/")) return;
@@ -146,28 +157,33 @@ void check_profile_only_fields(const json::Object& frontmatter, std::string_view
           field));
 }
 
-PageMetadata PageMetadata::read(std::string_view path, const json::Value& frontmatter) {
-  const auto refuse_value = [&](std::string_view fault, std::string_view more = {}) {
-    throw PageMetadataError(fmt::format("invalid {} in frontmatter for {}{}", fault, path, more));
+PageMetadata PageMetadata::read(std::string_view path, const json::Value& frontmatter,
+                                std::string* fault) {
+  const auto refuse_value = [&](std::string_view what, std::string_view more = {}) {
+    const std::string text = fmt::format("invalid {} in frontmatter for {}{}", what, path, more);
+    if (!fault) throw PageMetadataError(text);
+    *fault = text;
   };
   PageMetadata metadata;
   if (const json::Value* tier = json::find(frontmatter, "tier")) {
-    if (!tier->is_string()) refuse_value("non-string tier");
-    const std::string_view name = tier->get_string();
-    const auto known = record::find<Tier>(name);
-    if (!known)
+    const std::string name = tier->is_string() ? std::string(tier->get_string()) : "";
+    if (const auto known = record::find<Tier>(name))
+      metadata.tier = *known;
+    else if (!tier->is_string())
+      refuse_value("non-string tier");
+    else
       refuse_value("tier", fmt::format(": malformed record in store: unknown tier: {}", name));
-    metadata.tier = *known;
   }
   const json::Value* pinned = json::find(frontmatter, "pinned");
   metadata.pinned = path.starts_with(page_path::slots) || (pinned && *pinned == true);
 
   if (const json::Value* expiry = json::find(frontmatter, "expires_at");
       expiry && !expiry->is_null()) {
-    if (!expiry->is_string()) refuse_value("non-string expires_at");
-    const std::string_view text = text::trim(expiry->get_string());
+    const std::string text(expiry->is_string() ? text::trim(expiry->get_string()) : "");
     metadata.expires_at = parse_expiry(text);
-    if (!metadata.expires_at && !text.empty())
+    if (!expiry->is_string())
+      refuse_value("non-string expires_at");
+    else if (!metadata.expires_at && !text.empty())
       refuse_value("expires_at", fmt::format(" (want RFC3339 or YYYY-MM-DD): {}", text));
   }
   if (const json::Value* entities = json::find(frontmatter, "entities");

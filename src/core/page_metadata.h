@@ -24,6 +24,10 @@ class PageMetadataError : public std::runtime_error {
 // a whole, never cut.
 json::Object frontmatter_of(const PageWriteMetadata& metadata);
 
+// Whether a member of a page's frontmatter means something to us, and follows from what its writer says.
+// All others are people's own.
+bool is_known_property(std::string_view name);
+
 // `applies_to` and `enforced_by` mean something to the profile alone. `is_profile` says that the
 // page is written where entries of a profile are.
 void check_profile_only_fields(const json::Object& frontmatter, std::string_view path,
@@ -38,7 +42,10 @@ struct PageMetadata {
 
   // The path belongs into messages, and pins slots. Fails where the frontmatter says something else
   // than was meant: a page that expires on a day that is none must not live forever.
-  static PageMetadata read(std::string_view path, const json::Value& frontmatter);
+  // With `fault`, for what people wrote into their own files: there such a value counts for nothing, and
+  // this is told what would have been thrown.
+  static PageMetadata read(std::string_view path, const json::Value& frontmatter,
+                           std::string* fault = nullptr);
 };
 
 // An instant by RFC 3339, or a date, which lasts to its end in UTC.

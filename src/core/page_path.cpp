@@ -1,9 +1,8 @@
 #include "core/page_path.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <cctype>
+#include <fmt/format.h>
 
 #include "base/text.h"
 
@@ -23,9 +22,23 @@ bool is_device(std::string_view stem) {
   return std::ranges::count(devices, name) > 0;
 }
 
+// Characters that the file systems of macOS ignore in names: ".g<U+200C>it" is ".git" there.
+bool is_ignored_in_names(char32_t c) {
+  return (c >= 0x200C && c <= 0x200F) || (c >= 0x202A && c <= 0x202E) ||
+         (c >= 0x206A && c <= 0x206F) || c == 0xFEFF;
+}
+
 bool is_reserved_by_git(std::string_view name) {
   constexpr std::string_view reserved[] = {".git", "git~1", "git~2", "git~3", "git~4"};
-  return std::ranges::count(reserved, text::ascii_lower(name)) > 0;
+  std::string seen;
+  while (!name.empty())
+    if (const char32_t c = text::next_code_point(name); !is_ignored_in_names(c))
+      text::append_code_point(seen, c);
+  return std::ranges::count(reserved, text::ascii_lower(seen)) > 0;
+}
+
+bool is_hidden(std::string_view name) {
+  return name.starts_with('.');
 }
 
 std::optional<std::string> fault_of(std::string_view name) {
@@ -51,6 +64,7 @@ std::optional<std::string> fault_of(std::string_view name) {
            "ignore";
   if (text::ascii_lower(name) == manifest)
     return "is the manifest that the server writes into each directory; choose another name";
+  if (is_hidden(name)) return "is hidden, and the wiki leaves hidden files to other programs";
   return std::nullopt;
 }
 
@@ -80,11 +94,32 @@ std::optional<std::string> form_fault(std::string_view path) {
 }
 
 std::optional<std::string> name_fault(std::string_view path) {
-  for (const std::string_view name : text::split(path, '/'))
-    if (const auto fault = fault_of(name))
-      return fmt::format("page path {}: component {} {}", text::quoted(path), text::quoted(name),
-                         *fault);
+  const auto names = text::split(path, '/');
+  const auto fault_in = [&](std::string_view name, std::string_view fault) {
+    return fmt::format("page path {}: component {} {}", text::quoted(path), text::quoted(name),
+                       fault);
+  };
+  for (const std::string_view name : names)
+    if (const auto fault = fault_of(name)) return fault_in(name, *fault);
+  if (names.front() == proposals)
+    return fault_in(proposals, "holds texts that wait for a decision");
   return std::nullopt;
+}
+
+std::optional<std::string> fault(std::string_view path) {
+  auto fault = form_fault(path);
+  if (!fault) fault = name_fault(path);
+  if (!fault && !is_page(path))
+    fault = fmt::format("{} does not end in .md, as all pages do", path);
+  return fault;
+}
+
+bool is_page(std::string_view path) {
+  if (!text::is_valid_utf8(path) || form_fault(path)) return false;
+  const auto names = text::split(path, '/');
+  return names.back().size() > extension.size() && names.back().ends_with(extension) &&
+         text::ascii_lower(names.back()) != manifest && names.front() != proposals &&
+         std::ranges::none_of(names, is_hidden);
 }
 
 std::string key(std::string_view path) {
@@ -93,9 +128,9 @@ std::string key(std::string_view path) {
 
 std::optional<std::string> from_name(std::string_view name) {
   const std::string_view file = name.substr(name.rfind('/') + 1);
-  if (file.empty() || file == ".md") return std::nullopt;
-  if (file.find('.') == file.npos) return std::string(name) + ".md";
-  return file.ends_with(".md") ? std::optional<std::string>(name) : std::nullopt;
+  if (file.empty() || file == extension) return std::nullopt;
+  if (file.find('.') == file.npos) return fmt::format("{}{}", name, extension);
+  return file.ends_with(extension) ? std::optional<std::string>(name) : std::nullopt;
 }
 
 std::optional<Uuid> session_of(std::string_view path) {

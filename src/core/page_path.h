@@ -18,6 +18,20 @@ std::optional<std::string> form_fault(std::string_view path);
 // into the wiki may be named as its system allows.
 std::optional<std::string> name_fault(std::string_view path);
 
+// What is wrong with the path of a page that somebody wants to write: all of the above, and whether
+// it would be a page.
+std::optional<std::string> fault(std::string_view path);
+
+// Whether a file of a project is a page, as far as its path tells: a Markdown file that is neither
+// hidden nor the server's own. Whoever finds a file, or is asked for one, asks this. Only the
+// ledgers of events look like pages by their paths; `wiki::Files::is_page` tells them apart.
+bool is_page(std::string_view path);
+
+constexpr std::string_view extension = ".md";
+
+// The folder of a project where texts wait until somebody accepts them as pages.
+constexpr std::string_view proposals = "_pending";
+
 // Files of the wiki with these beginnings are on their way to or from a page, and never pages
 // themselves.
 constexpr std::string_view temporary_prefix = ".orvane-tmp.";

@@ -6,7 +6,9 @@ namespace orvane::page_path {
 namespace {
 
 TEST(PagePathTest, IsRelativeAndClean) {
-  const struct { std::string_view path, fault; } cases[] = {
+  const struct {
+    std::string_view path, fault;
+  } cases[] = {
       {"notes/a.md", ""},
       {"", "empty path"},
       {"/a.md", "leading slash: /a.md"},
@@ -23,12 +25,13 @@ TEST(PagePathTest, IsRelativeAndClean) {
 
 TEST(PagePathTest, HasNamesThatEverySystemTakes) {
   const std::string long_name(256, 'a');
-  const struct { std::string_view path, fault; } cases[] = {
+  const struct {
+    std::string_view path, fault;
+  } cases[] = {
       {"notes/a .md", ""},
       {"console.md", ""},
       {"com10.md", ""},
       {"git~5", ""},
-      {".orvane-tmpx.md", ""},
       {std::string_view(long_name).substr(1), ""},
       {long_name, "is 256 bytes long; Linux filesystems refuse a name over 255 bytes"},
       {"a\x01:b.md", "contains ':', which Windows refuses in a filename"},
@@ -39,6 +42,9 @@ TEST(PagePathTest, HasNamesThatEverySystemTakes) {
       {"com¹.md",
        "uses the reserved DOS device name \"com¹\"; Windows resolves it to a device, not a file"},
       {".GIT/config", "is reserved by Git for repository metadata and refused in tree entries"},
+      {".g\u200Cit/x.md", "is reserved by Git for repository metadata and refused in tree entries"},
+      {".trash/a.md", "is hidden, and the wiki leaves hidden files to other programs"},
+      {"_pending/a.md", "holds texts that wait for a decision"},
       {".orvane-tmp.x.md",
        "carries one of the engine's staging prefixes, which the watcher and the checkpoint ignore"},
       {"notes/_Meta.md",
@@ -51,6 +57,14 @@ TEST(PagePathTest, HasNamesThatEverySystemTakes) {
   EXPECT_EQ(name_fault("notes/a\"b"),
             "page path \"notes/a\\\"b\": component \"a\\\"b\" contains '\"', which Windows refuses "
             "in a filename");
+}
+
+TEST(PagePathTest, TellsPagesFromOtherFiles) {
+  for (const char* page : {"a.md", "bootstrap.md", "a/_pending/b.md", "log-2026-12.md", "a:b.md"})
+    EXPECT_TRUE(is_page(page)) << page;
+  for (const char* other : {"a.txt", "a.MD", ".md", "a/.md", "../a.md", "_meta.md", "a/_Meta.md",
+                            "_pending/a.md", ".trash/a.md", "a/.b.md", "a\xFF.md", ""})
+    EXPECT_FALSE(is_page(other)) << other;
 }
 
 TEST(PagePathTest, HasOneKeyForWhatSomeSystemsMixUp) {

@@ -104,7 +104,9 @@ http::Response Context::brief(const http::Request& request) {
     const Reader reader = services_.reader_of(caller);
     return http::Response::text(services_.store.read([&](db::Connection& db) -> std::string {
       const auto project = find_project(db, query.place(), reader.viewer, services_.ground());
-      if (!project || (follows_move && !has_moved(db, query, caller, project->scope))) return {};
+      if (!project || is_first_visit(db, project->scope, query) ||
+          (follows_move && !has_moved(db, query, caller, project->scope)))
+        return {};
       return hooks::brief(db, project->scope, reader, *budget).value_or("");
     }));
   });

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <future>
+
 #include "base/text.h"
 #include "hooks/recap.h"
 #include "store/observations.h"
@@ -26,7 +28,8 @@ struct ContextTest : testing::Test, TestWiki {
   Config config;
   AuthState auth{config.auth, store};
   ActiveProjects active_projects{config.auto_scope, project};
-  Context context{{store, config, auth, active_projects, admission}};
+  Deliveries deliveries;
+  Context context{{store, config, auth, active_projects, admission, deliveries}};
   const Micros now = now_micros();
   Caller caller{};
 
@@ -111,6 +114,49 @@ TEST_F(ContextTest, WhoeverTakesNoHandoffIsTold) {
   EXPECT_THAT(start("session_id=a"), HasSubstr("The cache is half moved."));
 }
 
+TEST_F(ContextTest, AHandoffIsNotUsedUpByWhoeverHasGone) {
+  hand_off("The cache is half moved.");
+  std::stop_source gone;
+  // While the claim waits for its turn.
+  std::promise<void> is_busy, may_go_on;
+  auto others = std::async(std::launch::async, [&] {
+    store.write("others", [&](db::Connection&) {
+      is_busy.set_value();
+      may_go_on.get_future().wait();
+      gone.request_stop();
+    });
+  });
+  is_busy.get_future().wait();
+  http::Request request{.query = "project=scratch&session_id=a", .gone = gone.get_token()};
+  request.attach(caller);
+  auto answer = std::async(std::launch::async, [&] { return context.handoff(request).body; });
+  may_go_on.set_value();
+  EXPECT_EQ(answer.get(), "");
+  EXPECT_THAT(start("session_id=b"), HasSubstr("The cache is half moved."));
+}
+
+TEST_F(ContextTest, AMarkerOpensNoProjectThatItsCheckoutHasNeverWorkedIn) {
+  observe("old", HookEvent::user_prompt, "The secret plan", now - 20 * minute);
+  hand_off("The cache is half moved.");
+  const std::string marked = "project_src=marker&default_result_limit=1&checkout=/tmp/clone&session_id=";
+  EXPECT_THAT(start(marked + "a"), StartsWith("🧭 orvane: by its marker file this checkout belongs to the "
+                                              "project \"scratch\" (workspace \"default\")"));
+  add_page("_rules/a.md", "Rule.");
+  EXPECT_EQ(brief(marked + "a&briefing=1"), "");
+  EXPECT_THAT(start("session_id=b&project_src=marker&checkout=/srv"), HasSubstr("The cache is half moved."))
+      << "its own checkout";
+}
+
+TEST_F(ContextTest, WhatWaitsInAnotherDirectoryIsTold) {
+  store.write("leave", [&](db::Connection& db) {
+    handoffs::leave(db, {.scope = project, .from_agent = AgentKind::codex, .directory = "/srv/api-fix",
+                         .summary = "Half fixed."}, now);
+  });
+  EXPECT_THAT(start("session_id=a&cwd=/srv/api"), StartsWith("📬 orvane: a pending handoff `"));
+  EXPECT_EQ(start("session_id=a&cwd=/srv/api&profile_digest=0"), "") << "it has heard of it";
+  EXPECT_THAT(start("session_id=a&cwd=/srv/api-fix"), HasSubstr("Half fixed."));
+}
+
 TEST_F(ContextTest, WorkThatWasCutOffIsTold) {
   observe("old", HookEvent::user_prompt, "Move the cache", now - 20 * minute);
   observe("old", HookEvent::stop, "Half of it is moved.", now - 19 * minute);
@@ -145,7 +191,7 @@ TEST_F(ContextTest, ClaudeCodeGetsWhatItShowsAndTheImportantThingsFirst) {
   EXPECT_GT(for_codex.size(), 9000);
 }
 
-TEST_F(ContextTest, OnlyWhoMayWriteAProjectChangesItsSettings) {
+TEST_F(ContextTest, OnlyWhoMayWriteAProjectChangesItOrTakesItsHandoffs) {
   const auto limit = [&] {
     return store.read([&](db::Connection& db) {
       return project_settings::retrieval_defaults(db, project.project).result_limit;
@@ -155,8 +201,8 @@ TEST_F(ContextTest, OnlyWhoMayWriteAProjectChangesItsSettings) {
   EXPECT_EQ(limit(), 7);
   start("default_result_limit=101");
   EXPECT_EQ(limit(), 7);
-  start("default_result_limit=");
-  EXPECT_EQ(limit(), std::nullopt);
+  start("");
+  EXPECT_EQ(limit(), std::nullopt) << "the marker is gone";
 
   caller = add_user("ben");
   store.write("restrict", [&](db::Connection& db) {
@@ -165,7 +211,10 @@ TEST_F(ContextTest, OnlyWhoMayWriteAProjectChangesItsSettings) {
            " VALUES (?1, ?2, ?3, 'read', 0)",
            project.workspace, project.project, *caller.user_id);
   });
-  EXPECT_EQ(ask(&Context::handoff, "default_result_limit=1").status, 200);
+  hand_off("The cache is half moved.");
+  const http::Response answer = ask(&Context::handoff, "default_result_limit=1&session_id=r");
+  EXPECT_EQ(answer.status, 200);
+  EXPECT_EQ(answer.body, "") << "who could not go on with the work leaves it to others";
   EXPECT_EQ(limit(), std::nullopt);
   caller = add_user("eve");
   EXPECT_EQ(ask(&Context::handoff, "").status, 403);

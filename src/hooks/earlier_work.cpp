@@ -7,9 +7,9 @@
 
 #include "base/text.h"
 #include "core/clip.h"
+#include "core/observation_text.h"
 #include "core/prompts.h"
 #include "core/untrusted_history.h"
-#include "hooks/observation.h"
 
 namespace orvane::hooks {
 namespace {
@@ -33,7 +33,7 @@ std::string beginning(std::string_view text, std::size_t characters) {
 
 // What a tool got or gave, without what is noted of the call; the whole text of other events.
 std::string_view told_by(const Entry& row) {
-  const std::string_view tool_text = text::trim(tool_text_in(row.body));
+  const std::string_view tool_text = text::trim(observation_text::tool_text_in(row.body));
   if (!tool_text.empty()) return tool_text;
   return text::is_blank(row.body) ? text::trim(row.title) : text::trim(row.body);
 }

@@ -59,6 +59,7 @@ Event read_event(const HookQuery& query, json::Value payload) {
     event.tool = note_of_tool(agent, payload);
   event.answer = take_answer(payload, agent, kind);
   if (!text::is_truthy(query.capture_assistant)) event.answer.clear();
+  event.occurred_at = parse_rfc3339(json::text_of(payload, "occurred_at"));
   event.payload = std::move(payload);
   event.provenance = provenance_of(query, kind);
   if (is_token(query.ingest_key, 64, "_-")) event.key = query.ingest_key;
@@ -67,6 +68,7 @@ Event read_event(const HookQuery& query, json::Value payload) {
   event.searches_everywhere = text::is_truthy(query.default_global);
   event.reaches_all_owners = text::is_truthy(query.all_owners);
   event.leaves_handoff = text::read_switch(query.auto_handoff).value_or(true);
+  event.unread_answer = text::trim(query.unread_answer);
   return event;
 }
 

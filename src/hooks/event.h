@@ -33,12 +33,15 @@ struct Event {
   ToolNote tool{};       // of the two events around a tool call
   std::string answer{};  // an excerpt of what the agent said last, for `stop`
   std::optional<observations::Provenance> provenance{};
+  std::optional<Micros> occurred_at{};  // events may wait for days before they are told
   std::optional<std::string> key{};  // see store/ingest_keys.h
   bool is_automated = false;
   bool drops_subagents = false;      // nothing of them is kept in this project
   bool searches_everywhere = false;  // so do the agent's searches, unless they name a project
   bool reaches_all_owners = false;   // a recovery goes through everybody's sessions
   bool leaves_handoff = true;        // when the session ends
+  // See Deliveries. Then the event says nothing else.
+  std::string unread_answer{};
 };
 
 // Throws AliasError; everything else that doesn't fit counts as not said.

@@ -182,8 +182,8 @@ TEST(CaptureCheckTest, NoRecordCanKeepWhatAnyRulesHoldBack) {
 TEST(SubagentsTest, ASessionOfASubagentIsRememberedUntilItEnds) {
   Subagents subagents;
   const auto sent = [&](std::string_view agent, std::string_view event, std::string_view session) {
-    return subagents.sent(
-        event_of(fmt::format("agent={}&event={}&session_id={}", agent, event, session)));
+    return subagents.sender(event_of(fmt::format("agent={}&event={}&session_id={}", agent, event,
+                                                 session))) != Subagents::Sender::other;
   };
   EXPECT_TRUE(sent("codex", "subagent-start", "a"));
   EXPECT_FALSE(sent("codex", "user-prompt", "a")) << "the session is that of the agent itself";

@@ -177,13 +177,17 @@ bool Ingest::is_on_drop_list(const Event& event) const {
                   std::ranges::count(settings_.drop_tool_names, call->name) > 0);
 }
 
-std::optional<Ingest::Refusal> Ingest::drop(Event& event) {
+std::optional<Ingest::Refusal> Ingest::drop(Event& event, const Caller& caller) {
   using enum Outcome;
+  if (!event.unread_answer.empty()) return std::nullopt;
   if (!check_capture(event)) return Refusal{dropped_policy, "capture policy dropped"};
   if (event.agent == AgentKind::cursor && event.session == "empty-state-draft")
     return Refusal{dropped_invalid, "cursor draft placeholder dropped"};
-  if (event.drops_subagents && subagents_.sent(event))
+  using enum Subagents::Sender;
+  if (const auto sender = event.drops_subagents ? subagents_.sender(event) : other; sender != other) {
+    if (sender == subagent_with_session) tracker_.keep_out(event, caller);
     return Refusal{dropped_subagent, "subagent capture dropped"};
+  }
   if (is_on_drop_list(event)) return Refusal{dropped_policy, "ingest drop list"};
   if (is_of_codex_memory(event))
     return Refusal{dropped_policy, "harness self-maintenance session dropped"};
@@ -204,7 +208,7 @@ std::variant<Event, Ingest::Refusal> Ingest::admit(const HookQuery& query, json:
     counts_.add(&IngestReport::dropped_invalid);
     return Refusal{Outcome::dropped_invalid, "invalid marker aliases"};
   }
-  if (const auto dropped = drop(event)) {
+  if (const auto dropped = drop(event, caller)) {
     counts_.add(count_of(*dropped->outcome));
     return *dropped;
   }

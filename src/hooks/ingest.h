@@ -41,7 +41,7 @@ class Ingest {
   std::variant<Event, Refusal> admit(const HookQuery& query, json::Value payload, const Caller& caller,
                                      const InFlight& request);
   // Nothing when the event is wanted.
-  std::optional<Refusal> drop(Event& event);
+  std::optional<Refusal> drop(Event& event, const Caller& caller);
   bool is_on_drop_list(const Event& event) const;
   void store(Batch& batch, const http::Request& request);
 

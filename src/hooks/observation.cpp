@@ -7,8 +7,8 @@
 #include "core/capture/file_record.h"
 #include "core/capture/tool_reach.h"
 #include "core/clean_text.h"
+#include "core/observation_text.h"
 #include "core/prompts.h"
-#include "core/token.h"
 #include "hooks/payload_text.h"
 #include "hooks/tool_output.h"
 #include "hooks/turn_end.h"
@@ -19,10 +19,6 @@ namespace {
 constexpr std::size_t longest_text = 16 * 1024;
 // There are many of these, and each says little.
 constexpr std::size_t longest_side_note = 2000;
-
-constexpr std::string_view tool_title = "tool ";
-constexpr std::string_view before_tool_text = "\n---\n";
-constexpr std::string_view end_reason = "reason: ";
 
 struct Texts {
   std::string title;
@@ -51,9 +47,6 @@ Texts prompt_texts(const Event& event) {
   return {std::move(title), std::move(prompt)};
 }
 
-// By which readers tell the calls of one tool from those of another.
-bool is_tool_name(std::string_view name) { return is_token(name, 64, "-_"); }
-
 // As agents name our tools: "mcp__orvane__memory_query". What they take and give is a part of the memory
 // already, and whoever searched for the same again would find the earlier search.
 bool is_of_memory(std::string_view tool) {
@@ -69,15 +62,13 @@ std::string tool_text(const Event& event) {
 
 Texts tool_texts(const Event& event, const Config& config) {
   const ToolNote& tool = event.tool;
-  Texts texts{.title = fmt::format("{}{}", tool_title, record::name(tool.family)),
-              .body = fmt::format("tool_family: {}", record::name(tool.family))};
-  if (config.ingest.record_tool_names && is_tool_name(tool.name)) texts.title += ": " + tool.name;
-  if (!tool.call_id.empty()) texts.body += "\ntool_call_id: " + tool.call_id;
+  std::string notes = fmt::format("tool_family: {}", record::name(tool.family));
+  if (!tool.call_id.empty()) notes += "\ntool_call_id: " + tool.call_id;
   if (event.kind == HookEvent::post_tool_use)
-    texts.body += fmt::format("\noutcome: {}", record::name(tool.outcome));
-  if (const std::string text = tool_text(event); !text.empty())
-    texts.body.append(before_tool_text).append(text);
-  return texts;
+    notes += fmt::format("\noutcome: {}", record::name(tool.outcome));
+  return {observation_text::tool_title(
+              {tool.family, config.ingest.record_tool_names ? tool.name : ""}),
+          observation_text::tool_body(notes, tool_text(event))};
 }
 
 Texts stop_texts(const Event& event, const Config& config) {
@@ -89,8 +80,7 @@ Texts stop_texts(const Event& event, const Config& config) {
 }
 
 Texts session_end_texts(const Event& event) {
-  const std::string reason = first_text(event.payload, {"reason"});
-  return {"session-end", reason.empty() ? "" : fmt::format("{}{}", end_reason, reason)};
+  return {"session-end", observation_text::end_body(first_text(event.payload, {"reason"}))};
 }
 
 Texts other_texts(const Event& event) {
@@ -142,33 +132,6 @@ observations::NewObservation observation_of(const Event& event, const Config& co
           .file_path =
               config.ingest.index_file_paths ? file_in_checkout(event, sanitizer) : std::nullopt,
           .trust = trust_in(event, texts)};
-}
-
-// --- Reading it back -----------------------------------------------------------------------------
-
-std::optional<ToolTitle> read_tool_title(std::string_view title) {
-  if (!title.starts_with(tool_title)) return std::nullopt;
-  title.remove_prefix(tool_title.size());
-  const std::size_t colon = title.find(": ");
-  const auto family = record::find<capture::ToolFamily>(title.substr(0, colon));
-  const std::string_view name = colon == title.npos ? "" : title.substr(colon + 2);
-  if (!family || (colon != title.npos && !is_tool_name(name))) return std::nullopt;
-  return ToolTitle{*family, std::string(name)};
-}
-
-bool is_failed_call(std::string_view body) {
-  return body.substr(0, body.find(before_tool_text)).ends_with("\noutcome: error");
-}
-
-std::string_view tool_text_in(std::string_view body) {
-  const std::size_t line = body.find(before_tool_text);
-  return line == body.npos ? "" : body.substr(line + before_tool_text.size());
-}
-
-bool is_normal_stop(std::string_view title) { return title == record::name(HookEvent::stop); }
-
-std::string_view end_reason_in(std::string_view body) {
-  return body.starts_with(end_reason) ? text::trim(body.substr(end_reason.size())) : "";
 }
 
 }  // namespace orvane::hooks

@@ -67,6 +67,7 @@ const record::Table& HookQuery::table() {
       defaulted<&Q::ingest_key>("ingest_key"),
       defaulted<&Q::all_owners>("all_owners"),
       defaulted<&Q::auto_handoff>("auto_handoff"),
+      defaulted<&Q::unread_answer>("unread_answer"),
   }));
   return table;
 }
@@ -98,6 +99,9 @@ const record::Table& ContextQuery::table() {
       defaulted<&Q::claim>("claim"),
       defaulted<&Q::inbox_only>("inbox_only"),
       defaulted<&Q::project_change>("project_change"),
+      defaulted<&Q::auto_handoff>("auto_handoff"),
+      defaulted<&Q::checkout>("checkout"),
+      defaulted<&Q::request>("request"),
   }));
   return table;
 }

@@ -48,6 +48,7 @@ struct HookQuery : PlaceQuery {
   std::string ingest_key;
   std::string all_owners;
   std::string auto_handoff;
+  std::string unread_answer;  // to a ContextQuery, by its `request`: the agent never got it
 
   static const record::Table& table();
 };
@@ -69,6 +70,9 @@ struct ContextQuery : PlaceQuery {
   std::string claim;
   std::string inbox_only;
   std::string project_change;
+  std::string auto_handoff;  // as in HookQuery: who leaves none gets none
+  std::string checkout;      // where the marker file, or the repository around it, is
+  std::string request;       // a random name, for HookQuery::unread_answer
 
   std::optional<Uuid> session() const;
   // In bytes; nothing when no brief is wanted.

@@ -8,16 +8,18 @@
 #include "core/directory_path.h"
 #include "core/page_path.h"
 #include "core/prompts.h"
-#include "hooks/session_page.h"
 #include "store/audit_log.h"
 #include "store/consolidation_queue.h"
 #include "store/handoffs.h"
 #include "store/ingest_keys.h"
-#include "store/page_listing.h"
 #include "store/project_lookup.h"
 #include "store/session_listing.h"
 
 namespace orvane::hooks {
+
+using consolidate::SessionPage;
+using consolidate::SessionStory;
+
 namespace {
 
 constexpr log::Target log_hooks{"orvane_hooks::router"};
@@ -47,10 +49,27 @@ handoffs::NewHandoff handoff_of(const sessions::Session& session, const SessionS
                                .owner = session.owner,
                                .summary = story.title,
                                .files_touched = story.files};
-  for (const std::string& more : {summary_sentence(story), story.last_answer})
+  for (const std::string& more : {consolidate::summary_sentence(story), story.last_answer})
     if (!more.empty()) handoff.summary.append("\n\n").append(more);
   if (!story.last_prompt.empty()) handoff.next_steps = {next_step(story)};
   return handoff;
+}
+
+// What the session did in another project than its own. Nothing if it only had a look there: that is no work
+// to go on with, and must not take the place of some that is.
+std::optional<SessionStory> story_of_visit(db::Connection& db, const sessions::Session& session,
+                                           const Scope& project) {
+  SessionStory story = consolidate::session_story(db, {session.id, project});
+  if (!story.last_prompt.empty()) return story;
+  if (sessions::main_project(db, session.id) != project) return std::nullopt;
+  // Asked for at home, done there.
+  SessionStory asked = consolidate::session_story(db, {session.id, session.scope});
+  story.title = std::move(asked.title);
+  story.first_prompt = std::move(asked.first_prompt);
+  story.last_prompt = std::move(asked.last_prompt);
+  story.is_last_done = asked.is_last_done;
+  story.last_answer = std::move(asked.last_answer);
+  return story;
 }
 
 // Whether others have gone on in the directory since the session fell silent. People leave agents open for
@@ -64,58 +83,19 @@ bool is_outdated(db::Connection& db, const sessions::Session& session, Micros no
   for (const sessions::Activity& latest : sessions::recently_active(
            db, session.scope, {.owner = session.owner}, now - longest, most_others)) {
     if (latest.session == session.id) return has_successor && latest.last_at < now - silence;
-    has_successor |= key(latest.directory) == key(session.directory);
+    has_successor |= !session.directory || key(latest.directory) == key(session.directory);
   }
   return has_successor;
-}
-
-ActorContext owner_of(const sessions::Session& session) {
-  return session.owner ? ActorContext::of_identity(*session.owner) : ActorContext();
 }
 
 }  // namespace
 
 // --- Pages ---------------------------------------------------------------------------------------
 
-SessionEnds::Written SessionEnds::look_at(const sessions::Session& session) {
-  return store_.read([&](db::Connection& db) {
-    Written found{.story = session_story(db, {session.id, session.scope}),
-                  .observations = sessions::count_observations(db, session.id)};
-    found.story.title = pages::session_title(db, session.scope, session.id, found.story.title);
-    if (const auto page = pages::latest(db, session.scope, page_path::of_session(session.id))) {
-      found.page = page->id;
-      found.is_by_hand = is_written_by_hand(*page);
-    }
-    return found;
-  });
-}
-
-SessionEnds::Written SessionEnds::write_page(const sessions::Session& session) {
-  for (int tries_left = 2;; --tries_left) {
-    Written written = look_at(session);
-    if (written.is_by_hand) return written;
-    try {
-      const Wiki::Outcome outcome =
-          wiki_.write_all({{session_page(session, written.story), pages::Seen{written.page}}},
-                          {.actor = owner_of(session)});
-      if (const auto* versions = std::get_if<std::vector<Uuid>>(&outcome)) {
-        written.page = versions->front();
-        written.is_new = true;
-        return written;
-      }
-      // Somebody else has just written it, perhaps by hand.
-      if (tries_left == 1) {
-        written.page = std::get<pages::Conflict>(outcome).latest;
-        return written;
-      }
-    } catch (const std::exception& error) {
-      // The session must end even where its page is refused.
-      log_hooks.warn("session page could not be written",
-                     {{"session", session.id.text()}, {"error", describe(error)}});
-      written.page.reset();
-      return written;
-    }
-  }
+SessionPage SessionEnds::write_page(const sessions::Session& session) {
+  SessionPage page = consolidate::write_session_page(wiki_, session);
+  if (page.is_new) commit_soon();
+  return page;
 }
 
 void SessionEnds::commit_soon() {
@@ -142,7 +122,7 @@ std::variant<AdmissionContext, SessionEnds::NoHandoff> SessionEnds::admit_handof
   if (has_successor) return NoHandoff("others have gone on since");
   AdmissionContext context{.workspace = std::move(project.workspace_name),
                            .project = std::move(project.name),
-                           .actor = owner_of(session),
+                           .actor = session.actor(),
                            .op = AdmissionOp::handoff_begin};
   try {
     admission_.admit(context);
@@ -153,30 +133,56 @@ std::variant<AdmissionContext, SessionEnds::NoHandoff> SessionEnds::admit_handof
   }
 }
 
-void SessionEnds::close(db::Connection& db, const sessions::Session& session, const Written& written,
+void SessionEnds::leave_handoff(const sessions::Session& session, const SessionStory& story,
+                                bool is_wanted, Micros at) {
+  const auto admitted = admit_handoff(session, is_wanted);
+  const auto* context = std::get_if<AdmissionContext>(&admitted);
+  if (!context) return;
+  const auto handoff = store_.write("checkpoint_session_handoff", [&](db::Connection& db) {
+    return handoffs::leave(db, handoff_of(session, story), at);
+  });
+  if (handoff) admission_.notify(*context);
+}
+
+void SessionEnds::hand_on_elsewhere(const sessions::Session& session, bool is_wanted, Micros at) {
+  const auto projects =
+      store_.read([&](db::Connection& db) { return sessions::projects_of(db, session.id); });
+  for (const Scope& project : projects) {
+    if (project == session.scope) continue;
+    const auto story =
+        store_.read([&](db::Connection& db) { return story_of_visit(db, session, project); });
+    if (!story) continue;
+    sessions::Session visit = session;
+    visit.scope = project;
+    visit.directory.reset();  // only where the session began is known
+    leave_handoff(visit, *story, is_wanted, at);
+  }
+}
+
+void SessionEnds::close(db::Connection& db, const sessions::Session& session, const SessionPage& page,
                         Micros at) const {
-  sessions::end(db, session.id, written.page, at, written.observations);
+  sessions::end(db, session.id, page.version, at, page.observations);
   if (config_.consolidate_on_session_end) consolidation_queue::add(db, session.id, now_micros());
 }
 
 void SessionEnds::end(const sessions::Session& session, const End& end) {
+  hand_on_elsewhere(session, end.leaves_handoff, now_micros());
   const auto admitted = admit_handoff(session, end.leaves_handoff);
   const auto* handoff = std::get_if<AdmissionContext>(&admitted);
   enum class Result { went_on, ended, handed_on };
   Result result = Result::went_on;
   // What the session's last tools did may be told beside its end, while the page is written.
   for (int tries_left = 3; result == Result::went_on; --tries_left) {
-    const Written written = write_page(session);
-    if (written.is_new) commit_soon();
+    const SessionPage page = write_page(session);
     result = store_.write("end_session", [&](db::Connection& db) {
-      if (tries_left > 1 && sessions::has_work(db, session.id, written.observations))
+      if (tries_left > 1 && sessions::has_work(db, session.id, page.observations))
         return Result::went_on;
       const Micros now = now_micros();
       if (end.key) ingest_keys::complete(db, session.scope.project, *end.key, now);
       if (sessions::has_rested(db, session.id)) return Result::ended;  // its end was sent twice
       const bool is_handed_on =
-          handoff && handoffs::leave(db, handoff_of(session, written.story), now);
-      close(db, session, written, end.at);
+          handoff && handoffs::leave(db, handoff_of(session, page.story), now);
+      close(db, session, page, end.at);
       return is_handed_on ? Result::handed_on : Result::ended;
     });
   }
@@ -190,15 +196,9 @@ void SessionEnds::end(const sessions::Session& session, const End& end) {
 
 void SessionEnds::save(const sessions::Session& session, bool leaves_handoff) {
   try {
-    const Written written = write_page(session);
-    if (written.is_new) commit_soon();
-    const auto admitted = admit_handoff(session, leaves_handoff);
-    const auto* context = std::get_if<AdmissionContext>(&admitted);
-    if (!context) return;
-    const auto handoff = store_.write("checkpoint_session_handoff", [&](db::Connection& db) {
-      return handoffs::leave(db, handoff_of(session, written.story), now_micros());
-    });
-    if (handoff) admission_.notify(*context);
+    const SessionPage page = write_page(session);
+    leave_handoff(session, page.story, leaves_handoff, now_micros());
+    hand_on_elsewhere(session, leaves_handoff, now_micros());
   } catch (const std::exception& error) {
     log_hooks.warn("session checkpoint failed; continuing",
                    {{"session", session.id.text()}, {"error", describe(error)}});
@@ -239,14 +239,23 @@ void SessionEnds::end_if_silent(const sessions::Silent& silent, Silenced& done) 
   const sessions::Session& session = silent.session;
   const bool has_work =
       store_.read([&](db::Connection& db) { return sessions::has_work(db, session.id); });
-  const Written written = has_work ? write_page(session) : Written();
-  done.pages_written += written.is_new;
+  const SessionPage page =
+      has_work ? consolidate::write_session_page(wiki_, session) : SessionPage();
+  done.pages_written += page.is_new;
+  // Handoffs are as old as the work: newer ones count more.
+  const bool leaves_handoff = has_work && !session.is_automated;
+  hand_on_elsewhere(session, leaves_handoff, silent.since);
+  const auto admitted = admit_handoff(session, leaves_handoff);
+  const auto* handoff = std::get_if<AdmissionContext>(&admitted);
+  bool is_handed_on = false;
   const auto end = [&](db::Connection& db) {
     // It may have gone on meanwhile, or ended by itself.
     if (!sessions::is_still(db, silent)) return false;
     const Micros now = now_micros();
     if (has_work) {
-      close(db, session, written, now);
+      if (handoff)
+        is_handed_on = handoffs::leave(db, handoff_of(session, page.story), silent.since).has_value();
+      close(db, session, page, now);
     } else {
       sessions::end_without_work(db, session.id, now);
     }
@@ -254,15 +263,16 @@ void SessionEnds::end_if_silent(const sessions::Silent& silent, Silenced& done) 
                   {.op = "idle_session_end",
                    .workspace = session.scope.workspace,
                    .project = session.scope.project,
-                   .page = written.page,
+                   .page = page.version,
                    .detail = json::write({{"session_id", session.id.text()},
                                           {"action", has_work ? "substantive" : "lifecycle_only"},
                                           {"last_activity_us", silent.since}})},
                   now);
     return true;
   };
-  const bool can_end = !has_work || written.page;
+  const bool can_end = !has_work || page.version;
   const bool has_ended = can_end && store_.write("idle_session_end", end);
+  if (is_handed_on) admission_.notify(*handoff);
   ++(!has_ended ? done.skipped : has_work ? done.ended : done.lifecycle_only);
 }
 

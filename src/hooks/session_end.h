@@ -9,8 +9,8 @@
 #include <variant>
 
 #include "base/workers.h"
+#include "consolidate/session_page.h"
 #include "core/settings.h"
-#include "hooks/session_story.h"
 #include "store/sessions.h"
 #include "wiki/admission.h"
 #include "wiki/wiki.h"
@@ -41,29 +41,25 @@ class SessionEnds {
   void save(const sessions::Session& session, bool leaves_handoff);
 
   // Ends sessions whose agents have gone without a word, if that is wanted, and those that ended when
-  // the server was killed.
+  // the server was killed. They leave a handoff too.
   void end_silent(const std::stop_token& stop);
 
  private:
-  struct Written {
-    SessionStory story;
-    std::int64_t observations = 0;  // that the story covers
-    std::optional<Uuid> page{};
-    bool is_by_hand = false;  // somebody has given the page a text of their own
-    bool is_new = false;
-  };
   struct Silenced {
     int ended = 0, lifecycle_only = 0, skipped = 0, pages_written = 0;
   };
 
-  // What there is to tell, and the page as it is.
-  Written look_at(const sessions::Session& session);
-  Written write_page(const sessions::Session& session);
+  // And sees to it that it gets into git's history.
+  consolidate::SessionPage write_page(const sessions::Session& session);
   using NoHandoff = std::string_view;  // why there is none
   std::variant<AdmissionContext, NoHandoff> admit_handoff(const sessions::Session& session,
                                                           bool is_wanted);
+  void leave_handoff(const sessions::Session& session, const consolidate::SessionStory& story,
+                     bool is_wanted, Micros at);
+  // In the other projects to which its agent moved meanwhile. The page is in the first one alone.
+  void hand_on_elsewhere(const sessions::Session& session, bool is_wanted, Micros at);
   // In the transaction that ends a session with work.
-  void close(db::Connection& db, const sessions::Session& session, const Written& written,
+  void close(db::Connection& db, const sessions::Session& session, const consolidate::SessionPage& page,
              Micros at) const;
   void end_if_silent(const sessions::Silent& silent, Silenced& done);
   void commit_soon();

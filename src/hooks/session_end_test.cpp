@@ -2,7 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include "base/text.h"
 #include "core/page_path.h"
+#include "store/handoffs.h"
 #include "wiki/test_wiki.h"
 
 namespace orvane::hooks {
@@ -71,9 +73,36 @@ TEST_F(SessionEndTest, APageOfAnAgentIsKept) {
   EXPECT_THAT(summaries(), ElementsAre(1));
 }
 
+TEST_F(SessionEndTest, WhatPeopleWriteIntoAPageStaysWhenItsSessionGoesOn) {
+  const sessions::Session session = add({{HookEvent::user_prompt, "Fix the cache"}});
+  const std::string path = page_path::of_session(session.id);
+  ends.end(session, {.at = now_micros()});
+  const auto go_on = [&](std::string prompt) {
+    memory.store.write("add", [&](db::Connection& db) {
+      observe(db, session, {HookEvent::user_prompt, std::move(prompt)}, now_micros());
+    });
+    ends.end(session, {.at = now_micros()});
+  };
+  std::string file = files::read(memory.file(path));
+  file = text::replace_all(file, "title: Fix the cache", "title: Our cache\naliases: [cache]");
+  file = text::replace_all(file, "1. Fix the cache", "1. Fix the cache (done)");
+  memory.edit(path, file + "\n## My notes\n\nMind the gap.\n");
+  go_on("Go on");
+  go_on("Once more");
+
+  const pages::Page page = *memory.stored(path);
+  EXPECT_THAT(page.body, HasSubstr("\n- **observations:** 3\n"));
+  EXPECT_THAT(page.body, HasSubstr("\n1. Fix the cache (done)\n2. Go on\n3. Once more\n\n## Raw"));
+  EXPECT_THAT(page.body, testing::EndsWith("heuristic)._\n\n## My notes\n\nMind the gap.\n"));
+  EXPECT_EQ(page.title, "Our cache");
+  EXPECT_EQ(json::text_of(page.frontmatter, "summary"), "3 prompts.");
+  EXPECT_EQ(json::text_of(page.frontmatter, "description"), "3 prompts.");
+  EXPECT_TRUE(json::find(page.frontmatter, "aliases"));
+}
+
 TEST_F(SessionEndTest, ASessionEndsWithoutItsPageWhereNoneCanBeWritten) {
   const sessions::Session session = add({{HookEvent::user_prompt, "Where is the cache?"}});
-  std::filesystem::create_directories(memory.file(page_path::of_session(session.id)));
+  files::replace(memory.file(page_path::of_session(session.id)) / "in the way", "");
   ends.end(session, {.at = 1});
   EXPECT_TRUE(has_ended(session));
   EXPECT_THAT(summaries(), ElementsAre(0));
@@ -136,6 +165,18 @@ TEST_F(SessionEndTest, SessionsEndThatFellSilent) {
   config.sessions.idle_end_after_hours = 1;
   EXPECT_THAT(ended(), ElementsAre(true, true, true, false, false));
   EXPECT_THAT(summaries(), ElementsAre(1, 0, 1, 0, 0)) << "without work there is nothing to tell";
+}
+
+TEST_F(SessionEndTest, ASessionThatFellSilentHandsItsWorkOn) {
+  config.sessions.idle_end_after_hours = 1;
+  const Micros at = now_micros() - 72 * hour;
+  add({{HookEvent::user_prompt, "Fix it"}}, at);
+  ends.end_silent({});
+  const auto waiting = memory.store.read([&](db::Connection& db) {
+    return handoffs::open(db, memory.project, {}, handoffs::Order::oldest_first, 9);
+  });
+  ASSERT_EQ(waiting.size(), 1);
+  EXPECT_EQ(waiting[0].created_at, at) << "newer ones count more";
 }
 
 TEST_F(SessionEndTest, ASessionThatWentOnAfterItsEndFallsSilentToo) {

@@ -10,12 +10,12 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "base/url.h"
+#include "consolidate/session_page.h"
 #include "core/clip.h"
 #include "core/untrusted_history.h"
 #include "hooks/brief.h"
 #include "hooks/earlier_work.h"
 #include "hooks/notices.h"
-#include "hooks/session_page.h"
 #include "store/profile.h"
 #include "store/project_settings.h"
 #include "store/project_snapshot.h"
@@ -75,8 +75,12 @@ struct MarkedSettings {
     project_settings::set_profile_participation(db, project, profile);
     project_settings::set_retrieval_defaults(db, project, retrieval);
   }
+  // Searches are limited only as long as the file says so. Whoever wants no profile has to be believed for
+  // longer: another checkout of the project may lack the file.
   MarkedSettings changed_by(const ContextQuery& query) const {
     MarkedSettings changed = *this;
+    if (!query.default_result_limit) changed.retrieval.result_limit.reset();
+    if (!query.min_relevance) changed.retrieval.min_relevance.reset();
     if (const auto said = text::read_switch(query.profile_contribute))
       changed.profile.contributes = *said;
     if (const auto said = text::read_switch(query.profile_consume)) changed.profile.consumes = *said;
@@ -87,6 +91,12 @@ struct MarkedSettings {
 };
 
 }  // namespace
+
+bool is_first_visit(db::Connection& db, const Scope& project, const ContextQuery& query) {
+  return query.project_src == "marker" &&
+         sessions::is_strange_to(db, project, query.checkout.empty() ? query.cwd : query.checkout,
+                                 query.session());
+}
 
 Reader ContextServices::reader_of(const Caller& caller) const {
   return Reader::of(caller, viewer_of(caller, auth.distinguishes_operators()), config.slots);
@@ -116,7 +126,9 @@ struct SessionStart::Findings {
   std::optional<projects::Project> project{};
   std::optional<MarkedSettings> new_settings{};
   std::string profile{};
+  bool is_first_visit = false;  // nothing else is told then
   std::optional<handoffs::Handoff> handoff{};
+  std::optional<handoffs::Handoff> claimed{};  // the same, once it is the agent's
   std::optional<std::string> session_page{};  // of the session that left it
   std::string recovery{};
   std::string unfinished{};
@@ -151,6 +163,14 @@ std::string unfinished_work(db::Connection& db, const projects::Project& project
       latest[0].is_handed_off || (handoff && latest[0].last_at <= handoff->created_at))
     return {};
   return unfinished_notice(latest[0], project, asking.now);
+}
+
+// What waits in other directories of the project. After a week only people who look for it care.
+std::string left_elsewhere(db::Connection& db, const handoffs::Receiver& receiver,
+                           const StartingSession& asking) {
+  const auto handoff = handoffs::next_elsewhere(db, receiver, asking.now);
+  if (!handoff || handoff->created_at < asking.now - week) return {};
+  return handoff_notice(*handoff, asking.now, handoff->directory.value_or(""));
 }
 
 std::string inbox(db::Connection& db, const projects::Project& project, AgentKind agent) {
@@ -198,6 +218,11 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
                      find_project(db, query.place(), session.reader.viewer, services_.ground())};
   if (!found.project) return found;
   const projects::Project& project = *found.project;
+  found.is_first_visit = is_first_visit(db, project.scope, query);
+  if (found.is_first_visit) {
+    if (!text::is_truthy(query.inbox_only)) found.notices = first_visit_notice(project);
+    return found;
+  }
   found.notices = inbox(db, project, session.agent);
   if (text::is_truthy(query.inbox_only)) return found;
 
@@ -213,13 +238,18 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
     found.profile = digest_of_profile(db, session, project);
 
   if (text::read_switch(query.handoff).value_or(config.handoff.deliver_on_session_start)) {
-    found.handoff = handoffs::next_for(db, session.receiver(project.scope), session.now);
+    const handoffs::Receiver receiver = session.receiver(project.scope);
+    // Whoever may only read, or leaves none, would take it from those who can go on with it.
+    const bool takes_one = may_change && text::read_switch(query.auto_handoff).value_or(true);
+    if (takes_one) found.handoff = handoffs::next_for(db, receiver, session.now);
     // Who leaves out the profile has been told what there is to tell once.
-    if (wants_profile)
-      found.unfinished = unfinished_work(db, project, session, found.handoff);
+    if (wants_profile) found.unfinished = unfinished_work(db, project, session, found.handoff);
+    if (wants_profile && takes_one && !found.handoff)
+      found.notices = joined({found.notices, left_elsewhere(db, receiver, session)});
   }
   if (found.handoff && found.handoff->from_session)
-    found.session_page = find_session_page(db, {*found.handoff->from_session, project.scope});
+    found.session_page =
+        consolidate::find_session_page(db, {*found.handoff->from_session, project.scope});
   if (text::read_switch(query.recovery).value_or(config.recovery.deliver_on_session_start))
     found.recovery = recovery_of(db, project.scope, session);
   found.notices = joined({found.notices, lint(db, project, session.reader)});
@@ -232,12 +262,11 @@ std::string SessionStart::hand_over(Findings& found, const StartingSession& sess
   if (!services_.config.handoff.claim_on_session_start ||
       !text::read_switch(session.query.claim).value_or(true))
     return handoff_notice(*found.handoff, session.now);
-  if (gone.stop_requested()) return {};
-  const auto claimed = claim(*found.handoff, session, *found.project);
-  if (!claimed) return {};
+  found.claimed = claim(*found.handoff, session, *found.project, gone);
+  if (!found.claimed) return {};
   found.recovery.clear();  // the handoff is what the agent should go on with
   return deliver_handoff(
-      *claimed, found.session_page,
+      *found.claimed, found.session_page,
       session.has_short_limit() ? std::optional(most_for_its_handoff) : std::nullopt);
 }
 
@@ -263,7 +292,8 @@ bool SessionStart::is_admitted(const AdmissionContext& claim) {
 
 std::optional<handoffs::Handoff> SessionStart::claim(const handoffs::Handoff& handoff,
                                                      const StartingSession& session,
-                                                     const projects::Project& project) {
+                                                     const projects::Project& project,
+                                                     const std::stop_token& gone) {
   const AdmissionContext context{.workspace = project.workspace_name,
                                  .project = project.name,
                                  .actor = session.caller.actor,
@@ -272,7 +302,10 @@ std::optional<handoffs::Handoff> SessionStart::claim(const handoffs::Handoff& ha
   if (!is_admitted(context)) return std::nullopt;
   handoffs::Receiver receiver = session.receiver(project.scope);
   try {
-    auto claimed = services_.store.write("claim_session_start", [&](db::Connection& db) {
+    auto claimed = services_.store.write("claim_session_start", [&](db::Connection& db)
+                                             -> std::optional<handoffs::Handoff> {
+      // Others may have held up this write for longer than the hook waits.
+      if (gone.stop_requested()) return std::nullopt;
       // Its first event may still be on its way.
       const auto known = receiver.session ? sessions::find(db, *receiver.session) : std::nullopt;
       if (known && known->scope != project.scope) {
@@ -288,8 +321,9 @@ std::optional<handoffs::Handoff> SessionStart::claim(const handoffs::Handoff& ha
                              .started_at = session.now});
       }
       auto accepted = handoffs::accept(db, handoff.id, receiver, session.now);
-      if (!accepted) db.roll_back_at_end();
-      return accepted;
+      if (accepted && services_.deliveries.add(session.query.request, handoff.id)) return accepted;
+      db.roll_back_at_end();
+      return std::nullopt;
     });
     if (claimed) services_.admission.notify(context);
     return claimed;
@@ -298,6 +332,12 @@ std::optional<handoffs::Handoff> SessionStart::claim(const handoffs::Handoff& ha
                    {{"error", describe(error)}});
     return std::nullopt;
   }
+}
+
+void SessionStart::give_back(const handoffs::Handoff& claimed) {
+  services_.store.write("give_back_handoff", [&](db::Connection& db) {
+    handoffs::give_back(db, claimed.id, now_micros());
+  });
 }
 
 std::string SessionStart::brief_within(std::size_t room, const StartingSession& session,
@@ -348,6 +388,7 @@ std::string SessionStart::text(const ContextQuery& query, const Caller& caller,
   const Scope& project = found.project->scope;
   services_.active_projects.works_in({caller.actor.identity_key().value_or(""), query.session_id},
                                      project, text::is_truthy(query.default_global));
+  if (found.is_first_visit) return found.notices;
   if (found.new_settings) {
     services_.store.write("record_marked_settings", [&](db::Connection& db) {
       found.new_settings->write(db, project.project);
@@ -355,7 +396,10 @@ std::string SessionStart::text(const ContextQuery& query, const Caller& caller,
   }
 
   std::string handoff = hand_over(found, session, gone);
-  return fitting(std::move(found), std::move(handoff), session);
+  const auto claimed = found.claimed;
+  std::string text = fitting(std::move(found), std::move(handoff), session);
+  if (claimed && gone.stop_requested()) give_back(*claimed);
+  return text;
 }
 
 }  // namespace orvane::hooks

@@ -10,6 +10,7 @@
 #include "base/workers.h"
 #include "core/active_projects.h"
 #include "core/settings.h"
+#include "hooks/deliveries.h"
 #include "hooks/project.h"
 #include "hooks/query.h"
 #include "store/handoffs.h"
@@ -29,11 +30,16 @@ struct ContextServices {
   AuthState& auth;
   ActiveProjects& active_projects;
   AdmissionChain& admission;
+  Deliveries& deliveries;
   std::optional<std::string> home{};  // see Ground
 
   Reader reader_of(const Caller& caller) const;
   Ground ground() const { return {store.new_projects(), home}; }
 };
+
+// A marker file can name any project, also one of which its repository should know nothing: somebody may just
+// have cloned that. So the first session from a checkout is told nothing but the name, and uses nothing up.
+bool is_first_visit(db::Connection& db, const Scope& project, const ContextQuery& query);
 
 // The one that starts, and what it asks for.
 struct StartingSession;
@@ -43,8 +49,9 @@ class SessionStart {
  public:
   explicit SessionStart(const ContextServices& services) : services_(services) {}
 
-  // Empty when there is nothing to tell. A handoff that is in the text is the agent's from then on, so
-  // none is taken once `gone` says that nobody waits for it any more. Throws AliasError and ScopeError.
+  // Empty when there is nothing to tell. A handoff that is in the text is the agent's from then on, unless
+  // `gone` says that nobody waits for it any more, or the hook takes it back. Throws AliasError and
+  // ScopeError.
   std::string text(const ContextQuery& query, const Caller& caller, const std::stop_token& gone);
 
  private:
@@ -58,7 +65,9 @@ class SessionStart {
   bool is_admitted(const AdmissionContext& claim);
   std::optional<handoffs::Handoff> claim(const handoffs::Handoff& handoff,
                                          const StartingSession& session,
-                                         const projects::Project& project);
+                                         const projects::Project& project,
+                                         const std::stop_token& gone);
+  void give_back(const handoffs::Handoff& claimed);
   // What fits of it all into what the agent reads.
   std::string fitting(Findings found, std::string handoff, const StartingSession& session) const;
   std::string brief_within(std::size_t room, const StartingSession& session,

@@ -24,16 +24,19 @@ bool shares_session(AgentKind agent) {
 
 }  // namespace
 
-bool Subagents::sent(const Event& event) {
-  if (event.session.empty() && event.kind != HookEvent::session_start) return false;
+Subagents::Sender Subagents::sender(const Event& event) {
+  using enum Sender;
+  if (event.session.empty() && event.kind != HookEvent::session_start) return other;
   const std::lock_guard lock(lock_);
+  const bool is_known = sessions_.find(event.session);
   if (is_of_subagent(event)) {
-    if (!shares_session(event.agent)) sessions_.get_or_add(event.session, true);
-    return true;
+    if (shares_session(event.agent) || is_known) return subagent;
+    sessions_.get_or_add(event.session, true);
+    return subagent_with_session;
   }
-  if (!sessions_.find(event.session)) return false;
+  if (!is_known) return other;
   if (event.kind == HookEvent::session_end) sessions_.erase(event.session);
-  return true;
+  return subagent;
 }
 
 }  // namespace orvane::hooks

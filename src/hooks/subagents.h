@@ -12,9 +12,11 @@ namespace orvane::hooks {
 // Any number of threads may use it.
 class Subagents {
  public:
+  enum class Sender { other, subagent, subagent_with_session };
   // Most agents report a subagent's work in the session that sent it out, and say so. Others give
-  // it a session of its own and say so only once: that session is remembered until it ends.
-  bool sent(const Event& event);
+  // it a session of its own and say so only once, with `subagent_with_session`: that session is
+  // remembered until it ends.
+  Sender sender(const Event& event);
 
  private:
   std::mutex lock_;

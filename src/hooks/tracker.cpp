@@ -7,6 +7,7 @@
 #include "hooks/observation.h"
 #include "hooks/session_name.h"
 #include "hooks/token_report.h"
+#include "store/handoffs.h"
 #include "store/ingest_keys.h"
 #include "store/session_events.h"
 
@@ -41,7 +42,9 @@ sessions::Event report_of(const Event& event, const std::optional<std::string>& 
                           const Services& services, Micros now) {
   const Uuid session =
       event.session.empty() ? Uuid::generate() : session_uuid_from_native(event.session);
-  const auto occurred_at = parse_rfc3339(json::text_of(event.payload, "occurred_at"));
+  // Clocks differ, and what lies in the future would hide all that is done until then.
+  const auto occurred_at =
+      event.occurred_at ? std::optional(std::min(*event.occurred_at, now)) : std::nullopt;
   const std::string& directory = event.place.directory;
   sessions::Event report{
       .session = {.id = session,
@@ -76,9 +79,9 @@ void note_in_ledger(wiki::Files& files, const Scope& project,
                     const observations::NewObservation& event, Micros at) {
   const std::string month = utc_date(at).substr(0, 7);
   try {
-    files.append(wiki::page_file(project.workspace, project.project, "log-" + month + ".md"),
-                 fmt::format("## [{}] {} | {}\n", rfc3339(at), observations::stored_kind(event.kind),
-                             event.title));
+    files.append_events(wiki::page_file(project.workspace, project.project, "log-" + month + ".md"),
+                        fmt::format("## [{}] {} | {}\n", rfc3339(at),
+                                    observations::stored_kind(event.kind), event.title));
   } catch (const std::exception& error) {
     log_hooks.warn("event ledger could not be written", {{"error", error.what()}});
   }
@@ -216,6 +219,11 @@ void Tracker::store(std::span<Arrival> arrivals) const {
 void Tracker::store(db::Connection& db, Arrival& arrival) const {
   const Event& event = arrival.event;
   sessions::Event& report = arrival.report;
+  if (!event.unread_answer.empty()) {
+    if (const auto handoff = services_.deliveries.take_back(event.unread_answer))
+      handoffs::give_back(db, *handoff, arrival.now);
+    return;
+  }
   if (event.reaches_all_owners && !arrival.viewer.is_unrestricted)
     throw StoreError(StoreError::Kind::session_collision);
   report.session.scope = report.observation.scope =
@@ -250,6 +258,7 @@ Outcome Tracker::finish(const Arrival& arrival) const {
                                        {"event", record::name(event.kind)}});
     return *outcome;
   }
+  if (!event.unread_answer.empty()) return Outcome::stored;
 
   const sessions::Admitted& admitted = arrival.admitted;
   const Result result = result_of(admitted.how);
@@ -283,6 +292,16 @@ void Tracker::finish_end(const Arrival& arrival) const {
       sessions::end_without_work(db, session, arrival.occurred_at);
     });
   }
+}
+
+void Tracker::keep_out(const Event& event, const Caller& caller) const {
+  const Viewer viewer = viewer_of(caller, services_.auth.distinguishes_operators());
+  services_.store.write("keep_out_session", [&](db::Connection& db) {
+    const auto project = find_project(
+        db, event.place, viewer, {services_.store.new_projects(), services_.home});
+    if (project && !access::denial(db, viewer, project->scope.project, Access::write))
+      sessions::keep_out(db, session_uuid_from_native(event.session), project->scope, now_micros());
+  });
 }
 
 Scope Tracker::project_of(db::Connection& db, const Event& event, const Uuid& session,

@@ -13,6 +13,7 @@
 #include "core/caller.h"
 #include "core/sanitize.h"
 #include "core/settings.h"
+#include "hooks/deliveries.h"
 #include "hooks/event.h"
 #include "hooks/session_end.h"
 #include "store/store.h"
@@ -27,6 +28,7 @@ struct Services {
   const Sanitizer& sanitizer;
   Wiki& wiki;
   SessionEnds& ends;
+  Deliveries& deliveries;
   std::optional<std::string> home{};  // of the user: no checkout, even if somebody works there
 
   Ground ground() const { return {store.new_projects(), home}; }
@@ -67,6 +69,9 @@ class Tracker {
   // before it are done, those behind it were not looked at. Sessions of other agents are collisions.
   void process(std::span<const Event> events, const Caller& caller, const std::stop_token& stop,
                std::vector<Outcome>& outcomes);
+
+  // Nothing of the event's session is stored from now on, not even after a restart.
+  void keep_out(const Event& event, const Caller& caller) const;
 
  private:
   struct Arrival;

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "store/handoffs.h"
 #include "wiki/test_wiki.h"
 
 namespace orvane::hooks {
@@ -15,8 +16,9 @@ struct TrackerTest : testing::Test {
   AuthState auth{config.auth, store};
   ActiveProjects active_projects{config.auto_scope, fallback};
   SessionEnds ends{memory.wiki, memory.admission, config};
+  Deliveries deliveries;
   Tracker tracker{{store, config, auth, active_projects, memory.sanitizer, memory.wiki, ends,
-                   "/home/anna"}};
+                   deliveries, "/home/anna"}};
 
   Caller add_user(std::string_view name) {
     const Uuid id = Uuid::generate();
@@ -119,6 +121,59 @@ TEST_F(TrackerTest, AnEndLeavesAPageAndAHandoff) {
   EXPECT_THAT(texts("SELECT COUNT(*) || '' FROM pages WHERE path LIKE 'sessions/%'"),
               ElementsAre("2"));
   EXPECT_THAT(texts("SELECT state FROM handoffs"), ElementsAre("open"));
+}
+
+TEST_F(TrackerTest, EachProjectInWhichASessionWorkedGetsAHandoff) {
+  report("user-prompt", "/srv/api", {}, {{"prompt", "Add the field"}});
+  report("post-tool-use", "/srv/lib");  // a look at how others did it
+  report("user-prompt", "/srv/web", {}, {{"prompt", "Now show it"}});
+  report("session-end", "/srv/api");
+  EXPECT_THAT(texts("SELECT p.name || ': ' || next_steps FROM handoffs h"
+                    " JOIN projects p ON p.id = h.project_id ORDER BY p.name"),
+              ElementsAre(R"(api: ["Continue from (mid-task exit): Add the field"])",
+                          R"(web: ["Continue from (mid-task exit): Now show it"])"));
+}
+
+TEST_F(TrackerTest, WorkThatWasAskedForElsewhereIsHandedOnWhereItWasDone) {
+  report("user-prompt", "/home/anna", {}, {{"prompt", "Show the field"}});
+  for (int i = 0; i < 3; ++i) report("post-tool-use", "/srv/web");
+  report("session-end", "/home/anna");
+  EXPECT_THAT(texts("SELECT next_steps FROM handoffs h JOIN projects p ON p.id = h.project_id"
+                    " WHERE p.name = 'web'"),
+              ElementsAre(R"(["Continue from (mid-task exit): Show the field"])"));
+}
+
+TEST_F(TrackerTest, AHandoffThatTheAgentNeverSawWaitsAgain) {
+  report("session-start", "/srv/api");
+  const Uuid id = store.write("hand over", [&](db::Connection& db) {
+    const Scope api = sessions::find(db, session_uuid_from_native("s1"))->scope;
+    const Uuid handoff = handoffs::begin(db, {.scope = api, .from_agent = AgentKind::pi}, 1);
+    handoffs::accept(db, handoff, {.scope = api, .agent = AgentKind::codex}, 2);
+    return handoff;
+  });
+  EXPECT_TRUE(deliveries.add("r1", id));
+  for (const char* request : {"r1", "r2"})
+    EXPECT_EQ(tracker.process(read_event({.event = "other", .unread_answer = request}, {}), {}), stored);
+  EXPECT_THAT(texts("SELECT state FROM handoffs"), ElementsAre("open"));
+  EXPECT_THAT(projects_of_observations(), ElementsAre("api")) << "it is no event of the session";
+  EXPECT_FALSE(deliveries.add("r2", id)) << "it comes too late";
+}
+
+TEST_F(TrackerTest, TheFutureHidesNothing) {
+  report("user-prompt", "/srv/api", {}, {{"occurred_at", "2099-03-01T12:00:00Z"}});
+  EXPECT_THAT(texts("SELECT title FROM observations WHERE created_at < 4000000000000000"),
+              testing::SizeIs(1));
+}
+
+TEST_F(TrackerTest, ASessionThatIsKeptOutStaysOut) {
+  const auto prompt = [](std::string session) {
+    return read_event({.event = "user-prompt", .agent = "grok"},
+                      {{"session_id", std::move(session)}, {"cwd", "/srv/api"}});
+  };
+  tracker.process(prompt("parent"), {});
+  tracker.keep_out(prompt("child"), {});
+  EXPECT_EQ(tracker.process(prompt("child"), {}), dropped_invalid);
+  EXPECT_EQ(tracker.process(prompt("parent"), {}), stored);
 }
 
 TEST_F(TrackerTest, AnEndThatWasCutOffIsMadeUpForOnce) {

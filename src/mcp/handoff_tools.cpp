@@ -19,9 +19,11 @@ OwnerVisibility handoffs_of(bool any_owner, const ToolContext& context) {
 CallingAgent calling_agent(db::Connection& db, const Scope& project, const ToolContext& context) {
   if (const auto own = context.own_session()) {
     auto session = sessions::find(db, *own);
-    if (session && session->scope == project &&
-        is_visible(session->owner, context.reader().sessions))
-      return {session->agent, session->id, std::move(session->directory)};
+    if (session && is_visible(session->owner, context.reader().sessions)) {
+      const bool is_guest = session->scope != project;
+      return {session->agent, session->id, is_guest,
+              is_guest ? std::nullopt : std::move(session->directory)};
+    }
   }
   const auto& agent = context.caller.actor.agent;
   return {agent ? parse_agent_kind(*agent) : AgentKind::other};

@@ -16,8 +16,9 @@ OwnerVisibility handoffs_of(bool any_owner, const ToolContext& context);
 
 struct CallingAgent {
   AgentKind kind = AgentKind::other;
-  std::optional<Uuid> session{};  // only one of the project
-  std::optional<std::string> directory{};
+  std::optional<Uuid> session{};
+  bool is_guest = false;                   // the session began in another project
+  std::optional<std::string> directory{};  // of a session that did not
 };
 CallingAgent calling_agent(db::Connection& db, const Scope& project, const ToolContext& context);
 

@@ -137,6 +137,17 @@ TEST_F(HandoffToolsTest, OneIsChosenOrCancelledByItsId) {
     EXPECT_EQ(call(tool, arguments), json::Value(answer));
 }
 
+TEST_F(HandoffToolsTest, AnAgentHandsOverWhereverItsSessionHasMoved) {
+  const Uuid session = begin_session("s1", AgentKind::codex, "/srv/app");
+  add_project("other");
+  const json::Object other = {{"workspace", "default"}, {"project", "other"}};
+  json::Object handoff = other;
+  handoff["summary"] = "half done";
+  call_from("s1", "memory_handoff_begin", std::move(handoff));
+  const json::Value listed = call("memory_handoff_list", other).at("handoffs").at(0);
+  EXPECT_EQ(listed.at("from_session_id"), json::Value(session.text())) << "it leaves no second one";
+}
+
 TEST_F(HandoffToolsTest, TheListTellsOfNewerWorkThatWasCutOff) {
   const Uuid session = begin_session("s1", AgentKind::codex, "/srv/app");
   begin({{"summary", "older"}});

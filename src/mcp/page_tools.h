@@ -26,8 +26,9 @@ struct PageProject {
   bool is_profile = false;
   std::optional<std::string> warning{};  // see Wiki::refresh_renamed_scope
 
-  // Where the page lies that a caller calls `path`: in a profile, below "profile/".
-  std::string path_of(std::string_view path) const;
+  // Where the page lies that a caller calls `path`: in a profile, below "profile/", and under the name
+  // that it has if that differs in the way accents are written.
+  std::string path_of(std::string_view path, const ToolContext& context) const;
 };
 
 PageProject project_to_read(const ProjectArgs& args, const ToolContext& context);
@@ -40,7 +41,8 @@ struct WriteOptions {
 PageProject project_to_write(const ProjectArgs& args, const ToolContext& context,
                              const WriteOptions& options = {});
 
-// Whether the page sums up a session of somebody else: it is as private as the session.
+// Whether the page is a slot of somebody else or sums up their session, and so is as private as these. Who
+// asks for it by its path gets what a search would show.
 bool belongs_to_others(std::string_view path, const ToolContext& context);
 
 // Where the page lies that the caller may change by the name `path`: where people have slots of their own,

@@ -128,6 +128,20 @@ TEST_F(PageToolsTest, APatchFollowsWhatPeopleDoToTheFile) {
   EXPECT_EQ(patch(), "page a.md does not exist on disk");
 }
 
+TEST_F(PageToolsTest, PeoplesFilesAreTakenAsTheyAre) {
+  // As macOS writes the name.
+  edit("cafe\u0301.md", "---\ntier: hot\n---\ntext");
+  wiki.take_in({project, "cafe\u0301.md"});
+  EXPECT_EQ(call("memory_read_page", {{"path", "café.md"}}).at("body"), "text");
+  const json::Value mend = call("memory_status", {}).at("files_to_mend").at(0);
+  EXPECT_EQ(mend.at("path"), "cafe\u0301.md");
+  EXPECT_THAT(std::string(mend.at("fault").as_string()), testing::HasSubstr("unknown tier: hot"));
+
+  edit("photo.png", "...");
+  EXPECT_EQ(call("memory_delete_page", {{"path", "photo.png"}}),
+            "photo.png is no page; nothing was deleted");
+}
+
 TEST_F(PageToolsTest, ABatchIsWrittenAsAWhole) {
   write("old.md", "old");
   const auto batch = [&](const char* second) {
@@ -239,6 +253,16 @@ TEST_F(PageToolsTest, NobodyReadsOrChangesTheSessionsOfOthers) {
     const json::Value cited =
         call("memory_write_page", {{"path", "a.md"}, {"body", "x"}, {"session_id", id.text()}});
     EXPECT_EQ(cited.is_string(), *owner != 0);
+  }
+}
+
+TEST_F(PageToolsTest, WhereSlotsArePersonalNobodyReadsOrRatesThoseOfOthers) {
+  const std::string path = "_slots/u-anna/focus.md";
+  write(path, "secret");
+  for (const bool per_user : {false, true}) {
+    config.slots.per_user = per_user;
+    EXPECT_EQ(call("memory_read_page", {{"path", path}}).is_string(), per_user);
+    EXPECT_EQ(call("memory_feedback", {{"path", path}, {"signal", "helpful"}}).is_string(), per_user);
   }
 }
 

@@ -68,9 +68,13 @@ json::Object answer_with(std::string_view text, bool is_error) {
 std::string_view session_in(const json::Value& params) {
   const json::Value* meta = json::find(params, "_meta");
   if (!meta) return {};
-  const std::string_view session = text::trim(json::text_of(*meta, "ai.opencode/sessionID"));
   const json::Value* turn = json::find(*meta, "x-codex-turn-metadata");
-  return session.empty() && turn ? text::trim(json::text_of(*turn, "session_id")) : session;
+  for (const std::string_view session :
+       {json::text_of(*meta, "ai.opencode/sessionID"),
+        turn ? json::text_of(*turn, "session_id") : std::string_view(),
+        json::text_of(*meta, "sessionId")})  // Codex, for a subagent its parent's
+    if (!text::is_blank(session)) return text::trim(session);
+  return {};
 }
 
 void refuse_unknown(std::string_view version) {

@@ -135,7 +135,7 @@ TEST_F(McpServerTest, CountsCallsByClient) {
 TEST_F(McpServerTest, AgentsSayWhichOfTheirSessionsCalls) {
   active_projects.works_in({.session = "s1"}, add_project("api"), false);
   const char* told[] = {R"("ai.opencode/sessionID":" s1 ")",
-                        R"("x-codex-turn-metadata":{"session_id":"s1"})"};
+                        R"("x-codex-turn-metadata":{"session_id":"s1"})", R"("sessionId":"s1")"};
   for (const char* meta : told) {
     const std::string call =
         fmt::format(R"({{"id":1,"method":"tools/call","params":{{"name":"memory_status","_meta":{{{}}}}}}})", meta);

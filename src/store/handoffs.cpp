@@ -129,6 +129,29 @@ bool may_be_lost(db::Connection& db, const Handoff& handoff, const Receiver& rec
                         receiver.session, handoff.accepted_at);
 }
 
+// Whether the handoff is for whoever works where the receiver does.
+bool is_for(const Handoff& handoff, const Receiver& receiver) {
+  return handoff.is_manual || !handoff.directory || !receiver.directory ||
+         is_within(*receiver.directory, *handoff.directory);
+}
+
+std::optional<Handoff> first_waiting(db::Connection& db, const Receiver& receiver, Micros now,
+                                     bool for_receiver) {
+  static const std::string sql = fmt::format(
+      "{} AND h.state = 'open' AND {} AND (h.manual = 1 OR NOT {})"
+      " AND (?6 IS NULL OR h.from_session_id IS NOT ?6) AND h.created_at > ?7"
+      " ORDER BY h.manual DESC, h.created_at DESC, h.id DESC",
+      selection, visible_to_owner("h.owner_user", 3), at_work(5));
+  for (const db::Row& row :
+       db.query(sql, receiver.scope.workspace, receiver.scope.project,
+                receiver.visibility.sees_all, receiver.visibility.owner, now - rest,
+                receiver.session, last_given(db, receiver.session))) {
+    Handoff handoff = from_row(row);
+    if (is_for(handoff, receiver) == for_receiver) return handoff;
+  }
+  return std::nullopt;
+}
+
 void expire_outdated(db::Connection& db, const Handoff& accepted, const Receiver& receiver,
                      Micros now) {
   static const std::string sql = fmt::format(
@@ -201,23 +224,14 @@ std::string tells_latest_turn(std::string_view handoff) {
 // --- Delivering them -----------------------------------------------------------------------------
 
 std::optional<Handoff> next_for(db::Connection& db, const Receiver& receiver, Micros now) {
-  static const std::string sql = fmt::format(
-      "{} AND h.state = 'open' AND {} AND (h.manual = 1 OR NOT {})"
-      " AND (?6 IS NULL OR h.from_session_id IS NOT ?6) AND h.created_at > ?7"
-      " ORDER BY h.manual DESC, h.created_at DESC, h.id DESC",
-      selection, visible_to_owner("h.owner_user", 3), at_work(5));
-  for (const db::Row& row :
-       db.query(sql, receiver.scope.workspace, receiver.scope.project,
-                receiver.visibility.sees_all, receiver.visibility.owner, now - rest,
-                receiver.session, last_given(db, receiver.session))) {
-    Handoff handoff = from_row(row);
-    if (handoff.is_manual || !handoff.directory || !receiver.directory ||
-        is_within(*receiver.directory, *handoff.directory))
-      return handoff;
-  }
+  if (auto waiting = first_waiting(db, receiver, now, true)) return waiting;
   const auto own = receiver.session ? accepted_by(db, receiver.scope, *receiver.session) : std::nullopt;
   auto lost = own ? find(db, receiver.scope, *own, receiver.visibility) : std::nullopt;
   return lost && can_accept(db, *lost, receiver) ? lost : std::nullopt;
+}
+
+std::optional<Handoff> next_elsewhere(db::Connection& db, const Receiver& receiver, Micros now) {
+  return first_waiting(db, receiver, now, false);
 }
 
 bool can_accept(db::Connection& db, const Handoff& handoff, const Receiver& receiver) {
@@ -237,6 +251,16 @@ std::optional<Handoff> accept(db::Connection& db, const Uuid& handoff, const Rec
   note(db, "accept_handoff", receiver.scope, now);
   if (!accepted->is_manual) expire_outdated(db, *accepted, receiver, now);
   return find(db, receiver.scope, handoff, receiver.visibility);
+}
+
+void give_back(db::Connection& db, const Uuid& handoff, Micros now) {
+  db::Rows rows = db.query(
+      "UPDATE handoffs SET state = 'open', accepted_by = NULL, accepted_at = NULL,"
+      " accepted_by_session = NULL, accepted_by_user = NULL"
+      " WHERE id = ?1 AND state = 'accepted' RETURNING workspace_id, project_id",
+      handoff);
+  if (rows.next())
+    note(db, "release_lifecycle_only_handoff", {rows.row().get<Uuid>(0), rows.row().get<Uuid>(1)}, now);
 }
 
 std::optional<Uuid> accepted_by(db::Connection& db, const Scope& scope, const Uuid& session) {

@@ -82,6 +82,10 @@ struct Receiver {
 // Where none waits, it may be the receiver's last one again, see can_accept.
 std::optional<Handoff> next_for(db::Connection& db, const Receiver& receiver, Micros now);
 
+// What waits for others: it was left in another directory. That may be a working tree that is gone by now, so
+// the receiver should hear of it.
+std::optional<Handoff> next_elsewhere(db::Connection& db, const Receiver& receiver, Micros now);
+
 // Whether the receiver may take the handoff. A session gets one of those that wait, and another only if
 // that was written later: when work goes back and forth between two agents that both stay open. An ended
 // session may take one too: people come back to it.
@@ -95,6 +99,9 @@ bool can_accept(db::Connection& db, const Handoff& handoff, const Receiver& rece
 // What older sessions left for the same directory is of no use any more, and expires.
 std::optional<Handoff> accept(db::Connection& db, const Uuid& handoff, const Receiver& receiver,
                               Micros now);
+
+// For whoever got it and made nothing of it, or never saw it: it waits for the next one again.
+void give_back(db::Connection& db, const Uuid& handoff, Micros now);
 
 // The last one that the session got, unless it has ended.
 std::optional<Uuid> accepted_by(db::Connection& db, const Scope& scope, const Uuid& session);

@@ -123,6 +123,8 @@ TEST_F(HandoffsTest, TheNextIsForTheDirectoryUnlessAnAgentBeganIt) {
   EXPECT_EQ(next_for(receiver("/srv/api/src")), "api");
   EXPECT_EQ(next_for(receiver("/srv/apis")), "srv");
   EXPECT_EQ(next_for(receiver("/home")), "none");
+  EXPECT_EQ(handoffs::next_elsewhere(db, receiver("/home"), now)->summary, "api");
+  EXPECT_EQ(handoffs::next_elsewhere(db, receiver("/srv/api"), now), std::nullopt);
   EXPECT_EQ(next_for(receiver()), "api");
 
   const Uuid session = add_session(api);
@@ -207,6 +209,18 @@ TEST_F(HandoffsTest, WhoeverComesBackToASessionGetsOne) {
   sessions::end(db, *back.session, {}, ++now);
   sessions::end_without_work(db, *back.session, now);
   EXPECT_THAT(open(), ElementsAre());
+}
+
+TEST_F(HandoffsTest, WhatWasWorkedWithStaysTakenWhateverTheClockSays) {
+  Receiver busy = receiver();
+  busy.session = add_session(api);
+  begin(handoff("one"));
+  now += 120 * minute;
+  EXPECT_TRUE(accept(*db.one<Uuid>("SELECT id FROM handoffs"), busy));
+  now -= 120 * minute;
+  work(*busy.session);
+  sessions::end(db, *busy.session, {}, ++now);
+  EXPECT_EQ(sessions::end_without_work(db, *busy.session, ++now), std::nullopt);
 }
 
 TEST_F(HandoffsTest, WhatIsOlderThanTheAcceptedOneExpires) {

@@ -4,6 +4,7 @@
 
 #include <set>
 
+#include "base/text.h"
 #include "core/project_names.h"
 #include "store/page_conditions.h"
 #include "store/pages.h"
@@ -29,7 +30,8 @@ std::optional<Scope> target_scope(db::Connection& db, const Scope& from, const P
 
 std::optional<Uuid> target(db::Connection& db, const Scope& from, const PageLink& link) {
   const auto scope = target_scope(db, from, link);
-  return scope ? pages::latest_id(db, *scope, link.path) : std::nullopt;
+  if (!scope) return std::nullopt;
+  return pages::latest_id(db, *scope, pages::known_path(db, *scope, link.path));
 }
 
 }  // namespace
@@ -52,6 +54,9 @@ void store(db::Connection& db, const Scope& scope, const Uuid& page,
 
 void repoint_incoming(db::Connection& db, const Scope& scope, std::string_view path,
                       const Uuid& page) {
+  // Accents in the name of a file may be written in another way than those in a text.
+  if (const std::string composed = text::composed(path); composed != path)
+    repoint_incoming(db, scope, composed, page);
   db.run(
       "UPDATE links SET to_page_id = ?1 WHERE to_project IS NULL AND to_path = ?2 AND EXISTS ("
       " SELECT 1 FROM pages source"

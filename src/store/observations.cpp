@@ -49,12 +49,16 @@ Uuid insert(db::Connection& db, const NewObservation& observation, Micros now) {
 // --- Reading them back ---------------------------------------------------------------------------
 
 void for_each(db::Connection& db, const Part& part,
-              const std::function<void(const Observation&)>& visit) {
+              const std::function<void(const Observation&)>& visit,
+              std::optional<std::int64_t> arrived) {
   static const std::string sql = fmt::format(
       "SELECT id, kind, title, body, extension, source_event, trust_class, created_at"
-      " FROM observations WHERE {} ORDER BY created_at, rowid",
+      " FROM observations WHERE {0} AND (?4 IS NULL OR rowid IN"
+      "   (SELECT rowid FROM observations WHERE {0} ORDER BY rowid LIMIT COALESCE(?4, 0)))"
+      " ORDER BY created_at, rowid",
       is_in_part);
-  for (const db::Row& row : db.query(sql, part.session, part.scope.workspace, part.scope.project)) {
+  for (const db::Row& row :
+       db.query(sql, part.session, part.scope.workspace, part.scope.project, arrived)) {
     Observation observation{.id = row.get<Uuid>(0),
                             .kind = record::parse<HookEvent>(row.get<std::string_view>(1)),
                             .title = row.get<std::string>(2),

@@ -61,9 +61,10 @@ struct Part {
   Scope scope;
 };
 
-// The oldest first.
+// The oldest first. With `arrived`, only as many as came first: events may come long after they happened.
 void for_each(db::Connection& db, const Part& part,
-              const std::function<void(const Observation&)>& visit);
+              const std::function<void(const Observation&)>& visit,
+              std::optional<std::int64_t> arrived = {});
 
 // That tools read or wrote, from the checkout's root, in the order of their names.
 std::vector<std::string> files_touched(db::Connection& db, const Part& part);

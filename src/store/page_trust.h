@@ -25,6 +25,11 @@ std::optional<TrustClass> of_deleted(db::Connection& db, const Scope& scope, std
 // The detail of the audit entry for a deleted page.
 std::string deletion_detail(const Scope& scope, std::string_view path, TrustClass trust);
 
+// For a text that stands in a page's file: what the version had that said all the same, in whatever
+// line ends. Nothing for news.
+std::optional<TrustClass> of_known(db::Connection& db, const Scope& scope, std::string_view path,
+                                   const json::Value& frontmatter, std::string_view body);
+
 // For a page that comes back from an earlier state of its file: the class that this content had.
 TrustClass of_restored(db::Connection& db, const Scope& scope, std::string_view path,
                        const json::Value& frontmatter, std::string_view body);

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/digest.h"
+#include "base/text.h"
 #include "core/okf.h"
 #include "core/page_metadata.h"
 #include "core/page_path.h"
@@ -26,6 +27,11 @@ struct Predecessor {
   std::optional<TrustClass> trust{};
 };
 
+PageMetadata metadata_of(const NewPage& page) {
+  std::string ignored;
+  return PageMetadata::read(page.path, page.frontmatter, page.is_by_hand ? &ignored : nullptr);
+}
+
 bool is_unchanged(const Page& latest, const NewPage& page, const PageMetadata& metadata) {
   return latest.body == page.body && latest.title == page.title && latest.tier == metadata.tier &&
          latest.pinned == metadata.pinned &&
@@ -46,11 +52,8 @@ void confirm(db::Connection& db, const Page& latest, const NewPage& page, Micros
 }
 
 void refuse_collision(db::Connection& db, const NewPage& page) {
-  const auto other = db.one<std::string>(
-      "SELECT path FROM pages WHERE workspace_id = ?1 AND project_id = ?2 AND path_key = ?3"
-      " AND path <> ?4 AND is_latest = 1",
-      page.scope.workspace, page.scope.project, page_path::key(page.path), page.path);
-  if (other) throw StoreError(StoreError::Kind::page_path_collides, page.path, *other);
+  if (const auto other = twin(db, page.scope, page.path))
+    throw StoreError(StoreError::Kind::page_path_collides, page.path, *other);
 }
 
 // The version that was retired without a successor last; it gets one now.
@@ -88,39 +91,26 @@ TrustClass trust_of(const NewPage& page, std::optional<TrustClass> before,
   return std::min(trust, sources.value_or(trust));
 }
 
-// The path's words for searches: once with hyphenated names whole, once with their parts.
-std::string path_search(std::string_view path) {
-  std::string whole(path);
-  for (char& c : whole)
-    if (c == '/' || c == '.') c = ' ';
-  std::string parts = whole;
-  for (char& c : parts)
-    if (c == '-' || c == '_') c = ' ';
-  return whole + ' ' + parts;
-}
-
 Uuid insert(db::Connection& db, const NewPage& page, const PageMetadata& metadata,
             const Predecessor& before, Micros now) {
   const Uuid id = Uuid::generate();
-  const std::string search = path_search(page.path);
   const TrustClass trust = trust_of(page, before.trust, {});
   const json::Value* compacted = json::find(page.frontmatter, "compacted");
   const bool is_compacted = compacted && *compacted == true;
 
   db.run(
-      "INSERT INTO pages (id, workspace_id, project_id, path, path_key, path_search, title, tier,"
+      "INSERT INTO pages (id, workspace_id, project_id, path, path_key, title, tier,"
       " body, body_sha256, frontmatter_json, supersedes, pinned, author_id, created_at, updated_at,"
       " valid_from, expires_at, compacted_at, trust_class)"
-      " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14, ?15, ?15, ?15, ?16,"
-      " ?17, ?18)",
-      id, page.scope.workspace, page.scope.project, page.path, page_path::key(page.path), search,
-      page.title, record::name(metadata.tier), page.body, digest::sha256(page.body),
+      " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14, ?14, ?14, ?15, ?16, ?17)",
+      id, page.scope.workspace, page.scope.project, page.path, page_path::key(page.path), page.title,
+      record::name(metadata.tier), page.body, digest::sha256(page.body),
       json::write(page.frontmatter), before.id, metadata.pinned, page.author, now,
       metadata.expires_at, is_compacted ? std::optional(now) : std::nullopt, record::name(trust));
   // A row for every page: one without would be looked at again at each start.
   db.run("INSERT INTO pages_cjk_fts (rowid, title, body, path_search) VALUES (?1, ?2, ?3, ?4)",
          db.last_row_id(), fts::cjk_index_text(page.title), fts::cjk_index_text(page.body),
-         fts::cjk_index_text(search));
+         fts::cjk_index_text(page.path));
 
   links::store(db, page.scope, id, page.links);
   links::repoint_incoming(db, page.scope, page.path, id);
@@ -139,7 +129,7 @@ Uuid write(db::Connection& db, NewPage page, Micros now) {
   if (const auto fault = page_path::form_fault(page.path))
     throw StoreError(StoreError::Kind::memory, "invalid page path: " + *fault);
   okf::complete(page.frontmatter, page.path);
-  const PageMetadata metadata = PageMetadata::read(page.path, page.frontmatter);
+  const PageMetadata metadata = metadata_of(page);
   const std::optional<Page> latest = pages::latest(db, page.scope, page.path);
   if (latest && is_unchanged(*latest, page, metadata)) {
     confirm(db, *latest, page, now);
@@ -153,7 +143,7 @@ Uuid write(db::Connection& db, NewPage page, Micros now) {
 bool is_stored(db::Connection& db, NewPage page) {
   okf::complete(page.frontmatter, page.path);
   const std::optional<Page> latest = pages::latest(db, page.scope, page.path);
-  return latest && is_unchanged(*latest, page, PageMetadata::read(page.path, page.frontmatter));
+  return latest && is_unchanged(*latest, page, metadata_of(page));
 }
 
 void refuse_purged_session(db::Connection& db, const Scope& scope, std::string_view path,
@@ -255,6 +245,21 @@ std::optional<Uuid> latest_id(db::Connection& db, const Scope& scope, std::strin
       "SELECT id FROM pages"
       " WHERE workspace_id = ?1 AND project_id = ?2 AND path = ?3 AND is_latest = 1",
       scope.workspace, scope.project, path);
+}
+
+std::optional<std::string> twin(db::Connection& db, const Scope& scope, std::string_view path) {
+  return db.one<std::string>(
+      "SELECT path FROM pages WHERE workspace_id = ?1 AND project_id = ?2 AND path_key = ?3"
+      " AND path <> ?4 AND is_latest = 1",
+      scope.workspace, scope.project, page_path::key(path), path);
+}
+
+std::string known_path(db::Connection& db, const Scope& scope, std::string_view path) {
+  if (!latest_id(db, scope, path)) {
+    auto other = twin(db, scope, path);
+    if (other && text::composed(*other) == text::composed(path)) return *std::move(other);
+  }
+  return std::string(path);
 }
 
 bool is_superseded(db::Connection& db, const Scope& scope, const Uuid& version) {

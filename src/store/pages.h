@@ -33,6 +33,8 @@ struct NewPage {
   // How far the writer asks for the text to be trusted. Without it the page keeps its class. What
   // it was made from sets a limit in any case.
   std::optional<TrustClass> trust{};
+  // Where people wrote it into a file, values of the frontmatter that make no sense count for nothing.
+  bool is_by_hand = false;
   // For writers that may have taken the text from the page as it was, or was before it was deleted.
   bool is_trusted_no_more_than_before = false;
 };
@@ -102,6 +104,13 @@ Page page_from(const db::Row& row);
 // The latest version, also of an expired page.
 std::optional<Page> latest(db::Connection& db, const Scope& scope, std::string_view path);
 std::optional<Uuid> latest_id(db::Connection& db, const Scope& scope, std::string_view path);
+
+// Another page that would be the same file where letter case, or the way accents are written, does not
+// count.
+std::optional<std::string> twin(db::Connection& db, const Scope& scope, std::string_view path);
+// The page that somebody means by this path, who may write its accents in another way. Else the path
+// itself.
+std::string known_path(db::Connection& db, const Scope& scope, std::string_view path);
 
 // Whether this is a former version of a page.
 bool is_superseded(db::Connection& db, const Scope& scope, const Uuid& version);

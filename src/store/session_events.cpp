@@ -56,6 +56,10 @@ Admitted admit(db::Connection& db, Event event, Micros now) {
     if (arrival == again_unfinished) return {Admission::resumed, scope};
   }
   observations::insert(db, event.observation, now);
+  // It was ended too early: this happened before, and nobody has written it down.
+  if (known && known->ended_at && !is_end &&
+      event.observation.created_at.value_or(now) <= *known->ended_at)
+    db.run("UPDATE sessions SET ended_at = NULL WHERE id = ?1", known->id);
 
   // The name belongs to the project, so it comes after the move.
   if (known && !known->ended_at && reported.directory &&

@@ -1,8 +1,10 @@
 #include "store/session_listing.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 #include <unordered_set>
 
+#include "core/directory_path.h"
 #include "store/handoffs.h"
 #include "store/observations.h"
 #include "store/sessions.h"
@@ -153,6 +155,29 @@ const record::Table& ActivityEntry::table() {
       record::optional<&A::current>("current").left_out(),
   });
   return table;
+}
+
+bool is_strange_to(db::Connection& db, const Scope& project, std::string_view directory,
+                   const std::optional<Uuid>& session) {
+  const auto known = db.all<std::optional<std::string>>(
+      "SELECT DISTINCT cwd FROM sessions WHERE workspace_id = ?1 AND project_id = ?2 AND id IS NOT ?3",
+      project.workspace, project.project, session);
+  return !known.empty() && std::ranges::none_of(known, [&](const std::optional<std::string>& cwd) {
+    return cwd && is_within(*cwd, directory);
+  });
+}
+
+std::vector<AtWork> at_work(db::Connection& db, Micros since, std::uint64_t limit) {
+  std::vector<AtWork> sessions;
+  for (const db::Row& row : db.query(
+           "SELECT s.id, s.actor_user, o.workspace_id, o.project_id FROM sessions s"
+           " JOIN observations o ON o.rowid = (SELECT rowid FROM observations WHERE session_id = s.id"
+           "   ORDER BY created_at DESC, rowid DESC LIMIT 1)"
+           " WHERE s.started_at >= ?1 AND s.ended_at IS NULL ORDER BY s.started_at DESC LIMIT ?2",
+           since, limit))
+    sessions.push_back({row.get<Uuid>(0), row.get<std::optional<std::string>>(1),
+                        {row.get<Uuid>(2), row.get<Uuid>(3)}});
+  return sessions;
 }
 
 std::optional<Uuid> latest_ended(db::Connection& db, const Scope& project,

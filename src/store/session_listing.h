@@ -53,6 +53,19 @@ std::optional<Activity> latest_unfinished(db::Connection& db, const Scope& proje
                                           const OwnerVisibility& viewer,
                                           const std::optional<Uuid>& asking);
 
+// Whether other sessions than this one worked in the project, but none of them in the directory or below it.
+bool is_strange_to(db::Connection& db, const Scope& project, std::string_view directory,
+                   const std::optional<Uuid>& session);
+
+// Sessions that began since then and have not ended, the newest first, each with the project in which it
+// did something last.
+struct AtWork {
+  Uuid session;
+  std::optional<std::string> owner;
+  Scope scope;
+};
+std::vector<AtWork> at_work(db::Connection& db, Micros since, std::uint64_t limit);
+
 std::optional<Uuid> latest_ended(db::Connection& db, const Scope& project,
                                  const OwnerVisibility& viewer);
 

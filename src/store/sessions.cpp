@@ -2,8 +2,8 @@
 
 #include <fmt/format.h>
 
-#include "store/audit_log.h"
 #include "store/errors.h"
+#include "store/handoffs.h"
 #include "store/observations.h"
 
 namespace orvane::sessions {
@@ -63,6 +63,10 @@ void end(db::Connection& db, const Uuid& session, const std::optional<Uuid>& sum
       "UPDATE sessions SET ended_at = ?1, summary_page_id = ?2, ended_observation_count = ?3"
       " WHERE id = ?4",
       ended_at, summary_page, covered ? *covered : count_observations(db, session), session);
+  // Whatever it got, it got before it ended. Clocks may say otherwise: one is set back, or another machine's
+  // is late.
+  db.run("UPDATE handoffs SET accepted_at = ?1 WHERE accepted_by_session = ?2 AND accepted_at > ?1",
+         ended_at, session);
   // Now it can be reviewed.
   db.run("DELETE FROM auto_improve_scheduler_claims WHERE session_id = ?1 AND last_error = ?2",
          session, abandoned);
@@ -70,6 +74,26 @@ void end(db::Connection& db, const Uuid& session, const std::optional<Uuid>& sum
 
 std::int64_t count_observations(db::Connection& db, const Uuid& session) {
   return db.value<std::int64_t>("SELECT COUNT(*) FROM observations WHERE session_id = ?1", session);
+}
+
+void keep_out(db::Connection& db, const Uuid& session, const Scope& scope, Micros now) {
+  db.run(
+      "INSERT INTO purged_sessions (session_id, workspace_id, project_id, purged_at)"
+      " VALUES (?1, ?2, ?3, ?4) ON CONFLICT (session_id) DO NOTHING",
+      session, scope.workspace, scope.project, now);
+}
+
+std::vector<Scope> projects_of(db::Connection& db, const Uuid& session) {
+  static const std::string sql = fmt::format(
+      "SELECT DISTINCT workspace_id, project_id FROM"
+      " (SELECT workspace_id, project_id, kind FROM observations WHERE session_id = ?1 ORDER BY rowid"
+      "  LIMIT -1 OFFSET (SELECT ended_observation_count FROM sessions WHERE id = ?1))"
+      " WHERE {} ORDER BY workspace_id, project_id",
+      observations::is_work);
+  std::vector<Scope> projects;
+  for (const db::Row& row : db.query(sql, session))
+    projects.push_back({row.get<Uuid>(0), row.get<Uuid>(1)});
+  return projects;
 }
 
 bool has_work(db::Connection& db, const Uuid& session, std::int64_t after) {
@@ -92,21 +116,12 @@ std::optional<Uuid> end_without_work(db::Connection& db, const Uuid& session, Mi
   const auto earlier_end =
       db.value<std::optional<Micros>>("SELECT ended_at FROM sessions WHERE id = ?1", session);
   if (!earlier_end) end(db, session, {}, ended_at);
-  db::Rows rows = db.query(
-      "UPDATE handoffs SET state = 'open', accepted_by = NULL, accepted_at = NULL,"
-      " accepted_by_session = NULL, accepted_by_user = NULL WHERE id ="
-      " (SELECT id FROM handoffs WHERE state = 'accepted' AND accepted_by_session = ?1"
-      "   AND accepted_at > ?2 ORDER BY accepted_at DESC, created_at DESC LIMIT 1)"
-      " RETURNING id, workspace_id, project_id",
+  const auto unused = db.one<Uuid>(
+      "SELECT id FROM handoffs WHERE state = 'accepted' AND accepted_by_session = ?1"
+      " AND accepted_at > ?2 ORDER BY accepted_at DESC, created_at DESC LIMIT 1",
       session, earlier_end.value_or(0));
-  if (!rows.next()) return std::nullopt;
-  const db::Row& row = rows.row();
-  audit::record(db,
-                {.op = "release_lifecycle_only_handoff",
-                 .workspace = row.get<Uuid>(1),
-                 .project = row.get<Uuid>(2)},
-                now_micros());
-  return row.get<Uuid>(0);
+  if (unused) handoffs::give_back(db, *unused, now_micros());
+  return unused;
 }
 
 std::vector<Silent> silent(db::Connection& db, Micros before, Micros before_end) {

@@ -11,6 +11,7 @@
 #include "base/sqlite.h"
 #include "base/time.h"
 #include "core/agent_kind.h"
+#include "core/caller.h"
 #include "core/scope.h"
 
 namespace orvane::sessions {
@@ -24,12 +25,18 @@ struct Session {
   bool is_automated = false;               // nobody sits in front of it
   Micros started_at = 0;
   std::optional<Micros> ended_at{};
+
+  // For what is done in its owner's name.
+  ActorContext actor() const { return owner ? ActorContext::of_identity(*owner) : ActorContext(); }
 };
 
 std::optional<Session> find(db::Connection& db, const Uuid& session);
 
 // One that is there stays as it is. Fails with session_purged when the project once had it.
 void begin(db::Connection& db, const Session& session);
+
+// Nothing of the session gets into the project: from now on `begin` fails as it does for a purged one.
+void keep_out(db::Connection& db, const Uuid& session, const Scope& scope, Micros now);
 
 // It may go on afterwards, and end again. `covered` is how many of its observations were known to
 // whoever ends it; without it, all.
@@ -39,6 +46,9 @@ std::int64_t count_observations(db::Connection& db, const Uuid& session);
 
 // See observations::is_work: in the whole session, or after its first observations.
 bool has_work(db::Connection& db, const Uuid& session, std::int64_t after = 0);
+
+// Where it did some since its last end. Agents move on while their session lasts.
+std::vector<Scope> projects_of(db::Connection& db, const Uuid& session);
 
 // Whether it has ended and done nothing since.
 bool has_rested(db::Connection& db, const Uuid& session);

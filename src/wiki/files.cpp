@@ -3,15 +3,20 @@
 #include <algorithm>
 #include <system_error>
 
+#include "base/log.h"
 #include "base/text.h"
 #include "core/page_path.h"
 #include "wiki/errors.h"
+#include "wiki/page_files.h"
+#include "wiki/staged_file.h"
 
 namespace orvane::wiki {
 namespace {
 
 using files::Directory;
 using files::Kind;
+
+constexpr log::Target log_wiki{"orvane_wiki::files"};
 
 constexpr std::size_t longest_name = 255;
 
@@ -33,12 +38,9 @@ std::string beside(std::string_view path, std::string_view prefix, std::string_v
   refuse(path, "symbolic links and reparse points are not allowed in the wiki project tree");
 }
 
-// Its own, or that of new files.
-std::filesystem::perms mode_of(const std::filesystem::path& file) {
-  using std::filesystem::perms;
-  std::error_code unknown;
-  const std::filesystem::file_status status = std::filesystem::status(file, unknown);
-  return exists(status) ? status.permissions() : perms::owner_read | perms::owner_write;
+[[noreturn]] void refuse_size(std::string_view path) {
+  throw WikiError(WikiError::Kind::io,
+                  fmt::format("{} is larger than a page may be (4 MB)", name_of(path)));
 }
 
 // log-2026-01.md
@@ -54,11 +56,6 @@ bool has_month_name(std::string_view path) {
 
 std::string page_file(const Uuid& workspace, const Uuid& project, std::string_view page) {
   return fmt::format("{}/{}{}{}", workspace.text(), project.text(), page.empty() ? "" : "/", page);
-}
-
-bool has_markdown_extension(std::string_view path) {
-  const std::string_view name = name_of(path);
-  return name.size() > 3 && name.ends_with(".md");
 }
 
 bool has_log_name(std::string_view path) {
@@ -94,12 +91,6 @@ bool looks_like_log_page(std::string_view beginning) {
 
 // --- Finding -------------------------------------------------------------------------------------
 
-// A name in a directory that was reached without a link.
-struct Files::Place {
-  Directory directory;
-  std::string name;
-};
-
 Files::Files(std::filesystem::path root) : root_(std::move(root)) {
   files::create_private_directories(root_.parent_path());
   make(".git");  // creates the root, or says what stands in its place
@@ -116,14 +107,18 @@ std::optional<Files::Place> Files::locate(const std::string& path, bool creating
   Place place{Directory(root_.parent_path()), root_.filename()};
   for (const std::string_view part : parts) {
     auto& [directory, name] = place;
-    if (creating && directory.kind(name) == Kind::missing) directory.create_directory(name);
+    if (creating && directory.kind(name) == Kind::missing) {
+      directory.create_directory(name);
+      directory.inherit_owner(name, ".");
+    }
     std::optional<Directory> next = directory.open(name);
     if (!next) {
       const std::filesystem::path there = directory.path() / name;
       if (directory.kind(name) == Kind::link) refuse_link(there);
       if (!creating) return std::nullopt;
+      const auto shown = there == root_ ? there : there.lexically_relative(root_);
       throw WikiError(WikiError::Kind::io,
-                      "wiki path component is not a directory: " + there.string());
+                      "wiki path component is not a directory: " + shown.string());
     }
     place = Place{std::move(*next), std::string(part)};
   }
@@ -131,7 +126,31 @@ std::optional<Files::Place> Files::locate(const std::string& path, bool creating
   return place;
 }
 
+void Files::expect_files() {
+  is_away_ = true;
+  try {
+    check_presence();
+  } catch (const WikiError& error) {
+    log_wiki.error("pages are served from the database alone", {{"error", error.what()}});
+  }
+}
+
+void Files::check_presence() const {
+  if (!is_away_) return;
+  for (const auto& entry : std::filesystem::directory_iterator(root_)) {
+    if (entry.path().filename() == ".git") continue;
+    is_away_ = false;
+    return;
+  }
+  throw WikiError(
+      WikiError::Kind::io,
+      fmt::format("there are pages, but none of their files is in {}. Is its disk mounted? "
+                  "If they are gone for good, make any folder there to begin anew",
+                  root_.string()));
+}
+
 Files::Place Files::make(const std::string& path) const {
+  check_presence();
   return std::move(*locate(path, true));
 }
 
@@ -148,7 +167,8 @@ std::optional<std::string> Files::read(const std::string& path, std::size_t most
 }
 
 void Files::for_each(const std::string& directory,
-                     const std::function<void(const std::string& path)>& visit, Links links) const {
+                     const std::function<void(const std::string& path)>& visit,
+                     Obstacles obstacles) const {
   if (!directory.empty() && kind(directory) == Kind::missing) return;
   std::error_code error;
   std::filesystem::directory_iterator entry(root_ / directory, error);
@@ -156,20 +176,72 @@ void Files::for_each(const std::string& directory,
     const std::string name = entry->path().filename();
     const std::string path = directory.empty() ? name : directory + "/" + name;
     if (name == ".git") continue;
-    if (entry->is_symlink()) {
-      if (links == Links::refused) refuse_link(entry->path());
-    } else if (entry->is_directory(error)) {
-      for_each(path, visit, links);
-    } else {
+    std::error_code unknown;
+    const auto type = entry->symlink_status(unknown).type();
+    if (type == std::filesystem::file_type::symlink) {
+      if (obstacles == Obstacles::refused) refuse_link(entry->path());
+    } else if (type == std::filesystem::file_type::directory) {
+      for_each(path, visit, obstacles);
+    } else if (type != std::filesystem::file_type::not_found) {
       visit(path);
     }
   }
-  if (error && error != std::errc::no_such_file_or_directory)
-    throw std::system_error(error, (root_ / directory).string());
+  if (!error || error == std::errc::no_such_file_or_directory) return;
+  if (obstacles == Obstacles::refused) throw std::system_error(error, (root_ / directory).string());
+  note_fault(directory, error.message());
+}
+
+std::optional<std::string> Files::read_page(const std::string& path) const {
+  try {
+    if (!is_page(path)) return std::nullopt;
+    auto text = read(path, largest_page + 1);
+    if (text && text->size() > largest_page) refuse_size(path);
+    return text;
+  } catch (const std::system_error& error) {  // agents are not told where we keep our files
+    throw WikiError(WikiError::Kind::io,
+                    fmt::format("{}: {}", name_of(path), error.code().message()));
+  }
+}
+
+void Files::check_page(const std::string& path, std::string_view text) const {
+  if (text.size() > largest_page) refuse_size(path);
+  if (has_log_name(path) && looks_like_log_page(text)) {
+    throw WikiError(WikiError::Kind::io,
+                    fmt::format("{} would be taken for the ledger of events", name_of(path)));
+  }
+}
+
+void Files::note_fault(const std::string& path, const std::string& fault) const {
+  {
+    const std::lock_guard lock(faults_lock_);
+    std::string& known = faults_[path];
+    if (known == fault) return;
+    known = fault;
+  }
+  log_wiki.warn("a file of the wiki cannot be read as it is", {{"path", path}, {"fault", fault}});
+}
+
+void Files::forget_fault(const std::string& path) const {
+  const std::lock_guard lock(faults_lock_);
+  faults_.erase(path);
+}
+
+bool Files::has_fault(const std::string& path) const {
+  const std::lock_guard lock(faults_lock_);
+  return faults_.contains(path);
+}
+
+std::map<std::string, std::string> Files::faults(const std::string& directory) const {
+  const std::lock_guard lock(faults_lock_);
+  return {faults_.lower_bound(directory + "/"), faults_.lower_bound(directory + "0")};
 }
 
 void Files::check_tree(const std::string& directory) const {
   for_each(directory, [](const std::string&) {});
+}
+
+bool Files::is_page(const std::string& path) const {
+  return page_at(path) && !is_log_page(path);
 }
 
 bool Files::is_log_page(const std::string& path) const {
@@ -191,79 +263,36 @@ bool Files::has_history(const std::string& path) const {
 
 // --- Writing -------------------------------------------------------------------------------------
 
-Files::Staged::Staged(const Files& files, std::string path, std::string temporary)
-    : files_(&files), path_(std::move(path)), temporary_(std::move(temporary)) {}
-
-Files::Staged::Staged(Staged&& other) noexcept
-    : files_(other.files_),
-      path_(std::move(other.path_)),
-      temporary_(std::exchange(other.temporary_, {})),
-      is_installed_(other.is_installed_) {}
-
-Files::Staged::~Staged() {
-  if (temporary_.empty()) return;
-  try {
-    if (const auto place = files_->locate(temporary_, false)) place->directory.remove(place->name);
-  } catch (const std::exception&) {
-    // `tidy` removes it at the next start.
-  }
-}
-
-Files::Staged Files::stage(const std::string& path, std::string_view content) {
-  std::string temporary = beside(path, page_path::temporary_prefix, Uuid::generate().text());
-  make(path).directory.write_new(std::string(name_of(temporary)), content, mode_of(root_ / path));
-  return Staged(*this, path, std::move(temporary));
-}
-
-void Files::install(Staged& file) {
-  const Place place = make(file.path_);
-  const std::string staged(name_of(file.temporary_));
-  std::string kept;
-  try {
-    if (place.directory.kind(place.name) == Kind::file) {
-      kept = beside(file.path_, page_path::temporary_prefix, Uuid::generate().text());
-      const std::string name(name_of(kept));
-      if (!place.directory.link(place.name, name))
-        place.directory.write_new(name, place.directory.read(place.name).value_or(""),
-                                  mode_of(root_ / file.path_));
-    }
-    place.directory.rename(staged, place.directory, place.name);
-  } catch (const std::system_error& error) {
-    if (!kept.empty()) place.directory.remove(std::string(name_of(kept)));
-    throw WikiError(WikiError::Kind::persist, error.what());
-  }
-  file.temporary_ = std::move(kept);
-  file.is_installed_ = true;
-  place.directory.flush();
-  report(file.path_);
-}
-
 void Files::write(const std::string& path, std::string_view content) {
-  Staged file = stage(path, content);
-  install(file);
+  StagedFile file(*this, path, content, read(path));
+  if (!file.install())
+    throw WikiError(WikiError::Kind::io, path + " was changed in the same instant");
 }
 
-void Files::undo(std::vector<Staged>& files, std::string_view store_failure) {
-  try {
-    for (auto file = files.rbegin(); file != files.rend(); ++file) {
-      if (!std::exchange(file->is_installed_, false)) continue;
-      if (file->temporary_.empty())
-        remove(file->path_);
-      else
-        rename(std::exchange(file->temporary_, {}), file->path_);
-    }
-  } catch (const std::exception& error) {
-    throw WikiError(
-        WikiError::Kind::io,
-        fmt::format("INCONSISTENT STATE: wiki files changed but store write failed ({}) "
-                    "and rollback failed ({})",
-                    store_failure, error.what()));
-  }
-}
-
-void Files::append(const std::string& path, std::string_view content) {
+bool Files::append_events(const std::string& path, std::string_view events) {
   const Place place = make(path);
-  place.directory.append(place.name, content);
+  if (place.directory.read(place.name, 1).value_or("") != "" && !is_log_page(path)) {
+    note_fault(path, "a page has the name of the ledger of events, which is not written therefore");
+    return false;
+  }
+  place.directory.append(place.name, events);
+  return true;
+}
+
+void Files::make_way(const std::string& path) {
+  const auto place = find(path);
+  if (!place || place->directory.kind(place->name) != Kind::directory) return;
+  for_each(path, [](const std::string& file) {
+    throw WikiError(WikiError::Kind::io,
+                    fmt::format("a folder has the name of the page, and holds {}", name_of(file)));
+  });
+  // Each only if it is still empty.
+  const auto remove = [](const auto& remove, const std::filesystem::path& directory) -> void {
+    for (const auto& entry : std::filesystem::directory_iterator(directory))
+      remove(remove, entry.path());
+    std::filesystem::remove(directory);
+  };
+  remove(remove, root_ / path);
 }
 
 void Files::rename(const std::string& from, const std::string& to) {
@@ -274,13 +303,15 @@ void Files::rename(const std::string& from, const std::string& to) {
   source->directory.rename(source->name, target.directory, target.name);
   report(from);
   report(to);
+  target.directory.flush();
+  if (source->directory.path() != target.directory.path()) source->directory.flush();
 }
 
 bool Files::remove(const std::string& path) {
   const auto place = locate(path, false);
   if (!place || !place->directory.remove(place->name)) return false;
-  place->directory.flush();
   report(path);
+  place->directory.flush();
   return true;
 }
 
@@ -288,6 +319,7 @@ void Files::remove_tree(const std::string& directory) {
   if (kind(directory) == Kind::missing) return;
   std::filesystem::remove_all(root_ / directory);
   report(directory);
+  Directory((root_ / directory).parent_path()).flush();
 }
 
 void Files::merge(const std::string& from, const std::string& to) {
@@ -296,7 +328,7 @@ void Files::merge(const std::string& from, const std::string& to) {
     if (kind(target) == Kind::missing)
       write(target, read(path).value_or(""));
     else if (is_rotated_ledger(path) && is_rotated_ledger(target))
-      append(target, read(path).value_or(""));
+      append_events(target, read(path).value_or(""));
   });
 }
 
@@ -306,6 +338,13 @@ std::optional<std::string> Files::move_aside(const std::string& path) {
   std::string aside = beside(path, page_path::deleted_prefix, name_of(path));
   rename(path, aside);
   return aside;
+}
+
+void Files::put_back(const std::string& aside, const std::string& path) {
+  const Place place = make(path);
+  const std::string name(name_of(aside));
+  if (!place.directory.move_to_free_name(name, place.name)) place.directory.remove(name);
+  report(path);
 }
 
 std::vector<Files::MovedAside> Files::tidy() {
@@ -324,7 +363,7 @@ std::vector<Files::MovedAside> Files::tidy() {
         remove(path);  // the page was written again since
     }
   };
-  for_each("", finish, Links::passed_over);
+  for_each("", finish, Obstacles::passed_over);
   return moved;
 }
 

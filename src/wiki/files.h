@@ -10,8 +10,10 @@
 // Failures throw WikiError, and what the system refuses std::system_error.
 #pragma once
 
+#include <atomic>
 #include <filesystem>
 #include <functional>
+#include <map>
 #include <mutex>
 #include <optional>
 #include <set>
@@ -27,8 +29,6 @@ namespace orvane::wiki {
 // Where a page lies, or without one the project's directory.
 std::string page_file(const Uuid& workspace, const Uuid& project, std::string_view page = {});
 
-bool has_markdown_extension(std::string_view path);
-
 // Files and directories of unfinished changes. They are no pages and stay out of the history.
 bool is_temporary(std::string_view path);
 
@@ -42,7 +42,6 @@ bool looks_like_log_page(std::string_view beginning);
 
 class Files {
  public:
-  class Staged;
   struct MovedAside {
     std::string path;
     std::string aside;
@@ -53,20 +52,54 @@ class Files {
 
   const std::filesystem::path& root() const { return root_; }
 
+  // For a start that finds nothing here though there are pages: a disk may not be mounted, and
+  // whatever we wrote now would be lost below it. Until something lies here, all writing fails.
+  void expect_files();
+  void check_presence() const;
+
+  // A name in a directory that was reached without a link.
+  struct Place {
+    files::Directory directory;
+    std::string name;
+  };
+  // Nothing when a directory on the way is missing.
+  std::optional<Place> find(const std::string& path) const { return locate(path, false); }
+  // Creates them.
+  Place make(const std::string& path) const;
+
   // --- Reading. A path that cannot belong to the wiki is refused by each of these.
   files::Kind kind(const std::string& path) const;
   std::optional<std::string> read(const std::string& path,
                                   std::size_t most = std::string::npos) const;
   // Visits every file below a directory but git's own, in no order; a missing directory has none.
-  // What vanishes meanwhile is passed over.
-  enum class Links { refused, passed_over };
+  // What vanishes meanwhile is passed over. So are, on request, links and what the system does not
+  // let us read: people have such things in their folders, and no other file may suffer from it.
+  enum class Obstacles { refused, passed_over };
   void for_each(const std::string& directory,
                 const std::function<void(const std::string& path)>& visit,
-                Links links = Links::refused) const;
+                Obstacles obstacles = Obstacles::refused) const;
+
+  // The text of a page; nothing where there is none. Fails where it is too large to be one.
+  std::optional<std::string> read_page(const std::string& path) const;
+  // Longer than any novel. While a page is indexed nobody else can write, half a second for each
+  // MB.
+  static constexpr std::size_t largest_page = 4 * 1024 * 1024;
+  // Fails where a page with this text could not be read back.
+  void check_page(const std::string& path, std::string_view text) const;
+
+  // What keeps a file from being read as its writer meant it. Such a file is met at every pass
+  // through the tree, and logged the first time.
+  void note_fault(const std::string& path, const std::string& fault) const;
+  void forget_fault(const std::string& path) const;
+  bool has_fault(const std::string& path) const;
+  // All below a directory, by path.
+  std::map<std::string, std::string> faults(const std::string& directory) const;
   // Refuses a tree that holds a link anywhere.
   void check_tree(const std::string& directory = {}) const;
 
-  // The ledgers of events. Their content tells them from pages of such names.
+  // Whether a page has its text there: `page_path::is_page` of the path in its project, and no
+  // ledger of events. Those two may have the same name; the content tells them apart.
+  bool is_page(const std::string& path) const;
   bool is_log_page(const std::string& path) const;
   bool is_rotated_ledger(const std::string& path) const;
   // Whether commits take the file: neither ledgers, which change with every event, nor temporary
@@ -74,16 +107,12 @@ class Files {
   bool has_history(const std::string& path) const;
 
   // --- Writing. Missing directories are created, and what changes is reported for the next commit.
+  // Fails when somebody changes the file in the same instant. `StagedFile` does it in steps.
   void write(const std::string& path, std::string_view content);
-  // The same in two steps, for several files of which all or none shall change. What can fail with
-  // a full disk fails in the first one.
-  Staged stage(const std::string& path, std::string_view content);
-  void install(Staged& file);
-  // Takes back those that were installed, newest first, after the store refused them. Throws when
-  // that fails too, with a text that holds both failures.
-  void undo(std::vector<Staged>& files, std::string_view store_failure);
-  // For ledgers, which have no history.
-  void append(const std::string& path, std::string_view content);
+  // Adds to a ledger, which has no history. Returns false when a page has its name.
+  bool append_events(const std::string& path, std::string_view events);
+  // Where only empty directories stand in the way of a file, they go. Fails when they hold files.
+  void make_way(const std::string& path);
 
   // Takes the place of what is there. Works for directories too.
   void rename(const std::string& from, const std::string& to);
@@ -98,6 +127,8 @@ class Files {
   // removed there or renamed back. Returns its path meanwhile, or nothing when there is no such
   // file.
   std::optional<std::string> move_aside(const std::string& path);
+  // Undoes that, unless somebody made a new file there.
+  void put_back(const std::string& aside, const std::string& path);
   // After a run that was killed: removes what it had staged, and returns the pages that it had
   // moved aside. The store knows whether they are deleted.
   std::vector<MovedAside> tidy();
@@ -109,34 +140,17 @@ class Files {
   bool is_reported(const std::string& path) const;
 
  private:
-  struct Place;
-
-  // Nothing when a directory on the way is missing.
   std::optional<Place> locate(const std::string& path, bool creating) const;
-  // Creates them.
-  Place make(const std::string& path) const;
 
   const std::filesystem::path root_;
 
+  mutable std::atomic<bool> is_away_ = false;
+
   mutable std::mutex reported_lock_;  // held for a few instructions only
   std::set<std::string> reported_;
-};
 
-// A file that is written and waits to be installed. From then on it keeps what was there before, so
-// that taking it back needs no room on the disk.
-class Files::Staged {
- public:
-  Staged(Staged&& other) noexcept;
-  ~Staged();
-
- private:
-  friend Files;
-  Staged(const Files& files, std::string path, std::string temporary);
-
-  const Files* files_;
-  std::string path_;
-  std::string temporary_;  // where the new or the old content waits, if there is one
-  bool is_installed_ = false;
+  mutable std::mutex faults_lock_;  // likewise
+  mutable std::map<std::string, std::string> faults_;
 };
 
 }  // namespace orvane::wiki

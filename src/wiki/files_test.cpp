@@ -64,43 +64,10 @@ TEST_F(WikiFilesTest, NoLinkLeadsAway) {
   EXPECT_EQ(failure([&] { files.check_tree("p"); }), refused);
   EXPECT_EQ(files::read(outside / "page.md"), "secret");
   EXPECT_EQ(failure([&] { files.write("p/page.md/below.md", ""); }),
-            "wiki path component is not a directory: " + (root / "p/page.md").string());
+            "wiki path component is not a directory: p/page.md");
 
   std::filesystem::create_directory_symlink(root, directory.path() / "linked");
   EXPECT_THAT(failure([&] { Files(directory.path() / "linked"); }), HasSubstr(links_refused));
-}
-
-TEST_F(WikiFilesTest, AWriteCanBeUndone) {
-  files.write("p/old.md", "old");
-  std::vector<Files::Staged> changes;
-  for (const char* path : {"p/old.md", "p/new.md", "p/new.md", "p/never.md"})
-    changes.push_back(files.stage(path, "changed"));
-  for (int i = 0; i < 3; ++i) files.install(changes[i]);
-  EXPECT_EQ(files.read("p/old.md"), "changed");
-  files.undo(changes, "store failed");
-  changes.clear();
-  EXPECT_EQ(files.read("p/old.md"), "old");
-  EXPECT_THAT(names(), ElementsAre("p/old.md"));
-
-  changes.push_back(files.stage("p/old.md", ""));
-  files.install(changes[0]);
-  std::filesystem::remove(root / "p/old.md");
-  std::filesystem::create_directories(root / "p/old.md/in the way");
-  EXPECT_THAT(
-      failure([&] { files.undo(changes, "store failed"); }),
-      testing::StartsWith("INCONSISTENT STATE: wiki files changed but store write failed (store "
-                          "failed) and rollback failed ("));
-}
-
-TEST_F(WikiFilesTest, StagedFilesLeaveNoTrace) {
-  {
-    Files::Staged dropped = files.stage("p/a.md", "a");
-    Files::Staged kept = files.stage("p/b.md", "b");
-    EXPECT_EQ(files.kind("p/a.md"), files::Kind::missing);
-    files.install(kept);
-  }
-  EXPECT_THAT(names(), ElementsAre("p/b.md"));
-  EXPECT_THAT(files.take_reported(), ElementsAre("p/b.md"));
 }
 
 TEST_F(WikiFilesTest, AnInterruptedDeleteIsFoundAtTheNextStart) {
@@ -166,9 +133,8 @@ TEST_F(WikiFilesTest, NamesAndContentTellLedgersFromPages) {
   files.write("log.md", "# What I log");
   EXPECT_FALSE(files.is_log_page("log.md"));
 
-  EXPECT_TRUE(has_markdown_extension("a/b.c.md"));
-  for (const char* name : {".md", "a/.md", "a.MD", "a.mdx", "md"})
-    EXPECT_FALSE(has_markdown_extension(name));
+  EXPECT_FALSE(files.append_events("log.md", events)) << "somebody's page";
+  EXPECT_EQ(files.read("log.md"), "# What I log");
 }
 
 }  // namespace

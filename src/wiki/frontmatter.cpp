@@ -17,9 +17,6 @@ struct Parts {
 };
 
 Parts split(std::string_view file) {
-  constexpr std::string_view byte_order_mark = "\xEF\xBB\xBF";
-  if (file.starts_with(byte_order_mark)) file.remove_prefix(byte_order_mark.size());
-
   const std::string_view closing = file.starts_with("---\r\n") ? "\n---\r\n" : "\n---\n";
   if (!file.starts_with(closing.substr(1))) return {{}, file};
   // From the break behind the opening line on, so that the closing line may follow at once.
@@ -39,14 +36,18 @@ bool is_empty(const json::Value& frontmatter) {
   return frontmatter.is_null() || (frontmatter.is_object() && frontmatter.get_object().empty());
 }
 
-// --- Keeping what somebody wrote -----------------------------------------------------------------
+// --- Reading what people write -------------------------------------------------------------------
 
-std::optional<json::Value> try_read(std::string_view frontmatter) {
-  try {
-    return yaml::read(frontmatter);
-  } catch (const yaml::Error&) {
-    return std::nullopt;
-  }
+// Old editors save in the code page of Western Windows, of which Latin-1 is a part.
+std::string from_windows_1252(std::string_view text) {
+  constexpr char32_t upper[] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
+                                0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x8D,   0x017D, 0x8F,
+                                0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
+                                0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
+  std::string result;
+  for (const unsigned char c : text)
+    text::append_code_point(result, c >= 0x80 && c < 0xA0 ? upper[c - 0x80] : c);
+  return result;
 }
 
 // The lines of one member of a frontmatter.
@@ -72,17 +73,77 @@ std::vector<Member> members_of(std::string_view frontmatter) {
   return members;
 }
 
+// People write "author: @anna" and "title: Plan: part two". That is no YAML, but plain enough.
+std::optional<json::Object> read_member(std::string_view lines) {
+  try {
+    json::Value read = yaml::read(lines);
+    if (read.is_object()) return std::move(read.get_object());
+  } catch (const yaml::Error&) {
+    const std::string_view line = text::trim(lines);
+    const std::size_t colon = line.find(':');
+    const std::string_view value = line.substr(std::min(colon, line.size() - 1) + 1);
+    if (colon != 0 && colon != line.npos && line.find('\n') == line.npos &&
+        (value.empty() || value.starts_with(' ')))
+      return json::Object{{line.substr(0, colon), text::trim(value)}};
+  }
+  return std::nullopt;
+}
+
+// Null for an empty one. Nothing when the lines are no mapping: then they are a part of the text,
+// which begins with a line across the page.
+std::optional<json::Value> read_frontmatter(std::string_view text, std::string* fault = nullptr) {
+  if (text::is_blank(text)) return json::Value();
+  try {
+    json::Value read = yaml::read(text);
+    return read.is_object() ? std::optional(std::move(read)) : std::nullopt;
+  } catch (const yaml::Error& error) {
+    if (fault) *fault = std::string("frontmatter yaml: ") + error.what();
+  }
+  json::Object all;
+  for (const Member& member : members_of(text::replace_all(std::string(text), "\r\n", "\n"))) {
+    const auto read = read_member(member.lines);
+    if (!read) return std::nullopt;
+    for (const auto& [key, value] : *read) all[key] = value;
+  }
+  return all;
+}
+
+// A file whose parts are known.
+struct File {
+  explicit File(std::string_view content, std::string* fault = nullptr) {
+    constexpr std::string_view byte_order_mark = "\xEF\xBB\xBF";
+    if (content.starts_with(byte_order_mark)) content.remove_prefix(byte_order_mark.size());
+    if (!text::is_valid_utf8(content)) {
+      converted = from_windows_1252(content);
+      content = converted;
+      if (fault) *fault = "not UTF-8, and read as Windows-1252; save it as UTF-8";
+    }
+    parts = split(content);
+    if (auto read = read_frontmatter(parts.frontmatter, fault))
+      frontmatter = *std::move(read);
+    else
+      parts = {{}, content};
+  }
+  File(const File&) = delete;
+
+  std::string converted;
+  Parts parts;
+  json::Value frontmatter;
+};
+
+// --- Keeping what somebody wrote -----------------------------------------------------------------
+
 std::string write_frontmatter(const json::Value& frontmatter, std::string_view present) {
   if (present.empty() || !frontmatter.is_object()) return yaml::write(frontmatter);
   const std::string text = text::replace_all(std::string(present), "\r\n", "\n");
-  if (try_read(text) == frontmatter) return text + '\n';
+  if (read_frontmatter(text) == frontmatter) return text + '\n';
 
   std::string lines;
   json::Object rest = frontmatter.get_object();
   for (const Member& member : members_of(text)) {
-    const auto read = try_read(member.lines);
-    if (!read || !read->is_object() || read->get_object().size() != 1) continue;
-    const auto& said = *read->get_object().begin();
+    const auto read = read_member(member.lines);
+    if (!read || read->size() != 1) continue;
+    const auto& said = *read->begin();
     const auto wanted = rest.find(said.key());
     if (wanted == rest.end()) continue;
     lines += member.comment;
@@ -93,29 +154,27 @@ std::string write_frontmatter(const json::Value& frontmatter, std::string_view p
   }
   if (!rest.empty()) lines += yaml::write(rest);
   // An alias, or a text at the end, may mean something else in its new surroundings.
-  return try_read(std::string_view(lines).substr(0, lines.size() - 1)) == frontmatter
+  return read_frontmatter(std::string_view(lines).substr(0, lines.size() - 1)) == frontmatter
              ? lines
              : yaml::write(frontmatter);
 }
 
 }  // namespace
 
-ParsedPage parse_page(std::string_view file) {
-  if (!text::is_valid_utf8(file)) throw FrontmatterError("the file is not valid UTF-8; save it as UTF-8");
-  const Parts parts = split(file);
-  try {
-    return {yaml::read(parts.frontmatter), std::string(parts.body)};
-  } catch (const yaml::Error& error) {
-    throw FrontmatterError(std::string("frontmatter yaml: ") + error.what());
-  }
+ParsedPage parse_page(std::string_view content, std::string* fault) {
+  if (content.find('\0') != content.npos)
+    throw FrontmatterError("the file is no text that we can read; save it as UTF-8");
+  File file(content, fault);
+  return {std::move(file.frontmatter), std::string(file.parts.body)};
 }
 
 std::string render_page(const ParsedPage& page, std::string_view present) {
   std::string lines;
   if (!is_empty(page.frontmatter))
-    lines = write_frontmatter(page.frontmatter, split(present).frontmatter);
+    lines = write_frontmatter(page.frontmatter, File(present).parts.frontmatter);
   // A text that begins as if it had frontmatter needs an empty one above it.
-  else if (split(page.body).body.size() == page.body.size()) return page.body;
+  else if (File(page.body).parts.body.size() == page.body.size())
+    return page.body;
   return "---\n" + lines + "---\n" + page.body;
 }
 
@@ -128,11 +187,10 @@ void stamp_generated(ParsedPage& page, std::string_view path, std::string_view p
 
   std::string time = rfc3339(now - now % micros_per_second);
   if (keeps_time && !own_time.empty() && before == after) time = own_time;
-  const Parts parts = split(present);
-  if (parts.body == page.body) {
-    const json::Value stored = try_read(parts.frontmatter).value_or(nullptr);
-    const std::string_view stored_time = okf::generated_at(stored);
-    if (!stored_time.empty() && okf::without_generated_at(stored) == after) time = stored_time;
+  if (const File stored(present); stored.parts.body == page.body) {
+    const std::string_view stored_time = okf::generated_at(stored.frontmatter);
+    if (!stored_time.empty() && okf::without_generated_at(stored.frontmatter) == after)
+      time = stored_time;
   }
   okf::set_generated_at(page.frontmatter, time);
 }

@@ -10,7 +10,7 @@
 
 namespace orvane {
 
-// "frontmatter yaml: ... at line 3 column 1", counted from below the first "---".
+// What the file holds is no text.
 class FrontmatterError : public std::runtime_error {
  public:
   using std::runtime_error::runtime_error;
@@ -23,7 +23,10 @@ struct ParsedPage {
   bool operator==(const ParsedPage&) const = default;
 };
 
-ParsedPage parse_page(std::string_view file);
+// Takes whatever people write: a property that is no YAML counts as a text, lines that are no
+// properties at all belong to the body. `fault` gets what its writer should know of that:
+// "frontmatter yaml: ... at line 3 column 1", counted from below the first "---".
+ParsedPage parse_page(std::string_view file, std::string* fault = nullptr);
 
 // The file that reads back as this page. `present` is the text that the file has now: whatever it
 // says of the page already stays as somebody wrote it, with its place, comments and quotes.

@@ -1,12 +1,16 @@
 #include "wiki/frontmatter.h"
 
+#include <fmt/format.h>
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 namespace orvane {
 namespace {
 
 TEST(FrontmatterTest, StandsBetweenTwoLinesOfThreeHyphens) {
-  const struct { std::string_view file, frontmatter, body; } cases[] = {
+  const struct {
+    std::string_view file, frontmatter, body;
+  } cases[] = {
       {"# Title\n", "null", "# Title\n"},
       {"\xEF\xBB\xBF# Title\n", "null", "# Title\n"},
       {"---\n---\n# Title\n", "null", "# Title\n"},
@@ -18,6 +22,10 @@ TEST(FrontmatterTest, StandsBetweenTwoLinesOfThreeHyphens) {
       {"---\na: 1\n", "null", "---\na: 1\n"},
       {"---\r\na: 1\r\n---\n", "null", "---\r\na: 1\r\n---\n"},
       {"---\na: 1\n---\r\n", "null", "---\na: 1\n---\r\n"},
+      {"---\na: 1\n----\n---\n", "null", "---\na: 1\n----\n---\n"},
+      // Lines across the page.
+      {"---\n- buy walnuts\n---\n## A\n", "null", "---\n- buy walnuts\n---\n## A\n"},
+      {"---\n# Groceries\n---\n", "null", "---\n# Groceries\n---\n"},
   };
   for (const auto& [file, frontmatter, body] : cases) {
     const ParsedPage page = parse_page(file);
@@ -26,10 +34,31 @@ TEST(FrontmatterTest, StandsBetweenTwoLinesOfThreeHyphens) {
     EXPECT_EQ(parse_page(render_page(page)), page) << file;
     EXPECT_EQ(parse_page(render_page(page, file)), page) << file;
   }
-  EXPECT_THROW(parse_page("---\na: 1\n----\n---\n"), FrontmatterError) << "four do not close it";
-  EXPECT_THROW(parse_page("caf\xE9"), FrontmatterError);
+  EXPECT_THROW(parse_page(std::string_view("a\0b", 3)), FrontmatterError);
   const ParsedPage misleading{nullptr, "---\na: 1\n---\n"};
   EXPECT_EQ(parse_page(render_page(misleading)), misleading);
+}
+
+TEST(FrontmatterTest, PeopleNeedNotKnowYaml) {
+  const struct {
+    std::string_view lines, value;
+  } cases[] = {
+      {"title: Plan: part two", R"({"title":"Plan: part two","a":1})"},
+      {"author: @anna", R"({"author":"@anna","a":1})"},
+      {"title: [Draft] Plan", R"({"title":"[Draft] Plan","a":1})"},
+      {"title: *bold* idea", R"({"title":"*bold* idea","a":1})"},
+      {"tpl: {{title}}", R"({"tpl":"{{title}}","a":1})"},
+  };
+  for (const auto& [lines, value] : cases) {
+    const std::string file = fmt::format("---\n{}\na: 1\n---\ntext", lines);
+    std::string fault;
+    ParsedPage page = parse_page(file, &fault);
+    EXPECT_EQ(json::write(page.frontmatter), value);
+    EXPECT_THAT(fault, testing::StartsWith("frontmatter yaml: "));
+    page.frontmatter.get_object()["b"] = 2;
+    EXPECT_EQ(render_page(page, file), fmt::format("---\n{}\na: 1\nb: 2\n---\ntext", lines));
+  }
+  EXPECT_EQ(parse_page("caf\xE9 \x93x\x94").body, "café “x”");
 }
 
 constexpr std::string_view by_hand = R"(---

@@ -1,12 +1,9 @@
 #include "wiki/git.h"
 
 #include "base/files.h"
-#include "base/log.h"
 
 namespace orvane::wiki::git {
 namespace {
-
-constexpr log::Target log_git{"orvane_wiki::git"};
 
 std::string last_message() {
   const git_error* error = git_error_last();

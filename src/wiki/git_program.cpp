@@ -64,6 +64,17 @@ bool is_worth_packing(const std::filesystem::path& objects) {
 
 }  // namespace
 
+bool is_installed() {
+  static const bool answer = [] {
+    try {
+      return run_program({"git", "--version"}).status == 0;
+    } catch (const std::system_error&) {
+      return false;
+    }
+  }();
+  return answer;
+}
+
 std::optional<std::string> commit(const Files& files, const std::string& message,
                                   HistoryHealth& health) {
   git::check_is_free(files.root());

@@ -12,6 +12,8 @@
 
 namespace orvane::wiki::git_program {
 
+bool is_installed();
+
 // Commits every change in the tree.
 std::optional<std::string> commit(const Files& files, const std::string& message,
                                   HistoryHealth& health);

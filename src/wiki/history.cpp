@@ -18,8 +18,8 @@ using namespace std::chrono_literals;
 
 constexpr log::Target log_git{"orvane_wiki::git"};
 
-// Commits that are searched for changes of one file.
-constexpr int most_commits_looked_at = 5000;
+// Beyond so many commits the git program finds the changes of a file six times as fast.
+constexpr int long_history = 5000;
 
 // So many are put into the repository's storage before the commit, which others wait for.
 constexpr std::size_t many_files = 50;
@@ -68,6 +68,12 @@ bool changes(git_repository* repository, const git_commit* commit, const std::st
   return differ(repository, tree.get(), before.get(), path);
 }
 
+// At the start, or as soon as a history that was missing is back.
+void make_ready(const Files& files, bool& is_ready) {
+  if (!is_ready) repository::prepare(files.root());
+  is_ready = true;
+}
+
 // A repository that the library cannot open may be fine for the git program. One of another account
 // is not.
 bool may_suit_git_program(const std::exception& failure) {
@@ -95,8 +101,7 @@ void retry(const std::function<void()>& action) {
 
 History::History(Files& files) : files_(files) {
   try {
-    repository::prepare(files.root());
-    is_prepared_ = true;
+    make_ready(files, is_prepared_);
   } catch (const std::exception& error) {
     health_.failed(error.what());
   }
@@ -150,6 +155,7 @@ std::optional<std::string> History::commit(const std::string& message,
 }
 
 std::optional<std::string> History::commit_left_changes(const std::stop_token& stop) {
+  edits_.add("");  // should this attempt fail, a later one looks through everything
   return commit(log(1).empty() ? "upgrade baseline: existing wiki tree before recovery checkpoints"
                                : "changes from before this start",
                 stop);
@@ -160,6 +166,10 @@ std::optional<std::string> History::commit_beside(const std::string& message, Pa
   const bool looks_at_all = paths.contains("");
   StoredFiles stored;
   try {
+    {
+      const std::lock_guard lock(commit_lock_);
+      make_ready(files_, is_prepared_);
+    }
     retry([&] { git::check_is_free(files_.root()); });
     Committer beside(files_, health_);
     if (looks_at_all) {
@@ -208,8 +218,7 @@ std::optional<std::string> History::commit_now(const std::string& message, const
 
 std::optional<std::string> History::try_commit(const std::string& message, const Paths& paths,
                                                const StoredFiles& stored) {
-  if (!is_prepared_) repository::prepare(files_.root());
-  is_prepared_ = true;
+  make_ready(files_, is_prepared_);
   git::check_metadata(files_.root());
   if (!committer_) {
     try {
@@ -262,12 +271,15 @@ std::vector<History::Entry> History::log(std::size_t limit, const std::string& p
   }
   std::vector<Entry> entries;
   int looked_at = 0;
-  walk(repository.get(), [&](git_commit* commit) {
-    if (path.empty() || changes(repository.get(), commit, path))
+  bool is_long = false;
+  const auto visit = [&](git_commit* commit) {
+    is_long = !path.empty() && ++looked_at > long_history && git_program::is_installed();
+    if (!is_long && (path.empty() || changes(repository.get(), commit, path)))
       entries.push_back(entry_of(commit));
-    return entries.size() < limit && ++looked_at < most_commits_looked_at;
-  });
-  return entries;
+    return entries.size() < limit && !is_long;
+  };
+  if (limit > 0) walk(repository.get(), visit);
+  return is_long ? git_program::log(files_, limit, path) : entries;
 }
 
 std::string History::read(const std::string& revision, const std::string& path) const {
@@ -284,9 +296,7 @@ std::string History::read(const std::string& revision, const std::string& path) 
   git_object* found = nullptr;
   const int result =
       git_object_lookup_bypath(&found, commit.get(), path.c_str(), GIT_OBJECT_BLOB);
-  if (result == GIT_ENOTFOUND) {
-    throw WikiError(WikiError::Kind::io, not_in_commit);
-  }
+  if (result == GIT_ENOTFOUND) throw WikiError(WikiError::Kind::io, not_in_commit);
   git::check(result);
   const git::Object file(found);
   const auto* blob = reinterpret_cast<const git_blob*>(file.get());

@@ -12,6 +12,22 @@ constexpr log::Target log_git{"orvane_wiki::git"};
 
 }  // namespace
 
+const record::Table& HistoryHealth::LeftOut::table() {
+  static const auto table = record::Table::of<LeftOut>("LeftOutFile", {
+      record::required<&LeftOut::path>("path"),
+      record::required<&LeftOut::reason>("reason"),
+  });
+  return table;
+}
+
+const record::Table& HistoryHealth::Report::table() {
+  static const auto table = record::Table::of<Report>("HistoryReport", {
+      record::optional<&Report::problem>("problem").left_out(),
+      record::defaulted<&Report::left_out>("left_out"),
+  });
+  return table;
+}
+
 void HistoryHealth::leave_out(const std::string& path, std::string_view reason) {
   {
     const std::lock_guard lock(lock_);

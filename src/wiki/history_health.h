@@ -10,6 +10,8 @@
 #include <string_view>
 #include <vector>
 
+#include "base/record.h"
+
 namespace orvane::wiki {
 
 class HistoryHealth {
@@ -17,10 +19,12 @@ class HistoryHealth {
   struct LeftOut {
     std::string path;
     std::string reason;
+    static const record::Table& table();
   };
   struct Report {
     std::optional<std::string> problem;  // no commits until it is solved
     std::vector<LeftOut> left_out;       // by path; a directory stands for all below it
+    static const record::Table& table();
   };
 
   void leave_out(const std::string& path, std::string_view reason);

@@ -180,7 +180,7 @@ TEST_F(HistoryTest, AMergeByHandIsLeftAlone) {
   git({"checkout", "-q", "-"});
   files.write("w/p/a.md", "ours");
   history->commit("ours");
-  EXPECT_EQ(run_program({"git", "-C", root, "merge", "other"}).status, 1);
+  EXPECT_EQ(run_program({"git", "-C", root, "-c", "user.name=a", "-c", "user.email=a", "merge", "other"}).status, 1);
   files.report("w/p/a.md");
   EXPECT_THROW(history->commit("markers"), WikiError);
   git({"merge", "--abort"});
@@ -195,6 +195,7 @@ TEST_F(HistoryTest, WhatAKilledRunLeftIsMended) {
   files::replace(root / ".git/orvane.committing", "");
   files::replace(root / ".git/index.lock", "half");
   files::replace(root / ".git/refs/heads/master.lock", "half");
+  files::replace(root / ".git/HEAD", "");
   restart();
   EXPECT_TRUE(history->commit_left_changes());
   EXPECT_EQ(history->commit_left_changes(), std::nullopt);

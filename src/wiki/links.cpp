@@ -44,7 +44,7 @@ std::optional<std::string> resolve(std::string_view target, std::vector<std::str
     else folders.pop_back();
   }
   std::string path = fmt::format("{}", fmt::join(folders, "/"));
-  return page_path::form_fault(path) ? std::nullopt : std::optional(std::move(path));
+  return page_path::is_page(path) ? std::optional(std::move(path)) : std::nullopt;
 }
 
 // Without its anchor or query.
@@ -287,7 +287,7 @@ std::vector<PageLink> page_relations(const json::Value& frontmatter, std::string
       const std::string_view text = item.get_string();
       const LinkTarget target = LinkTarget::parse(text);
       const auto page = page_path::from_name(text::trim(target.page));
-      if (page && !page_path::form_fault(*page))
+      if (page && page_path::is_page(*page))
         links.push_back({*page, target.workspace, target.project, relation});
       else if (page) warn("unparseable relation target; skipping", "target", text);
       else warn("relation target is not a page; skipping", "target", text);

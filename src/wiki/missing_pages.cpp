@@ -4,8 +4,6 @@
 
 #include "base/log.h"
 #include "core/page_path.h"
-#include "store/page_listing.h"
-#include "wiki/page_files.h"
 
 namespace orvane::wiki {
 namespace {
@@ -14,20 +12,12 @@ constexpr log::Target log_watcher{"orvane_wiki::watcher"};
 
 }  // namespace
 
-MissingPages::Expected MissingPages::expected(const Scope& scope) const {
-  const auto latest =
-      wiki_.store().read([&](db::Connection& db) { return pages::latest_ids(db, scope); });
-  Expected expected;
-  for (const auto& [path, version] : latest) {
-    WikiFile page{scope, path};
-    if (page_at(file_of(page)) && !has_log_name(path) && !page_path::session_of(path))
-      expected.emplace(std::move(page), version);
-  }
-  return expected;
-}
-
-MissingPages::Outcome MissingPages::retire(const Scope& scope, const Expected& expected,
+MissingPages::Outcome MissingPages::retire(const Scope& scope, const Stored& stored,
                                            const WikiFileFingerprints& found) {
+  Expected expected;
+  for (const auto& [path, version] : stored)
+    if (page_path::is_page(path) && !has_log_name(path) && !page_path::session_of(path))
+      expected.emplace(WikiFile{scope, path}, version);
   Expected missing;
   for (const auto& [page, version] : expected) {
     if (found.contains(page))

@@ -4,7 +4,8 @@
 #pragma once
 
 #include <map>
-#include <vector>
+#include <string>
+#include <unordered_map>
 
 #include "wiki/wiki.h"
 
@@ -14,18 +15,19 @@ class MissingPages {
  public:
   explicit MissingPages(Wiki& wiki) : wiki_(wiki) {}
 
-  // The pages of a project that should have a file, with their versions. Ask before you look for
-  // the files: a page may be written meanwhile.
-  using Expected = std::map<WikiFile, Uuid>;
-  Expected expected(const Scope& scope) const;
+  // The pages of a project with their versions. Ask for them before you look for the files: a page
+  // may be written meanwhile.
+  using Stored = std::unordered_map<std::string, Uuid>;
 
   struct Outcome {
     int retired = 0;
     bool is_suspicious = false;  // too many were missing
   };
-  Outcome retire(const Scope& scope, const Expected& expected, const WikiFileFingerprints& found);
+  Outcome retire(const Scope& scope, const Stored& stored, const WikiFileFingerprints& found);
 
  private:
+  using Expected = std::map<WikiFile, Uuid>;
+
   bool try_to_retire(const WikiFile& page, const Uuid& version);
 
   Wiki& wiki_;

@@ -15,12 +15,8 @@ std::vector<record::Field> with_metadata(std::vector<record::Field> fields) {
 }
 
 PageWrite page_of(const PageDraft& draft, Tier tier, std::string_view where) {
-  auto fault = page_path::form_fault(draft.path);
-  if (!fault) fault = page_path::name_fault(draft.path);
-  // Nobody would follow what people change in such a file.
-  if (!fault && !wiki::has_markdown_extension(draft.path))
-    fault = fmt::format("{} does not end in .md, as all pages do", draft.path);
-  if (fault) throw InvalidDraft(fmt::format("invalid {}path: {}", where, *fault));
+  if (const auto fault = page_path::fault(draft.path))
+    throw InvalidDraft(fmt::format("invalid {}path: {}", where, *fault));
 
   json::Object frontmatter = frontmatter_of(draft);
   if (!draft.tags.empty()) frontmatter["tags"] = record::to_json(draft.tags);
@@ -38,7 +34,8 @@ PageWrite page_of(const PageDraft& draft, Tier tier, std::string_view where) {
           .title = draft.title,
           .frontmatter = std::move(frontmatter),
           .tier = tier,
-          .pinned = draft.pinned};
+          .pinned = draft.pinned,
+          .keeps_properties = true};
 }
 
 }  // namespace orvane

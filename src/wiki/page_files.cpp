@@ -1,8 +1,9 @@
 #include "wiki/page_files.h"
 
+#include <system_error>
+
 #include "base/text.h"
 #include "core/page_path.h"
-#include "wiki/manifests.h"
 
 namespace orvane::wiki {
 namespace {
@@ -25,11 +26,7 @@ std::optional<WikiFile> page_at(std::string_view file) {
   const auto workspace = parse_id(names[0]);
   const auto project = parse_id(names[1]);
   const std::string_view path = file.substr(names[2].data() - file.data());
-  // "_pending" holds texts that wait for a decision; "bootstrap.md" tells how the project began.
-  if (!workspace || !project || !has_markdown_extension(path) || is_temporary(path) ||
-      !text::is_valid_utf8(path) || page_path::form_fault(path) || names[2] == "_pending" ||
-      path == "bootstrap.md" || names.back() == page_path::manifest)
-    return std::nullopt;
+  if (!workspace || !project || !page_path::is_page(path)) return std::nullopt;
   return WikiFile{{*workspace, *project}, std::string(path)};
 }
 
@@ -39,11 +36,16 @@ WikiFileFingerprints find_pages(const Files& files, const std::string& directory
       directory,
       [&](const std::string& file) {
         const auto page = page_at(file);
-        if (!page || files.is_log_page(file)) return;
-        if (const auto fingerprint = files::fingerprint(files.root() / file))
-          pages.emplace(*page, *fingerprint);
+        if (!page) return;
+        try {
+          if (files.is_log_page(file)) return;
+          if (const auto fingerprint = files::fingerprint(files.root() / file))
+            pages.emplace(*page, *fingerprint);
+        } catch (const std::system_error& error) {
+          files.note_fault(file, error.code().message());
+        }
       },
-      Files::Links::passed_over);
+      Files::Obstacles::passed_over);
   return pages;
 }
 

@@ -12,10 +12,10 @@ namespace orvane::wiki {
 
 std::string file_of(const WikiFile& page);
 
-// The page whose file has this path; nothing for files that have another use.
+// The page that a file with this path can be. `Files::is_page` looks at the file too.
 std::optional<WikiFile> page_at(std::string_view file);
 
-// The pages below a directory, as their files are now.
+// The pages below a directory, as their files are now. What nobody can read is passed over.
 WikiFileFingerprints find_pages(const Files& files, const std::string& directory);
 
 }  // namespace orvane::wiki

@@ -6,6 +6,7 @@
 namespace orvane::wiki {
 
 std::optional<PageText> read_page(Wiki& wiki, const WikiFile& page) {
+  if (!wiki.files().is_page(file_of(page))) return std::nullopt;
   auto stored = wiki.store().read(
       [&](db::Connection& db) { return pages::latest(db, page.scope, page.path); });
   PageText text;
@@ -13,13 +14,10 @@ std::optional<PageText> read_page(Wiki& wiki, const WikiFile& page) {
     text.version = stored->id;
     text.is_expired = stored->is_expired();
   }
-  const std::string file = file_of(page);
-  const bool is_directory = wiki.files().kind(file) == files::Kind::directory;
-  if (const auto said = is_directory ? std::nullopt : wiki.files().read(file)) {
-    ParsedPage parsed = parse_page(*said);
-    text.title = page_title(parsed.frontmatter, parsed.body, page.path);
-    text.frontmatter = std::move(parsed.frontmatter);
-    text.body = std::move(parsed.body);
+  if (auto said = wiki.read(page)) {
+    text.title = page_title(said->frontmatter, said->body, page.path);
+    text.frontmatter = std::move(said->frontmatter);
+    text.body = std::move(said->body);
     return text;
   }
   if (!stored) return std::nullopt;

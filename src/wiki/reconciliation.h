@@ -21,12 +21,20 @@ class Reconciliation {
     int tombstoned_missing = 0;
     int circuit_broken_scopes = 0;
   };
-  // Pages that cannot be read are logged, and tried again the next time. Ends early when asked to
-  // stop.
+  // Pages that cannot be read as they are (see `Files::faults`) are tried again the next time. Ends
+  // early when asked to stop.
   Report run(Micros now = now_micros(), const std::stop_token& stop = {});
 
  private:
-  bool read(const WikiFile& page);
+  // A project as the database and as the folder have it.
+  struct Listing {
+    Scope scope;
+    MissingPages::Stored stored;
+    WikiFileFingerprints found;
+  };
+  Listing list(const Scope& scope) const;
+  Departures find_departures(const std::vector<Listing>& listings) const;
+  bool read(const WikiFile& page, Departures& departures);
 
   Wiki& wiki_;
   MissingPages missing_pages_;

@@ -18,10 +18,10 @@ struct ReconciliationTest : testing::Test, TestWiki {
 TEST_F(ReconciliationTest, ReadsWhatChangedSinceTheLastTime) {
   edit("a.md", "one");
   edit("sub/b.md", "one");
-  for (const char* other : {"_meta.md", "sub/_meta.md", "bootstrap.md", "_pending/a.md", "c.txt"})
+  for (const char* other : {"_meta.md", "sub/_meta.md", ".trash/a.md", "_pending/a.md", "c.txt"})
     edit(other, "no page");
   edit("log.md", "## [2026-01-01] event\n");
-  edit("broken.md", "---\n: [\n---\n");
+  edit("broken.md", std::string_view("a\0b", 3));
   EXPECT_EQ(run().indexed, 2);
   EXPECT_EQ(stored("a.md")->trust, TrustClass::operator_authored);
 
@@ -48,6 +48,20 @@ TEST_F(ReconciliationTest, PagesGoWhenTheirFilesStayAway) {
   for (int pass = 0; pass < 3; ++pass) EXPECT_EQ(run().circuit_broken_scopes, 1);
   std::filesystem::rename(directory.path() / "away", file(""));
   EXPECT_TRUE(stored("b.md"));
+}
+
+// By a program that gives no notice, or while no server runs.
+TEST_F(ReconciliationTest, APageFollowsItsText) {
+  write("a.md", "text");
+  write("gone.md", "other text");
+  run();
+  std::filesystem::create_directory(file("new"));
+  std::filesystem::rename(file("a.md"), file("new/b.md"));
+  std::filesystem::remove(file("gone.md"));
+  reconciliation.run(now_micros());
+  EXPECT_FALSE(stored("a.md"));
+  EXPECT_EQ(stored("new/b.md")->trust, TrustClass::model_generated);
+  EXPECT_TRUE(stored("gone.md")) << "nobody can say that it was meant to go";
 }
 
 }  // namespace

@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <pthread.h>
+#include <utility>
 
+#include "base/error.h"
 #include "base/log.h"
+#include "store/page_listing.h"
 #include "wiki/page_files.h"
 
 namespace orvane::wiki {
@@ -24,6 +27,7 @@ Watcher::Watcher(Wiki& wiki, bool retires_missing_pages)
     : wiki_(wiki),
       reconciliation_(wiki, retires_missing_pages),
       watch_(wiki.files().root(), ".git"),
+      departures_(wiki.store()),
       thread_([this](const std::stop_token& stop) {
         pthread_setname_np(pthread_self(), "orvane-watcher");
         run(stop);
@@ -56,10 +60,30 @@ void Watcher::note(std::vector<files::Watch::Change> changes) {
   for (files::Watch::Change& change : changes) {
     if (change.path.empty()) next_pass_ = now;  // some were lost
     if (change.path.empty() || is_temporary(change.path)) continue;
+    if (change.is_gone) note_departure(change.path);
+    if (!change.moved_from.empty()) {
+      // What moved on before anybody looked comes from its first place. That is none where a page
+      // was just saved: writers move a new text to its name.
+      const auto before = pending_.find(change.moved_from);
+      const bool is_second = before != pending_.end() && !before->second.moved_from.empty();
+      if (is_second && (page_at(before->second.moved_from) || !page_at(change.moved_from)))
+        change.moved_from = std::exchange(before->second.moved_from, {});
+    }
     Pending& pending = pending_[change.path];
     pending.latest = now;
     if (!change.moved_from.empty()) pending.moved_from = std::move(change.moved_from);
   }
+}
+
+void Watcher::note_departure(const std::string& path) {
+  if (const auto page = page_at(path)) return departures_.add(*page);
+  const auto inside = page_at(path + "/-.md");  // any page below the directory
+  if (!inside) return;
+  const std::string beginning = inside->path.substr(0, inside->path.size() - 4);
+  const auto pages =
+      wiki_.store().read([&](db::Connection& db) { return pages::latest_ids(db, inside->scope); });
+  for (const auto& [page, version] : pages)
+    if (page.starts_with(beginning)) departures_.add({inside->scope, page});
 }
 
 void Watcher::follow_settled(const std::stop_token& stop) {
@@ -76,7 +100,8 @@ void Watcher::follow(const std::string& path, const std::string& moved_from,
                      const std::stop_token& stop) {
   Files& files = wiki_.files();
   try {
-    if (files.is_rotated_ledger(path)) return;  // it changes with every event, and has no history
+    // The ledger changes with every event, and has no history.
+    if (files.is_rotated_ledger(path)) return;
     const bool is_directory = files.kind(path) == files::Kind::directory;
     // What is in a new directory is reported file by file.
     if (!is_directory || !moved_from.empty()) wiki_.history().edits().add(path);
@@ -85,25 +110,27 @@ void Watcher::follow(const std::string& path, const std::string& moved_from,
         if (stop.stop_requested()) return;
         take_in(page, page_at(moved_from + file_of(page).substr(path.size())));
       }
-    } else if (const auto page = page_at(path); page && !files.is_log_page(path)) {
-      take_in(*page, page_at(moved_from));
+    } else if (files.is_page(path)) {
+      take_in(*page_at(path), page_at(moved_from));
     }
   } catch (const std::exception& error) {
-    log_watcher.warn("watcher reindex failed", {{"path", path}, {"error", error.what()}});
+    files.note_fault(path, describe(error));
   }
 }
 
 void Watcher::take_in(const WikiFile& page, const std::optional<WikiFile>& moved_from) {
   try {
-    if (wiki_.take_in(page, moved_from))
+    if (wiki_.take_in(page, moved_from, &departures_))
       log_watcher.debug("reindexed via watcher", {{"path", page.path}});
   } catch (const std::exception& error) {
-    log_watcher.warn("watcher reindex failed", {{"path", page.path}, {"error", error.what()}});
+    wiki_.files().note_fault(file_of(page), describe(error));
   }
 }
 
 void Watcher::reconcile(const std::stop_token& stop) {
   try {
+    watch_.repair();
+    departures_ = Departures(wiki_.store());
     reconciliation_.run(now_micros(), stop);
     if (failures_ > 0) {
       log_watcher.info("reconciliation recovered after consecutive failures",

@@ -20,7 +20,7 @@ namespace orvane::wiki {
 
 class Watcher {
  public:
-  // Fails when the system does not let it watch. The wiki has to outlive it.
+  // The wiki has to outlive it. Where the system does not let it watch, there are still the passes.
   Watcher(Wiki& wiki, bool retires_missing_pages);
 
   // Returns false when that takes longer than `grace`: thousands of changed files take their time.
@@ -37,6 +37,7 @@ class Watcher {
   void run(const std::stop_token& stop);
   Clock::time_point next_deadline() const;
   void note(std::vector<files::Watch::Change> changes);
+  void note_departure(const std::string& path);
   void follow_settled(const std::stop_token& stop);
   void follow(const std::string& path, const std::string& moved_from, const std::stop_token& stop);
   void take_in(const WikiFile& page, const std::optional<WikiFile>& moved_from);
@@ -48,6 +49,7 @@ class Watcher {
 
   // For the thread alone.
   std::map<std::string, Pending> pending_;  // by path
+  Departures departures_;                   // since the last pass
   Clock::time_point next_pass_ = Clock::now();
   int failures_ = 0;  // of passes, in a row
 

@@ -37,5 +37,20 @@ TEST_F(WatcherTest, FollowsWhatPeopleDo) {
   EXPECT_EQ(eventually("texts/deep/a.md", "three"), "three");
 }
 
+// Faster than anybody can look.
+TEST_F(WatcherTest, FollowsFilesThatMoveTwiceOrIntoNewFolders) {
+  write("a.md", "one");
+  write("c.md", "two");
+  std::filesystem::rename(file("a.md"), file("b.md"));
+  std::filesystem::create_directories(file("new/folder"));
+  std::filesystem::rename(file("b.md"), file("new/folder/b.md"));
+  std::filesystem::rename(file("c.md"), file("d.md"));
+  std::filesystem::rename(file("d.md"), file("e.md"));
+  EXPECT_EQ(eventually("new/folder/b.md", "one"), "one");
+  EXPECT_EQ(eventually("a.md", "(no page)"), "(no page)");
+  EXPECT_EQ(eventually("e.md", "two"), "two");
+  EXPECT_EQ(eventually("c.md", "(no page)"), "(no page)");
+}
+
 }  // namespace
 }  // namespace orvane::wiki

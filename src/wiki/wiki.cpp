@@ -1,20 +1,25 @@
 #include "wiki/wiki.h"
 
+#include <algorithm>
+#include <chrono>
+#include <climits>
 #include <map>
 #include <set>
+#include <thread>
 #include <utility>
 
 #include "base/error.h"
 #include "base/files.h"
 #include "base/log.h"
 #include "base/text.h"
-#include "core/excerpt.h"
+#include "core/okf.h"
 #include "core/page_metadata.h"
 #include "core/page_path.h"
 #include "store/page_trust.h"
 #include "wiki/errors.h"
-#include "wiki/links.h"
+#include "wiki/own_words.h"
 #include "wiki/page_files.h"
+#include "wiki/staged_file.h"
 
 namespace orvane {
 namespace {
@@ -27,22 +32,35 @@ WikiFile place_of(const pages::NewPage& page) {
   return {page.scope, page.path};
 }
 
-// Before a page gets its path.
-void check_path(const WikiFile& page, const wiki::Files& files) {
-  files.kind(file_of(page));  // refuses what leads out of the wiki
-  auto fault = page_path::form_fault(page.path);
-  if (!fault) fault = page_path::name_fault(page.path);
-  if (fault) throw StoreError(StoreError::Kind::memory, "invalid page path: " + *fault);
+// A person who saves in this very instant, or a program that still writes the file, makes us begin
+// again.
+constexpr int most_attempts = 60;
+constexpr auto longest_pause = std::chrono::milliseconds(100);
+
+ParsedPage readable(std::string_view text) {
+  try {
+    return parse_page(text);
+  } catch (const FrontmatterError&) {
+    return {};
+  }
 }
 
-// Makes the page what its file says, whoever wrote that. Fails where it makes no sense.
-void read_back(pages::NewPage& page, std::string_view text) {
-  ParsedPage parsed = parse_page(text);
-  PageMetadata::read(page.path, parsed.frontmatter);
-  page.title = page_title(parsed.frontmatter, parsed.body, page.path);
-  page.links = page_links(parsed.frontmatter, parsed.body, page.path);
-  page.frontmatter = std::move(parsed.frontmatter);
-  page.body = std::move(parsed.body);
+[[noreturn]] void refuse_busy_file(const std::string& path) {
+  throw WikiError(WikiError::Kind::io,
+                  fmt::format("another program keeps writing {}; nothing was changed", path));
+}
+
+// What people keep in the frontmatter, and the writer of the page could not know.
+void keep_properties(json::Value& frontmatter, std::string_view path, const json::Value& present) {
+  if (!present.is_object() || !frontmatter.is_object()) return;
+  json::Object& members = frontmatter.get_object();
+  for (const auto& [name, value] : present.get_object()) {
+    const bool is_pin = name == "pinned" && value == true;
+    // A type that follows from the rest follows from the new page's.
+    const bool is_own_type =
+        name == "type" && json::text_of(present, name) != okf::type_of(path, present);
+    if (is_pin || is_own_type || !is_known_property(name)) members.emplace(name, value);
+  }
 }
 
 }  // namespace
@@ -57,8 +75,12 @@ Wiki::Wiki(const std::filesystem::path& data_dir, Store& store, const Sanitizer&
       manifests_(files_),
       mark_(data_dir / "wiki.open"),
       was_killed_(std::filesystem::exists(mark_)) {
+  const bool has_pages = store_.read([](db::Connection& db) {
+    return db.value<bool>("SELECT EXISTS (SELECT 1 FROM pages WHERE is_latest = 1)");
+  });
+  if (has_pages) files_.expect_files();
   if (was_killed_) finish_removals();
-  files::create_private_file(mark_);
+  if (files::create_private_file(mark_)) files::Directory(data_dir).flush();
 }
 
 Wiki::~Wiki() {
@@ -76,7 +98,7 @@ void Wiki::finish_removals() {
       if (was_removed)
         files_.remove(aside);
       else
-        files_.rename(aside, path);
+        files_.put_back(aside, path);
     }
   } catch (const std::exception& error) {
     log_wiki.warn("files of an interrupted run were left as they are", {{"error", error.what()}});
@@ -93,18 +115,20 @@ Uuid Wiki::write(PageWrite page, const Caller& writer) {
 
 Wiki::Outcome Wiki::write_all(std::vector<GuardedWrite> writes, const Caller& writer) {
   if (writes.empty()) return {};
-  for (const auto& [page, only_if] : writes) check_path({page.scope, page.path}, files_);
+  for (const auto& [page, only_if] : writes) check_path({page.scope, page.path});
 
   // Webhooks are asked before anything is locked: one that is slow holds up nobody else, and it may
   // write pages itself.
   std::vector<AdmissionContext> contexts;
   std::vector<pages::GuardedPage> pages;
+  std::vector<Manner> manners;
   for (auto& [page, only_if] : writes) {
+    manners.push_back({.keeps_properties = page.keeps_properties});
     contexts.push_back(context_of(page.scope, AdmissionOp::write_page, writer));
     pages.push_back({admit(std::move(page), contexts.back(), writer), only_if});
   }
   Outcome outcome =
-      put(pages, false, [&](db::Connection& db) { return pages::write_all(db, pages); });
+      put(pages, manners, [&](db::Connection& db) { return pages::write_all(db, pages); });
   if (std::holds_alternative<pages::Conflict>(outcome)) return outcome;
 
   // Here the new versions will be embedded: models are slow, and nothing is locked any more.
@@ -156,18 +180,49 @@ pages::NewPage Wiki::admit(PageWrite page, const AdmissionContext& context, cons
           .is_trusted_no_more_than_before = page.is_trusted_no_more_than_before};
 }
 
-Wiki::Outcome Wiki::put(std::vector<pages::GuardedPage>& pages, bool keeps_time,
-                        const std::function<Outcome(db::Connection&)>& store_them) {
-  std::set<WikiFile> places;
-  for (const auto& [page, only_if] : pages) places.insert(place_of(page));
-  const auto lock = locks_.lock(places);
+void Wiki::check_path(const WikiFile& page) {
+  const std::string file = file_of(page);
+  files_.kind(file);  // refuses what leads out of the wiki
+  auto fault = page_path::fault(page.path);
+  // Git and most programs name files in full.
+  if (!fault && (files_.root() / file).native().size() >= PATH_MAX)
+    fault = "the file's full name would be longer than the system allows";
+  if (!fault && files_.is_log_page(file)) fault = page.path + " is the ledger of events";
+  if (fault) throw StoreError(StoreError::Kind::memory, "invalid page path: " + *fault);
+}
 
-  std::map<WikiFile, std::string> texts;  // of the files
-  for (const WikiFile& place : places) {
-    const auto text = files_.read(file_of(place));
-    if (text) keep_edit(place, *text);
-    texts[place] = text.value_or("");
+Wiki::Outcome Wiki::put(std::vector<pages::GuardedPage>& pages, const std::vector<Manner>& manners,
+                        const Storing& store_them) {
+  std::set<WikiFile> places;
+  std::vector<ParsedPage> wanted;
+  for (auto& [page, only_if] : pages) {
+    places.insert(place_of(page));
+    wanted.push_back({std::move(page.frontmatter), std::move(page.body)});
   }
+  const auto lock = locks_.lock(places);
+  for (int attempt = 1; attempt <= most_attempts; ++attempt) {
+    if (auto outcome = try_to_put(pages, manners, wanted, store_them)) return *std::move(outcome);
+    std::this_thread::sleep_for(std::min(std::chrono::milliseconds(attempt), longest_pause));
+  }
+  refuse_busy_file(pages.front().page.path);
+}
+
+std::optional<Wiki::Outcome> Wiki::try_to_put(std::vector<pages::GuardedPage>& pages,
+                                              const std::vector<Manner>& manners,
+                                              const std::vector<ParsedPage>& wanted,
+                                              const Storing& store_them) {
+  std::map<WikiFile, std::optional<std::string>> texts;  // of the files
+  std::map<WikiFile, std::string> present_texts;
+  for (const auto& [page, only_if] : pages) {
+    const std::string file = file_of(place_of(page));
+    files_.make_way(file);
+    const auto text = files_.read_page(file);
+    texts.emplace(place_of(page), text);
+    if (text) present_texts.emplace(place_of(page), *text);
+  }
+  const bool is_guarded =
+      std::ranges::any_of(pages, [](const auto& page) { return page.only_if.has_value(); });
+  keep_edits(present_texts, "before writing " + pages.front().page.path, is_guarded);
   std::vector<projects::Project> projects;
   const auto conflict = store_.read([&](db::Connection& db) {
     for (const auto& [page, only_if] : pages) projects.push_back(projects::require(db, page.scope));
@@ -177,38 +232,53 @@ Wiki::Outcome Wiki::put(std::vector<pages::GuardedPage>& pages, bool keeps_time,
   for (const projects::Project& project : projects) manifests_.ensure(project);
 
   const Micros now = now_micros();
-  std::vector<wiki::Files::Staged> staged;
-  for (auto& [page, only_if] : pages) {
-    std::string& present = texts[place_of(page)];
-    ParsedPage said{std::move(page.frontmatter), std::move(page.body)};
-    stamp_generated(said, page.path, present, now, keeps_time);
-    std::string text = render_page(said, present);
-    read_back(page, text);
+  std::vector<wiki::StagedFile> staged;
+  for (std::size_t i = 0; i < pages.size(); ++i) {
+    pages::NewPage& page = pages[i].page;
+    const std::string file = file_of(place_of(page));
+    std::optional<std::string>& present = texts[place_of(page)];
+    ParsedPage said = wanted[i];
+    if (present) {
+      const ParsedPage before = readable(*present);
+      if (manners[i].keeps_properties)
+        keep_properties(said.frontmatter, page.path, before.frontmatter);
+      wiki::restore_own_words(said, before, sanitizer_);
+    }
+    if (manners[i].restored) wiki::restore_own_words(said, *manners[i].restored, sanitizer_);
+    stamp_generated(said, page.path, present.value_or(""), now, manners[i].keeps_time);
+    std::string text = render_page(said, present.value_or(""));
+    files_.check_page(file, text);
+    std::string ignored;
+    read_back(page, text, page.is_by_hand ? &ignored : nullptr);
     if (text == present) {
-      files_.report(file_of(place_of(page)));  // tells the checkpoint that nobody took a change along
+      files_.report(file);  // tells the checkpoint that nobody took a change along
       continue;
     }
-    staged.push_back(files_.stage(file_of(place_of(page)), text));
+    staged.emplace_back(files_, file, text, present);
     present = std::move(text);
   }
 
   Outcome outcome;
   try {
-    for (wiki::Files::Staged& file : staged) files_.install(file);
+    if (!wiki::install(staged)) {
+      wiki::take_back(staged, "a page file was changed in the same instant");
+      return std::nullopt;
+    }
     outcome = store_.write("write_pages", store_them);
   } catch (const std::exception& failure) {
-    files_.undo(staged, failure.what());
+    wiki::take_back(staged, failure.what());
     throw;
   }
   if (std::holds_alternative<pages::Conflict>(outcome))
-    files_.undo(staged, "a page write precondition no longer held");
+    wiki::take_back(staged, "a page write precondition no longer held");
   return outcome;
 }
 
 bool Wiki::remove(const WikiFile& page, const Caller& writer, const std::optional<Uuid>& only_if) {
   const std::string file = file_of(page);
   files_.kind(file);  // refuses what leads out of the wiki
-  if (page.path == page_path::manifest) return false;  // no page
+  if (!files_.is_page(file)) return false;
+  files_.check_presence();
   const auto latest =
       store_.read([&](db::Connection& db) { return pages::latest_id(db, page.scope, page.path); });
   if (only_if && latest != only_if) return false;
@@ -216,11 +286,10 @@ bool Wiki::remove(const WikiFile& page, const Caller& writer, const std::optiona
   admission_.admit(context, page.path);
 
   const auto lock = locks_.lock({page});
-  if (const auto text = files_.read(file)) keep_edit(page, *text);
-  const std::optional<std::string> aside = files_.move_aside(file);
+  const std::optional<std::string> aside = move_aside_with_history(page, only_if.has_value());
   const auto put_back = [&] {
     try {
-      if (aside) files_.rename(*aside, file);
+      if (aside) files_.put_back(*aside, file);
     } catch (const std::exception& error) {
       log_wiki.error(
           "page removal: conditional store mutation failed and restoring quarantined file also "
@@ -246,18 +315,36 @@ bool Wiki::remove(const WikiFile& page, const Caller& writer, const std::optiona
   return true;
 }
 
+// What goes must be in the history, or nobody could bring it back: also what somebody saves
+// meanwhile.
+std::optional<std::string> Wiki::move_aside_with_history(const WikiFile& page, bool is_guarded) {
+  const std::string file = file_of(page);
+  for (int attempt = 1; attempt <= most_attempts; ++attempt) {
+    const auto text = files_.read(file);
+    if (!text) return std::nullopt;
+    const std::string message = "before deleting " + page.path;
+    if (is_guarded) {
+      files_.check_page(file, *text);
+      keep_edits({{page, *text}}, message, true);
+    } else {
+      history_.keep({file}, message);
+    }
+    auto aside = files_.move_aside(file);
+    if (!aside || files_.read(*aside) == text) return aside;
+    files_.put_back(*aside, file);
+  }
+  refuse_busy_file(page.path);
+}
+
 ParsedPage Wiki::read_commit(const std::string& revision, const WikiFile& page) const {
   const std::string text = history_.read(revision, file_of(page));
-  if (!text::is_valid_utf8(text)) {
-    throw WikiError(WikiError::Kind::io,
-                    fmt::format("{} at {} is not valid UTF-8 markdown", page.path, revision));
-  }
   return parse_page(text);
 }
 
 Uuid Wiki::restore(const WikiFile& page, const ParsedPage& state, const Caller& writer) {
-  check_path(page, files_);
-  const PageMetadata metadata = PageMetadata::read(page.path, state.frontmatter);
+  check_path(page);
+  std::string ignored;  // a person may have written it
+  const PageMetadata metadata = PageMetadata::read(page.path, state.frontmatter, &ignored);
   PageWrite text{.scope = page.scope,
                  .path = page.path,
                  .body = state.body,
@@ -272,86 +359,17 @@ Uuid Wiki::restore(const WikiFile& page, const ParsedPage& state, const Caller& 
   const AdmissionContext context = context_of(page.scope, AdmissionOp::write_page, writer);
   std::vector<pages::GuardedPage> restored(1);
   restored[0].page = admit(std::move(text), context, writer);
-  const Outcome outcome = put(restored, true, [&](db::Connection& db) {
+  restored[0].page.is_by_hand = true;
+  const Manner manner{.keeps_time = true, .restored = &state};
+  const Outcome outcome = put(restored, {manner}, [&](db::Connection& db) {
     restored[0].page.trust =
         page_trust::of_restored(db, page.scope, page.path, state.frontmatter, state.body);
     return std::vector{pages::write_from_disk(db, restored[0].page)};
   });
   pages::NewPage& written = restored[0].page;
-  admission_.notify(context, {std::move(written.path), std::move(written.frontmatter),
-                              std::move(written.body)});
+  admission_.notify(
+      context, {std::move(written.path), std::move(written.frontmatter), std::move(written.body)});
   return std::get<std::vector<Uuid>>(outcome).front();
-}
-
-// --- Following people ----------------------------------------------------------------------------
-
-bool Wiki::take_in(const WikiFile& page, const std::optional<WikiFile>& moved_from) {
-  std::set<WikiFile> places = {page};
-  if (moved_from) places.insert(*moved_from);
-  const auto lock = locks_.lock(std::move(places));
-  const std::optional<std::string> text = files_.read(file_of(page));
-  if (!text) return false;  // gone again
-  history_.edits().add(file_of(page));
-
-  std::optional<pages::Page> former;
-  if (moved_from && files_.kind(file_of(*moved_from)) == files::Kind::missing) {
-    former = store_.read(
-        [&](db::Connection& db) { return pages::latest(db, moved_from->scope, moved_from->path); });
-  }
-  // A text is trusted no more because somebody moved it.
-  const bool is_news = adopt(page, *text, former ? former->trust : trust_in_files());
-  if (former) retire(*moved_from, former->id);
-  return is_news;
-}
-
-bool Wiki::adopt(const WikiFile& file, std::string_view text, std::optional<TrustClass> trust) {
-  pages::NewPage page{.scope = file.scope, .path = file.path, .trust = trust};
-  read_back(page, text);
-  const auto project = store_.read([&](db::Connection& db) {
-    return pages::is_stored(db, page) ? std::nullopt
-                                      : std::optional(projects::require(db, page.scope));
-  });
-  if (!project) return false;
-  manifests_.ensure(*project);
-  try {
-    store_.write("upsert_page_from_disk",
-                 [&](db::Connection& db) { pages::write_from_disk(db, std::move(page)); });
-  } catch (const StoreError& error) {
-    if (error.kind() != StoreError::Kind::session_purged) throw;
-    log_wiki.debug("skipping a purged session page", {{"path", file.path}});
-    return false;
-  }
-  return true;
-}
-
-void Wiki::keep_edit(const WikiFile& page, std::string_view text) {
-  const bool is_kept = history_.keep({file_of(page)}, "before writing " + page.path);
-  try {
-    adopt(page, text, trust_in_files());
-  } catch (const std::exception& error) {
-    if (!is_kept) throw;
-    log_wiki.warn("page file cannot be read; its text is kept in the history only",
-                  {{"path", page.path}, {"error", error.what()}});
-  }
-}
-
-std::optional<TrustClass> Wiki::trust_in_files() const {
-  return was_killed_ ? std::nullopt : std::optional(TrustClass::operator_authored);
-}
-
-bool Wiki::retire_missing(const WikiFile& page, const Uuid& version) {
-  {
-    const auto lock = locks_.lock({page});
-    if (files_.kind(file_of(page)) != files::Kind::missing || !retire(page, version)) return false;
-  }
-  admission_.notify(context_of(page.scope, AdmissionOp::delete_page, {}), {.path = page.path});
-  return true;
-}
-
-bool Wiki::retire(const WikiFile& page, const Uuid& version) {
-  return store_.write("soft_delete_for_reconcile", [&](db::Connection& db) {
-    return pages::retire(db, page.scope, page.path, version, "soft_delete_for_reconcile");
-  });
 }
 
 // --- Names of projects ---------------------------------------------------------------------------

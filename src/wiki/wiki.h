@@ -7,12 +7,18 @@
 // Whoever writes first, the others follow. What comes through here goes into the file and then into
 // the database; if that refuses it, the file becomes again what it was. What people write into the
 // files comes into the database by a Watcher. A row always holds what the file reads back as, so
-// neither finds anything to change in what the other did.
+// neither finds anything to change in what the other did. Only secrets that people keep in their
+// files are in no row.
+//
+// People and their programs know nothing of our locks. A text that somebody saves while we write
+// the page counts as written before ours: it becomes a version of its own, and fails a guarded
+// write.
 #pragma once
 
 #include <atomic>
 #include <filesystem>
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <variant>
@@ -22,6 +28,7 @@
 #include "store/pages.h"
 #include "store/store.h"
 #include "wiki/admission.h"
+#include "wiki/departures.h"
 #include "wiki/files.h"
 #include "wiki/frontmatter.h"
 #include "wiki/history.h"
@@ -38,6 +45,9 @@ struct PageWrite {
   json::Value frontmatter{};
   Tier tier = Tier::semantic;
   bool pinned = false;
+  // For writers who can't pass on what people keep in the frontmatter: properties that mean nothing
+  // to us stay, and so does a pin.
+  bool keeps_properties = false;
 
   // As in pages::NewPage.
   std::vector<PageEvidence> evidence{};
@@ -76,10 +86,16 @@ class Wiki {
   // --- Following people
 
   // Makes the latest version what the page's file says. Returns whether it said something else.
-  // Where the file was moved, the page at its former place goes.
-  bool take_in(const WikiFile& page, const std::optional<WikiFile>& moved_from = {});
+  // Where the file was moved, the page at its former place goes: give that place, or else the pages
+  // among which to look for its text.
+  bool take_in(const WikiFile& page, std::optional<WikiFile> moved_from = {},
+               wiki::Departures* departures = nullptr);
+  // A page as its file says it, without secrets. Nothing where there is no file.
+  std::optional<ParsedPage> read(const WikiFile& page);
   // Retires the version, if it is still the latest one and its file is missing.
   bool retire_missing(const WikiFile& page, const Uuid& version);
+  // The same for a version whose path is that of no page, whoever made it one. Its file stays.
+  bool retire_other(const WikiFile& page, const Uuid& version);
   // Whatever differs in a file from now on was written by people.
   void trust_files() { was_killed_ = false; }
 
@@ -97,20 +113,39 @@ class Wiki {
   Store& store() { return store_; }
 
  private:
+  // How a page is put into its file.
+  struct Manner {
+    bool keeps_properties = false;
+    bool keeps_time = false;
+    const ParsedPage* restored = nullptr;  // the earlier state that it brings back
+  };
+  using Storing = std::function<Outcome(db::Connection&)>;
+
   // Everything above that writes ends here. `store_them` gets the pages as their files say them.
-  Outcome put(std::vector<pages::GuardedPage>& pages, bool keeps_time,
-              const std::function<Outcome(db::Connection&)>& store_them);
+  Outcome put(std::vector<pages::GuardedPage>& pages, const std::vector<Manner>& manners,
+              const Storing& store_them);
+  // Nothing when somebody changed one of the files meanwhile.
+  std::optional<Outcome> try_to_put(std::vector<pages::GuardedPage>& pages,
+                                    const std::vector<Manner>& manners,
+                                    const std::vector<ParsedPage>& wanted,
+                                    const Storing& store_them);
   pages::NewPage admit(PageWrite page, const AdmissionContext& context, const Caller& writer);
   AdmissionContext context_of(const Scope& scope, AdmissionOp op, const Caller& writer);
 
+  std::optional<std::string> move_aside_with_history(const WikiFile& page, bool is_guarded);
   void finish_removals();
+  // Before a page gets its path.
+  void check_path(const WikiFile& page);
+  // Makes the page what its file says, whoever wrote that.
+  void read_back(pages::NewPage& page, std::string_view text, std::string* fault = nullptr);
 
   // For whoever holds the lock of the page:
-  bool adopt(const WikiFile& page, std::string_view text, std::optional<TrustClass> trust);
-  // What somebody wrote into the file a moment ago must not be lost under the next text.
-  void keep_edit(const WikiFile& page, std::string_view text);
-  bool retire(const WikiFile& page, const Uuid& version);
-  std::optional<TrustClass> trust_in_files() const;
+  bool adopt(pages::NewPage page, std::optional<WikiFile> former);
+  // What somebody wrote into the files a moment ago must not be lost under the next texts: it
+  // becomes versions of the pages, and is in a commit.
+  void keep_edits(const std::map<WikiFile, std::string>& texts, const std::string& message,
+                  bool is_guarded);
+  std::optional<TrustClass> trust_in(const pages::NewPage& page);
 
   Store& store_;
   const Sanitizer& sanitizer_;

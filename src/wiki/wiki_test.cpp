@@ -1,10 +1,14 @@
 #include "wiki/wiki.h"
 
+#include <climits>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <thread>
 
+#include "base/text.h"
 #include "store/page_history.h"
 #include "wiki/errors.h"
+#include "wiki/page_reading.h"
 #include "wiki/test_wiki.h"
 
 namespace orvane {
@@ -126,10 +130,78 @@ TEST_F(WikiTest, AnEditThatNobodySawYetIsNotLost) {
   EXPECT_THAT(titles("plan.md"), ElementsAre("Three", "Two", "One"));
 
   // This one cannot become a version.
-  edit("plan.md", "---\ntier: none\n---\n# Four");
+  const std::string unreadable("# Four\0", 7);
+  edit("plan.md", unreadable);
+  const pages::Seen latest{stored("plan.md")->id};
+  EXPECT_THROW(wiki.write_all({{page("plan.md", "# Five"), latest}}, {}), WikiError);
+  EXPECT_EQ(text("plan.md"), unreadable);
   write("plan.md", "# Five");
   const std::string last = wiki.history().log(1).front().commit;
-  EXPECT_EQ(wiki.read_commit(last, {project, "plan.md"}).body, "# Four");
+  EXPECT_EQ(wiki.history().read(last, wiki::file_of({project, "plan.md"})), unreadable);
+}
+
+TEST_F(WikiTest, WhoeverSavesWhileAPageIsWrittenLosesNothing) {
+  for (int i = 0; i < 30; ++i) {
+    const std::string theirs = fmt::format("# Saved {}", i);
+    std::thread person([&] {
+      std::this_thread::sleep_for(std::chrono::microseconds(i * 300));
+      edit("plan.md", theirs);
+    });
+    write("plan.md", fmt::format("# Written {}", i));
+    person.join();
+    wiki.take_in({project, "plan.md"});
+    const int count = store.read([&](db::Connection& db) {
+      return db.value<int>("SELECT COUNT(*) FROM pages WHERE body = ?1", theirs);
+    });
+    EXPECT_EQ(count, 1) << theirs;
+  }
+}
+
+TEST_F(WikiTest, WhatPeopleKeepInAPageStays) {
+  const std::string token = "ghp_0123456789abcdefghijklmnopqrstuvwxyz";
+  edit("a.md", fmt::format("---\ntitle: [Draft] Plan\nrating: 5\npinned: true\ntags: [old]\n---\n"
+                           "# Access\n{}\n# Rest\nold\n",
+                           token));
+  wiki.take_in({project, "a.md"});
+  EXPECT_EQ(stored("a.md")->title, "[Draft] Plan");
+  EXPECT_EQ(stored("a.md")->body, "# Access\n[REDACTED:github_token]\n# Rest\nold\n");
+
+  PageWrite next = page("a.md", "# Access\n[REDACTED:github_token]\n# Rest\nnew\n");
+  next.keeps_properties = true;
+  wiki.write(std::move(next), {});
+  EXPECT_THAT(text("a.md"), HasSubstr(fmt::format("# Access\n{}\n# Rest\nnew\n", token)));
+  EXPECT_EQ(stored("a.md")->frontmatter.at("rating"), 5);
+  EXPECT_TRUE(stored("a.md")->pinned);
+  EXPECT_EQ(json::find(stored("a.md")->frontmatter, "tags"), nullptr);
+
+  edit("_meta.md", text("_meta.md") + "notes");
+  store.write("rename", [&](db::Connection& db) { projects::rename(db, project, "api", {}); });
+  wiki.refresh_scope_manifests();
+  EXPECT_THAT(text("_meta.md"), testing::EndsWith("notes"));
+}
+
+TEST_F(WikiTest, OtherFilesAreNoPages) {
+  const std::string events = "## [2026-12-01] prompt | hello\n";
+  for (const char* path : {"log-2026-12.md", "photo.png", ".trash/a.md", "_pending/a.md"}) {
+    edit(path, events);
+    EXPECT_EQ(wiki::read_page(wiki, {project, path}), std::nullopt) << path;
+    EXPECT_FALSE(wiki.remove({project, path}, {})) << path;
+    EXPECT_THROW(write(path, "text"), StoreError) << path;
+    EXPECT_FALSE(wiki.take_in({project, path})) << path;
+    EXPECT_EQ(text(path), events);
+  }
+  EXPECT_THROW(write("log.md", events), WikiError);
+  std::string deep = "a.md";
+  while (deep.size() < PATH_MAX) deep = "folder/" + deep;
+  EXPECT_THROW(write(deep, "text"), StoreError);
+}
+
+TEST_F(WikiTest, AnEmptyFolderStandsInNobodysWay) {
+  write("e.md/x.md", "text");
+  EXPECT_THROW(write("e.md", "text"), WikiError);
+  wiki.remove({project, "e.md/x.md"}, {});
+  write("e.md", "text");
+  EXPECT_EQ(stored("e.md")->body, "text");
 }
 
 TEST_F(WikiTest, PagesAreRemovedWithTheirFiles) {
@@ -173,6 +245,25 @@ TEST_F(WikiTest, MovedFilesTakeTheirPagesAlong) {
   EXPECT_TRUE(wiki.take_in({project, "new.md"}, WikiFile{project, "old.md"}));
   EXPECT_FALSE(stored("old.md"));
   EXPECT_EQ(stored("new.md")->trust, TrustClass::model_generated);
+
+  // In its letter case alone, and changed since.
+  std::filesystem::rename(file("new.md"), file("New.md"));
+  edit("New.md", "more text");
+  EXPECT_TRUE(wiki.take_in({project, "New.md"}));
+  EXPECT_FALSE(stored("new.md"));
+  EXPECT_EQ(stored("New.md")->body, "more text");
+
+  // Back and forth, as a checkout does it.
+  edit("New.md", text("New.md") + "\n");
+  wiki.take_in({project, "New.md"});
+  const auto trust = stored("New.md")->trust;
+  write("New.md", "by a model\n");
+  const std::string by_model = text("New.md");
+  edit("New.md", "other");
+  wiki.take_in({project, "New.md"});
+  edit("New.md", text::replace_all(by_model, "\n", "\r\n"));
+  wiki.take_in({project, "New.md"});
+  EXPECT_EQ(stored("New.md")->trust, trust);
 }
 
 TEST_F(WikiTest, DirectoriesSayWhatTheyAre) {
@@ -199,7 +290,7 @@ TEST_F(WikiTest, WhatAKilledRunLeftIsBroughtToAnEnd) {
     ASSERT_TRUE(wiki.files().move_aside(wiki::file_of({project, path})));
   store.write("test", [&](db::Connection& db) { pages::remove(db, project, "deleted.md", {}); });
   edit(".orvane-tmp." + Uuid::generate().text(), "staged");
-  edit("stored too late.md", "text");
+  edit("stored too late.md", "---\nsession_id: s\n---\ntext");
 
   Wiki next(directory.path(), store, sanitizer, admission);
   std::vector<std::string> names;
@@ -207,9 +298,25 @@ TEST_F(WikiTest, WhatAKilledRunLeftIsBroughtToAnEnd) {
     names.push_back(entry.path().filename());
   EXPECT_THAT(names, UnorderedElementsAre("_meta.md", "kept.md", "stored too late.md"));
 
-  // Nobody can say who wrote this.
+  // Not the word of a person, though the run that wrote it did not come to say so.
   EXPECT_TRUE(next.take_in({project, "stored too late.md"}));
   EXPECT_EQ(stored("stored too late.md")->trust, TrustClass::model_generated);
+}
+
+TEST_F(WikiTest, NothingIsWrittenWhereADiskIsMissing) {
+  write("a.md", "text");
+  const std::filesystem::path root = wiki.files().root();
+  std::filesystem::rename(root, directory.path() / "disk");
+  Wiki next(directory.path(), store, sanitizer, admission);
+  EXPECT_THROW(next.write(page("a.md", "new"), {}), WikiError);
+  EXPECT_THROW(next.refresh_scope_manifests(), WikiError);
+  EXPECT_THROW(next.remove({project, "a.md"}, {}), WikiError);
+  EXPECT_EQ(wiki::read_page(next, {project, "a.md"})->body, "text");
+
+  std::filesystem::remove_all(root);
+  std::filesystem::rename(directory.path() / "disk", root);
+  next.write(page("a.md", "new"), {});
+  EXPECT_THAT(text("a.md"), HasSubstr("new"));
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/log.h"
+#include "core/page_path.h"
 #include "wiki/tree_walk.h"
 
 namespace orvane::wiki {
@@ -135,7 +136,7 @@ bool WorkingTree::is_committed(const std::string& path) const {
 
 // Whether commits take the file. Otherwise it is left to the person, who may add it by hand.
 bool WorkingTree::is_ours(const std::string& path) const {
-  if (has_markdown_extension(path)) return true;  // what is in no commit cannot be restored
+  if (page_path::is_page(path)) return true;  // what is in no commit cannot be restored
   if (is_in_hidden_directory(path)) return false;
   if (entry(path)) return true;
   int is_ignored = 0;

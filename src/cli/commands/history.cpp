@@ -45,6 +45,8 @@ int commit(const CommitArgs& args, Invocation& invocation) {
     invocation.say("cli-commit-committed", {{"commit", answer.oid.value_or("(unknown)")}});
   else
     invocation.say("cli-commit-nothing-to-commit");
+  for (const auto& [path, reason] : answer.left_out)
+    invocation.say("cli-commit-left-out", {{"path", path}, {"reason", reason}});
   return 0;
 }
 

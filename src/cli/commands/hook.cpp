@@ -9,6 +9,7 @@
 #include "base/files.h"
 #include "base/terminal.h"
 #include "base/text.h"
+#include "base/time.h"
 #include "base/url.h"
 #include "base/uuid.h"
 #include "cli/checkout.h"
@@ -24,6 +25,7 @@
 #include "cli/hook/hidden_calls.h"
 #include "cli/hook/outbox.h"
 #include "cli/hook/patience.h"
+#include "cli/hook/project_change.h"
 #include "cli/hook/reply.h"
 #include "cli/hook/session_context.h"
 #include "cli/hook/status_line.h"
@@ -105,10 +107,15 @@ class Hook {
 
   // What the agent gets to read; empty when there is nothing to say.
   std::string answer(std::string_view input);
+  // The agent never gets to read that. What was in it for one session alone is for the next one.
+  void take_back_answer();
 
  private:
   // Another program captures the session. It leaves to us what the agent is told.
   bool has_other_owner() const { return env_.text("ORVANE_CAPTURE_OWNER").has_value(); }
+  bool leaves_handoff() const {
+    return text::read_switch(env_.text("ORVANE_AUTO_HANDOFF").value_or("")).value_or(true);
+  }
   void apply_rules_of_checkouts();
   void find_project(const std::filesystem::path& directory, const std::optional<Workplace>& last);
   void hide_what_follows(const capture::ToolReach& reach);
@@ -137,6 +144,8 @@ class Hook {
   std::optional<Outbox> outbox_;
   std::optional<Patience> patience_;  // with its server
   std::optional<Dispatch> dispatch_;
+  bool is_kept_ = false;  // the event
+  std::string request_;   // by which the server knows what it has told the agent now
 };
 
 std::string Hook::answer(std::string_view input) {
@@ -173,6 +182,8 @@ std::string Hook::answer(std::string_view input) {
   if (has_other_owner() || !capture()) return context();
   if (kind_ == HookEvent::session_start)
     dispatch_->send_now(minutes_or(env_, "ORVANE_HOOK_START_BUDGET_MINUTES", 3s));
+  if (is_kept_ && changes_project(event_, project_, config_.data_dir) && kind_ != HookEvent::session_start)
+    dispatch_->send_now(1s);
   const std::string text = context();
   dispatch_->send_later(agent_, kind_);
   return text;
@@ -269,6 +280,7 @@ bool Hook::may_be_sent() const {
 // Returns whether there was something to keep.
 bool Hook::capture() {
   json::Value& payload = event_.payload;
+  payload.get_object().emplace("occurred_at", rfc3339(now_micros()));
   PendingCursors cursors;
   bool has_answer = false;
   if (record_.disposition == Disposition::keep) {
@@ -290,7 +302,8 @@ bool Hook::capture() {
       if (const auto name = hooks::find_session_name(codex_directory(env_), event_.session, Sanitizer()))
         payload.get_object()[hooks::session_name_member] = *name;
   }
-  if (is_before_call_ || dispatch_->keep(query(args_.event, key_, has_answer), payload)) cursors.commit();
+  is_kept_ = is_before_call_ || dispatch_->keep(query(args_.event, key_, has_answer), payload);
+  if (is_kept_) cursors.commit();
   return !is_before_call_;
 }
 
@@ -311,8 +324,7 @@ std::string Hook::query(std::string_view event, std::string_view key, bool has_a
   if (payload_session_id(event_.payload).empty() && !event_.session.empty())
     query += "&session_id=" + percent_encode(event_.session);
   if (env_.text("ORVANE_SESSION_ORIGIN") == "automation") query += "&session_origin=automation";
-  if (!text::read_switch(env_.text("ORVANE_AUTO_HANDOFF").value_or("")).value_or(true))
-    query += "&auto_handoff=0";
+  if (!leaves_handoff()) query += "&auto_handoff=0";
   if (has_answer) query += "&capture_assistant=1";
   return query.append("&ingest_key=").append(key);
 }
@@ -327,6 +339,9 @@ std::string Hook::context() {
   std::string query = "agent=" + percent_encode(args_.agent);
   if (!event_.session.empty()) query += "&session_id=" + percent_encode(event_.session);
   if (has_other_owner()) query += "&claim=0";
+  if (!leaves_handoff()) query += "&auto_handoff=0";
+  request_ = digest::hex(Uuid::generate().bytes);
+  query += "&request=" + request_;
   const std::string& token = outbox_->token();
   const std::string text = session_context(
       event_, project_,
@@ -339,8 +354,19 @@ std::string Hook::context() {
        .data_dir = config_.data_dir,
        .warn = [this](std::string_view id,
                       const fluent::Arguments& arguments) { invocation_.note(id, arguments); },
-       .end = [this](const CutOffSession& session) { end(session); }});
-  return text::is_blank(text) ? "" : context_reply(agent_, kind_, text);
+       .end = [this](const CutOffSession& session) { end(session); },
+       .lose = [this] { take_back_answer(); }});
+  if (!text::is_blank(text)) return context_reply(agent_, kind_, text);
+  request_.clear();
+  return "";
+}
+
+void Hook::take_back_answer() {
+  if (request_.empty()) return;
+  const std::string query = fmt::format("event=other&agent={}&session_id={}&unread_answer={}",
+                                        percent_encode(args_.agent), percent_encode(event_.session),
+                                        std::exchange(request_, ""));
+  if (dispatch_->keep(query, json::Object())) dispatch_->send_later(agent_, HookEvent::stop);
 }
 
 // Without a handoff: this agent has just been told where the session stopped, and the next one would hear
@@ -356,6 +382,7 @@ void Hook::end(const CutOffSession& session) {
 
 int run(const HookArgs& args, Invocation& invocation) {
   std::string answer;
+  std::optional<Hook> hook;
   // Whatever goes wrong here, the agent goes on.
   try {
     invocation.config = config_for_hooks(invocation);
@@ -364,14 +391,18 @@ int run(const HookArgs& args, Invocation& invocation) {
     // Whoever asks what would be captured may have no event at hand: any in this directory will do.
     const bool has_event = !args.check_capture || (!args.event.empty() && !is_terminal(stdin));
     const std::string here = working_directory(invocation.env).value_or("/");
-    answer = Hook(args, invocation).answer(has_event ? read_stdin() : json::write({{"cwd", here}}));
+    answer = hook.emplace(args, invocation)
+                 .answer(has_event ? read_stdin() : json::write({{"cwd", here}}));
   } catch (const std::exception& error) {
     std::fputs(("orvane hook warning: " + terminal_safe_line(describe(error)) + "\n").c_str(), stderr);
+    if (hook) hook->take_back_answer();
   }
   if (answer.empty())
     answer = neutral_reply(parse_agent_kind(args.agent),
                            record::find<HookEvent>(args.event).value_or(HookEvent::other));
-  std::fwrite(answer.data(), 1, answer.size(), stdout);
+  const bool is_written =
+      std::fwrite(answer.data(), 1, answer.size(), stdout) == answer.size() && std::fflush(stdout) == 0;
+  if (hook && !is_written) hook->take_back_answer();
   return 0;
 }
 

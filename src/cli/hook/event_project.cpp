@@ -219,6 +219,11 @@ std::string context_settings_query(const EventProject& project, std::string_view
   if (!project.marker) return query;
   const std::string& text = *project.marker->text;
   const auto value = [&](std::string_view key) { return marker::value(text, key); };
+  // All working trees of a repository are one checkout.
+  const auto repository = find_repository(project.marker->directory);
+  const bool has_main_tree = repository && repository->metadata.filename() == ".git";
+  add(query, "checkout",
+      (has_main_tree ? repository->metadata.parent_path() : project.marker->directory).native());
   add(query, "profile_contribute", switch_value(value("contribute")));
   add(query, "profile_consume", switch_value(value("consume")));
   // Empty ones take back what the marker said before.

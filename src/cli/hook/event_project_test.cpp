@@ -93,7 +93,9 @@ TEST_F(EventProjectTest, TextsForAgentsFollowTheMarker) {
   EXPECT_EQ(context_settings_query(found(), "inject_on_session_start"), "");
   mark("contribute = \"Off\"\nmin_relevance = 0.3\ninject_on_session_start = true\nmax_chars = 900\n"
        "deliver_on_session_start = false\n[recovery]\ndeliver_on_session_start = true\n");
-  EXPECT_EQ(context_settings_query(found(), "inject_on_session_start"),
+  const std::string query = context_settings_query(found(), "inject_on_session_start");
+  EXPECT_TRUE(query.starts_with("&checkout=%2F")) << query;
+  EXPECT_EQ(query.substr(query.find('&', 1)),
             "&profile_contribute=0&profile_consume=1&default_result_limit=&min_relevance=0.3"
             "&handoff=0&recovery=1&briefing=true&briefing_budget=900");
 }

@@ -99,6 +99,7 @@ class Conversation {
     source_.patience.learn(begin, answer.status != 0);
     if (answer.is_success() && hooks::is_for_agents(answer.headers, answer.text, source_.peer == Peer::orvane)) return answer.text;
     if (route != "/handoff") return "";  // all else can be asked for again
+    if (answer.is_silence() || answer.is_success()) source_.lose();
     if (answer.is_success())
       source_.warn("cli-hook-foreign-answer", {{"server", redact_url(source_.server)}});
     else if (answer.status == 0)

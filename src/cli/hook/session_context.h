@@ -29,6 +29,7 @@ struct ContextSource {
   std::filesystem::path data_dir;
   std::function<void(std::string_view id, const fluent::Arguments&)> warn;
   std::function<void(const CutOffSession&)> end;
+  std::function<void()> lose;  // an answer that may have been on its way
 };
 
 // Empty when there is nothing to tell. The agent waits for the server here, so it is asked only where

@@ -72,7 +72,7 @@ json::Value accept(const HandoffAcceptArgs& args, ToolContext& context) {
   const auto found = context.store.read([&](db::Connection& db) -> std::optional<handoffs::Handoff> {
     const CallingAgent agent = calling_agent(db, scope.ids, context);
     receiver.agent = agent.kind;
-    receiver.session = agent.session;
+    if (!agent.is_guest) receiver.session = agent.session;
     auto next = asked ? handoffs::find(db, scope.ids, *asked, receiver.visibility)
                       : handoffs::next_for(db, receiver, now_micros());
     return next && handoffs::can_accept(db, *next, receiver) ? next : std::nullopt;

@@ -77,7 +77,7 @@ json::Value patch_page(const PatchPageArgs& args, ToolContext& context) {
                     args.expected_page_id);
   }
   const PageProject project = project_to_patch(args, context);
-  const std::string path = changeable_path(project.path_of(args.path), "write", context);
+  const std::string path = changeable_path(project.path_of(args.path, context), "write", context);
   auto page = wiki::read_page(context.wiki, {project.scope.ids, path});
   const pages::Seen seen{expected};
   if (!page && !given(args.scope)) {
@@ -89,7 +89,7 @@ json::Value patch_page(const PatchPageArgs& args, ToolContext& context) {
   if (!page || page->version != expected)
     throw precondition_failed(path, seen, page ? page->version : std::nullopt);
 
-  if (page->is_from_store) {  // somebody is just removing it
+  if (page->is_from_store) {  // somebody removed it
     throw Error(Error::invalid_params, fmt::format("page {} does not exist on disk", path),
                 {{"reason", "not_found"}, {"path", path}});
   }

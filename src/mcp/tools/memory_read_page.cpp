@@ -77,7 +77,7 @@ struct ReadPageArgs {
 // The path that is given, or that of the best hit.
 std::string path_to_read(const ReadPageArgs& args, const PageProject& project,
                          const ToolContext& context) {
-  if (const auto path = given(args.path)) return project.path_of(*path);
+  if (const auto path = given(args.path)) return project.path_of(*path, context);
   const auto query = given(args.query);
   if (!query) {
     throw Error(

@@ -58,7 +58,7 @@ json::Value restore_page(const RestorePageArgs& args, ToolContext& context) {
   if (const auto refusal = context.auth.refuses_as_operator(context.caller))
     throw Error(Error::invalid_request, std::string(*refusal));
   const PageProject project = project_to_write({args.workspace, args.project}, context);
-  const WikiFile page{project.scope.ids, project.path_of(args.path)};
+  const WikiFile page{project.scope.ids, project.path_of(args.path, context)};
   const auto revision = given(args.rev);
   if (!revision)
     return checkpoints_of(page, std::clamp<std::uint64_t>(args.limit.value_or(20), 1, 100),

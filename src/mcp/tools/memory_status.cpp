@@ -1,3 +1,5 @@
+#include "core/page_path.h"
+#include "mcp/page_tools.h"
 #include "mcp/tools.h"
 #include "store/project_snapshot.h"
 
@@ -22,13 +24,32 @@ struct StatusArgs {
   }
 };
 
+// Of the wiki, that could not be read as their writers meant them. The user should hear of it.
+json::Array files_to_mend(const Scope& project, const ToolContext& context) {
+  constexpr std::size_t most = 20;
+  const std::string directory = wiki::page_file(project.workspace, project.project);
+  json::Array files;
+  for (const auto& [file, fault] : context.wiki.files().faults(directory)) {
+    const std::string path = file.substr(directory.size() + 1);
+    if (files.size() < most && !belongs_to_others(path, context) &&
+        page_path::is_visible(path, context.reader().own_slots))
+      files.push_back({{"path", path}, {"fault", fault}});
+  }
+  return files;
+}
+
 json::Value status(const StatusArgs& args, ToolContext& context) {
-  return context.store.read([&](db::Connection& db) -> json::Value {
+  Scope project;
+  json::Object answer = context.store.read([&](db::Connection& db) -> json::Object {
     const ResolvedScope scope = scope_to_read(db, args, context);
     warn_if_guessed(scope, context);
+    project = scope.ids;
     return {{"counts", record::to_json(project_counts(db, scope.ids, context.reader()))},
             {"scope", json_of(scope)}};
   });
+  if (json::Array files = files_to_mend(project, context); !files.empty())
+    answer["files_to_mend"] = std::move(files);
+  return answer;
 }
 
 }  // namespace

@@ -133,6 +133,19 @@ cli-help-root-mcp-bridge-channel-help = Opt the bridge into one push channel for
 
 cli-help-root-hook-drain-about = Hidden hook spool drainer used by native session-end hooks
 
+cli-help-root-llm-test-about = Smoke-test an LLM provider by sending one prompt
+cli-help-root-llm-test-server-help = Probe the server's own configured provider instead of building one from this shell's environment
+cli-help-root-llm-test-server-long-help =
+    Probe the server's own configured provider instead of building one from this shell's environment.
+
+    The retry hint the server and `/web` print uses this form: a server in a container or on another host holds the keys, so a client-side `llm-test` fails while the server is healthy. Takes no `--provider`/`--model`/`--prompt`/`--base-url`/`--api-key`: the probe runs what the server is configured with, and a client cannot point it at another URL or hand it a key.
+cli-help-root-llm-test-provider-help = Provider to test
+cli-help-root-llm-test-model-help = Model identifier (e.g. `claude-haiku-4-5`, `gpt-5.4-mini`, `llama3.1:8b`)
+cli-help-root-llm-test-prompt-help = Prompt to send
+cli-help-root-llm-test-structured-help = Request a small JSON-schema response instead of plain text
+cli-help-root-llm-test-base-url-help = Base URL override (required for openai-compat)
+cli-help-root-llm-test-api-key-help = Optional API key override (otherwise pulled from env)
+
 cli-help-root-recover-about = Recover history a server outage missed: drain the local hook spool. Safe to re-run
 cli-help-root-recover-json-help = Print the machine-readable report as JSON on stdout
 

@@ -99,6 +99,7 @@ cli-read-page-blank-path = --path was passed empty; specify the wiki page path t
 cli-checkpoints-none = no wiki checkpoints found
 cli-commit-committed = committed: { $commit }
 cli-commit-nothing-to-commit = nothing to commit
+cli-commit-left-out = left out: { $path } ({ $reason })
 
 cli-hook-drain-failed = orvane hook-drain warning: { $error }
 cli-hook-drain-busy = orvane hook-drain warning: another drainer holds the spool lock; this pass attempted no delivery and left the spool untouched
@@ -183,3 +184,7 @@ cli-restore-page-after = restore checkpoint: { $commit }
 
 cli-install-hooks-preview = # { $agent } hooks: merge this into { $path }, or run the command again with --apply. Server: { $url }
 cli-install-mcp-preview = # { $client }: merge this into { $path }, or run the command again with --apply
+
+cli-llm-test-server-provider = --- server provider: { $provider } / { $model } ({ $latency } ms) ---
+cli-llm-test-model = --- model: { $model } ---
+cli-llm-test-usage = --- usage: in={ $input } out={ $output } ---

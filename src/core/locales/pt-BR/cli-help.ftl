@@ -133,6 +133,19 @@ cli-help-root-mcp-bridge-channel-help = Liga a ponte a um canal de avisos para a
 
 cli-help-root-hook-drain-about = Envio oculto da fila de hooks, usado pelos hooks nativos de fim de sessão
 
+cli-help-root-llm-test-about = Testa um provedor LLM enviando um prompt
+cli-help-root-llm-test-server-help = Testa o provedor configurado no próprio servidor, em vez de montar um com o ambiente deste shell
+cli-help-root-llm-test-server-long-help =
+    Testa o provedor configurado no próprio servidor, em vez de montar um com o ambiente deste shell.
+
+    A dica que o servidor e `/web` mostram usa esta forma: um servidor em um contêiner ou em outra máquina tem as chaves, e um `llm-test` local falha mesmo com o servidor em ordem. Não aceita `--provider`/`--model`/`--prompt`/`--base-url`/`--api-key`: o teste usa o que está configurado no servidor, e um cliente não pode apontá-lo para outra URL nem lhe dar uma chave.
+cli-help-root-llm-test-provider-help = Provedor a testar
+cli-help-root-llm-test-model-help = Identificador do modelo (ex.: `claude-haiku-4-5`, `gpt-5.4-mini`, `llama3.1:8b`)
+cli-help-root-llm-test-prompt-help = Prompt a enviar
+cli-help-root-llm-test-structured-help = Pede uma pequena resposta por JSON Schema em vez de texto
+cli-help-root-llm-test-base-url-help = Outra URL base (obrigatória para openai-compat)
+cli-help-root-llm-test-api-key-help = Outra chave de API (por padrão, a do ambiente)
+
 cli-help-root-recover-about = Recupera o histórico perdido durante uma indisponibilidade do servidor: envia a fila local de hooks. Pode ser executado novamente com segurança
 cli-help-root-recover-json-help = Imprime em stdout o relatório em JSON, legível por máquina
 

@@ -99,6 +99,7 @@ cli-read-page-blank-path = --path foi passado vazio; informe o caminho da págin
 cli-checkpoints-none = nenhum checkpoint da wiki encontrado
 cli-commit-committed = commit criado: { $commit }
 cli-commit-nothing-to-commit = nada para registrar
+cli-commit-left-out = fora do histórico: { $path } ({ $reason })
 
 cli-hook-drain-failed = aviso do orvane hook-drain: { $error }
 cli-hook-drain-busy = aviso do orvane hook-drain: outro processo detém a trava da fila; nada foi enviado e a fila ficou como estava
@@ -183,3 +184,7 @@ cli-restore-page-after = checkpoint da restauração: { $commit }
 
 cli-install-hooks-preview = # Hooks do { $agent }: junte isto a { $path } ou repita o comando com --apply. Servidor: { $url }
 cli-install-mcp-preview = # { $client }: junte isto a { $path } ou repita o comando com --apply
+
+cli-llm-test-server-provider = --- provedor do servidor: { $provider } / { $model } ({ $latency } ms) ---
+cli-llm-test-model = --- modelo: { $model } ---
+cli-llm-test-usage = --- uso: entrada={ $input } saída={ $output } ---

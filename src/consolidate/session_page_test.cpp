@@ -1,10 +1,10 @@
-#include "hooks/session_page.h"
+#include "consolidate/session_page_text.h"
 
 #include <gmock/gmock.h>
 
 #include "store/test_database.h"
 
-namespace orvane::hooks {
+namespace orvane::consolidate {
 namespace {
 
 using testing::HasSubstr;
@@ -27,7 +27,7 @@ struct SessionPageTest : DatabaseTest {
                          now);
     now += 61 * micros_per_second;
   }
-  PageWrite page() { return session_page(*sessions::find(db, session), session_story(db, {session, api})); }
+  PageWrite page() { return session_page_text(*sessions::find(db, session), session_story(db, {session, api})); }
 };
 
 using enum HookEvent;
@@ -90,4 +90,4 @@ TEST_F(SessionPageTest, LongSessionsAreShownFromBothEnds) {
 }
 
 }  // namespace
-}  // namespace orvane::hooks
+}  // namespace orvane::consolidate

@@ -1,18 +1,21 @@
-#include "hooks/session_page.h"
+#include "consolidate/session_page_text.h"
 
 #include <fmt/format.h>
 
+#include <charconv>
 #include <iterator>
 
 #include "base/text.h"
+#include "core/observation_text.h"
 #include "core/page_path.h"
-#include "hooks/observation.h"
 
-namespace orvane::hooks {
+namespace orvane::consolidate {
 namespace {
 
 // Of long lists, so many from either end are shown.
 constexpr std::size_t shown_of_end = 250;
+
+constexpr std::string_view event_count = "- **observations:** ";
 
 std::string whole_seconds(Micros time) { return rfc3339(time - time % micros_per_second); }
 
@@ -54,7 +57,7 @@ std::string_view closing_remark(const SessionStory& story) {
   for (const std::string_view mark : {"?", "？", "؟"})
     if (prompt.ends_with(mark))
       return "Session ended without a normal stop; the final prompt was never answered.";
-  const auto tool = read_tool_title(story.last_tool);
+  const auto tool = observation_text::read_tool_title(story.last_tool);
   if (tool && tool->family == capture::ToolFamily::file)
     return "Session ended without a normal stop while working with files; the working tree may "
            "hold uncommitted or unverified changes.";
@@ -72,7 +75,7 @@ std::string body_of(const sessions::Session& session, const SessionStory& story)
            session.id.text());
   if (story.started_at) text.add("- **started_at:** {}\n", whole_seconds(*story.started_at));
   if (story.ended_at) text.add("- **ended_at:** {}\n", whole_seconds(*story.ended_at));
-  text.add("- **observations:** {}\n\n", story.events.size());
+  text.add("{}{}\n\n", event_count, story.events.size());
   if (const std::string_view remark = closing_remark(story); !remark.empty())
     text.add("{}\n\n", remark);
 
@@ -102,7 +105,7 @@ std::string body_of(const sessions::Session& session, const SessionStory& story)
 
 }  // namespace
 
-PageWrite session_page(const sessions::Session& session, const SessionStory& story) {
+PageWrite session_page_text(const sessions::Session& session, const SessionStory& story) {
   json::Object frontmatter = {{"title", story.title},
                               {"session_id", session.id.text()},
                               {"agent", record::name(session.agent)},
@@ -117,15 +120,14 @@ PageWrite session_page(const sessions::Session& session, const SessionStory& sto
           .trust = story.trust};
 }
 
-std::optional<std::string> find_session_page(db::Connection& db, const observations::Part& session) {
-  std::string path = page_path::of_session(session.session);
-  return pages::latest_id(db, session.scope, path) ? std::optional(std::move(path)) : std::nullopt;
+std::optional<std::int64_t> events_told(std::string_view body) {
+  for (const std::string_view line : text::split(body, '\n')) {
+    if (!line.starts_with(event_count)) continue;
+    std::int64_t count = 0;
+    const char* digits = line.data() + event_count.size();
+    if (std::from_chars(digits, line.data() + line.size(), count).ec == std::errc()) return count;
+  }
+  return std::nullopt;
 }
 
-bool is_written_by_hand(const pages::Page& page) {
-  const json::Value* consolidated = json::find(page.frontmatter, "consolidated");
-  return page.pinned || (consolidated && *consolidated == true) ||
-         json::text_of(page.frontmatter, "consolidated_by") == "agent";
-}
-
-}  // namespace orvane::hooks
+}  // namespace orvane::consolidate

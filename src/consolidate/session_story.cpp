@@ -1,18 +1,18 @@
-#include "hooks/session_story.h"
+#include "consolidate/session_story.h"
 
 #include <fmt/format.h>
 
 #include <algorithm>
 
 #include "base/text.h"
+#include "core/observation_text.h"
 #include "core/prompts.h"
-#include "hooks/observation.h"
-#include "hooks/payload_text.h"
 
-namespace orvane::hooks {
+namespace orvane::consolidate {
 namespace {
 
 using observations::Observation;
+using namespace observation_text;
 
 // Agents begin so what they ask of an agent that they send out. The task comes below.
 constexpr std::string_view subagent_opening = "You are a subagent spawned by another session.";
@@ -122,14 +122,15 @@ std::string calls_phrase(const std::map<std::string, int>& calls) {
 
 }  // namespace
 
-SessionStory session_story(db::Connection& db, const observations::Part& part) {
+SessionStory session_story(db::Connection& db, const observations::Part& part,
+                           std::optional<std::int64_t> arrived) {
   SessionStory story;
   std::string other_title;
   observations::for_each(db, part, [&](const Observation& event) {
     std::string& title = event.kind == HookEvent::user_prompt ? story.title : other_title;
     if (title.empty()) title = title_in(event);
     add(story, event);
-  });
+  }, arrived);
   if (story.title.empty()) story.title = other_title;
   if (story.title.empty()) story.title = "Session " + part.session.text();
   story.files = observations::files_touched(db, part);
@@ -148,4 +149,4 @@ std::string summary_sentence(const SessionStory& story) {
   return parts.empty() ? "" : fmt::format("{}.", fmt::join(parts, ", "));
 }
 
-}  // namespace orvane::hooks
+}  // namespace orvane::consolidate

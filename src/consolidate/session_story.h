@@ -8,7 +8,7 @@
 
 #include "store/observations.h"
 
-namespace orvane::hooks {
+namespace orvane::consolidate {
 
 struct SessionStory {
   struct Event {
@@ -43,9 +43,11 @@ struct SessionStory {
   std::optional<TrustClass> trust;  // the lowest
 };
 
-SessionStory session_story(db::Connection& db, const observations::Part& part);
+// With `arrived`, as it was when so many events had come.
+SessionStory session_story(db::Connection& db, const observations::Part& part,
+                           std::optional<std::int64_t> arrived = {});
 
 // "3 prompts, 12 completed tool calls across Edit and Bash, 1 failed, over 1h 5m, ended (clear)."
 std::string summary_sentence(const SessionStory& story);
 
-}  // namespace orvane::hooks
+}  // namespace orvane::consolidate

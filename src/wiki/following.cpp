@@ -1,0 +1,167 @@
+// The half of Wiki that follows people: what they write into its files becomes versions of pages.
+#include <algorithm>
+#include <utility>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "core/excerpt.h"
+#include "core/page_metadata.h"
+#include "store/page_trust.h"
+#include "store/users.h"
+#include "wiki/errors.h"
+#include "wiki/links.h"
+#include "wiki/page_files.h"
+#include "wiki/wiki.h"
+
+namespace orvane {
+
+using wiki::file_of;
+
+constexpr log::Target log_wiki{"orvane_wiki::wiki"};
+
+// A page that the database does not know, or no longer, is whose its file says. People write pages, and agents
+// do when somebody asks them to; only what was made from a session says so.
+static TrustClass named_trust(const json::Value& frontmatter) {
+  const bool is_from_session = !json::text_of(frontmatter, "session_id").empty() ||
+                               !json::text_of(frontmatter, "generated_by_model").empty();
+  return is_from_session ? TrustClass::model_generated : TrustClass::operator_authored;
+}
+static std::optional<Uuid> named_author(db::Connection& db, const json::Value& frontmatter) {
+  const json::Value* person = json::find(frontmatter, "last_modified_by");
+  return person ? users::find(db, json::text_of(*person, "username")) : std::nullopt;
+}
+
+std::optional<ParsedPage> Wiki::read(const WikiFile& page) {
+  const auto text = files_.read_page(file_of(page));
+  if (!text) return std::nullopt;
+  ParsedPage parsed = parse_page(*text);
+  sanitizer_.clean_texts(parsed.frontmatter);
+  parsed.body = sanitizer_.clean(parsed.body);
+  return parsed;
+}
+
+void Wiki::read_back(pages::NewPage& page, std::string_view text, std::string* fault) {
+  ParsedPage parsed = parse_page(text, fault);
+  sanitizer_.clean_texts(parsed.frontmatter);
+  parsed.body = sanitizer_.clean(parsed.body);
+  PageMetadata::read(page.path, parsed.frontmatter, fault);
+  page.title = page_title(parsed.frontmatter, parsed.body, page.path);
+  page.links = page_links(parsed.frontmatter, parsed.body, page.path);
+  page.frontmatter = std::move(parsed.frontmatter);
+  page.body = std::move(parsed.body);
+}
+
+bool Wiki::take_in(const WikiFile& place, std::optional<WikiFile> moved_from,
+                   wiki::Departures* departures) {
+  const std::string file = file_of(place);
+  if (!moved_from && departures && !departures->is_empty()) {
+    // What to lock is known only when the file was read.
+    const auto page = read(place);
+    if (page) moved_from = departures->take(page->body);
+  }
+  std::set<WikiFile> places = {place};
+  if (moved_from) places.insert(*moved_from);
+  const auto lock = locks_.lock(std::move(places));
+  const auto text = files_.read_page(file);
+  if (!text) return false;  // gone again
+  history_.edits().add(file);
+
+  std::string fault;
+  pages::NewPage page{.scope = place.scope, .path = place.path, .is_by_hand = true};
+  read_back(page, *text, &fault);
+  const bool is_news = adopt(std::move(page), std::move(moved_from));
+  if (fault.empty())
+    files_.forget_fault(file);
+  else
+    files_.note_fault(file, fault);
+  return is_news;
+}
+
+bool Wiki::adopt(pages::NewPage page, std::optional<WikiFile> former) {
+  const auto [project, moved] = store_.read([&](db::Connection& db) {
+    // A file that was renamed in its letter case alone.
+    if (!former)
+      if (auto twin = pages::twin(db, page.scope, page.path))
+        former = WikiFile{page.scope, *std::move(twin)};
+    if (former && files_.kind(file_of(*former)) != files::Kind::missing) former.reset();
+    auto moved = former ? pages::latest(db, former->scope, former->path) : std::nullopt;
+    if (!moved && !pages::latest_id(db, page.scope, page.path))
+      page.author = named_author(db, page.frontmatter);
+    const bool is_known = !moved && pages::is_stored(db, page);
+    return std::pair(is_known ? std::nullopt : std::optional(projects::require(db, page.scope)),
+                     std::move(moved));
+  });
+  if (!project) return false;
+  // A text is trusted no more because somebody moved it.
+  page.trust = moved ? moved->trust : trust_in(page);
+  manifests_.ensure(*project);
+  const std::string path = page.path;
+  try {
+    store_.write("upsert_page_from_disk", [&](db::Connection& db) {
+      // First: the two paths may be one for systems that ignore letter case.
+      if (moved)
+        pages::retire(db, former->scope, former->path, moved->id, "soft_delete_for_reconcile");
+      pages::write_from_disk(db, std::move(page));
+    });
+  } catch (const StoreError& error) {
+    if (error.kind() != StoreError::Kind::session_purged) throw;
+    log_wiki.debug("skipping a purged session page", {{"path", path}});
+    return false;
+  }
+  return true;
+}
+
+void Wiki::keep_edits(const std::map<WikiFile, std::string>& texts, const std::string& message,
+                      bool is_guarded) {
+  if (texts.empty()) return;
+  std::set<std::string> files;
+  for (const auto& [place, text] : texts) files.insert(file_of(place));
+  const bool is_kept = history_.keep(files, message);
+  for (const auto& [place, text] : texts) {
+    try {
+      pages::NewPage page{.scope = place.scope, .path = place.path, .is_by_hand = true};
+      std::string fault;
+      read_back(page, text, &fault);
+      adopt(std::move(page), {});
+    } catch (const std::exception& error) {
+      // Whoever asks for a certain state of the page cannot know this one.
+      if (is_guarded || !is_kept) {
+        throw WikiError(WikiError::Kind::io,
+                        fmt::format("{} holds what somebody wrote by hand and cannot be read ({}); "
+                                    "nothing was changed",
+                                    place.path, error.what()));
+      }
+      log_wiki.warn("page file cannot be read; its text is kept in the history only",
+                    {{"path", place.path}, {"error", error.what()}});
+    }
+  }
+}
+
+// Known texts come back with a checkout of an earlier state, or with other line ends.
+std::optional<TrustClass> Wiki::trust_in(const pages::NewPage& page) {
+  const auto known = store_.read([&](db::Connection& db) {
+    const auto trust = page_trust::of_known(db, page.scope, page.path, page.frontmatter, page.body);
+    const bool is_new = !trust && !pages::latest_id(db, page.scope, page.path);
+    return is_new ? std::optional(named_trust(page.frontmatter)) : trust;
+  });
+  if (known) return known;
+  return was_killed_ ? std::nullopt : std::optional(TrustClass::operator_authored);
+}
+
+bool Wiki::retire_missing(const WikiFile& page, const Uuid& version) {
+  {
+    const auto lock = locks_.lock({page});
+    if (files_.kind(file_of(page)) != files::Kind::missing || !retire_other(page, version))
+      return false;
+  }
+  admission_.notify(context_of(page.scope, AdmissionOp::delete_page, {}), {.path = page.path});
+  return true;
+}
+
+bool Wiki::retire_other(const WikiFile& page, const Uuid& version) {
+  return store_.write("soft_delete_for_reconcile", [&](db::Connection& db) {
+    return pages::retire(db, page.scope, page.path, version, "soft_delete_for_reconcile");
+  });
+}
+
+}  // namespace orvane
