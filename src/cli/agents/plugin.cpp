@@ -117,7 +117,8 @@ std::string plugin_text(const Agent& agent, const HookWiring& wiring, const Conf
   };
   fill("agent", agent.name);
   fill("server", wiring.server_url);
-  fill("project_strategy", record::name(wiring.project_strategy));
+  fill("project_strategy",
+       record::name(wiring.project_strategy.value_or(ProjectStrategy::basename)));
   fill("keeps_answers", wiring.keeps_answers);
   fill("command", command_of(agent, wiring));
   if (agent.kind == AgentKind::pi) {

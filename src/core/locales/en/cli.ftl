@@ -165,6 +165,42 @@ cli-openclaw-installed =
     If your OpenClaw gateway did not auto-restart, run `openclaw gateway restart`.
     Verify with `openclaw plugins inspect orvane --runtime --json`.
 
+cli-uninstall-would-delete = would delete { $path } ({ $parts })
+cli-uninstall-would-remove = would remove { $parts } from { $path }
+cli-uninstall-would-run = would run `{ $command }`
+cli-uninstall-would-purge = would purge { $path }
+cli-uninstall-nothing = Nothing to remove. orvane wiring not found.
+cli-uninstall-by-hand = note: { $path } speaks of orvane too, and only you change that file: take it out there
+cli-uninstall-other-checkouts = note: run `orvane uninstall --only hooks --apply` inside every other checkout that used `install-hooks --scope project`; their .claude/settings.local.json keeps calling this binary and data dir.
+cli-uninstall-dry-run = (dry-run; pass --apply to remove)
+cli-uninstall-proceed = Proceed with removal? [y/N]
+cli-uninstall-aborted = aborted.
+cli-uninstall-deleted = ✓ deleted { $path }
+cli-uninstall-purged = ✓ purged { $path }
+cli-uninstall-program-missing = orvane uninstall warning: could not run `{ $command }` ({ $reason }); run it yourself
+cli-uninstall-program-failed = orvane uninstall warning: `{ $command }` failed ({ $reason }); run it yourself
+cli-uninstall-done = Wiring removed.
+cli-uninstall-data-stays = Local data dir was left intact. To wipe it, run the command again with --purge-data.
+
+cli-backup-agents-nothing = No AI agent assets detected for backup.
+cli-backup-agents-found = Found { $count } assets across AI agents (dry-run):
+cli-backup-agents-left-out-link = left out { $path }: it is a link
+cli-backup-agents-written = ✓ Backed up { $count } agent assets to { $path } ({ $size })
+cli-backup-agents-has-secrets = ⚠️  Warning: Secrets were included without sanitization. Archive mode is 0600 on Unix; protect the file on other platforms.
+
+cli-restore-agents-preview = Restore preview (dry-run, pass --apply to execute):
+cli-restore-agents-row = { "  " }{ $action } [{ $agent }] { $kind } ({ $bytes } bytes) -> { $path }
+cli-restore-agents-unchanged = { "  " }(skipped { $count } identical files)
+cli-restore-agents-is-redacted = { "  " }Note: archive contains sanitized configurations with redacted credentials.
+cli-restore-agents-review = Review the archive source and listed destinations: skills, plugins, and instructions are active content. Rerun with `--apply` to restore.
+cli-restore-agents-created = { "  " }created { $path }
+cli-restore-agents-updated = { "  " }updated { $path }
+cli-restore-agents-skipped = { "  " }[SKIP] { $path } (already exists, pass --force to overwrite)
+cli-restore-agents-done = Restoration complete: { $created } created, { $updated } updated, { $unchanged } identical, { $skipped } skipped (existing).
+cli-restore-agents-all-unchanged = All { $count } selected assets are already identical on host. Nothing to restore.
+cli-restore-agents-no-match = No archive assets matched the selected agent and scope filters.
+cli-restore-agents-wants-secrets = Note: this archive contains sanitized configurations. Restored MCP configs may require replacing '[REDACTED:...]' values with valid credentials.
+
 cli-write-page-blank-path = --path was passed empty; specify the wiki page path to write
 cli-write-page-body-not-utf8 = reading body from stdin: the text is not valid UTF-8
 cli-write-page-context = writing page via server
@@ -182,8 +218,22 @@ cli-restore-page-restored = restored { $path } under { $workspace }/{ $project }
 cli-restore-page-before = pre-restore checkpoint: { $commit }
 cli-restore-page-after = restore checkpoint: { $commit }
 
-cli-install-hooks-preview = # { $agent } hooks: merge this into { $path }, or run the command again with --apply. Server: { $url }
-cli-install-mcp-preview = # { $client }: merge this into { $path }, or run the command again with --apply
+cli-install-hooks-no-local-hooks = `--scope project` is only supported for `--agent claude-code` and `--agent cline`; orvane writes no project-local hook file for { $agent }
+cli-install-hooks-no-answers = --capture-assistant requires --agent claude-code, codex, opencode2, antigravity-cli, or pi: with { $agent } the opt-in cannot take effect. Remove --capture-assistant or choose another agent.
+cli-install-hooks-needs-prompts = --no-capture-prompts and --capture-prompts require --agent claude-code. Other agents may use their prompt hook to deliver handoff context, so removing it could break cross-agent continuity.
+cli-install-hooks-as-user = [orvane] hooks installing for user: { $user }
+cli-install-hooks-token-lost = [orvane] warning: could not persist the hook auth token under { $directory } ({ $reason }). The token comes from [auth].bearer_token_file and is never embedded in an agent config, so these hooks will not authenticate until the data dir is writable and `install-hooks --apply` is re-run.
+cli-install-hooks-token-embedded = [orvane] warning: could not persist the hook auth token under { $directory } ({ $reason }); embedding it in the rendered hook config instead so capture still works. The token is then readable in that file / process argv. To keep it out (recommended), install with a writable data dir.
+cli-install-hooks-capture-mode = capture mode: { $mode }
+cli-install-hooks-needs-marker = { "  " }repositories without a .orvane.toml marker emit no lifecycle events
+cli-install-hooks-both-scopes = [orvane] note: { $path } also carries orvane hooks; { $agent } runs both, so keep one scope or install both with the same flags.
+cli-install-hooks-not-ignored = [orvane] warning: { $path } is not ignored by git. Add `{ $pattern }` to this repository's .gitignore (or your global excludes) so the machine-specific hook commands are never committed.
+cli-install-hooks-foreign-hook = # warning: { $path } hook `{ $command }` mentions orvane but is not an orvane hook entry, so it was kept beside the native one and the event may be captured twice. Remove it if it wraps orvane.
+cli-install-hooks-skipped = [orvane] warning: skipped { $path }: { $reason }
+cli-install-mcp-token-kept = [orvane] stored the bridge's key in { $path }; the MCP entry carries no token
+cli-install-mcp-other-token = [orvane] warning: { $path } already holds a different key for this install's hooks; keeping the --auth-token key in the MCP entry, as before
+cli-install-mcp-has-login = [orvane] this install's hooks sign in with OIDC; keeping the --auth-token key in the MCP entry, as before, so they keep doing so
+cli-install-mcp-token-not-kept = [orvane] warning: could not store the key under { $directory } ({ $reason }); keeping it in the MCP entry, as before
 
 cli-llm-test-server-provider = --- server provider: { $provider } / { $model } ({ $latency } ms) ---
 cli-llm-test-model = --- model: { $model } ---
