@@ -28,6 +28,9 @@ class PluginTest(harness.TestCase):
         self.program = os.path.join(self.directory, "bin/orvane")
         os.mkdir(os.path.dirname(self.program))
         shutil.copy(harness.PROGRAM, self.program)
+        with open(os.path.join(self.directory, "bin/opencode"), "w", encoding="utf-8") as file:
+            file.write("#!/bin/sh\necho 1.19.5\n")
+        os.chmod(file.name, 0o755)
         # A part of OpenClaw.
         sdk = os.path.join(self.directory, "node_modules/openclaw")
         os.makedirs(sdk)
@@ -37,8 +40,9 @@ class PluginTest(harness.TestCase):
                 file.write(text)
 
     def install(self, agent):
+        environment = harness.environment(self.directory, PATH=os.path.dirname(self.program) + ":/usr/bin:/bin")
         done = subprocess.run([self.program, "install-hooks", "--agent", agent, "--server-url", self.server.url, "--apply"],
-                              capture_output=True, text=True, env=harness.environment(self.directory, PATH="/usr/bin:/bin"))
+                              capture_output=True, text=True, env=environment)
         self.assertEqual(done.returncode, 0, done.stderr)
         # Node.js looks for types in the other one.
         shutil.copy(os.path.join(self.directory, FILES[agent]), os.path.join(self.directory, f"{agent}.mjs"))

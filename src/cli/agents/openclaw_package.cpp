@@ -86,8 +86,11 @@ int install_openclaw_package(const fs::path& place, const std::string& code, boo
   std::string report;
   for (const File& file : files) {
     const fs::path path = directory / file.name;
-    report +=
-        change_settings_file(path, [&](const std::string&) { return file.text; }).line(path) + "\n";
+    // The code holds a token where no other file can.
+    const SettingsFileOptions options = {.holds_secrets = file.name == code_file};
+    const SettingsChange change = change_settings_file(
+        path, [&](const std::string&) { return file.text; }, options);
+    report += change.line(path) + "\n";
   }
   write_stdout(report);
   if (!link(directory)) {
