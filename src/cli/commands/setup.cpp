@@ -10,6 +10,7 @@
 #include "cli/config.h"
 #include "cli/invocation.h"
 #include "cli/setup/carry_out.h"
+#include "cli/setup/page.h"
 #include "cli/setup/plan.h"
 
 namespace orvane::cli {
@@ -22,6 +23,9 @@ struct SetupArgs {
   bool plan = false;
   bool json = false;
   bool absolute_paths = false;
+  bool web = false;
+  bool no_open = false;
+  bool stop_on_stdin_eof = false;
 };
 
 // "1 3" or "1,3": of the agents in the plan. Nothing where the answer is neither that nor a yes.
@@ -64,6 +68,13 @@ int run(const SetupArgs& args, Invocation& invocation) {
   if (args.json) {
     invocation.print_json(to_json(plan));
     return 0;
+  }
+  if (args.web) {
+    SetupPageOptions options{.opens_browser = !args.no_open,
+                             .ends_with_stdin = args.stop_on_stdin_eof};
+    if (args.no_service) options.setup_options.push_back("--no-service");
+    if (args.absolute_paths) options.setup_options.push_back("--absolute-paths");
+    return serve_setup_page(plan, options, invocation);
   }
   plan.print(invocation);
   if (args.plan) return 0;

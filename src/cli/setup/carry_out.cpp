@@ -109,7 +109,7 @@ class Setup {
 
   void connect(const PlannedAgent& entry) {
     const std::string name(entry.agent->name);
-    begin(entry.agent->product);
+    begin(name);
     if (entry.has_plugin) return invocation_.say("cli-setup-has-plugin", {{"agent", name}});
     // An agent may have a server elsewhere. It keeps that as long as there is one.
     std::vector<std::string> server;

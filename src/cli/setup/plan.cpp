@@ -151,8 +151,10 @@ json::Value to_json(const SetupPlan& plan) {
     if (entry.found)
       found = {{"kind", record::name(entry.found->sign)},
                {"path", display_path(entry.found->path)}};
-    agents.push_back(
-        {{"agent", entry.agent->name}, {"found", std::move(found)}, {"wiring", wiring_of(entry)}});
+    agents.push_back({{"agent", entry.agent->name},
+                      {"product", entry.agent->product},
+                      {"found", std::move(found)},
+                      {"wiring", wiring_of(entry)}});
   }
   const auto others = plan.other_agents();
   return {{"format", 1},

@@ -16,6 +16,9 @@ cli-help-root-setup-no-service-help = Neither install nor start a service: the s
 cli-help-root-setup-plan-help = Print the plan and change nothing
 cli-help-root-setup-json-help = With `--plan`, print it as JSON for other programs
 cli-help-root-setup-absolute-paths-help = Write absolute paths into the hooks, in place of those that begin with "$HOME"
+cli-help-root-setup-web-help = Show the plan as a page in your browser, and carry it out for the agents that you choose there. Only you can open the page
+cli-help-root-setup-no-open-help = With `--web`, print the address of the page and open no browser
+cli-help-root-setup-stop-on-stdin-eof-help = With `--web`, end when standard input closes: for programs that start this one
 cli-help-root-doctor-about = Say what keeps orvane from working on this machine, and what to type against it. Changes nothing
 cli-help-root-doctor-json-help = Print the report as JSON
 

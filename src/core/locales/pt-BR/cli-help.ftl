@@ -16,6 +16,9 @@ cli-help-root-setup-no-service-help = Não instala nem inicia um serviço: o ser
 cli-help-root-setup-plan-help = Imprime o plano e não altera nada
 cli-help-root-setup-json-help = Com `--plan`, imprime-o como JSON para outros programas
 cli-help-root-setup-absolute-paths-help = Escreve caminhos absolutos nos hooks, no lugar dos que começam com "$HOME"
+cli-help-root-setup-web-help = Mostra o plano como uma página no navegador e o realiza para os agentes que você escolher ali. Só você pode abrir a página
+cli-help-root-setup-no-open-help = Com `--web`, imprime o endereço da página e não abre o navegador
+cli-help-root-setup-stop-on-stdin-eof-help = Com `--web`, termina quando a entrada padrão se fecha: para programas que iniciam este
 cli-help-root-doctor-about = Diz o que impede o orvane de funcionar nesta máquina, e o que digitar contra isso. Não altera nada
 cli-help-root-doctor-json-help = Imprime o relatório como JSON
 
