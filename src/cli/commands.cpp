@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 
+#include "cli/commands/auth.h"
 #include "cli/commands/call.h"
 #include "cli/commands/completions.h"
 #include "cli/commands/delete_page.h"
@@ -48,6 +49,7 @@ std::span<const CommandEntry> all_commands() {
       {"hook-drain", hook_drain_command},
       {"recover", recover_command},
       {"llm-test", llm_test_command},
+      {"auth", auth_command},
       {"server", server_command},
       {"completions", completions_command},
   };

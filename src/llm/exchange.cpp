@@ -69,7 +69,8 @@ std::optional<Delay> delay_in(const http::Headers& headers) {
   return std::nullopt;
 }
 
-// Google's services tell it somewhere within the error's details.
+// Google's services tell it somewhere within the error's details, and ChatGPT accounts when their
+// limit ends.
 std::optional<Delay> delay_in(const json::Value& value, int depth = 0) {
   if (depth > 32) return std::nullopt;
   if (value.is_array()) {
@@ -78,6 +79,10 @@ std::optional<Delay> delay_in(const json::Value& value, int depth = 0) {
   } else if (value.is_object()) {
     if (json::text_of(value, "@type").ends_with("google.rpc.RetryInfo"))
       if (const auto delay = parse_retry_delay(json::text_of(value, "retryDelay"))) return delay;
+    const json::Value* reset = json::find(value, "resets_in_seconds");
+    if (reset && reset->is_int64() && reset->get_int64() >= 0)
+      return std::chrono::seconds(
+          std::min(static_cast<std::uint64_t>(reset->get_int64()), longest_delay_secs));
     for (const auto& member : value.get_object())
       if (const auto delay = delay_in(member.value(), depth + 1)) return delay;
   }
@@ -206,6 +211,7 @@ const record::Table& TokenAnswer::table() {
   static const auto table = record::Table::of<TokenAnswer>("OidcTokenResponse", {
       record::required<&TokenAnswer::access_token>("access_token").holds_secrets(),
       record::optional<&TokenAnswer::refresh_token>("refresh_token").holds_secrets(),
+      record::optional<&TokenAnswer::id_token>("id_token").holds_secrets(),
       record::optional<&TokenAnswer::expires_in>("expires_in"),
   });
   return table;

@@ -47,6 +47,7 @@ T read_answer(const http::Client::Response& response) {
 struct TokenAnswer {
   std::string access_token;
   std::optional<std::string> refresh_token;
+  std::optional<std::string> id_token;      // says who has signed in
   std::optional<std::uint64_t> expires_in;  // in seconds
 
   static const record::Table& table();

@@ -51,8 +51,10 @@ bool refuses_schemas(const LlmError& error) {
                              [&](std::string_view mark) { return text.find(mark) != text.npos; });
 }
 
-OpenAiCompat::OpenAiCompat(ProviderConfig config)
-    : chat_(checked(std::move(config)), {.is_compatible = true, .tells_about_call = true}) {}
+OpenAiCompat::OpenAiCompat(ProviderConfig config, std::string_view session_header)
+    : chat_(checked(std::move(config)), {.is_compatible = true,
+                                         .tells_about_call = session_header.empty(),
+                                         .session_header = session_header}) {}
 
 Completion OpenAiCompat::complete(const Request& request, const Call& call) {
   return completion_of(chat_.ask(request, call));
