@@ -151,18 +151,24 @@ LlmError refusal(const http::Client::Response& response, std::string_view questi
   return LlmError(Kind::provider, cut(text, longest_excerpt), circumstances);
 }
 
-http::Client::Response exchange(http::Client& http, http::Client::Request request,
-                                const http::Client::Receive& receive) {
+http::Client::Response send(http::Client& http, http::Client::Request request,
+                            const http::Client::Receive& receive) {
   request.body_limit = longest_answer;
   if (!request.connect_timeout) request.connect_timeout = connect_timeout;
   try {
-    http::Client::Response response = http.send(request, receive);
-    if (!response.is_success()) throw refusal(response, request.body);
-    return response;
+    return http.send(request, receive);
   } catch (const http::ClientError& error) {
     if (error.kind() == http::ClientError::Kind::stopped) throw Stopped();
     throw failure(error);
   }
+}
+
+http::Client::Response exchange(http::Client& http, http::Client::Request request,
+                                const http::Client::Receive& receive) {
+  const std::string question = request.body;
+  http::Client::Response response = send(http, std::move(request), receive);
+  if (!response.is_success()) throw refusal(response, question);
+  return response;
 }
 
 http::Client::Response post_json(http::Client& http, const Url& url, http::Headers headers,

@@ -12,7 +12,12 @@
 
 namespace orvane::llm {
 
-// Returns only a success. Whatever else comes, or comes not, is thrown: as LlmError, or as Stopped.
+// Returns whatever the service answers. What leaves us without an answer is thrown: as LlmError, or
+// as Stopped.
+http::Client::Response send(http::Client& http, http::Client::Request request,
+                            const http::Client::Receive& receive = {});
+
+// Returns only a success: a refusal is thrown too.
 http::Client::Response exchange(http::Client& http, http::Client::Request request,
                                 const http::Client::Receive& receive = {});
 

@@ -26,8 +26,8 @@ Url checked_url(const TokenRequest& request) {
 
 // Why the service refuses, in its own words. The rest of its answer is nobody's business: a proxy
 // may repeat the tokens in it.
-std::string reason_in(const LlmError& refusal, const TokenRequest& request) {
-  const json::Value answer = json::parse_or_null(refusal.detail());
+std::string reason_in(const std::string& body, const TokenRequest& request) {
+  const json::Value answer = json::parse_or_null(body);
   const json::Value* error = json::find(answer, "error");
   std::string reason;
   if (error && error->is_string()) {
@@ -39,7 +39,7 @@ std::string reason_in(const LlmError& refusal, const TokenRequest& request) {
   }
   for (const auto& [name, value] : request.form)
     if (value.size() >= 8) reason = text::replace_all(std::move(reason), value, "[...]");
-  return reason.empty() ? "no reason given" : reason;
+  return reason.empty() ? "no reason given" : excerpt(reason, 500);
 }
 
 }  // namespace
@@ -55,20 +55,17 @@ http::Client::Response ask_for_token(http::Client& http, const TokenRequest& req
     sent.headers.set("content-type", "application/x-www-form-urlencoded");
     sent.body = form_encode(request.form);
   }
-  try {
-    return exchange(http, std::move(sent));
-  } catch (const LlmError& error) {
-    if (error.kind() != Kind::provider) throw;
-    const std::string reason = reason_in(error, request);
-    const int status = error.status().value_or(0);
-    if (error.failure_class() == FailureClass::transient)
-      throw LlmError(Kind::provider, fmt::format("{}: {}", request.label, reason),
-                     {.failure_class = FailureClass::transient,
-                      .status = error.status(),
-                      .retry_after = error.retry_after()});
-    throw LlmError(Kind::auth, fmt::format("{} ({}): {}. {}", request.label,
-                                           http::status_text(status), reason, request.hint));
-  }
+  const http::Client::Response answer = send(http, std::move(sent));
+  if (answer.is_success()) return answer;
+  const LlmError refused = refusal(answer, "");
+  const std::string reason = reason_in(answer.body, request);
+  if (refused.failure_class() == FailureClass::transient)
+    throw LlmError(Kind::provider, fmt::format("{}: {}", request.label, reason),
+                   {.failure_class = FailureClass::transient,
+                    .status = refused.status(),
+                    .retry_after = refused.retry_after()});
+  throw LlmError(Kind::auth, fmt::format("{} ({}): {}. {}", request.label,
+                                         http::status_text(answer.status), reason, request.hint));
 }
 
 std::unique_lock<std::timed_mutex> lock_unless_stopped(std::timed_mutex& mutex,
