@@ -96,7 +96,7 @@ class ModelAccountsTest(harness.TestCase):
 read -r line; echo '{{"method":"hello"}}'; echo '{{"id":1,"result":{{}}}}'
 read -r line; read -r line
 case "$line" in *'"refreshToken":true'*) sed -i s/old/new/ {login};; esac
-echo '{{"id":2,"result":null}}'
+echo '{{"id":2,"error":"no network"}}'
 """, 0o700)
         variables = {"ORVANE_LLM_BASE_URL": service.url, "CODEX_HOME": os.path.dirname(login),
                      "ORVANE_CODEX_EXECUTABLE": codex}
@@ -105,7 +105,7 @@ echo '{{"id":2,"result":null}}'
 
         service.answers = [(401, {}, b"{}")]
         done = self.ask("codex", **variables)
-        self.assertIn("Codex completed recovery without replacing the access token; run `codex login status`", done.stderr)
+        self.assertIn("Codex recovery returned a JSON-RPC error; run `codex login status`", done.stderr)
 
     def test_copilot_speaks_the_protocol_of_the_model(self):
         pages = {"/token": {"token": "tid=1", "expires_at": int(time.time()) + 1800},

@@ -150,7 +150,13 @@ CodexEndpoint::Account Codex::renewed(const CodexEndpoint::Account& refused,
   if (auto account = latest(); account.token != refused.token) return account;
   const auto guard = lock_unless_stopped(lock_, stop);
   if (auto account = latest(); account.token != refused.token) return account;
-  ask_codex_to_renew(stop);
+  try {
+    ask_codex_to_renew(stop);
+  } catch (const LlmError&) {
+    // It may fail at something else behind that: what it has written counts.
+    if (auto account = latest(); account.token != refused.token) return account;
+    throw;
+  }
   if (auto account = latest(); account.token != refused.token) return account;
   refuse("Codex completed recovery without replacing the access token");
 }

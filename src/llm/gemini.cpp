@@ -55,12 +55,9 @@ std::string base_url_of(const ProviderConfig& config, const std::string& locatio
   if (url.empty()) url = fmt::format("https://{}-aiplatform.googleapis.com", location);
   parsed_url(url);
   url = text::trim(url);
-  const auto drop = [&](std::string_view end) {
-    if (url.ends_with(end)) url.resize(url.size() - end.size());
-  };
   while (url.ends_with('/')) url.pop_back();
-  drop(config.kind == ProviderKind::gemini ? "/v1beta" : "/v1");
-  return url;
+  const std::string_view version = config.kind == ProviderKind::gemini ? "/v1beta" : "/v1";
+  return url.ends_with(version) ? url.substr(0, url.size() - version.size()) : url;
 }
 
 // --- The answer ----------------------------------------------------------------------------------
