@@ -53,8 +53,8 @@ CodexEndpoint::Account read_account(const fs::path& file) {
     text = files::read(file);
   } catch (const std::system_error&) {
     refuse(
-        "Codex auth file is unavailable at {} (file storage is required; keyring-only and ephemeral "
-        "storage are unsupported)",
+        "Codex auth file is unavailable at {} (file storage is required; keyring-only and "
+        "ephemeral storage are unsupported)",
         file.string());
   }
   CodexLogin login;

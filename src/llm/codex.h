@@ -24,7 +24,8 @@ class Codex : public Model {
  private:
   responses::Answer ask(const Request& request, const json::Value& schema, const Call& call);
   // Another account than the one that was refused.
-  CodexEndpoint::Account renewed(const CodexEndpoint::Account& refused, const std::stop_token& stop);
+  CodexEndpoint::Account renewed(const CodexEndpoint::Account& refused,
+                                 const std::stop_token& stop);
   void ask_codex_to_renew(const std::stop_token& stop) const;
 
   const ProviderConfig config_;

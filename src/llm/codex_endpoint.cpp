@@ -44,9 +44,8 @@ responses::Answer CodexEndpoint::ask(const Request& request, const json::Value& 
   if (account.id) headers.set("chatgpt-account-id", *account.id);
   log_codex.debug("POST codex responses", {{"url", redact_url(url_.text())}});
   return spare_members_.ask(std::move(body), [&](const json::Object& sent) {
-    return responses::read(
-        post_json(http_, url_, headers, sent, config_.timeout, call.stop), config_.model,
-        json::write(sent));
+    return responses::read(post_json(http_, url_, headers, sent, config_.timeout, call.stop),
+                           config_.model, json::write(sent));
   });
 }
 

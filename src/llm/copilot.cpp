@@ -83,8 +83,8 @@ std::optional<std::string> url_in(std::string_view token) {
   return std::nullopt;
 }
 
-// The service wants to know the editor and its extension. We are neither, and say who we are. A user
-// who has agreed on other names with GitHub sets them in `llm_headers`.
+// The service wants to know the editor and its extension. We are neither, and say who we are. A
+// user who has agreed on other names with GitHub sets them in `llm_headers`.
 http::Headers common_headers(const ProviderConfig& config) {
   http::Headers headers = config.headers;
   for (const std::string_view name : {"editor-version", "editor-plugin-version"})
@@ -177,10 +177,11 @@ Copilot::Access Copilot::access(const std::stop_token& stop) {
             exchange_token(latest, *latest.github_access, stop);
         });
   if (!sign_in || !sign_in->has_lasting_token())
-    throw LlmError(Kind::not_configured,
-                   fmt::format("no copilot auth found at {}; run `orvane auth login copilot` or set "
-                               "COPILOT_GITHUB_TOKEN",
-                               sign_ins_.file().string()));
+    throw LlmError(
+        Kind::not_configured,
+        fmt::format("no copilot auth found at {}; run `orvane auth login copilot` or set "
+                    "COPILOT_GITHUB_TOKEN",
+                    sign_ins_.file().string()));
   return with(*sign_in->copilot_access, sign_in->api_base_url);
 }
 
@@ -193,10 +194,11 @@ bool Copilot::needs_responses(const Access& access, const std::stop_token& stop)
   log_copilot.debug("GET copilot model capabilities", {{"model", config_.model}});
   CopilotModels models;
   try {
-    models = read_answer<CopilotModels>(exchange(http_, {.url = url,
-                                                         .headers = api_headers(config_, access.token),
-                                                         .timeout = config_.timeout,
-                                                         .stop = stop}));
+    models =
+        read_answer<CopilotModels>(exchange(http_, {.url = url,
+                                                    .headers = api_headers(config_, access.token),
+                                                    .timeout = config_.timeout,
+                                                    .stop = stop}));
   } catch (const LlmError& error) {
     if (error.kind() != Kind::provider) throw;
     log_copilot.debug("copilot model metadata unavailable; using chat completions",
@@ -210,7 +212,9 @@ bool Copilot::needs_responses(const Access& access, const std::stop_token& stop)
     needs_responses_ = false;
     return false;
   }
-  const auto has = [&](std::string_view path) { return std::ranges::count(found->endpoints, path) > 0; };
+  const auto has = [&](std::string_view path) {
+    return std::ranges::count(found->endpoints, path) > 0;
+  };
   // Older models say nothing of endpoints.
   if (!found->endpoints.empty() && !has("/chat/completions") && !has("/responses"))
     throw LlmError(Kind::unexpected_shape,
@@ -229,7 +233,8 @@ http::Client::Response Copilot::post(const Access& access, std::string_view path
   while (url.path.ends_with('/')) url.path.pop_back();
   url.path += path;
   log_copilot.debug("POST copilot", {{"url", redact_url(url.text())}});
-  return post_json(http_, url, api_headers(config_, access.token), body, config_.timeout, call.stop);
+  return post_json(http_, url, api_headers(config_, access.token), body, config_.timeout,
+                   call.stop);
 }
 
 ChatAnswer Copilot::chat(const Access& access, const Request& request, const json::Value& schema,
@@ -247,8 +252,7 @@ ChatAnswer Copilot::chat(const Access& access, const Request& request, const jso
   if (!schema.is_null())
     body["response_format"] = {
         {"type", "json_schema"},
-        {"json_schema",
-         {{"name", "Result"}, {"schema", strict_schema(schema)}, {"strict", true}}}};
+        {"json_schema", {{"name", "Result"}, {"schema", strict_schema(schema)}, {"strict", true}}}};
   return spare_members_.ask(std::move(body), [&](const json::Object& sent) {
     return chat_answer(json_of(post(access, "/chat/completions", sent, call)), config_.model);
   });
@@ -260,7 +264,8 @@ Completion Copilot::complete(const Request& request, const Call& call) {
   return spare_members_.ask(
       responses::request_body(config_.model, request, {}, config_.reasoning_effort),
       [&](const json::Object& sent) {
-        return responses::read(post(access, "/responses", sent, call), config_.model, json::write(sent))
+        return responses::read(post(access, "/responses", sent, call), config_.model,
+                               json::write(sent))
             .as_text();
       });
 }
@@ -272,7 +277,8 @@ JsonCompletion Copilot::complete_json(const Request& request, const json::Value&
   return spare_members_.ask(
       responses::request_body(config_.model, request, schema, config_.reasoning_effort),
       [&](const json::Object& sent) {
-        return responses::read(post(access, "/responses", sent, call), config_.model, json::write(sent))
+        return responses::read(post(access, "/responses", sent, call), config_.model,
+                               json::write(sent))
             .as_json();
       });
 }

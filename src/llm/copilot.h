@@ -60,7 +60,7 @@ class Copilot : public Model {
   const std::optional<std::string> github_token_;  // in place of a sign-in
   const SignIns sign_ins_;
   SpareMembers spare_members_;
-  std::timed_mutex lock_;  // held while the service is asked for what is kept here
+  std::timed_mutex lock_;   // held while the service is asked for what is kept here
   CopilotSignIn unsigned_;  // what came for `github_token_`; no sign-in, so never stored
   std::optional<bool> needs_responses_;
   http::Client http_;

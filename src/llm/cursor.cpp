@@ -21,25 +21,18 @@ using Kind = LlmError::Kind;
 // What the agent needs to run and to find its sign-in. The rest of the server's environment has
 // secrets of others.
 std::vector<std::string> variables_for_agent(const ProcessEnv& env) {
-  constexpr std::string_view names[] = {
-      "PATH",         "HOME",          "USER",
-      "LOGNAME",      "SHELL",         "LANG",
-      "LANGUAGE",     "TZ",            "TERM",
-      "TMPDIR",       "TMP",           "TEMP",
-      "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME",
-      "XDG_STATE_HOME",  "XDG_RUNTIME_DIR", "DBUS_SESSION_BUS_ADDRESS",
-      "HTTP_PROXY",   "HTTPS_PROXY",   "ALL_PROXY",
-      "NO_PROXY",     "SSL_CERT_FILE", "SSL_CERT_DIR",
-      "NODE_EXTRA_CA_CERTS", "USERPROFILE", "APPDATA",
-      "LOCALAPPDATA", "PROGRAMDATA",   "SYSTEMROOT",
-      "WINDIR",       "COMSPEC",       "PATHEXT"};
+  constexpr std::string_view names =
+      " PATH HOME USER LOGNAME SHELL LANG LANGUAGE TZ TERM TMPDIR TMP TEMP XDG_CONFIG_HOME "
+      "XDG_DATA_HOME XDG_CACHE_HOME XDG_STATE_HOME XDG_RUNTIME_DIR DBUS_SESSION_BUS_ADDRESS "
+      "HTTP_PROXY HTTPS_PROXY ALL_PROXY NO_PROXY SSL_CERT_FILE SSL_CERT_DIR NODE_EXTRA_CA_CERTS "
+      "USERPROFILE APPDATA LOCALAPPDATA PROGRAMDATA SYSTEMROOT WINDIR COMSPEC PATHEXT ";
   std::vector<std::string> result;
   for (const auto& [name, value] : env.variables()) {
     const std::string upper = text::ascii_upper(name);
     const auto begins = [&](std::string_view prefix) {
       return upper.size() > prefix.size() && upper.starts_with(prefix);
     };
-    if (std::ranges::count(names, upper) || begins("LC_") || begins("CURSOR_"))
+    if (names.find(" " + upper + " ") != names.npos || begins("LC_") || begins("CURSOR_"))
       result.push_back(name + "=" + value);
   }
   return result;
@@ -104,16 +97,16 @@ std::string Cursor::run(const Request& request, const json::Value& schema, const
   try {
     const Workspace workspace;
     files::replace(workspace.path() / "request.md", question_text(request, schema));
-    std::vector<std::string> command = {program_,        "--print", "--mode",  "ask",
-                                        "--output-format", "text",  "--trust", "--workspace",
-                                        workspace.path().string()};
+    std::vector<std::string> command = {program_,  "--print",         "--mode",
+                                        "ask",     "--output-format", "text",
+                                        "--trust", "--workspace",     workspace.path().string()};
     if (config_.model != "default") {
       command.push_back("--model");
       command.push_back(config_.model);
     }
     command.push_back(
-        "Read request.md in this workspace and answer it. Reply with only the requested answer. Do not "
-        "use tools.");
+        "Read request.md in this workspace and answer it. Reply with only the requested answer. Do "
+        "not use tools.");
     const Finished finished = run_agent(command, {.changes = variables_,
                                                   .only_changes = true,
                                                   .directory = workspace.path(),
@@ -155,7 +148,8 @@ json::Value json_in_answer(std::string_view answer) {
   if (json::Value whole = json::parse_or_null(text); !whole.is_null()) return whole;
   const std::size_t begin = text.find_first_of("[{"), end = text.find_last_of("]}");
   if (begin != text.npos && end != text.npos && begin < end)
-    if (json::Value part = json::parse_or_null(text.substr(begin, end + 1 - begin)); !part.is_null())
+    if (json::Value part = json::parse_or_null(text.substr(begin, end + 1 - begin));
+        !part.is_null())
       return part;
   if (auto object = find_object(text)) return *std::move(object);
   // Without the answer's own words: they are what somebody's session said.

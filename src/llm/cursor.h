@@ -1,5 +1,5 @@
-// The provider `cursor`: each call is one run of the program `agent`, with which the user has signed
-// in. It finds the question as a file in a directory of its own.
+// The provider `cursor`: each call is one run of the program `agent`, with which the user has
+// signed in. It finds the question as a file in a directory of its own.
 #pragma once
 
 #include "llm/model.h"

@@ -156,8 +156,9 @@ std::string Gemini::project(const std::stop_token& stop) {
   const auto found = login_.project(stop);
   const std::string file = login_.file().string();
   if (!found)
-    refuse("GOOGLE_CLOUD_PROJECT: the vertex provider needs a Google Cloud project and {} names none",
-           file);
+    refuse(
+        "GOOGLE_CLOUD_PROJECT: the vertex provider needs a Google Cloud project and {} names none",
+        file);
   if (!has_only(*found, project_characters))
     refuse("{} names project {}, which is not a Google Cloud project id; set GOOGLE_CLOUD_PROJECT",
            file, *found);

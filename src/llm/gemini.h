@@ -1,5 +1,5 @@
-// The providers `gemini` and `vertex`: the same models and protocol, behind a key or behind a Google
-// Cloud account.
+// The providers `gemini` and `vertex`: the same models and protocol, behind a key or behind a
+// Google Cloud account.
 #pragma once
 
 #include "base/http_client.h"

@@ -54,8 +54,8 @@ struct GoogleLogin::Credentials {
 namespace {
 
 constexpr std::string_view hint =
-    "run `gcloud auth application-default login` again or point GOOGLE_APPLICATION_CREDENTIALS at a "
-    "valid service-account key";
+    "run `gcloud auth application-default login` again or point GOOGLE_APPLICATION_CREDENTIALS at "
+    "a valid service-account key";
 constexpr std::int64_t renewed_before_end_ms = 5 * 60 * 1000;
 constexpr std::uint64_t usual_lifetime_s = 3600;
 constexpr std::uint64_t longest_lifetime_s = 24 * 3600;
@@ -130,7 +130,8 @@ const GoogleLogin::Credentials& GoogleLogin::credentials() {
     throw LlmError(Kind::auth, fmt::format("read google credentials {}: {}; {}", file_.string(),
                                            error.code().message(), hint));
   } catch (const std::exception& error) {
-    throw LlmError(Kind::auth, fmt::format("google credentials {}: {}", file_.string(), error.what()));
+    throw LlmError(Kind::auth,
+                   fmt::format("google credentials {}: {}", file_.string(), error.what()));
   }
 }
 
@@ -162,8 +163,9 @@ std::string GoogleLogin::token(http::Client& http, const std::stop_token& stop) 
   try {
     const auto answer = read_answer<TokenAnswer>(ask_for_token(http, request));
     token_ = answer.access_token;
-    token_end_ms_ = now + static_cast<std::int64_t>(std::min(
-                              answer.expires_in.value_or(usual_lifetime_s), longest_lifetime_s)) * 1000;
+    const std::uint64_t lifetime_s =
+        std::min(answer.expires_in.value_or(usual_lifetime_s), longest_lifetime_s);
+    token_end_ms_ = now + static_cast<std::int64_t>(lifetime_s) * 1000;
     return token_;
   } catch (const LlmError& error) {
     // The user will sign in again, and the server should notice.

@@ -77,15 +77,15 @@ void OpenAiAccount::renew(OpenAiSignIn& sign_in, const std::stop_token& stop) {
                                "program: set {} to the client identifier that it was made with",
                                client_variable));
   log_account.info("openai-oauth token expired or near-expiry, refreshing");
-  const auto answer = read_answer<TokenAnswer>(ask_for_token(
-      http_, {.label = "openai-oauth refresh failed",
-              .hint = "Run `orvane auth login openai-oauth` again.",
-              .url = config_.env.text("ORVANE_OPENAI_TOKEN_URL")
-                         .value_or("https://auth.openai.com/oauth/token"),
-              .form = {{"grant_type", "refresh_token"},
-                       {"refresh_token", sign_in.refresh},
-                       {"client_id", *client}},
-              .stop = stop}));
+  const auto answer = read_answer<TokenAnswer>(
+      ask_for_token(http_, {.label = "openai-oauth refresh failed",
+                            .hint = "Run `orvane auth login openai-oauth` again.",
+                            .url = config_.env.text("ORVANE_OPENAI_TOKEN_URL")
+                                       .value_or("https://auth.openai.com/oauth/token"),
+                            .form = {{"grant_type", "refresh_token"},
+                                     {"refresh_token", sign_in.refresh},
+                                     {"client_id", *client}},
+                            .stop = stop}));
   sign_in.access = answer.access_token;
   sign_in.refresh = answer.refresh_token.value_or(sign_in.refresh);
   sign_in.expires =
@@ -104,9 +104,10 @@ CodexEndpoint::Account OpenAiAccount::account(const std::stop_token& stop) {
         });
   }
   if (!sign_in)
-    throw LlmError(LlmError::Kind::not_configured,
-                   fmt::format("no openai-oauth token found at {}; run `orvane auth login openai-oauth`",
-                               sign_ins_.file().string()));
+    throw LlmError(
+        LlmError::Kind::not_configured,
+        fmt::format("no openai-oauth token found at {}; run `orvane auth login openai-oauth`",
+                    sign_ins_.file().string()));
   return {sign_in->access, sign_in->account_id};
 }
 

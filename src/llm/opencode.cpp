@@ -60,7 +60,7 @@ std::unique_ptr<Model> speaker_for(ProviderConfig config) {
   while (url.path.ends_with('/')) url.path.pop_back();
   for (const std::string_view end : {"/chat/completions", "/responses", "/messages"})
     if (url.path.ends_with(end)) {
-      url.path.resize(url.path.size() - end.size());
+      url.path = url.path.substr(0, url.path.size() - end.size());
       break;
     }
   const bool is_go_plan = url.path.ends_with("/zen/go/v1") || url.path.ends_with("/zen/go");

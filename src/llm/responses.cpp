@@ -31,7 +31,8 @@ struct Item {
   std::optional<std::string> phase;
   std::optional<std::vector<Part>> content;  // of thoughts it may be null
 
-  // Thoughts and calls of tools are no answer, and neither is what the model says on its way to one.
+  // Thoughts and calls of tools are no answer, and neither is what the model says on its way to
+  // one.
   bool is_answer() const { return type.value_or("message") == "message" && phase != "commentary"; }
 
   static const record::Table& table() {
@@ -129,8 +130,7 @@ class Events {
       value = json::parse(data);
     } catch (const json::ParseError& error) {
       if (answer_) refuse_answer(error);
-      throw LlmError(Kind::unexpected_shape,
-                     "the answer's stream was cut off within an event");
+      throw LlmError(Kind::unexpected_shape, "the answer's stream was cut off within an event");
     }
     std::string_view type = json::text_of(value, "type");
     if (type.empty()) type = event.name;

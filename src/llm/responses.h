@@ -12,8 +12,8 @@
 
 namespace orvane::llm::responses {
 
-// With a schema the answer has to be an object in its strict form. Services differ in the rest: it is
-// for the caller to add or to take away.
+// With a schema the answer has to be an object in its strict form. Services differ in the rest: it
+// is for the caller to add or to take away.
 json::Object request_body(std::string_view model, const Request& request, const json::Value& schema,
                           std::optional<ReasoningEffort> effort);
 

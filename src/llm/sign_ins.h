@@ -1,9 +1,9 @@
 // The user's sign-ins: <data>/auth.json, an object with one entry for each service.
 //
 // The server, every command and every hook use the file at the same time, and a service takes each
-// refresh token only once. So whoever changes an entry holds a lock over all of it: reading the entry
-// again, asking the service, writing the answer. An entry that has gone meanwhile is a user who has
-// signed out, and stays gone.
+// refresh token only once. So whoever changes an entry holds a lock over all of it: reading the
+// entry again, asking the service, writing the answer. An entry that has gone meanwhile is a user
+// who has signed out, and stays gone.
 #pragma once
 
 #include <chrono>
@@ -43,17 +43,18 @@ class SignIns {
   void remove(std::string_view name) const;
 
   // Lets `change` put a new token into the entry, as it is now, and stores it. A disk that is full
-  // costs nobody the sign-in: this process then goes on with the new token, and tries to store it at
-  // each later use.
+  // costs nobody the sign-in: this process then goes on with the new token, and tries to store it
+  // at each later use.
   template <record::Record Entry>
   std::optional<Entry> renew(std::string_view name, const Patience& patience,
                              const std::function<void(Entry&)>& change) const {
-    return decoded<Entry>(name, renew_value(name, patience, [&](const json::Value& value) {
+    const auto change_value = [&](const json::Value& value) {
       auto entry = decoded<Entry>(name, value);
       if (!entry) return value;
       change(*entry);
       return record::to_json(*entry);
-    }));
+    };
+    return decoded<Entry>(name, renew_value(name, patience, change_value));
   }
 
  private:

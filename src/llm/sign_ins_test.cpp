@@ -16,10 +16,11 @@ struct Entry {
   std::string access;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<Entry>("Entry", {
-        record::required<&Entry::type>("type"),
-        record::required<&Entry::access>("access"),
-    });
+    static const auto table =
+        record::Table::of<Entry>("Entry", {
+                                              record::required<&Entry::type>("type"),
+                                              record::required<&Entry::access>("access"),
+                                          });
     return table;
   }
 };
@@ -43,8 +44,8 @@ TEST_F(SignInsTest, OthersKeepTheirEntriesAndPlaces) {
   store("1");
   sign_ins.remove("x");
   EXPECT_EQ(files::read(sign_ins.file()),
-            json::write_pretty({{"a", {{"type", "oauth"}, {"access", "1"}}},
-                                {"b", {{"type", "oauth"}}}}));
+            json::write_pretty(
+                {{"a", {{"type", "oauth"}, {"access", "1"}}}, {"b", {{"type", "oauth"}}}}));
   for (const std::string_view name : {"a", "b"}) sign_ins.remove(name);
   EXPECT_FALSE(std::filesystem::exists(sign_ins.file()));
 }

@@ -47,7 +47,8 @@ void say_file(const llm::SignIns& sign_ins, const Invocation& invocation) {
 
 void show_openai(const llm::SignIns& sign_ins, const Invocation& invocation) {
   const auto sign_in = sign_ins.find<llm::OpenAiSignIn>(llm::OpenAiSignIn::name);
-  invocation.say(sign_in ? "cli-auth-openai-oauth-logged-in" : "cli-auth-openai-oauth-not-logged-in");
+  invocation.say(sign_in ? "cli-auth-openai-oauth-logged-in"
+                         : "cli-auth-openai-oauth-not-logged-in");
   if (!sign_in) return;
   if (sign_in->account_id)
     invocation.say("cli-auth-account-account-id", {{"value0", *sign_in->account_id}});
@@ -59,13 +60,14 @@ void show_copilot(const llm::SignIns& sign_ins, const Invocation& invocation) {
   const auto sign_in = sign_ins.find<llm::CopilotSignIn>(llm::CopilotSignIn::name);
   if (!sign_in) return invocation.say("cli-auth-copilot-not-logged-in");
   constexpr std::int64_t margin_ms = 120'000;
-  const bool can_renew = sign_in->github_access && (!sign_in->github_expires ||
-                                                    *sign_in->github_expires > now_ms() + margin_ms);
-  invocation.say(
-      can_renew ? "cli-auth-copilot-logged-in"
-      : sign_in->has_lasting_token()
-          ? "cli-auth-copilot-cached-token-valid-no-github-token-stored-for-refresh"
-          : "cli-auth-copilot-not-logged-in-cached-token-expired-and-no-refreshable-github-token-s");
+  const bool can_renew =
+      sign_in->github_access &&
+      (!sign_in->github_expires || *sign_in->github_expires > now_ms() + margin_ms);
+  invocation.say(can_renew ? "cli-auth-copilot-logged-in"
+                 : sign_in->has_lasting_token()
+                     ? "cli-auth-copilot-cached-token-valid-no-github-token-stored-for-refresh"
+                     : "cli-auth-copilot-not-logged-in-cached-token-expired-and-no-refreshable-"
+                       "github-token-s");
   if (sign_in->github_expires)
     invocation.say("cli-auth-github-token-expires-in",
                    {{"value0", expires_in(*sign_in->github_expires)}});
@@ -118,8 +120,8 @@ Command auth_command() {
   constexpr auto prepared = Preparation::configuration;
   return Command::group(
       "auth", {
-                  Command::of<LogoutArgs>("logout", log_out,
-                                          {positional<&LogoutArgs::provider>("provider").required()})
+                  Command::of<LogoutArgs>(
+                      "logout", log_out, {positional<&LogoutArgs::provider>("provider").required()})
                       .needs(prepared),
                   Command::of<StatusArgs>("status", status).needs(prepared),
               });

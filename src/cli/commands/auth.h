@@ -1,4 +1,5 @@
-// `orvane auth`: the user's sign-ins at services, those of language models and the organisation's own.
+// `orvane auth`: the user's sign-ins at services, those of language models and the organisation's
+// own.
 #pragma once
 
 #include "cli/command.h"
