@@ -164,17 +164,27 @@ exit 3
             return {}
 
         service = self.start_service((401, {}, b"{}"), pages={"/token": wait})
-        self.write("data/auth.json", {"openai": {"type": "oauth", "access": "a", "refresh": "r", "expires": 0}})
+        self.write("data/auth.json", {"openai": {"type": "oauth", "access": "a", "refresh": "r", "expires": 0},
+                                      "copilot": {"type": "oauth", "githubAccess": "gho"}})
         login = self.write("codex/auth.json", {"tokens": {"access_token": "old", "account_id": "me"}})
+        google = self.write("google.json", {"type": "authorized_user", "client_id": "c", "client_secret": "s",
+                                            "refresh_token": "r", "token_uri": service.url + "/token"})
         pipe = os.path.join(self.directory, "pipe")
         os.mkfifo(pipe)
-        codex = self.write("codex-program", f"#!/bin/sh\necho >{pipe}; sleep 60\n", 0o700)
-        for provider, wait_until_asked in [("openai-oauth", began.acquire), ("codex", lambda: open(pipe).close())]:
+        program = self.write("program", f"#!/bin/sh\necho >{pipe}; sleep 60\n", 0o700)
+        variables = {"CODEX_HOME": os.path.dirname(login), "ORVANE_CODEX_EXECUTABLE": program,
+                     "ORVANE_CURSOR_AGENT": program, "GOOGLE_APPLICATION_CREDENTIALS": google,
+                     "GOOGLE_CLOUD_PROJECT": "mine", "ORVANE_COPILOT_TOKEN_URL": service.url + "/token",
+                     **self.openai_variables(service)}
+        for provider in ("openai-oauth", "copilot", "vertex", "codex", "cursor"):
             with self.subTest(provider=provider), concurrent.futures.ThreadPoolExecutor(2) as pool:
-                server = self.start_server(ORVANE_LLM_PROVIDER=provider, CODEX_HOME=os.path.dirname(login),
-                                           ORVANE_CODEX_EXECUTABLE=codex, **self.openai_variables(service))
+                server = self.start_server(ORVANE_LLM_PROVIDER=provider, **variables)
                 calls = [pool.submit(server.request, "POST", "/admin/llm-test") for _ in range(2)]
-                wait_until_asked()
+                if provider in ("codex", "cursor"):
+                    with open(pipe, encoding="utf-8"):
+                        pass
+                else:
+                    began.acquire()
                 start = time.monotonic()
                 self.assertEqual(server.stop(signal.SIGTERM), 0)
                 self.assertLess(time.monotonic() - start, 2)
