@@ -11,10 +11,6 @@ import harness
 from model_service import ModelService
 
 
-def in_seconds(seconds):
-    return int((time.time() + seconds) * 1000)
-
-
 class ModelAccountsTest(harness.TestCase):
     """Whoever has a subscription or an account signs in once, and stays signed in."""
 
@@ -79,6 +75,14 @@ class ModelAccountsTest(harness.TestCase):
         self.assertEqual((status, "no openai-oauth token found" in answer["error"]), (502, True))
         self.assertEqual(self.sign_ins(), {"other": {"kept": 1}})
         self.assertEqual(service.refused, [])
+
+    def test_programs_that_need_a_new_token_at_once_share_it(self):
+        service = self.start_service("pong", pages={"/token": {"access_token": "new", "expires_in": 3600}})
+        self.write("data/auth.json", {"openai": {"type": "oauth", "access": "old", "refresh": "r", "expires": 0}})
+        with concurrent.futures.ThreadPoolExecutor(4) as pool:
+            for done in pool.map(lambda _: self.ask("openai-oauth", **self.openai_variables(service)), range(4)):
+                self.assert_answered(done)
+        self.assertEqual(len(service.asked), 1)
 
     def test_a_refusal_shows_no_token(self):
         def refuse(fields):
