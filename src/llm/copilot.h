@@ -1,32 +1,18 @@
-// The provider `copilot`: a GitHub Copilot subscription. A token of GitHub is exchanged for one of
-// Copilot, which lasts for half an hour.
+// The provider `copilot`: the models of a GitHub Copilot subscription.
 #pragma once
 
-#include <cstdint>
 #include <mutex>
+#include <optional>
 
 #include "base/http_client.h"
+#include "llm/copilot_access.h"
 #include "llm/model.h"
 #include "llm/openai_chat.h"
 #include "llm/provider_config.h"
-#include "llm/sign_ins.h"
+#include "llm/responses.h"
+#include "llm/spare_members.h"
 
 namespace orvane::llm {
-
-// The entry "copilot" of the user's sign-ins. Times are in milliseconds since the Unix epoch.
-struct CopilotSignIn {
-  static constexpr std::string_view name = "copilot";
-
-  std::string type = "oauth";
-  std::optional<std::string> github_access;
-  std::optional<std::int64_t> github_expires;
-  std::optional<std::string> copilot_access;
-  std::optional<std::int64_t> copilot_expires;
-  std::optional<std::string> api_base_url;
-
-  bool has_lasting_token() const;
-  static const record::Table& table();
-};
 
 class Copilot : public Model {
  public:
@@ -39,29 +25,16 @@ class Copilot : public Model {
                                const Call& call) override;
 
  private:
-  struct Access {
-    std::string url;
-    std::string token;
-  };
-  Access access(const std::stop_token& stop);
-  void exchange_token(CopilotSignIn& sign_in, const std::string& github_token,
-                      const std::stop_token& stop);
-
   // Some models are only there for the protocol "Responses".
-  bool needs_responses(const Access& access, const std::stop_token& stop);
-  http::Client::Response post(const Access& access, std::string_view path, const json::Object& body,
-                              const Call& call);
-  ChatAnswer chat(const Access& access, const Request& request, const json::Value& schema,
-                  const Call& call);
+  bool needs_responses(const std::stop_token& stop);
+  http::Client::Response post(std::string_view path, const json::Object& body, const Call& call);
+  ChatAnswer chat(const Request& request, const json::Value& schema, const Call& call);
+  responses::Answer respond(const Request& request, const json::Value& schema, const Call& call);
 
   const ProviderConfig config_;
-  const std::optional<std::string> url_;
-  const std::optional<std::string> token_;         // of Copilot, from the user
-  const std::optional<std::string> github_token_;  // in place of a sign-in
-  const SignIns sign_ins_;
+  CopilotAccess access_;
   SpareMembers spare_members_;
-  std::timed_mutex lock_;   // held while the service is asked for what is kept here
-  CopilotSignIn unsigned_;  // what came for `github_token_`; no sign-in, so never stored
+  std::timed_mutex lock_;  // held while the service is asked
   std::optional<bool> needs_responses_;
   http::Client http_;
 };

@@ -50,6 +50,8 @@ http::Client::Response ask_for_token(http::Client& http, const TokenRequest& req
                              .timeout = request.timeout,
                              .stop = request.stop};
   sent.headers.set("accept", "application/json");
+  if (!sent.headers.contains("user-agent"))
+    sent.headers.set("user-agent", "orvane/" ORVANE_VERSION);
   if (!request.form.empty()) {
     sent.method = "POST";
     sent.headers.set("content-type", "application/x-www-form-urlencoded");

@@ -5,7 +5,7 @@
 #include "base/time.h"
 #include "cli/invocation.h"
 #include "cli/stored_login.h"
-#include "llm/copilot.h"
+#include "llm/copilot_access.h"
 #include "llm/openai_account.h"
 #include "llm/sign_ins.h"
 
