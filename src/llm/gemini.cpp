@@ -207,7 +207,7 @@ Gemini::Answer Gemini::ask(const Request& request, const json::Value& schema, co
         try {
           return post_json(http_, url, std::move(headers), body, config_.timeout, call.stop);
         } catch (const LlmError& error) {
-          if (has_account && error.status() == 401) login_.forget(key);
+          if (has_account && error.status() == 401) login_.forget(key, call.stop);
           throw;
         }
       }));

@@ -174,8 +174,8 @@ std::string GoogleLogin::token(http::Client& http, const std::stop_token& stop) 
   }
 }
 
-void GoogleLogin::forget(const std::string& token) {
-  const std::lock_guard guard(lock_);
+void GoogleLogin::forget(const std::string& token, const std::stop_token& stop) {
+  const auto guard = lock_unless_stopped(lock_, stop);
   if (token_ == token) token_.clear();
 }
 

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <memory>
 #include <mutex>
 #include <optional>
 #include <stop_token>
@@ -23,7 +24,7 @@ class GoogleLogin {
   // Lasts for some minutes at least. Throws an LlmError, or Stopped.
   std::string token(http::Client& http, const std::stop_token& stop);
   // After the service has refused it.
-  void forget(const std::string& token);
+  void forget(const std::string& token, const std::stop_token& stop);
   // The one that the credentials belong to, if they name one.
   std::optional<std::string> project(const std::stop_token& stop);
 
