@@ -52,7 +52,11 @@ class SignIns {
       auto entry = decoded<Entry>(name, value);
       if (!entry) return value;
       change(*entry);
-      return record::to_json(*entry);
+      const json::Value written = record::to_json(*entry);
+      json::Value changed = value;  // with what other versions keep there
+      for (const auto& member : written.get_object())
+        changed.get_object()[member.key()] = member.value();
+      return changed;
     };
     return decoded<Entry>(name, renew_value(name, patience, change_value));
   }

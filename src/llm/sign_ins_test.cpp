@@ -55,6 +55,13 @@ TEST_F(SignInsTest, WhoeverHasSignedOutStaysSignedOut) {
   EXPECT_FALSE(std::filesystem::exists(sign_ins.file()));
 }
 
+TEST_F(SignInsTest, WhatOtherVersionsKeepInAnEntryStays) {
+  sign_ins.store("a", {{"type", "oauth"}, {"new", 1}, {"access", "1"}});
+  renewed("2");
+  EXPECT_EQ(files::read(sign_ins.file()),
+            json::write_pretty({{"a", {{"type", "oauth"}, {"new", 1}, {"access", "12"}}}}));
+}
+
 TEST_F(SignInsTest, AFileThatIsNoneIsLeftAlone) {
   files::replace(sign_ins.file(), "[]");
   EXPECT_FALSE(sign_ins.find<Entry>("a"));
