@@ -194,6 +194,18 @@ TEST(SubagentsTest, ASessionOfASubagentIsRememberedUntilItEnds) {
   EXPECT_FALSE(sent("cursor", "user-prompt", "b"));
 }
 
+TEST(SubagentsTest, WhoeverWorksInItsParentsSessionLeavesTheRestOfIt) {
+  Subagents subagents;
+  const auto sent = [&](std::string_view event, std::string_view payload) {
+    return subagents.sender(event_of(fmt::format("agent=copilot-cli&event={}", event), payload)) !=
+           Subagents::Sender::other;
+  };
+  EXPECT_TRUE(sent("SubagentStart", R"({"sessionId":"a","agent_id":"b","parent_agent_id":"a"})"));
+  EXPECT_TRUE(sent("UserPromptSubmit", R"({"session_id":"b","agent_id":"b","parent_agent_id":"a"})"));
+  EXPECT_FALSE(sent("PostToolUse", R"({"session_id":"a"})"));
+  EXPECT_FALSE(sent("SessionEnd", R"({"session_id":"a"})"));
+}
+
 TEST(TokenReportTest, TakesWhatFitsAndLeavesTheRest) {
   const json::Value payload = json::parse(R"({"_orvane_usage_calls":[
       {"call_id":"c1","input_tokens":5000000000,"output_tokens":2,"cache_write_tokens":0,

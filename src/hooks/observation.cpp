@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/text.h"
-#include "core/agents/payload.h"
+#include "core/agents/own_tools.h"
 #include "core/capture/file_record.h"
 #include "core/capture/tool_reach.h"
 #include "core/clean_text.h"
@@ -31,12 +31,15 @@ std::string kept_body(HookEvent kind, std::string_view text, const Sanitizer& sa
   };
   switch (kind) {
     // People say at the end what they want.
-    case HookEvent::user_prompt: return without_middle(sanitizer.clean(text), longest_text);
+    case HookEvent::user_prompt:
+      return without_middle(sanitizer.clean(text), longest_text);
     case HookEvent::pre_tool_use:
     case HookEvent::post_tool_use:
     case HookEvent::notification:
-    case HookEvent::other: return beginning(longest_side_note);
-    default: return beginning(longest_text);
+    case HookEvent::other:
+      return beginning(longest_side_note);
+    default:
+      return beginning(longest_text);
   }
 }
 
@@ -47,16 +50,10 @@ Texts prompt_texts(const Event& event) {
   return {std::move(title), std::move(prompt)};
 }
 
-// As agents name our tools: "mcp__orvane__memory_query". What they take and give is a part of the memory
-// already, and whoever searched for the same again would find the earlier search.
-bool is_of_memory(std::string_view tool) {
-  return tool.find("orvane") != tool.npos && tool.find("memory_") != tool.npos;
-}
-
 std::string tool_text(const Event& event) {
-  if (is_of_memory(event.tool.name)) return "";
-  if (event.kind == HookEvent::post_tool_use) return tool_output(event.agent, event.payload);
   const auto call = read_tool_call(event.payload);
+  if (call && own_call(*call) != OwnCall::no) return "";
+  if (event.kind == HookEvent::post_tool_use) return tool_output(event.agent, event.payload);
   return call && call->input ? json::write(*call->input) : "";
 }
 
@@ -66,9 +63,9 @@ Texts tool_texts(const Event& event, const Config& config) {
   if (!tool.call_id.empty()) notes += "\ntool_call_id: " + tool.call_id;
   if (event.kind == HookEvent::post_tool_use)
     notes += fmt::format("\noutcome: {}", record::name(tool.outcome));
-  return {observation_text::tool_title(
-              {tool.family, config.ingest.record_tool_names ? tool.name : ""}),
-          observation_text::tool_body(notes, tool_text(event))};
+  return {
+      observation_text::tool_title({tool.family, config.ingest.record_tool_names ? tool.name : ""}),
+      observation_text::tool_body(notes, tool_text(event))};
 }
 
 Texts stop_texts(const Event& event, const Config& config) {
@@ -81,6 +78,13 @@ Texts stop_texts(const Event& event, const Config& config) {
 
 Texts session_end_texts(const Event& event) {
   return {"session-end", observation_text::end_body(first_text(event.payload, {"reason"}))};
+}
+
+// A subagent is told by the agent that sends it out what the user tells the agent itself.
+Texts subagent_texts(const Event& event) {
+  Texts texts = prompt_texts(event);
+  if (texts.title.empty()) texts.title = record::name(event.kind);
+  return texts;
 }
 
 Texts other_texts(const Event& event) {
@@ -102,8 +106,7 @@ std::optional<std::string> file_in_checkout(const Event& event, const Sanitizer&
 
 // Where the kind of event says too much, or too little.
 std::optional<TrustClass> trust_in(const Event& event, const Texts& texts) {
-  if (event.kind == HookEvent::user_prompt &&
-      (is_subagent_payload(event.agent, event.payload) || is_injected_prompt(texts.body)))
+  if (event.kind == HookEvent::user_prompt && is_injected_prompt(texts.body))
     return TrustClass::model_generated;
   if (event.provenance && event.provenance->event == "tool_result") return TrustClass::tool_result;
   return std::nullopt;
@@ -111,12 +114,19 @@ std::optional<TrustClass> trust_in(const Event& event, const Texts& texts) {
 
 Texts texts_of(const Event& event, const Config& config) {
   switch (event.kind) {
-    case HookEvent::user_prompt: return prompt_texts(event);
+    case HookEvent::user_prompt:
+      return prompt_texts(event);
     case HookEvent::pre_tool_use:
-    case HookEvent::post_tool_use: return tool_texts(event, config);
-    case HookEvent::stop: return stop_texts(event, config);
-    case HookEvent::session_end: return session_end_texts(event);
-    default: return other_texts(event);
+    case HookEvent::post_tool_use:
+      return tool_texts(event, config);
+    case HookEvent::stop:
+      return stop_texts(event, config);
+    case HookEvent::session_end:
+      return session_end_texts(event);
+    case HookEvent::subagent_start:
+      return subagent_texts(event);
+    default:
+      return other_texts(event);
   }
 }
 

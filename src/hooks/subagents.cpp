@@ -1,6 +1,7 @@
 #include "hooks/subagents.h"
 
 #include "core/agents/payload.h"
+#include "core/agents/traits.h"
 
 namespace orvane::hooks {
 namespace {
@@ -10,16 +11,8 @@ bool is_of_subagent(const Event& event) {
          is_subagent_payload(event.agent, event.payload);
 }
 
-bool shares_session(AgentKind agent) {
-  switch (agent) {
-    case AgentKind::claude_code:
-    case AgentKind::codex:
-    case AgentKind::kimi_code:
-    case AgentKind::codebuddy:
-    case AgentKind::cline:
-    case AgentKind::qwen_code: return true;
-    default: return false;
-  }
+bool works_in_parents_session(AgentKind agent) {
+  return traits_of(agent).subagents != AgentTraits::Subagents::own_session;
 }
 
 }  // namespace
@@ -30,7 +23,7 @@ Subagents::Sender Subagents::sender(const Event& event) {
   const std::lock_guard lock(lock_);
   const bool is_known = sessions_.find(event.session);
   if (is_of_subagent(event)) {
-    if (shares_session(event.agent) || is_known) return subagent;
+    if (works_in_parents_session(event.agent) || is_known) return subagent;
     sessions_.get_or_add(event.session, true);
     return subagent_with_session;
   }
