@@ -49,6 +49,17 @@ struct Recall : TestServer {
   }
 };
 
+// Where the time goes.
+void show_sources(benchmark::State& state, Recall& recall) {
+  constexpr int questions = 200;
+  for (int i = 0; i < questions; ++i) {
+    const json::Value answer =
+        recall.call("memory_query", {{"query", recall.wiki.question()}, {"explain", true}});
+    for (const auto& [source, time] : answer.at("timings").as_object())
+      state.counters[source] += time.to_number<double>() / questions;
+  }
+}
+
 void query(benchmark::State& state) {
   Recall& recall = Recall::of_size(static_cast<int>(state.range(0)));
   std::vector<std::string> questions;
@@ -78,23 +89,40 @@ void query(benchmark::State& state) {
     state.counters[std::string(name) + "median_ms"] = (*times)[times->size() / 2];
     state.counters[std::string(name) + "p99_ms"] = (*times)[times->size() * 99 / 100];
   }
-
-  // Where the time goes.
-  std::map<std::string, double> sums;
-  for (const std::string& question : questions) {
-    const json::Value answer =
-        recall.call("memory_query", {{"query", question}, {"explain", true}});
-    for (const auto& [source, time] : answer.at("timings").as_object())
-      sums[source] += time.to_number<double>();
-  }
-  for (const auto& [source, sum] : sums)
-    state.counters[source] = sum / static_cast<double>(questions.size());
+  show_sources(state, recall);
 }
 BENCHMARK(query)
     ->Name("memory_query")
     ->ArgNames({"pages", "writes"})
     ->ArgsProduct({{100, 10'000, 100'000}, {0, 1}})
     ->Iterations(2000)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+
+// A hundred pages that agents keep up to date.
+void query_among_versions(benchmark::State& state) {
+  Recall recall(100);
+  const auto pages = recall.store.read([&](db::Connection& db) {
+    return db.all<std::string>("SELECT path FROM pages");
+  });
+  for (int version = 1; version < state.range(0); ++version) {
+    recall.store.write("bench", [&](db::Connection& db) {
+      for (const std::string& path : pages) {
+        pages::NewPage page = recall.wiki.next_page();
+        page.path = path;
+        pages::write(db, std::move(page));
+      }
+    });
+  }
+  for (auto _ : state) recall.call("memory_query", {{"query", recall.wiki.question()}});
+  show_sources(state, recall);
+}
+BENCHMARK(query_among_versions)
+    ->Name("memory_query_among_versions")
+    ->ArgName("versions")
+    ->Arg(1)
+    ->Arg(150)
+    ->Iterations(1000)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
 

@@ -18,6 +18,10 @@
 #include "store/store.h"
 #include "wiki/wiki.h"
 
+namespace orvane::llm {
+class Chains;
+}
+
 namespace orvane::admin {
 
 // The same for all requests.
@@ -27,6 +31,7 @@ struct Services {
   const Config& config;
   AuthState& auth;
   const IngestCounts* ingest = nullptr;  // of a server to which agents report
+  llm::Chains* models = nullptr;         // of a server that may ask some
 };
 
 struct Context : Services {

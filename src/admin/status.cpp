@@ -1,5 +1,7 @@
 #include "admin/status.h"
 
+#include "llm/chains.h"
+
 namespace orvane::admin {
 
 const record::Table& StatusAnswer::table() {
@@ -11,6 +13,7 @@ const record::Table& StatusAnswer::table() {
       record::required<&StatusAnswer::counts>("counts"),
       record::required<&StatusAnswer::storage>("storage"),
       record::optional<&StatusAnswer::ingest>("ingest"),
+      record::required<&StatusAnswer::providers>("providers"),
       record::required<&StatusAnswer::write_queue>("write_queue"),
       record::defaulted<&StatusAnswer::wiki_history>("wiki_history"),
   });
@@ -24,6 +27,7 @@ StatusAnswer status(const Context& context) {
                       .bind = config.bind,
                       .db_path = context.store.path().string(),
                       .ingest = context.ingest ? std::optional(context.ingest->report()) : std::nullopt,
+                      .providers = context.models ? context.models->health() : llm::HealthReport{},
                       .write_queue = {context.store.write_queue(), Store::most_queued_writes},
                       .wiki_history = context.wiki.history().health().report()};
   context.store.read([&](db::Connection& db) {

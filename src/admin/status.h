@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "admin/operation.h"
+#include "llm/provider_health.h"
 #include "store/statistics.h"
 
 namespace orvane::admin {
@@ -16,6 +17,7 @@ struct StatusAnswer {
   statistics::Counts counts;
   statistics::Storage storage;
   std::optional<IngestReport> ingest;
+  llm::HealthReport providers;
   std::vector<std::uint64_t> write_queue;  // how many writes wait, and how many may
 
   wiki::HistoryHealth::Report wiki_history;

@@ -11,11 +11,12 @@
 
 namespace orvane::files {
 
-// Creates the missing directories of `path`, each with mode 0700. Existing ones stay as they are.
+// Creates the missing directories of `path`, each with mode 0700, and puts them on the disk. Existing ones
+// stay as they are.
 void create_private_directories(const std::filesystem::path& path);
 
-// Creates an empty file with mode 0600; an existing file stays as it is.
-void create_private_file(const std::filesystem::path& path);
+// Creates an empty file with mode 0600; an existing file stays as it is. Returns whether it was missing.
+bool create_private_file(const std::filesystem::path& path);
 
 // The whole file. Throws std::system_error when it cannot be read.
 std::string read(const std::filesystem::path& path);
@@ -43,6 +44,10 @@ bool replace_if_still(const std::filesystem::path& path, const std::optional<std
 
 // What was written to the file survives a power cut when this returns.
 void flush(const std::filesystem::path& path);
+
+// Puts a directory on the disk, with all that is in it. For what others have made: everything here does that
+// by itself where it says so.
+void flush_tree(const std::filesystem::path& directory);
 
 // Adds `content` to the end of the file, in one piece even when other processes do the same. A new file
 // gets mode 0600, missing parent directories are created private. Safe where everybody may create files:
@@ -117,16 +122,14 @@ class Directory {
   Kind kind(const std::string& name) const;
   // Nothing when `name` stands for anything else.
   std::optional<Directory> open(const std::string& name) const;
-  // With mode 0700; an existing one stays as it is.
+  // With mode 0700, and on the disk when this returns; an existing one stays as it is.
   void create_directory(const std::string& name) const;
 
   // The file, or its first bytes; nothing when there is none, also when a directory has the name.
   std::optional<std::string> read(const std::string& name, std::size_t most = std::string::npos) const;
-  // A file that must be new. It is on the disk when this returns, and gone when this fails. Without
-  // `survives_power_cut` the system takes it there within seconds: that is fifty times as fast. The mode
-  // `perms::unknown` is the one that the user's other new files get.
-  void write_new(const std::string& name, std::string_view content, std::filesystem::perms mode,
-                 bool survives_power_cut = true) const;
+  // A file that must be new. Its content is on the disk when this returns, its name after `flush`; it is
+  // gone when this fails. The mode `perms::unknown` is the one that the user's other new files get.
+  void write_new(const std::string& name, std::string_view content, std::filesystem::perms mode) const;
   // Gives the file to the owner and group of another one, as far as the system allows.
   void share_owner(const std::string& name, const std::filesystem::path& other) const;
   // As `files::append` does.
@@ -152,7 +155,8 @@ class Directory {
   // Whether some program has the file open and may write more into it. False where we may not know.
   bool is_being_written(const std::string& name) const;
 
-  // Puts on the disk which names there are. Failing is harmless: the system does it soon by itself.
+  // Puts on the disk which names there are: what was made, renamed or removed here until now survives a
+  // power cut.
   void flush() const;
 
  private:

@@ -101,21 +101,23 @@ bool install(const std::filesystem::path& path, std::string_view content,
 void create_private_directories(const std::filesystem::path& path) {
   if (path.empty() || std::filesystem::is_directory(path)) return;
   create_private_directories(path.parent_path());
-  if (::mkdir(path.c_str(), 0700) != 0 && !(errno == EEXIST && std::filesystem::is_directory(path))) {
+  if (::mkdir(path.c_str(), 0700) != 0) {
+    if (errno == EEXIST && std::filesystem::is_directory(path)) return;
     errno = errno == EEXIST ? ENOTDIR : errno;
     fail(path);
   }
   if (::geteuid() == 0)
     give_to_owner(Descriptor(directory_of(path), O_RDONLY | O_DIRECTORY).number(),
                   Descriptor(path, O_RDONLY | O_DIRECTORY | O_NOFOLLOW).number());
+  Directory(directory_of(path)).flush();
 }
 
-void create_private_file(const std::filesystem::path& path) {
+bool create_private_file(const std::filesystem::path& path) {
   const Descriptor file(path, O_WRONLY | O_CREAT | O_EXCL, 0600);
+  if (!file && errno != EEXIST) fail(path);
   if (file && ::geteuid() == 0)
     give_to_owner(Descriptor(directory_of(path), O_RDONLY | O_DIRECTORY).number(), file.number());
-  else if (!file && errno != EEXIST)
-    fail(path);
+  return static_cast<bool>(file);
 }
 
 std::string read(const std::filesystem::path& path) {
@@ -148,6 +150,16 @@ void flush(const std::filesystem::path& path) {
   const Descriptor file(path, O_RDONLY);
   if (!file || ::fsync(file.number()) != 0) fail(path);
   Directory(directory_of(path)).flush();
+}
+
+void flush_tree(const std::filesystem::path& directory) {
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(directory)) {
+    if (entry.is_directory()) Directory(entry.path()).flush();
+    if (!entry.is_regular_file() || entry.is_symlink()) continue;
+    const Descriptor file(entry.path(), O_RDONLY);
+    if (!file || ::fsync(file.number()) != 0) fail(entry.path());
+  }
+  Directory(directory).flush();
 }
 
 void append(const std::filesystem::path& path, std::string_view content) {
@@ -240,7 +252,8 @@ std::optional<Directory> Directory::open(const std::string& name) const {
 }
 
 void Directory::create_directory(const std::string& name) const {
-  if (::mkdirat(descriptor_, name.c_str(), 0700) != 0 && errno != EEXIST) fail(path_ / name);
+  if (::mkdirat(descriptor_, name.c_str(), 0700) == 0) flush();
+  else if (errno != EEXIST) fail(path_ / name);
 }
 
 std::optional<std::string> Directory::read(const std::string& name, std::size_t most) const {
@@ -254,8 +267,8 @@ std::optional<std::string> Directory::read(const std::string& name, std::size_t 
   fail(path_ / name);
 }
 
-void Directory::write_new(const std::string& name, std::string_view content, std::filesystem::perms mode,
-                          bool survives_power_cut) const {
+void Directory::write_new(const std::string& name, std::string_view content,
+                          std::filesystem::perms mode) const {
   const std::filesystem::path path = path_ / name;
   const bool like_others = mode == std::filesystem::perms::unknown;
   const Descriptor file(descriptor_, name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW,
@@ -266,7 +279,7 @@ void Directory::write_new(const std::string& name, std::string_view content, std
     write_all(file, content, path);
     // On the disk before it gets its final name: else a power cut could leave an empty file there.
     if ((!like_others && ::fchmod(file.number(), static_cast<mode_t>(mode)) != 0) ||
-        (survives_power_cut && ::fsync(file.number()) != 0))
+        ::fsync(file.number()) != 0)
       fail(path);
   } catch (...) {
     ::unlinkat(descriptor_, name.c_str(), 0);
@@ -317,7 +330,8 @@ bool Directory::remove(const std::string& name) const {
 }
 
 void Directory::flush() const {
-  ::fsync(descriptor_);
+  // Some file systems know no such thing for directories.
+  if (::fsync(descriptor_) != 0 && errno != EINVAL && errno != ENOTSUP) fail(path_);
 }
 
 }  // namespace orvane::files

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 
+#include "cli/commands/backup_agents.h"
 #include "cli/commands/call.h"
 #include "cli/commands/completions.h"
 #include "cli/commands/delete_page.h"
@@ -14,13 +15,17 @@
 #include "cli/commands/init.h"
 #include "cli/commands/install_hooks.h"
 #include "cli/commands/install_mcp.h"
+#include "cli/commands/llm_probe.h"
 #include "cli/commands/mcp_bridge.h"
 #include "cli/commands/read_page.h"
 #include "cli/commands/recover.h"
+#include "cli/commands/render_plugins.h"
+#include "cli/commands/restore_agents.h"
 #include "cli/commands/restore_page.h"
 #include "cli/commands/search.h"
 #include "cli/commands/serve.h"
 #include "cli/commands/server.h"
+#include "cli/commands/uninstall.h"
 #include "cli/commands/write_page.h"
 
 namespace orvane::cli {
@@ -40,12 +45,17 @@ std::span<const CommandEntry> all_commands() {
       {"install-mcp", install_mcp_command},
       {"mcp-bridge", mcp_bridge_command},
       {"install-hooks", install_hooks_command},
+      {"uninstall", uninstall_command},
+      {"backup-agents", backup_agents_command},
+      {"restore-agents", restore_agents_command},
       {"hook", hook_command},
+      {"render-plugins", render_plugins_command},
       {"commit", commit_command},
       {"checkpoints", checkpoints_command},
       {"restore-page", restore_page_command},
       {"hook-drain", hook_drain_command},
       {"recover", recover_command},
+      {"llm-test", llm_test_command},
       {"server", server_command},
       {"completions", completions_command},
   };

@@ -13,6 +13,7 @@
 #include "cli/config.h"
 #include "core/hook_event.h"
 #include "core/sanitize.h"
+#include "llm/provider_config.h"
 
 namespace orvane::cli {
 namespace {
@@ -399,13 +400,7 @@ void check_pi(const Config& config) {
 // --- Language models -----------------------------------------------------------------------------
 
 bool is_llm_provider(std::string_view name) {
-  static const std::set<std::string_view> names = {
-      "anthropic",      "openai",         "gemini",          "google",          "openai-compat",
-      "openai_compat",  "openai-oauth",   "openai_oauth",    "codex",           "copilot",
-      "github-copilot", "github_copilot", "anthropic-oauth", "anthropic_oauth", "opencode",
-      "opencode-zen",   "opencode_zen",   "cursor",          "vertex",          "vertex-ai",
-      "vertex_ai"};
-  return names.contains(name);
+  return record::find<llm::ProviderKind>(name).has_value();
 }
 
 void check_llm_fallbacks(std::string_view list, const std::vector<FallbackProfile>& fallbacks) {
@@ -415,11 +410,7 @@ void check_llm_fallbacks(std::string_view list, const std::vector<FallbackProfil
       const std::string_view provider = text::trim(fallbacks[i].provider);
       if (provider.empty()) throw ConfigError("{}.provider must not be empty", label);
       if (!is_llm_provider(provider))
-        throw ConfigError(
-            "{}.provider={} is not one of "
-            "anthropic|openai|gemini|vertex|openai-compat|openai-oauth|codex|copilot|anthropic-"
-            "oauth|opencode|cursor",
-            label, provider);
+        throw ConfigError("{}.provider={} is not one of {}", label, provider, llm::provider_names);
       if (text::is_blank(fallbacks[i].model))
         throw ConfigError("{}.model must not be empty", label);
     });

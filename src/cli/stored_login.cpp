@@ -11,6 +11,7 @@
 #include "base/time.h"
 #include "base/url.h"
 #include "cli/config.h"
+#include "llm/exchange.h"
 
 namespace orvane::cli {
 namespace {
@@ -49,21 +50,6 @@ struct Login {
   }
 };
 
-struct TokenAnswer {
-  std::string access_token;
-  std::optional<std::string> refresh_token;
-  std::optional<std::uint64_t> expires_in;  // in seconds
-
-  static const record::Table& table() {
-    static const auto table = record::Table::of<TokenAnswer>("OidcTokenResponse", {
-        record::required<&TokenAnswer::access_token>("access_token").holds_secrets(),
-        record::optional<&TokenAnswer::refresh_token>("refresh_token").holds_secrets(),
-        record::optional<&TokenAnswer::expires_in>("expires_in"),
-    });
-    return table;
-  }
-};
-
 json::Value read_file(const fs::path& file) {
   const auto text = files::read_if_exists(file);
   return text ? json::parse(*text) : json::Value();
@@ -87,7 +73,7 @@ void renew(Login& login, std::chrono::milliseconds patience) {
   const auto response = http::Client().send(request);
   if (!response.is_success()) throw std::runtime_error("the identity provider refused");
 
-  const auto answer = record::from_json<TokenAnswer>(json::parse(response.body));
+  const auto answer = record::from_json<llm::TokenAnswer>(json::parse(response.body));
   login.access = answer.access_token;
   login.refresh = answer.refresh_token.value_or(login.refresh);
   const std::uint64_t lifetime_s =

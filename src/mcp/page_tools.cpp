@@ -117,15 +117,23 @@ PageProject project_to_write(const ProjectArgs& args, const ToolContext& context
   return found;
 }
 
-bool belongs_to_others(std::string_view path, const ToolContext& context) {
+namespace {
+
+bool is_of_others_session(std::string_view path, const ToolContext& context) {
   const auto id = page_path::session_of(path);
   if (!id) return false;
   const auto session = context.store.read([&](db::Connection& db) { return sessions::find(db, *id); });
   return session && !is_visible(session->owner, context.reader().sessions);
 }
 
+}  // namespace
+
+bool belongs_to_others(std::string_view path, const ToolContext& context) {
+  return !page_path::is_visible(path, context.reader().own_slots) || is_of_others_session(path, context);
+}
+
 std::string changeable_path(std::string path, std::string_view verb, const ToolContext& context) {
-  if (belongs_to_others(path, context)) {
+  if (is_of_others_session(path, context)) {
     throw Error(Error::invalid_request,
                 fmt::format("path '{}' sums up another operator's session; {} a page of your own instead",
                             path, verb));

@@ -41,7 +41,8 @@ struct WriteOptions {
 PageProject project_to_write(const ProjectArgs& args, const ToolContext& context,
                              const WriteOptions& options = {});
 
-// Whether the page sums up a session of somebody else: it is as private as the session.
+// Whether the page is a slot of somebody else or sums up their session, and so is as private as these. Who
+// asks for it by its path gets what a search would show.
 bool belongs_to_others(std::string_view path, const ToolContext& context);
 
 // Where the page lies that the caller may change by the name `path`: where people have slots of their own,

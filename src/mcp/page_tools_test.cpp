@@ -256,6 +256,16 @@ TEST_F(PageToolsTest, NobodyReadsOrChangesTheSessionsOfOthers) {
   }
 }
 
+TEST_F(PageToolsTest, WhereSlotsArePersonalNobodyReadsOrRatesThoseOfOthers) {
+  const std::string path = "_slots/u-anna/focus.md";
+  write(path, "secret");
+  for (const bool per_user : {false, true}) {
+    config.slots.per_user = per_user;
+    EXPECT_EQ(call("memory_read_page", {{"path", path}}).is_string(), per_user);
+    EXPECT_EQ(call("memory_feedback", {{"path", path}, {"signal", "helpful"}}).is_string(), per_user);
+  }
+}
+
 TEST_F(PageToolsTest, LongPagesAreCutBetweenCharacters) {
   write("long.md", text::replace_all(std::string(501, 'x'), "x", "é"));
   const json::Value page = call("memory_read_page", {{"path", "long.md"}, {"max_chars", 10}});

@@ -23,7 +23,7 @@ void RecallNotes::write(std::string_view operation, std::string_view failure,
                         std::function<void(db::Connection&)> body) {
   writing_.run([this, operation, failure, body = std::move(body)] {
     try {
-      store_.write(operation, body);
+      store_.write_note(operation, body);
     } catch (const std::exception& error) {
       log_server.warn(failure, {{"error", describe(error)}});
     }

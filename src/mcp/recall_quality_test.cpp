@@ -20,8 +20,9 @@ const auto fixtures =
     std::filesystem::path(__FILE__).parent_path().parent_path().parent_path() / "tests";
 
 // "a | b"
-std::vector<std::pair<std::string, std::string>> pairs(const std::filesystem::path& file) {
-  std::vector<std::pair<std::string, std::string>> pairs;
+using Question = std::pair<std::string, std::string>;
+std::vector<Question> pairs(const std::filesystem::path& file) {
+  std::vector<Question> pairs;
   std::ifstream lines(file);
   for (std::string line; std::getline(lines, line);) {
     const std::size_t bar = line.find('|');
@@ -74,6 +75,10 @@ TEST_F(RecallQualityTest, ThePageWithTheAnswerComesFirst) {
   for (const auto& [path, question] : questions) {
     const json::Value answer = call("memory_query", {{"query", question}, {"explain", true}});
     const json::Array& hits = answer.at("hits").as_array();
+    if (path == "-") {
+      EXPECT_EQ(hits.size(), 0u) << question;
+      continue;
+    }
     const auto found = std::ranges::find_if(
         hits, [&](const json::Value& hit) { return json::text_of(hit, "path") == path; });
     const auto place = found - hits.begin();
@@ -81,7 +86,7 @@ TEST_F(RecallQualityTest, ThePageWithTheAnswerComesFirst) {
     if (found != hits.end() && place < 5) ++among_five;
     if (place > 0) report += fmt::format("{:2} {} | {}\n", place + 1, path, question);
   }
-  const auto count = static_cast<int>(questions.size());
+  const auto count = questions.size() - std::ranges::count(questions, "-", &Question::first);
   report += fmt::format("first {} of {}, among five {}\n", first, count, among_five);
   EXPECT_GE(first, 60) << report;
   EXPECT_GE(among_five, 64) << report;

@@ -11,6 +11,8 @@ namespace {
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
 
 struct RecallToolsTest : testing::Test, TestServer {
   Uuid write(const Scope& scope, std::string path, std::string body,
@@ -175,12 +177,13 @@ TEST_F(RecallToolsTest, WhatAgentsDoWithResultsIsNoted) {
     // Its end waits for the notes.
     Server asked(services, ToolProfile::full);
     call(asked, "memory_query", {{"query", "Token cache"}, {"tag", "none"}}, &request);
-    call(asked, "memory_query", {{"query", "Token cache"}, {"explain", true}}, &request);
+    call(asked, "memory_query", {{"query", "Token cache password=hunter2hunter2"}, {"explain", true}},
+         &request);
     call(asked, "memory_feedback", {{"path", "notes/a.md"}, {"signal", "helpful"}}, &request);
   }
   store.read([&](db::Connection& db) {
-    EXPECT_EQ(db.all<std::string>("SELECT query_text FROM query_page_signals"),
-              std::vector<std::string>{"token cache"});
+    EXPECT_THAT(db.all<std::string>("SELECT query_text FROM query_page_signals"),
+                ElementsAre(AllOf(StartsWith("token cache"), Not(HasSubstr("hunter")))));
     EXPECT_EQ(db.value<int>("SELECT access_count FROM pages WHERE id = ?1", page), 1);
     EXPECT_EQ(db.all<std::string>("SELECT actor FROM page_access"),
               std::vector<std::string>{"user:anna"});
@@ -188,7 +191,7 @@ TEST_F(RecallToolsTest, WhatAgentsDoWithResultsIsNoted) {
         retrieval_history::of_session(db, project, session_uuid_from_native("s1"), 1, 0);
     EXPECT_EQ(history.total, 2);
     const retrieval_history::Entry& latest = history.entries.at(0);
-    EXPECT_EQ(latest.query, "Token cache");
+    EXPECT_THAT(latest.query, Not(HasSubstr("hunter")));
     EXPECT_EQ(latest.source, "entity,fts,graph,observation");
     EXPECT_EQ(latest.hits.at(0).page_version, page.text());
     EXPECT_THAT(*latest.hits.at(0).explanation, HasSubstr("fts_rank"));

@@ -24,11 +24,12 @@ void raise_watermark(db::Connection& db, std::string_view name, std::string_view
 
 int index_cjk_words(db::Connection& db) {
   int indexed = 0;
-  const auto complete = [&](std::string_view name, std::string_view table, const auto& index) {
+  const auto complete = [&](std::string_view name, std::string_view table, std::string_view rows,
+                            const auto& index) {
     const std::string missing = fmt::format(
-        "SELECT rowid FROM {0} WHERE rowid > ?1"
+        "SELECT rowid FROM {0} WHERE rowid > ?1 AND {1}"
         " AND NOT EXISTS (SELECT 1 FROM {0}_cjk_fts WHERE rowid = {0}.rowid)",
-        table);
+        table, rows);
     for (const std::int64_t row : db.all<std::int64_t>(missing, watermark(db, name))) {
       index(row);
       ++indexed;
@@ -39,12 +40,12 @@ int index_cjk_words(db::Connection& db) {
     return fts::cjk_index_text(db.value<std::string>(
         fmt::format("SELECT {} FROM {} WHERE rowid = ?1", column, table), row));
   };
-  complete("cjk_pages", "pages", [&](std::int64_t row) {
+  complete("cjk_pages", "pages", "is_latest = 1", [&](std::int64_t row) {
     db.run("INSERT INTO pages_cjk_fts (rowid, title, body, path_search) VALUES (?1, ?2, ?3, ?4)", row,
            words("title", "pages", row), words("body", "pages", row),
-           words("path_search", "pages", row));
+           words("path", "pages", row));
   });
-  complete("cjk_observations", "observations", [&](std::int64_t row) {
+  complete("cjk_observations", "observations", "TRUE", [&](std::int64_t row) {
     db.run("INSERT INTO observations_cjk_fts (rowid, title, body) VALUES (?1, ?2, ?3)", row,
            words("title", "observations", row), words("body", "observations", row));
   });

@@ -168,6 +168,7 @@ constexpr Migration migrations[] = {
     {117, "session_consolidation_project_started_idx", folded},
     {118, "session_summary_backfill_cursor_idx", folded},
     {119, "project_creators_without_account"},
+    {120, "search_what_people_wrote"},
 };
 
 struct Applied {

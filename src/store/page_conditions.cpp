@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "base/digest.h"
 #include "base/text.h"
 #include "store/fts_query.h"
 #include "store/ownership.h"
@@ -56,17 +57,18 @@ std::string matches(std::string_view page, int first_parameter) {
 
 std::vector<std::string> filter_expressions(const Filter& filter) {
   std::vector<std::string> expressions;
-  const auto add = [&](std::string_view column, std::string_view prefix,
-                       const std::optional<std::string>& value, std::string_view end = "") {
-    if (!value || !fts::has_word(*value)) return;
-    expressions.push_back(fmt::format("{}:\"{}{}\"{}", column, prefix,
-                                      text::replace_all(*value, "\"", " "), end));
+  const auto add = [&](std::string_view name, std::string_view value) {
+    expressions.push_back(fmt::format("filter_words:\"{}{}\"", name, value));
   };
-  add("filter_words", "kind_", filter.kind);
-  add("filter_words", "tier_", filter.tier);
-  add("filter_words", "", filter.tag);
-  const bool is_folder = filter.path_prefix && filter.path_prefix->ends_with('/');
-  add("path_search", "", filter.path_prefix, is_folder ? "" : "*");
+  const auto hex = [](std::string_view text) {
+    return digest::hex({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
+  };
+  if (filter.kind) add("_kind_", hex(text::ascii_lower(*filter.kind)));
+  if (filter.tier && fts::has_word(*filter.tier)) add("_tier_", text::replace_all(*filter.tier, "\"", " "));
+  if (const auto& path = filter.path_prefix; path && path->find('/') != path->npos)
+    add("_in_", hex(path->substr(0, path->find('/') + 1)));
+  if (filter.tag && fts::has_word(*filter.tag))
+    expressions.push_back(fmt::format("tags:\"{}\"", text::replace_all(*filter.tag, "\"", " ")));
   return expressions;
 }
 

@@ -69,6 +69,18 @@ TEST_F(PageSearchTest, FindsPagesInManyWays) {
   EXPECT_DOUBLE_EQ(hit.rank, -hit.details.fused * *hit.details.authority);
 }
 
+// What the index says of a page by itself, no question finds.
+TEST_F(PageSearchTest, NoPageIsFoundByItsKind) {
+  write(page("notes/deploy.md", "text", {{"kind", "release note"}, {"tags", {"weekly"}}}));
+  write(page("deploy.md"));
+  for (const char* question : {"what kind?", "pricing tier", "CONTRIBUTING.md", "notes", "fact semantic",
+                               "release", "\"kind_fact\"", "tier_semantic*", "md AND deploy"})
+    EXPECT_THAT(found(question), IsEmpty()) << question;
+  EXPECT_THAT(found("weekly"), ElementsAre("notes/deploy.md"));
+  EXPECT_THAT(found_for({.text = "deploy.md", .filter = {.path_prefix = "notes/deploy.m"}}),
+              ElementsAre("notes/deploy.md"));
+}
+
 TEST_F(PageSearchTest, OtherProjectsDoNotCrowdOutSessions) {
   const Scope other = add_project("default", {.name = "other"});
   const Uuid session_there = add_session(other);

@@ -91,39 +91,26 @@ TrustClass trust_of(const NewPage& page, std::optional<TrustClass> before,
   return std::min(trust, sources.value_or(trust));
 }
 
-// The path's words for searches: once with hyphenated names whole, once with their parts.
-std::string path_search(std::string_view path) {
-  std::string whole(path);
-  for (char& c : whole)
-    if (c == '/' || c == '.') c = ' ';
-  std::string parts = whole;
-  for (char& c : parts)
-    if (c == '-' || c == '_') c = ' ';
-  return whole + ' ' + parts;
-}
-
 Uuid insert(db::Connection& db, const NewPage& page, const PageMetadata& metadata,
             const Predecessor& before, Micros now) {
   const Uuid id = Uuid::generate();
-  const std::string search = path_search(page.path);
   const TrustClass trust = trust_of(page, before.trust, {});
   const json::Value* compacted = json::find(page.frontmatter, "compacted");
   const bool is_compacted = compacted && *compacted == true;
 
   db.run(
-      "INSERT INTO pages (id, workspace_id, project_id, path, path_key, path_search, title, tier,"
+      "INSERT INTO pages (id, workspace_id, project_id, path, path_key, title, tier,"
       " body, body_sha256, frontmatter_json, supersedes, pinned, author_id, created_at, updated_at,"
       " valid_from, expires_at, compacted_at, trust_class)"
-      " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14, ?15, ?15, ?15, ?16,"
-      " ?17, ?18)",
-      id, page.scope.workspace, page.scope.project, page.path, page_path::key(page.path), search,
-      page.title, record::name(metadata.tier), page.body, digest::sha256(page.body),
+      " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14, ?14, ?14, ?15, ?16, ?17)",
+      id, page.scope.workspace, page.scope.project, page.path, page_path::key(page.path), page.title,
+      record::name(metadata.tier), page.body, digest::sha256(page.body),
       json::write(page.frontmatter), before.id, metadata.pinned, page.author, now,
       metadata.expires_at, is_compacted ? std::optional(now) : std::nullopt, record::name(trust));
   // A row for every page: one without would be looked at again at each start.
   db.run("INSERT INTO pages_cjk_fts (rowid, title, body, path_search) VALUES (?1, ?2, ?3, ?4)",
          db.last_row_id(), fts::cjk_index_text(page.title), fts::cjk_index_text(page.body),
-         fts::cjk_index_text(search));
+         fts::cjk_index_text(page.path));
 
   links::store(db, page.scope, id, page.links);
   links::repoint_incoming(db, page.scope, page.path, id);

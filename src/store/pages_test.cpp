@@ -38,7 +38,7 @@ TEST_F(PageWriteTest, StoresWhatThePageAndItsFrontmatterSay) {
   EXPECT_EQ(json::text_of(stored->frontmatter, "odd"), "\"\\\n\x01");
   EXPECT_EQ(json::text_of(stored->frontmatter, "type"), "Note");
   EXPECT_EQ(db.value<std::string>("SELECT path_search FROM pages"),
-            "notes foo-bar md notes foo bar md");
+            "foo-bar foo bar");
   EXPECT_EQ(db.value<Micros>("SELECT compacted_at FROM pages"), now);
   EXPECT_EQ(db.all<std::string>("SELECT name FROM entities"), std::vector<std::string>{"cache"});
 }

@@ -43,7 +43,11 @@ void find_by_words(Search& search) {
       .accepts = [&](std::int64_t row) { return search.pages(statement, row).next(); },
       .wanted = search.candidates,
       .enough = search.query.limit};
-  const std::vector<TextMatch> matches = find_text(search.db, pages_text, query);
+  std::vector<TextMatch> matches = find_text(search.db, pages_text, query);
+  if (search.query.as_of || search.query.includes_superseded) {
+    std::ranges::move(find_text(search.db, earlier_pages_text, query), std::back_inserter(matches));
+    std::ranges::stable_sort(matches, {}, &TextMatch::score);
+  }
   std::uint32_t place = 0;
   for (const auto& [page, score] : matches) {
     ScoreDetails& details = search.found[page];
@@ -220,10 +224,13 @@ Search::Search(db::Connection& db, const std::optional<Scope>& project, const Pa
 std::string Search::eligible() const {
   const std::string place = project ? "pg.workspace_id = ?1 AND pg.project_id = ?2"
                                     : access::readable("pg.project_id", 1);
+  // Said twice, so that the index of the latest versions serves.
+  const bool looks_back = query.as_of || query.includes_superseded;
+  const std::string_view only = looks_back ? "" : " AND pg.is_latest = 1";
   return fmt::format(
-      "{} AND CASE WHEN ?3 IS NOT NULL THEN pg.valid_from <= ?3 AND COALESCE(pg.valid_to > ?3, 1)"
+      "{}{} AND CASE WHEN ?3 IS NOT NULL THEN pg.valid_from <= ?3 AND COALESCE(pg.valid_to > ?3, 1)"
       "   AND {} WHEN pg.is_latest THEN {} ELSE ?4 AND {} END AND {} AND {} AND {}",
-      place, pages::unexpired("pg", 5), pages::unexpired("pg", 5), pages::unexpired_page("pg", 5),
+      place, only, pages::unexpired("pg", 5), pages::unexpired("pg", 5), pages::unexpired_page("pg", 5),
       pages::matches("pg", 6), pages::visible_slot("pg", 10),
       pages::visible_session("pg", 11));
 }

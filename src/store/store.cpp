@@ -63,13 +63,12 @@ void complete_data(db::Connection& db) {
 }
 
 std::unique_ptr<db::Connection> open_for_writing(const std::filesystem::path& path) {
-  files::create_private_file(path);
+  if (files::create_private_file(path)) files::Directory(path.parent_path()).flush();
   auto db = std::make_unique<db::Connection>(path, db::Connection::Mode::create);
   db->script("PRAGMA busy_timeout = 5000");  // the first statement below may have to wait already
   db->script(
       "PRAGMA journal_mode = WAL;"
-      "PRAGMA journal_size_limit = 67108864;"  // 64 MiB
-      "PRAGMA synchronous = NORMAL;");
+      "PRAGMA journal_size_limit = 67108864;");  // 64 MiB
   configure(*db);
   // Not for readers: each write by another connection makes them map the file anew, and then a search
   // takes ten times as long.
@@ -129,7 +128,7 @@ class LogLimit {
 struct Store::Write {
   const std::string_view name;
   const Work& work;
-  const bool in_transaction;
+  const Kind kind;
   bool done = false;
   std::exception_ptr failure{};
   std::condition_variable answered{};  // one for each: an answer wakes its caller and nobody else
@@ -246,9 +245,9 @@ void Store::give_back(std::unique_ptr<db::Connection> reader) {
 
 // --- Writing -------------------------------------------------------------------------------------
 
-void Store::run_write(std::string_view name, const Work& work, bool in_transaction) {
+void Store::run_write(std::string_view name, const Work& work, Kind kind) {
   const Inside inside;
-  Write write{.name = name, .work = work, .in_transaction = in_transaction};
+  Write write{.name = name, .work = work, .kind = kind};
   std::unique_lock lock(writes_lock_);
   room_.wait(lock, [&] { return closing_ || writes_.size() < most_queued_writes; });
   if (closing_) throw StoreError(StoreError::Kind::writer_closed);
@@ -260,11 +259,12 @@ void Store::run_write(std::string_view name, const Work& work, bool in_transacti
 }
 
 std::vector<Store::Write*> Store::next_writes() const {
-  // More would gain little, and the first would wait for all of them.
-  constexpr std::ptrdiff_t most_together = 16;
+  // They share one flush, which takes as long as ten or twenty of them. With more, the first would wait longer
+  // for the others than for the disk.
+  constexpr std::ptrdiff_t most_together = 64;
   const auto first = writes_.begin();
   const auto last = first + std::min(std::ssize(writes_), most_together);
-  const auto loner = std::find_if(first, last, [](const Write* write) { return !write->in_transaction; });
+  const auto loner = std::ranges::find(first, last, Kind::outside_transaction, &Write::kind);
   return {first, std::max(loner, first + 1)};
 }
 
@@ -279,7 +279,12 @@ void Store::run(db::Connection& db, const std::vector<Write*>& writes) const {
   };
   try {
     with_store_errors([&] {
-      if (!writes.front()->in_transaction) {
+      // Whoever gets an answer may forget what they wrote: hooks delete their files. So the commit waits for
+      // the disk. With NORMAL a power cut took up to half a minute.
+      const bool are_notes = std::ranges::all_of(
+          writes, [](const Write* write) { return write->kind == Kind::note; });
+      db.script(are_notes ? "PRAGMA synchronous = NORMAL" : "PRAGMA synchronous = FULL");
+      if (writes.front()->kind == Kind::outside_transaction) {
         expect_in_place();
         return writes.front()->work(db);
       }

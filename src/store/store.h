@@ -60,16 +60,23 @@ class Store {
 
   // Runs `body` on the writer thread, inside one immediate transaction, and waits for its answer.
   // An exception undoes all that the body did; so does `db.roll_back_at_end()`, which keeps the answer.
-  // `name` is what logs show of a write that fails.
+  // `name` is what logs show of a write that fails. What was written survives a power cut once this returns.
   template <class Body>
   auto write(std::string_view name, Body&& body) {
-    return answer_of<Body>([&](const Work& work) { run_write(name, work, true); }, body);
+    return answer_of<Body>([&](const Work& work) { run_write(name, work, Kind::lasting); }, body);
+  }
+
+  // The same for counts and the like, which nobody relies on: a power cut may take the last of them, and no
+  // search waits for the disk.
+  template <class Body>
+  auto write_note(std::string_view name, Body&& body) {
+    return answer_of<Body>([&](const Work& work) { run_write(name, work, Kind::note); }, body);
   }
 
   // The same without a transaction, for the few statements that SQLite refuses inside one (VACUUM).
   template <class Body>
   auto write_outside_transaction(std::string_view name, Body&& body) {
-    return answer_of<Body>([&](const Work& work) { run_write(name, work, false); }, body);
+    return answer_of<Body>([&](const Work& work) { run_write(name, work, Kind::outside_transaction); }, body);
   }
 
   // Lets the writer finish its queue, empties the write-ahead log and ends the thread; later calls fail.
@@ -91,6 +98,7 @@ class Store {
  private:
   using Work = std::function<void(db::Connection&)>;
   struct Write;
+  enum class Kind { lasting, note, outside_transaction };
 
   // Carries the body's answer past the type-erased call.
   template <class Body, class Run>
@@ -106,7 +114,7 @@ class Store {
   }
 
   void run_read(const Work& work);
-  void run_write(std::string_view name, const Work& work, bool in_transaction);
+  void run_write(std::string_view name, const Work& work, Kind kind);
   // The first in the queue, and those behind it that can share its transaction. Each is undone alone when
   // it fails, and answered after the commit, which costs several times what an ordinary write does.
   std::vector<Write*> next_writes() const;

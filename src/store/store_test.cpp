@@ -176,6 +176,23 @@ TEST_F(StoreTest, AfterClosingEveryCallFailsAndNothingQueuedIsLost) {
   }), 1);
 }
 
+// Only a whole machine can show what a power cut takes. SQLite keeps what it promises at level 2.
+TEST_F(StoreTest, WhatIsAnsweredForIsOnTheDisk) {
+  const auto level = [](db::Connection& db) { return db.value<int>("PRAGMA synchronous"); };
+  EXPECT_EQ(store.write("lasting", level), 2);
+  EXPECT_EQ(store.write_note("note", level), 1);
+  EXPECT_EQ(store.write("lasting", level), 2);
+}
+
+TEST_F(StoreTest, NothingIsAnsweredForOnceTheDatabaseIsElsewhere) {
+  const std::filesystem::path moved = store.path().string() + ".old";
+  std::filesystem::rename(store.path(), moved);
+  EXPECT_THROW(store.write("insert", insert), StoreError);
+  std::filesystem::rename(moved, store.path());
+  store.write("insert", insert);
+  EXPECT_EQ(count(), 1);
+}
+
 TEST(StoreSnapshotTest, OnlyADatabaseOfOursIsOpened) {
   const TestDirectory directory;
   const std::filesystem::path path = directory.path() / "db" / "memory.sqlite";

@@ -16,11 +16,19 @@ namespace orvane {
 // Hyphenated names stand in `title` and `body` as a whole, in the other columns by their parts. Only
 // what somebody puts into quotes may need the first two.
 const TextTable pages_text = {.name = "pages_fts",
-                              .weights = "0.5, 0.1, 2.0, 5.0, 1.0, 0.0, 1.0",
+                              .written = "{title body path_search title_parts body_parts tags}",
+                              .weights = "0.5, 0.1, 2.0, 5.0, 1.0, 1.0, 0.0, 0.0",
                               .matches_beginnings = true,
                               .cjk_name = "pages_cjk_fts",
                               .cjk_weights = "5.0, 1.0, 2.0"};
+const TextTable earlier_pages_text = {.name = "earlier_pages_fts",
+                                      .written = pages_text.written,
+                                      .weights = pages_text.weights,
+                                      .matches_beginnings = true,
+                                      .cjk_name = "earlier_pages_cjk_fts",
+                                      .cjk_weights = pages_text.cjk_weights};
 const TextTable observations_text = {.name = "observations_fts",
+                                     .written = "{title body title_parts body_parts}",
                                      .weights = "0.1, 0.1, 1.0, 1.0, 0.0",
                                      .matches_beginnings = false,
                                      .cjk_name = "observations_cjk_fts",
@@ -47,12 +55,16 @@ class Finder {
       : db_(db), table_(table), cjk_expression_(fts::cjk_expression(query.text)) {
     first_row_ = edge("ASC");
     last_row_ = edge("DESC");
-    all_rows_ = rows_up_to(last_row_);
+    all_rows_ = estimate(db_.query(fmt::format("SELECT COUNT(*), MAX(id) FROM"
+                                               " (SELECT id FROM {}_docsize ORDER BY id LIMIT ?1)",
+                                               table_.name),
+                                   counted_rows));
     if (query.project)
       narrow_to(fmt::format("project_word:\"{}\"", digest::hex(query.project->bytes)));
     for (const std::string& filter : query.filters) narrow_to(filter);
     if (fts::has_syntax(query.text, query.stopwords)) {
       expression_ = fts::expression(db, query.text, query.stopwords);
+      if (!expression_.empty()) expression_ = fmt::format("{}:({})", table_.written, expression_);
       const bool finds_something = !expression_.empty() && count(among_filtered(expression_)) > 0;
       if (finds_something || !fts::has_words_beside_phrases(query.text, query.stopwords)) return;
       expression_.clear();
@@ -102,25 +114,29 @@ class Finder {
 
   // The first or the last row that there is.
   std::int64_t edge(std::string_view order) const {
-    const auto statement = [&](std::string_view condition) {
-      return fmt::format("SELECT rowid FROM {0} {1} ORDER BY rowid {2} LIMIT 1", table_.name,
-                         condition, order);
-    };
-    const auto row = filters_.empty()
-                         ? db_.one<std::int64_t>(statement(""))
-                         : db_.one<std::int64_t>(statement(fmt::format("WHERE {} MATCH ?1", table_.name)),
-                                                 all_filters());
+    const auto row =
+        filters_.empty()
+            // The lengths of all rows: `SELECT rowid FROM pages_fts` would look for them among all versions.
+            ? db_.one<std::int64_t>(
+                  fmt::format("SELECT id FROM {}_docsize ORDER BY id {} LIMIT 1", table_.name, order))
+            : db_.one<std::int64_t>(fmt::format("SELECT rowid FROM {0} WHERE {0} MATCH ?1"
+                                                " ORDER BY rowid {1} LIMIT 1",
+                                                table_.name, order),
+                                    all_filters());
     return row.value_or(0);
   }
 
   std::int64_t rows_up_to(std::int64_t row) const { return row - first_row_ + 1; }
 
   std::int64_t count(const std::string& expression) const {
-    const std::string statement = fmt::format(
-        "SELECT COUNT(*), MAX(rowid) FROM (SELECT rowid FROM {0} WHERE {0} MATCH ?1"
-        " AND rowid BETWEEN ?2 AND ?3 LIMIT ?4)",
-        table_.name);
-    db::Rows rows = db_.query(statement, expression, first_row_, last_row_, counted_rows);
+    return estimate(db_.query(fmt::format("SELECT COUNT(*), MAX(rowid) FROM (SELECT rowid FROM {0}"
+                                          " WHERE {0} MATCH ?1 AND rowid BETWEEN ?2 AND ?3 LIMIT ?4)",
+                                          table_.name),
+                              expression, first_row_, last_row_, counted_rows));
+  }
+
+  // From the number of the first rows and the last of them.
+  std::int64_t estimate(db::Rows rows) const {
     rows.next();
     const auto count = rows.row().get<std::int64_t>(0);
     if (count < counted_rows) return count;

@@ -20,12 +20,16 @@ namespace orvane {
 
 struct TextTable {
   std::string_view name;
-  std::string_view weights;   // of the columns
+  // The columns with what people wrote. The others hold words of our own, for filters: no single word can meet
+  // them, and expressions are kept away from them.
+  std::string_view written;
+  std::string_view weights;   // of all columns
   bool matches_beginnings;    // of words, see core/match_snippet.h; wants an index for them
   std::string_view cjk_name;  // the table for the scripts that this one cannot split
   std::string_view cjk_weights;
 };
-extern const TextTable pages_text;
+extern const TextTable pages_text;          // as they are now
+extern const TextTable earlier_pages_text;  // former versions
 extern const TextTable observations_text;
 
 struct TextQuery {

@@ -303,13 +303,15 @@ void Files::rename(const std::string& from, const std::string& to) {
   source->directory.rename(source->name, target.directory, target.name);
   report(from);
   report(to);
+  target.directory.flush();
+  if (source->directory.path() != target.directory.path()) source->directory.flush();
 }
 
 bool Files::remove(const std::string& path) {
   const auto place = locate(path, false);
   if (!place || !place->directory.remove(place->name)) return false;
-  place->directory.flush();
   report(path);
+  place->directory.flush();
   return true;
 }
 
@@ -317,6 +319,7 @@ void Files::remove_tree(const std::string& directory) {
   if (kind(directory) == Kind::missing) return;
   std::filesystem::remove_all(root_ / directory);
   report(directory);
+  Directory((root_ / directory).parent_path()).flush();
 }
 
 void Files::merge(const std::string& from, const std::string& to) {

@@ -7,6 +7,7 @@
 #include "core/excerpt.h"
 #include "core/page_metadata.h"
 #include "store/page_trust.h"
+#include "store/users.h"
 #include "wiki/errors.h"
 #include "wiki/links.h"
 #include "wiki/page_files.h"
@@ -17,6 +18,18 @@ namespace orvane {
 using wiki::file_of;
 
 constexpr log::Target log_wiki{"orvane_wiki::wiki"};
+
+// A page that the database does not know, or no longer, is whose its file says. People write pages, and agents
+// do when somebody asks them to; only what was made from a session says so.
+static TrustClass named_trust(const json::Value& frontmatter) {
+  const bool is_from_session = !json::text_of(frontmatter, "session_id").empty() ||
+                               !json::text_of(frontmatter, "generated_by_model").empty();
+  return is_from_session ? TrustClass::model_generated : TrustClass::operator_authored;
+}
+static std::optional<Uuid> named_author(db::Connection& db, const json::Value& frontmatter) {
+  const json::Value* person = json::find(frontmatter, "last_modified_by");
+  return person ? users::find(db, json::text_of(*person, "username")) : std::nullopt;
+}
 
 std::optional<ParsedPage> Wiki::read(const WikiFile& page) {
   const auto text = files_.read_page(file_of(page));
@@ -72,6 +85,8 @@ bool Wiki::adopt(pages::NewPage page, std::optional<WikiFile> former) {
         former = WikiFile{page.scope, *std::move(twin)};
     if (former && files_.kind(file_of(*former)) != files::Kind::missing) former.reset();
     auto moved = former ? pages::latest(db, former->scope, former->path) : std::nullopt;
+    if (!moved && !pages::latest_id(db, page.scope, page.path))
+      page.author = named_author(db, page.frontmatter);
     const bool is_known = !moved && pages::is_stored(db, page);
     return std::pair(is_known ? std::nullopt : std::optional(projects::require(db, page.scope)),
                      std::move(moved));
@@ -125,7 +140,9 @@ void Wiki::keep_edits(const std::map<WikiFile, std::string>& texts, const std::s
 // Known texts come back with a checkout of an earlier state, or with other line ends.
 std::optional<TrustClass> Wiki::trust_in(const pages::NewPage& page) {
   const auto known = store_.read([&](db::Connection& db) {
-    return page_trust::of_known(db, page.scope, page.path, page.frontmatter, page.body);
+    const auto trust = page_trust::of_known(db, page.scope, page.path, page.frontmatter, page.body);
+    const bool is_new = !trust && !pages::latest_id(db, page.scope, page.path);
+    return is_new ? std::optional(named_trust(page.frontmatter)) : trust;
   });
   if (known) return known;
   return was_killed_ ? std::nullopt : std::optional(TrustClass::operator_authored);

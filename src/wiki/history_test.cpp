@@ -195,6 +195,7 @@ TEST_F(HistoryTest, WhatAKilledRunLeftIsMended) {
   files::replace(root / ".git/orvane.committing", "");
   files::replace(root / ".git/index.lock", "half");
   files::replace(root / ".git/refs/heads/master.lock", "half");
+  files::replace(root / ".git/HEAD", "");
   restart();
   EXPECT_TRUE(history->commit_left_changes());
   EXPECT_EQ(history->commit_left_changes(), std::nullopt);

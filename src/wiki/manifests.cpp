@@ -32,7 +32,28 @@ json::Object describe(const projects::Project& project) {
   return content;
 }
 
+std::string manifest_in(const std::string& directory) {
+  return directory + "/" + std::string(page_path::manifest);
+}
+
 }  // namespace
+
+std::optional<projects::Project> Manifests::read(const Files& files, const Scope& scope) {
+  const auto content_of = [&](const std::string& directory) {
+    return parse_page(files.read(manifest_in(directory)).value_or("")).frontmatter;
+  };
+  const json::Value workspace = content_of(scope.workspace.text());
+  const json::Value content = content_of(page_file(scope.workspace, scope.project));
+  projects::Project project{.scope = scope,
+                            .workspace_name = std::string(json::text_of(workspace, "workspace")),
+                            .name = std::string(json::text_of(content, "project"))};
+  if (project.workspace_name.empty() || project.name.empty()) return std::nullopt;
+  if (const auto path = json::text_of(content, "repo_path"); !path.empty())
+    project.repo_path = std::string(path);
+  project.identity =
+      accept_identity(json::text_of(content, "identity"), json::text_of(content, "identity_source"));
+  return project;
+}
 
 void Manifests::ensure(const projects::Project& project) {
   {
@@ -58,7 +79,7 @@ int Manifests::write(const projects::Project& project) {
 
 bool Manifests::write(const std::string& directory, json::Object content) {
   content["type"] = "Scope Manifest";
-  const std::string path = directory + "/" + std::string(page_path::manifest);
+  const std::string path = manifest_in(directory);
   const std::optional<std::string> present = files_.read(path);
   // People leave notes there.
   ParsedPage manifest = parse_page(present.value_or(""));

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <mutex>
+#include <optional>
 #include <set>
 
 #include "store/projects.h"
@@ -17,6 +18,9 @@ class Manifests {
   // Before the first page of a project is written. Does its work once in the life of the program,
   // and never fails: the page matters more.
   void ensure(const projects::Project& project);
+
+  // What the files say of a project. Nothing when they don't name it and its workspace.
+  static std::optional<projects::Project> read(const Files& files, const Scope& scope);
 
   // After something in them has changed. Returns how many files did.
   int write(const projects::Project& project);

@@ -62,7 +62,9 @@ void create(const std::filesystem::path& root) {
   const std::filesystem::path beside = root.parent_path() / ".orvane-tmp.git";
   std::filesystem::remove_all(beside);
   git::make<git::Repository>(git_repository_init, beside.c_str(), 0u);
+  files::flush_tree(beside / ".git");
   std::filesystem::rename(beside / ".git", root / ".git");
+  files::Directory(root).flush();
   std::filesystem::remove_all(beside);
 }
 
@@ -74,6 +76,15 @@ void remove_left_locks(const std::filesystem::path& root) {
   for (const auto& entry : std::filesystem::recursive_directory_iterator(git_dir / "refs"))
     if (entry.path().extension() == ".lock") std::filesystem::remove(entry.path());
   std::filesystem::remove(mark_of(root));
+}
+
+// A power cut soon after the repository was made could leave this file empty, and all of the history with it.
+void mend_head(const std::filesystem::path& git_dir) {
+  if (files::read_if_exists(git_dir / "HEAD") != "") return;
+  std::string branch = "master";
+  for (const auto& entry : std::filesystem::directory_iterator(git_dir / "refs" / "heads"))
+    branch = entry.path().filename();
+  files::replace(git_dir / "HEAD", "ref: refs/heads/" + branch + "\n");
 }
 
 void write(const std::filesystem::path& file, std::string_view content) {
@@ -94,6 +105,7 @@ void teach_merging(const std::filesystem::path& root) {
   if (!is_known) {
     git::check(git_config_set_string(config.get(), "merge.orvane.name", "pages of orvane"));
     git::check(git_config_set_string(config.get(), "merge.orvane.driver", driver.c_str()));
+    files::flush(root / ".git" / "config");
   }
   constexpr std::string_view rule = "*.md merge=orvane\n";
   const std::filesystem::path attributes = root / ".git" / "info" / "attributes";
@@ -133,6 +145,7 @@ void prepare(const std::filesystem::path& root) {
   if (!exists(std::filesystem::symlink_status(root / ".git"))) create(root);
   git::check_metadata(root);
   remove_left_locks(root);
+  mend_head(root / ".git");
   write(root / git::private_config, private_settings);
   try {
     teach_merging(root);

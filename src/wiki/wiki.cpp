@@ -80,7 +80,7 @@ Wiki::Wiki(const std::filesystem::path& data_dir, Store& store, const Sanitizer&
   });
   if (has_pages) files_.expect_files();
   if (was_killed_) finish_removals();
-  files::create_private_file(mark_);
+  if (files::create_private_file(mark_)) files::Directory(data_dir).flush();
 }
 
 Wiki::~Wiki() {

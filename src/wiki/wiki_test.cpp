@@ -290,7 +290,7 @@ TEST_F(WikiTest, WhatAKilledRunLeftIsBroughtToAnEnd) {
     ASSERT_TRUE(wiki.files().move_aside(wiki::file_of({project, path})));
   store.write("test", [&](db::Connection& db) { pages::remove(db, project, "deleted.md", {}); });
   edit(".orvane-tmp." + Uuid::generate().text(), "staged");
-  edit("stored too late.md", "text");
+  edit("stored too late.md", "---\nsession_id: s\n---\ntext");
 
   Wiki next(directory.path(), store, sanitizer, admission);
   std::vector<std::string> names;
@@ -298,7 +298,7 @@ TEST_F(WikiTest, WhatAKilledRunLeftIsBroughtToAnEnd) {
     names.push_back(entry.path().filename());
   EXPECT_THAT(names, UnorderedElementsAre("_meta.md", "kept.md", "stored too late.md"));
 
-  // Nobody can say who wrote this.
+  // Not the word of a person, though the run that wrote it did not come to say so.
   EXPECT_TRUE(next.take_in({project, "stored too late.md"}));
   EXPECT_EQ(stored("stored too late.md")->trust, TrustClass::model_generated);
 }

@@ -34,6 +34,7 @@
 #include "core/sanitize.h"
 #include "hooks/context.h"
 #include "hooks/ingest.h"
+#include "llm/providers.h"
 #include "mcp/http_transport.h"
 #include "mcp/stdio_transport.h"
 #include "store/project_lookup.h"
@@ -41,6 +42,7 @@
 #include "store/store.h"
 #include "store/workspaces.h"
 #include "wiki/history_care.h"
+#include "wiki/lost_projects.h"
 #include "wiki/watcher.h"
 #include "wiki/wiki.h"
 
@@ -128,6 +130,7 @@ class ServeRun {
   void open_store();
   void check_accounts();
   void find_active_projects();
+  void build_models();
   void build_sanitizer();
   void build_admission_chain();
   void open_wiki();
@@ -141,14 +144,15 @@ class ServeRun {
   int serve_until_signalled();
 
   http::Router routes() const;
-  bool stop_listening();
-  bool stop_stdio();
+  bool stop_listening(std::string_view signal);
+  bool stop_stdio(std::string_view signal);
 
   // The order is a promise: nothing is touched before the lock is held, and nobody is served before all
   // of it stands.
   static constexpr std::pair<std::string_view, void (ServeRun::*)()> phases[] = {
       {"check options", &ServeRun::check_options},
       {"take the single-instance lock", &ServeRun::take_lock},
+      {"build the language models", &ServeRun::build_models},
       {"warn of a schema change", &ServeRun::warn_of_schema_change},
       {"open the store", &ServeRun::open_store},
       {"check the accounts", &ServeRun::check_accounts},
@@ -171,6 +175,7 @@ class ServeRun {
 
   const EndSignals end_signals_;
   std::optional<FileLock> lock_;
+  std::unique_ptr<llm::Chains> models_;
   std::unique_ptr<Store> store_;
   std::unique_ptr<AuthState> auth_;
   std::unique_ptr<ActiveProjects> active_projects_;
@@ -193,6 +198,17 @@ void ServeRun::check_options() {
 }
 
 void ServeRun::take_lock() { lock_ = acquire_serve_lock(config_.data_dir, args_.force); }
+
+void ServeRun::build_models() {
+  in_context("building LLM provider chains from config", [&] {
+    models_ = std::make_unique<llm::Chains>(
+        llm::build_models(config_, env_),
+        llm::SchedulerLimits{.max_concurrent = config_.llm_max_concurrent,
+                             .max_background_per_project = config_.llm_max_background_per_project});
+  });
+  if (const llm::Model* const model = models_->find(llm::Workload::unspecified))
+    log_serve.info("language model configured", {{"provider", model->name()}, {"model", model->model()}});
+}
 
 void ServeRun::warn_of_schema_change() {
   try {
@@ -267,6 +283,7 @@ void ServeRun::open_wiki() {
 
 void ServeRun::refresh_manifests() {
   try {
+    wiki::take_in_lost_projects(*store_, wiki_->files());
     if (const int count = wiki_->refresh_scope_manifests())
       log_serve.info("wrote _meta.md scope manifests", {{"count", count}});
   } catch (const std::exception& error) {
@@ -362,7 +379,7 @@ http::Router ServeRun::routes() const {
   for_programs.merge(hooks::routes(*hooks_));
   for_programs.merge(hooks::routes(*context_));
   for_programs.limit_body(10 * 1024 * 1024);
-  for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts()}));
+  for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get()}));
 
   http::Router router = protect(std::move(for_programs), *auth_);
   router.get("/healthz", [this](const http::Request&) {
@@ -381,16 +398,16 @@ http::Router ServeRun::routes() const {
   return router;
 }
 
-bool ServeRun::stop_listening() {
-  log_serve.info("shutdown signal received; draining", {{"signal", end_signals_.wait()}});
+bool ServeRun::stop_listening(std::string_view signal) {
+  log_serve.info("shutdown signal received; draining", {{"signal", signal}});
   if (server_->drain(grace)) return true;
   log_serve.warn("connections still open past the shutdown grace period; exiting anyway",
                  {{"grace_secs", grace.count()}});
   return false;
 }
 
-bool ServeRun::stop_stdio() {
-  if (const std::string_view signal = end_signals_.wait(); !signal.empty()) {
+bool ServeRun::stop_stdio(std::string_view signal) {
+  if (!signal.empty()) {
     log_serve.info(stdio_->was_used() ? "shutdown signal received; stopping the stdio transport"
                                       : "shutdown signal received before a client connected; stopping",
                    {{"signal", signal}});
@@ -407,7 +424,9 @@ bool ServeRun::stop_stdio() {
 }
 
 int ServeRun::serve_until_signalled() {
-  const bool drained = stdio_ ? stop_stdio() : stop_listening();
+  const std::string_view signal = end_signals_.wait();
+  models_->stop();  // their answers may take minutes
+  const bool drained = stdio_ ? stop_stdio(signal) : stop_listening(signal);
   const bool followed = !watcher_ || watcher_->stop(grace);
   if (!followed) {
     log_serve.warn("wiki watcher did not stop within the shutdown grace period; exiting anyway",

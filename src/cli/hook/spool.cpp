@@ -132,15 +132,14 @@ Waiting add(const fs::path& data_dir, Entry entry) {
   const files::Directory spool(queue);
   const std::string name = fmt::format("{:013}-{}.json", entry.created_ms, id);
   const std::string unfinished = name + ".tmp";
-  // What the server has stored may go with a power cut too (store/store.cpp). To wait for the disk would
-  // cost the agent half of the time that its hook may take, for nothing.
-  spool.write_new(unfinished, content, fs::perms::owner_read | fs::perms::owner_write, false);
+  spool.write_new(unfinished, content, fs::perms::owner_read | fs::perms::owner_write);
   try {
     spool.rename(unfinished, spool, name);
   } catch (...) {
     spool.remove(unfinished);
     throw;
   }
+  spool.flush();
   if (++waiting.events == 1) waiting.oldest_ms = entry.created_ms;
   return waiting;
 }

@@ -55,8 +55,8 @@ Waiting waiting_in(const std::filesystem::path& queue);
 // For all servers.
 std::size_t count(const std::filesystem::path& data_dir);
 
-// Keeps the event, whatever happens from here on: it will be stored once, however often it must be sent.
-// Returns what waits for the same server now. Throws when it can't be kept, and says why.
+// Keeps the event, whatever happens from here on, a power cut too: it will be stored once, however often it
+// must be sent. Returns what waits for the same server now. Throws when it can't be kept, and says why.
 Waiting add(const std::filesystem::path& data_dir, Entry entry);
 
 // --- For drains ----------------------------------------------------------------------------------

@@ -230,15 +230,16 @@ class Query {
     for (const auto* hits : {&answer_.hits, &answer_.global_scope_hits})
       for (const SearchHit& hit : *hits) pages.push_back(*Uuid::parse(hit.id));
     context_.notes.shown(pages, context_.key);
-    if (!project_) return;
-    context_.notes.searched(context_.key, project_->ids, args_.query, {pages.begin(), pages.end()});
-    if (context_.config.retrieval.record_history && context_.caller.actor.session_id)
-      keep_history();
+    const RetrievalSettings& settings = context_.config.retrieval;
+    const bool keeps_history = settings.record_history && context_.caller.actor.session_id;
+    if (!project_ || (!keeps_history && settings.query_signal_weight <= 0)) return;
+    // People look for passwords, too.
+    const std::string clean = context_.sanitizer.clean(args_.query);
+    context_.notes.searched(context_.key, project_->ids, clean, {pages.begin(), pages.end()});
+    if (keeps_history) keep_history(clean);
   }
 
-  void keep_history() const {
-    const SanitizeConfig& rules = context_.config.sanitize;
-    const std::string clean = Sanitizer(rules.extra_patterns, rules.allowlist).clean(args_.query);
+  void keep_history(std::string_view clean) const {
     retrieval_history::Entry entry{
         .query = std::string(text::trim(text::first_bytes(clean, longest_kept_query))),
         .source = sources_,

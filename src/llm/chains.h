@@ -1,0 +1,51 @@
+// The language models of a running server: one for each task that has its own, and one for all
+// others.
+//
+//   if (llm::Model* const model = chains.find(llm::Workload::lint))
+//     model->complete(request, {.workload = llm::Workload::lint, .scope = ..., .stop = stop});
+//
+// Each call waits for its turn, goes through the chain of its providers, and counts in the status.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <stop_token>
+
+#include "llm/model.h"
+#include "llm/provider_health.h"
+#include "llm/scheduler.h"
+
+namespace orvane::llm {
+
+struct Models {
+  std::shared_ptr<Model> primary;  // or null
+  std::map<Workload, std::shared_ptr<Model>> tasks;
+};
+
+class Chains {
+ public:
+  explicit Chains(Models models, SchedulerLimits limits = {});
+  ~Chains();
+  Chains(const Chains&) = delete;
+
+  // Null when nobody has configured one for this: then rules have to do.
+  Model* find(Workload workload) const;
+
+  // Ends all calls, those to come included: the server ends.
+  void stop() { stopping_.request_stop(); }
+
+  // For embeddings and rerankers, which record their calls by themselves.
+  ProviderHealth& recorder() { return health_; }
+  HealthReport health() const;
+
+ private:
+  class Served;
+  void serve(Workload role, std::shared_ptr<Model> model, std::string_view retry_hint = {});
+
+  std::stop_source stopping_;
+  Scheduler scheduler_;
+  ProviderHealth health_;
+  std::map<Workload, std::unique_ptr<Served>> served_;  // the primary one under `unspecified`
+};
+
+}  // namespace orvane::llm

@@ -1,0 +1,33 @@
+// The provider `openai-compat`: whatever speaks OpenAI's chat completions, from a gateway to a
+// model on the user's own machine.
+#pragma once
+
+#include "llm/openai_chat.h"
+
+namespace orvane::llm {
+
+class OpenAiCompat : public Model {
+ public:
+  // Throws an LlmError for settings that can't work.
+  explicit OpenAiCompat(ProviderConfig config);
+
+  std::string_view name() const override { return "openai-compat"; }
+  std::string_view model() const override { return chat_.config().model; }
+  Completion complete(const Request& request, const Call& call) override;
+  // First by a schema that the service has to keep to. Many can't: those are asked for JSON in
+  // plain words.
+  JsonCompletion complete_json(const Request& request, const json::Value& schema,
+                               const Call& call) override;
+
+ private:
+  std::optional<JsonCompletion> by_schema(const Request& request, const json::Value& schema,
+                                          const Call& call);
+  JsonCompletion in_words(Request request, const json::Value& schema, const Call& call);
+
+  OpenAiChat chat_;
+};
+
+// A service that knows no schemas for answers, by how it refuses one.
+bool refuses_schemas(const LlmError& error);
+
+}  // namespace orvane::llm

@@ -1,0 +1,14 @@
+// JSON Schema as services take it that hold a model to it: each of them knows only a part.
+#pragma once
+
+#include <string_view>
+
+#include "base/json.h"
+
+namespace orvane::llm {
+
+// For OpenAI and those who follow it: closed objects of which every member is required. Records
+// must therefore take null wherever the schema allows it.
+json::Value strict_schema(json::Value schema);
+
+}  // namespace orvane::llm

@@ -1,0 +1,68 @@
+#include "wiki/lost_projects.h"
+
+#include <gtest/gtest.h>
+
+#include "wiki/reconciliation.h"
+#include "wiki/test_wiki.h"
+
+namespace orvane::wiki {
+namespace {
+
+struct LostProjectsTest : testing::Test, TestWiki {
+  // As a power cut does it.
+  void lose(const Scope& scope) {
+    store.write("lose", [&](db::Connection& db) {
+      db.run("DELETE FROM projects WHERE id = ?1", scope.project);
+    });
+  }
+  std::optional<pages::Page> found(const Scope& scope, std::string_view path) {
+    take_in_lost_projects(store, wiki.files());
+    Reconciliation(wiki, false).run();
+    return store.read([&](db::Connection& db) { return pages::latest(db, scope, path); });
+  }
+};
+
+TEST_F(LostProjectsTest, TheirPagesComeBackAsThoseOfTheirAuthors) {
+  const Uuid anna = store.write("add", [](db::Connection& db) {
+    const Uuid id = Uuid::generate();
+    db.run("INSERT INTO users (id, username, created_at) VALUES (?1, 'anna', 0)", id);
+    return id;
+  });
+  wiki.write({.scope = project, .path = "a.md", .body = "hers"},
+             {.actor = {.user = "anna"}, .user_id = anna});
+  wiki.write({.scope = project, .path = "b.md", .body = "text", .frontmatter = {{"session_id", "s"}}}, {});
+  lose(project);
+
+  EXPECT_EQ(found(project, "a.md")->trust, TrustClass::operator_authored);
+  EXPECT_EQ(found(project, "b.md")->trust, TrustClass::model_generated);
+  store.read([&](db::Connection& db) {
+    EXPECT_EQ(db.value<Uuid>("SELECT author_id FROM pages WHERE path = 'a.md'"), anna);
+    EXPECT_EQ(projects::require(db, project).name, "scratch");
+  });
+}
+
+TEST_F(LostProjectsTest, ANamesakeGetsThePages) {
+  write("notes/a.md", "old");
+  write("notes/b.md", "only here");
+  lose(project);
+  const Scope namesake = add_project("scratch");
+  wiki.write({.scope = namesake, .path = "notes/a.md", .body = "new"}, {});
+
+  EXPECT_EQ(found(namesake, "notes/a.md")->body, "new");
+  EXPECT_EQ(found(namesake, "notes/b.md")->body, "only here");
+  EXPECT_EQ(found(namesake, "recovered/notes/a.md")->body, "old");
+  EXPECT_FALSE(std::filesystem::exists(file("")));
+}
+
+TEST_F(LostProjectsTest, WhatWasPurgedStaysAway) {
+  write("a.md", "text");
+  lose(project);
+  store.write("purge", [&](db::Connection& db) {
+    db.run("INSERT INTO purged_scopes (workspace_id, project_id, purged_at) VALUES (?1, ?2, 0)",
+           project.workspace, project.project);
+  });
+  EXPECT_EQ(take_in_lost_projects(store, wiki.files()), 0);
+}
+
+}  // namespace
+}  // namespace orvane::wiki
