@@ -194,16 +194,23 @@ TEST(SubagentsTest, ASessionOfASubagentIsRememberedUntilItEnds) {
   EXPECT_FALSE(sent("cursor", "user-prompt", "b"));
 }
 
-TEST(SubagentsTest, WhoeverWorksInItsParentsSessionLeavesTheRestOfIt) {
+TEST(SubagentsTest, WhatTheirParentDoesIsKept) {
   Subagents subagents;
-  const auto sent = [&](std::string_view event, std::string_view payload) {
-    return subagents.sender(event_of(fmt::format("agent=copilot-cli&event={}", event), payload)) !=
-           Subagents::Sender::other;
+  const auto is_kept = [&](std::string_view event, std::string_view payload) {
+    return subagents.sender(event_of(event, payload)) == Subagents::Sender::other;
   };
-  EXPECT_TRUE(sent("SubagentStart", R"({"sessionId":"a","agent_id":"b","parent_agent_id":"a"})"));
-  EXPECT_TRUE(sent("UserPromptSubmit", R"({"session_id":"b","agent_id":"b","parent_agent_id":"a"})"));
-  EXPECT_FALSE(sent("PostToolUse", R"({"session_id":"a"})"));
-  EXPECT_FALSE(sent("SessionEnd", R"({"session_id":"a"})"));
+  const char* const copilot = "agent=copilot-cli&event=user-prompt";
+  EXPECT_FALSE(is_kept("agent=copilot-cli&event=subagent-start",
+                       R"({"sessionId":"a","agent_id":"b","parent_agent_id":"a"})"));
+  EXPECT_FALSE(is_kept(copilot, R"({"session_id":"b","agent_id":"b","parent_agent_id":"a"})"));
+  EXPECT_TRUE(is_kept(copilot, R"({"session_id":"a"})"));
+
+  const char* const grok = "agent=grok&event=user-prompt";
+  EXPECT_FALSE(is_kept("agent=grok&event=subagent-start",
+                       R"({"session_id":"c","subagentId":"d","subagentType":"explore"})"));
+  EXPECT_FALSE(is_kept(grok, R"({"session_id":"d","subagentType":"explore"})"));
+  EXPECT_FALSE(is_kept("agent=grok&event=pre-tool-use", R"({"session_id":"d"})"));
+  EXPECT_TRUE(is_kept(grok, R"({"session_id":"c"})"));
 }
 
 TEST(TokenReportTest, TakesWhatFitsAndLeavesTheRest) {

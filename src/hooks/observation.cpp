@@ -31,15 +31,12 @@ std::string kept_body(HookEvent kind, std::string_view text, const Sanitizer& sa
   };
   switch (kind) {
     // People say at the end what they want.
-    case HookEvent::user_prompt:
-      return without_middle(sanitizer.clean(text), longest_text);
+    case HookEvent::user_prompt: return without_middle(sanitizer.clean(text), longest_text);
     case HookEvent::pre_tool_use:
     case HookEvent::post_tool_use:
     case HookEvent::notification:
-    case HookEvent::other:
-      return beginning(longest_side_note);
-    default:
-      return beginning(longest_text);
+    case HookEvent::other: return beginning(longest_side_note);
+    default: return beginning(longest_text);
   }
 }
 
@@ -63,9 +60,9 @@ Texts tool_texts(const Event& event, const Config& config) {
   if (!tool.call_id.empty()) notes += "\ntool_call_id: " + tool.call_id;
   if (event.kind == HookEvent::post_tool_use)
     notes += fmt::format("\noutcome: {}", record::name(tool.outcome));
-  return {
-      observation_text::tool_title({tool.family, config.ingest.record_tool_names ? tool.name : ""}),
-      observation_text::tool_body(notes, tool_text(event))};
+  return {observation_text::tool_title(
+              {tool.family, config.ingest.record_tool_names ? tool.name : ""}),
+          observation_text::tool_body(notes, tool_text(event))};
 }
 
 Texts stop_texts(const Event& event, const Config& config) {
@@ -114,19 +111,13 @@ std::optional<TrustClass> trust_in(const Event& event, const Texts& texts) {
 
 Texts texts_of(const Event& event, const Config& config) {
   switch (event.kind) {
-    case HookEvent::user_prompt:
-      return prompt_texts(event);
+    case HookEvent::user_prompt: return prompt_texts(event);
     case HookEvent::pre_tool_use:
-    case HookEvent::post_tool_use:
-      return tool_texts(event, config);
-    case HookEvent::stop:
-      return stop_texts(event, config);
-    case HookEvent::session_end:
-      return session_end_texts(event);
-    case HookEvent::subagent_start:
-      return subagent_texts(event);
-    default:
-      return other_texts(event);
+    case HookEvent::post_tool_use: return tool_texts(event, config);
+    case HookEvent::stop: return stop_texts(event, config);
+    case HookEvent::session_end: return session_end_texts(event);
+    case HookEvent::subagent_start: return subagent_texts(event);
+    default: return other_texts(event);
   }
 }
 

@@ -21,13 +21,10 @@ struct Excerpt {
   std::string excerpt;
 
   static const record::Table& table() {
-    static const auto table =
-        record::Table::of<Excerpt>("AssistantExcerpt",
-                                   {
-                                       record::required<&Excerpt::version>("version"),
-                                       record::required<&Excerpt::excerpt>("excerpt"),
-                                   })
-            .refuses_unknown();
+    static const auto table = record::Table::of<Excerpt>("AssistantExcerpt", {
+        record::required<&Excerpt::version>("version"),
+        record::required<&Excerpt::excerpt>("excerpt"),
+    }).refuses_unknown();
     return table;
   }
 };
@@ -79,8 +76,8 @@ bool excerpt_answer(json::Value& payload, AgentKind agent, HookEvent event,
     answer = json::text_of(payload, "last_assistant_message");
   remove_answer(payload);
   if (answer.empty() || answer.size() > longest_answer) return false;
-  payload.get_object()[excerpt_member] =
-      record::to_json(Excerpt{.excerpt = without_middle(sanitizer.clean(answer), longest_excerpt)});
+  payload.get_object()[excerpt_member] = record::to_json(
+      Excerpt{.excerpt = without_middle(sanitizer.clean(answer), longest_excerpt)});
   return true;
 }
 

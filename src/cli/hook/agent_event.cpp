@@ -6,8 +6,8 @@
 
 #include "base/files.h"
 #include "base/text.h"
-#include "base/uuid.h"
 #include "cli/agents/own_entry.h"
+#include "base/uuid.h"
 #include "cli/checkout.h"
 #include "core/agents/payload.h"
 #include "core/agents/traits.h"
@@ -51,16 +51,14 @@ fs::path hermes_project_of(std::string_view profile, const ProcessEnv& env) {
       profile.find_first_not_of(usual) != profile.npos)
     return {};
   const fs::path home = env.path("HERMES_HOME").value_or(env.home().value_or("") / ".hermes");
-  const bool is_of_profile =
-      home.filename() == profile && home.parent_path().filename() == "profiles";
+  const bool is_of_profile = home.filename() == profile && home.parent_path().filename() == "profiles";
   const fs::path directory = is_of_profile ? home : home / "profiles" / profile;
   std::error_code missing;
   return fs::is_regular_file(directory / ".orvane.toml", missing) ? directory : fs::path();
 }
 
-// Hermes also talks with people who write to it from elsewhere. Its own directory says nothing
-// then: they work where its terminal is or, if it serves several people, in the project that their
-// profile stands for.
+// Hermes also talks with people who write to it from elsewhere. Its own directory says nothing then: they
+// work where its terminal is or, if it serves several people, in the project that their profile stands for.
 std::optional<fs::path> hermes_directory(const json::Value& payload, const ProcessEnv& env) {
   const json::Value* extra = json::find(payload, "extra");
   if (!extra || text::is_blank(json::text_of(*extra, "platform"))) return std::nullopt;
@@ -80,9 +78,7 @@ fs::path directory_of(AgentKind agent, const json::Value& payload, const Process
   if (!told.empty()) return told;
   if (const auto variable = env.path(traits_of(agent).directory_variable)) return *variable;
   // Whoever reads of it expects a text.
-  return agent == AgentKind::devin
-             ? text::to_valid_utf8(working_directory(env).value_or("").native())
-             : "";
+  return agent == AgentKind::devin ? text::to_valid_utf8(working_directory(env).value_or("").native()) : "";
 }
 
 // --- Hooks in the settings of agents -------------------------------------------------------------
@@ -103,13 +99,12 @@ std::optional<AgentKind> borrower_from(AgentKind owner, const json::Value& paylo
 bool has_own_command(const json::Value& entries) {
   const json::Array* all = entries.if_array();
   return all && std::ranges::any_of(*all, [](const json::Value& entry) {
-           const std::string_view matcher = text::trim(json::text_of(entry, "matcher"));
-           if (!matcher.empty() && matcher != "*") return false;
-           const json::Value* inner = json::find(entry, "hooks");
-           return agents::is_own_hook(entry) ||
-                  (inner && inner->is_array() &&
-                   std::ranges::any_of(inner->get_array(), agents::is_own_hook));
-         });
+    const std::string_view matcher = text::trim(json::text_of(entry, "matcher"));
+    if (!matcher.empty() && matcher != "*") return false;
+    const json::Value* inner = json::find(entry, "hooks");
+    return agents::is_own_hook(entry) ||
+           (inner && inner->is_array() && std::ranges::any_of(inner->get_array(), agents::is_own_hook));
+  });
 }
 
 // Without a name any event counts.
@@ -121,9 +116,8 @@ bool has_own_hook(const fs::path& settings, std::string_view event_name = {}) {
     const json::Value* hooks = json::find(document, "hooks");
     const json::Object* events = (hooks ? *hooks : document).if_object();
     return events && std::ranges::any_of(*events, [&](const auto& event) {
-             return (event_name.empty() || event.key() == event_name) &&
-                    has_own_command(event.value());
-           });
+      return (event_name.empty() || event.key() == event_name) && has_own_command(event.value());
+    });
   } catch (const std::exception&) {
     return false;
   }
@@ -170,8 +164,8 @@ bool is_reported_twice(const AgentEvent& event, const ProcessEnv& env) {
     return has_own_hook(fs::exists(hooks) ? hooks : home / ".factory/settings.json", name);
   }
   if (plugin == "muse-plugin")
-    return has_own_hook(
-        env.path("XDG_CONFIG_HOME").value_or(home / ".config") / "muse/settings.json", name);
+    return has_own_hook(env.path("XDG_CONFIG_HOME").value_or(home / ".config") /
+                            "muse/settings.json", name);
   return false;
 }
 

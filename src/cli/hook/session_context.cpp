@@ -67,13 +67,11 @@ class Conversation {
   std::string ask(std::string_view route, std::string_view query) {
     if (source_.peer == Peer::stranger) return "";
     const auto begin = std::chrono::steady_clock::now();
-    const auto answer = HookClient().get(
-        source_.server + std::string(route) + "?" + source_.query + std::string(query),
-        source_.token, source_.patience.of(source_.timeout));
+    const auto answer = HookClient().get(source_.server + std::string(route) + "?" + source_.query +
+                                             std::string(query),
+                                         source_.token, source_.patience.of(source_.timeout));
     source_.patience.learn(begin, answer.status != 0);
-    if (answer.is_success() &&
-        hooks::is_for_agents(answer.headers, answer.text, source_.peer == Peer::orvane))
-      return answer.text;
+    if (answer.is_success() && hooks::is_for_agents(answer.headers, answer.text, source_.peer == Peer::orvane)) return answer.text;
     if (route != "/handoff") return "";  // all else can be asked for again
     if (answer.is_silence() || answer.is_success()) source_.lose();
     if (answer.is_success())

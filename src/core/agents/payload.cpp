@@ -86,8 +86,7 @@ bool tells_nothing(AgentKind agent, HookEvent event, const json::Value& payload)
       return is_prompt && text_at(payload, "userPromptSubmit.prompt").starts_with("[SYSTEM] ");
     case AgentKind::gemini_cli:  // before each request to its model, whether it compresses or not
       return event == HookEvent::pre_compact && text_at(payload, "trigger") == "auto";
-    case AgentKind::grok:  // wakes up when a subagent has finished, and stops once more after its
-                           // end
+    case AgentKind::grok:  // is told that a subagent has finished; stops once more after its end
       return (is_prompt && text_at(payload, "promptId").starts_with("subagent-completed-")) ||
              ((event == HookEvent::stop || event == HookEvent::subagent_stop) &&
               text_at(payload, "reason") == "shutdown");
@@ -123,8 +122,8 @@ std::optional<std::string> tool_callback_key(AgentKind agent, HookEvent event,
 
   const Uuid session_uuid = session_uuid_from_native(session);
   const std::string uuid(session_uuid.bytes.begin(), session_uuid.bytes.end());
-  return digest::sha256_hex_of(
-      {"native-tool-callback-v1", record::name(agent), uuid, name, turn, subagent, call});
+  return digest::sha256_hex_of({"native-tool-callback-v1", record::name(agent), uuid, name, turn,
+                                subagent, call});
 }
 
 void remove_prompt_additions(AgentKind agent, json::Value& payload) {

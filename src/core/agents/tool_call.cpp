@@ -99,9 +99,7 @@ std::optional<ToolCall> read_tool_call(const json::Value& payload) {
   return std::nullopt;
 }
 
-bool is_tool_call_id(std::string_view id) {
-  return is_token(id, 128, "-._");
-}
+bool is_tool_call_id(std::string_view id) { return is_token(id, 128, "-._"); }
 
 const record::Names& names_of(ToolOutcome) {
   using enum ToolOutcome;
