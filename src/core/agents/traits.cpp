@@ -36,9 +36,9 @@ constexpr AgentTraits differing[] = {
     {.agent = crush, .listens_from = std::nullopt},
     {.agent = grok,
      .listens_from = HookEvent::post_tool_use,
-     .tool_output =
-         "tool_response.output_for_prompt tool_response.FileContent.raw_output "
-         "tool_response.Content.content tool_response.stdout tool_response.output.OkayOutput",
+     .tool_output = "tool_response.output_for_prompt tool_response.FileContent.raw_output "
+                    "tool_response.Content.content tool_response.stdout "
+                    "tool_response.output.OkayOutput tool_response.output",
      .exit_code = "tool_response.exit_code"},
     {.agent = zero, .listens_from = std::nullopt},
     {.agent = devin, .directory_variable = "DEVIN_PROJECT_DIR", .names_sessions = false},
@@ -82,7 +82,8 @@ constexpr AgentTraits differing[] = {
      .reply_member = "contextModification",
      .subagent_marks = "parent_agent_id",
      .subagents = Subagents::parents_session,
-     .tool_output = "tool_result.output.result tool_result.output.error tool_result.output postToolUse.result"},
+     .tool_output = "tool_result.output.result tool_result.output.error tool_result.output "
+                    "postToolUse.result"},
     {.agent = qwen_code,
      .listens_at_prompts = true,
      .silence = Silence::at_start_and_prompts,
