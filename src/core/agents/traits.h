@@ -1,6 +1,7 @@
 // In what coding agents differ while they work: whose sessions their events belong to, where a
 // tool's result stands, and which answers of a hook their models get to read. A row for each agent
-// that does otherwise than most; whatever depends on the agent reads it here.
+// that does otherwise than most; whatever depends on the agent reads it here. How they are
+// connected stands in cli/agents/table.h.
 #pragma once
 
 #include <optional>
