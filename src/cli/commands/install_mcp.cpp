@@ -55,7 +55,7 @@ std::string endpoint(const agents::Connection& server, const Agent& client,
       return;
     query.append(query.empty() ? "" : "&").append(pair);
   };
-  const std::string_view typed = text::trim(args.server_url ? *args.server_url : "");
+  const std::string_view typed = args.server_url ? text::trim(*args.server_url) : "";
   if (const std::size_t mark = typed.find('?'); mark != typed.npos)
     add(typed.substr(mark + 1, typed.find('#') - mark - 1));
   if (const std::string_view flavor = args.flavor ? record::name(*args.flavor) : client.mcp->flavor;
