@@ -75,6 +75,10 @@ class UninstallTest(TestCase):
     def test_a_home_is_as_it_was(self):
         before = self.files()
         self.install_everything()
+        # Codex notes which hooks its user trusts, here his own and the first of ours.
+        with open(self.home / ".codex/config.toml", "a") as config:
+            for place in "pre_tool_use:0:0", "stop:1:0":
+                config.write(f'\n[hooks.state."{self.home}/.codex/hooks.json:{place}"]\ntrusted_hash = "sha256:0"\n')
         installed = self.files()
         self.assertGreater(len(installed), len(before) + 30)
         self.assertIn("(dry-run", self.orvane("uninstall"))

@@ -1,8 +1,13 @@
 #include "cli/agents/codex_trust.h"
 
+#include <fmt/format.h>
+#include <re2/re2.h>
+
 #include "base/child_process.h"
+#include "base/jsonc.h"
 #include "base/record.h"
 #include "base/text.h"
+#include "base/toml_document.h"
 #include "cli/agents/own_entry.h"
 
 namespace orvane::cli::agents {
@@ -16,13 +21,14 @@ struct Hook {
 
   static const record::Table& table() {
     using H = Hook;
-    static const auto table = record::Table::of<H>("CodexHook", {
-        record::required<&H::event>("eventName"),
-        record::required<&H::trust>("trustStatus"),
-        record::required<&H::source>("sourcePath"),
-        record::optional<&H::command>("command"),
-        record::optional<&H::plugin>("pluginId"),
-    });
+    static const auto table =
+        record::Table::of<H>("CodexHook", {
+                                              record::required<&H::event>("eventName"),
+                                              record::required<&H::trust>("trustStatus"),
+                                              record::required<&H::source>("sourcePath"),
+                                              record::optional<&H::command>("command"),
+                                              record::optional<&H::plugin>("pluginId"),
+                                          });
     return table;
   }
 };
@@ -104,13 +110,45 @@ std::optional<CodexHookTrust> trust_in(const json::Value& answer, const CodexHoo
   return trust == CodexHookTrust() ? std::nullopt : std::optional(std::move(trust));
 }
 
-std::optional<CodexHookTrust> codex_hook_trust(const CodexHookOwner& owner, const fs::path& directory,
+std::optional<CodexHookTrust> codex_hook_trust(const CodexHookOwner& owner,
+                                               const fs::path& directory,
                                                const std::string& program) {
   try {
     return trust_in(ask(directory, program), owner);
   } catch (const std::exception&) {  // there is no Codex, or another one
     return std::nullopt;
   }
+}
+
+std::vector<std::string> codex_trust_keys(const fs::path& hooks_file, const std::string& hooks) {
+  static const RE2 capital("([a-z])([A-Z])");
+  std::vector<std::string> keys;
+  const jsonc::Document document(hooks);
+  const json::Value* events = document.find({"hooks"});
+  if (!events || !events->is_object()) return keys;
+  for (const auto& [name, groups] : events->get_object()) {
+    std::string event(name);
+    RE2::GlobalReplace(&event, capital, R"(\1_\2)");
+    for (std::size_t group = 0; groups.is_array() && group < groups.get_array().size(); ++group) {
+      const json::Value* handlers = json::find(groups.get_array()[group], "hooks");
+      for (std::size_t i = 0; handlers && handlers->is_array() && i < handlers->get_array().size();
+           ++i)
+        if (is_own_hook(handlers->get_array()[i]))
+          keys.push_back(
+              fmt::format("{}:{}:{}:{}", hooks_file.native(), text::ascii_lower(event), group, i));
+    }
+  }
+  return keys;
+}
+
+WithoutEntries without_codex_trust(const std::string& settings,
+                                   const std::vector<std::string>& keys) {
+  toml::Document document(settings);
+  bool is_changed = false;
+  for (const std::string& key : keys) is_changed |= document.remove({"hooks", "state", key});
+  if (!is_changed) return {settings, {}};
+  remove_empty(document, {"hooks", "state"});
+  return {document.text(), {"trust in hooks"}};
 }
 
 }  // namespace orvane::cli::agents

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/json.h"
+#include "cli/agents/own_entry.h"
 
 namespace orvane::cli::agents {
 
@@ -34,5 +35,12 @@ std::optional<CodexHookTrust> trust_in(const json::Value& answer, const CodexHoo
 std::optional<CodexHookTrust> codex_hook_trust(const CodexHookOwner& owner,
                                                const std::filesystem::path& directory,
                                                const std::string& program = "codex");
+
+// Codex keeps in its config.toml which hooks are trusted, by their places in the hooks file. Those of
+// ours, and the settings without what is said of them.
+std::vector<std::string> codex_trust_keys(const std::filesystem::path& hooks_file,
+                                          const std::string& hooks);
+WithoutEntries without_codex_trust(const std::string& settings,
+                                   const std::vector<std::string>& keys);
 
 }  // namespace orvane::cli::agents

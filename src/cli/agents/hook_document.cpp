@@ -220,9 +220,7 @@ WithoutEntries without_hooks_in(const std::string& settings, const Agent& agent,
   const Path events = path_to_events(agent, file);
   WithoutEntries result{.text = settings, .removed = remove_own(document, events)};
   if (result.removed.empty()) return result;
-  if (const json::Value* rest = document.find(events);
-      !events.empty() && rest && rest->is_object() && rest->get_object().empty())
-    document.remove(events);
+  remove_empty(document, events);
   result.text = document.text();
   return result;
 }

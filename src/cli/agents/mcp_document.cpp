@@ -114,16 +114,6 @@ std::string with_json_entry(const std::string& settings, const Agent& client, st
   return document.text();
 }
 
-// What only held our entry, with all that only held this.
-template <class Document>
-void remove_empty(Document& document, Path place) {
-  for (; !place.empty(); place.pop_back()) {
-    const json::Value* rest = document.find(place);
-    if (!rest || !rest->is_object() || !rest->get_object().empty()) return;
-    document.remove(place);
-  }
-}
-
 template <class Document>
 WithoutEntries without_entries_of(const std::string& settings, const Agent& client,
                                   const IsOurs& is_ours) {

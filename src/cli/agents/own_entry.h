@@ -42,5 +42,14 @@ struct WithoutEntries {
   std::string text;
   std::vector<std::string> removed;  // names
 };
+// Takes what only held our entries out of a JSON or TOML document, with all that only held this.
+template <class Document>
+void remove_empty(Document& document, std::vector<std::string> place) {
+  for (; !place.empty(); place.pop_back()) {
+    const json::Value* rest = document.find(place);
+    if (!rest || !rest->is_object() || !rest->get_object().empty()) return;
+    document.remove(place);
+  }
+}
 
 }  // namespace orvane::cli::agents

@@ -10,6 +10,7 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "cli/agents/assets.h"
+#include "cli/agents/codex_trust.h"
 #include "cli/agents/grok_rule.h"
 #include "cli/agents/hook_document.h"
 #include "cli/agents/hook_files.h"
@@ -163,10 +164,20 @@ class Search {
         for (const fs::path& path : hook_paths(agent, place))
           look(Concern::hooks, path, hooks_of(agent, path, env_), backups);
     }
+    if (agent.kind == AgentKind::codex) look_for_trust(place);
     const auto home = agent.kind == AgentKind::grok ? grok_home_of_hooks(place) : std::nullopt;
     if (home)
       look(Concern::hooks, grok_rule_path(*home),
            whole_file("managed Grok first-turn handoff rule", is_own_grok_rule));
+  }
+
+  void look_for_trust(const fs::path& hooks_file) {
+    const std::string hooks = text_of(hooks_file);
+    if (!may_speak_of_us(hooks)) return;
+    look(Concern::hooks, hooks_file.parent_path() / "config.toml",
+         {.out = [keys = codex_trust_keys(hooks_file, hooks)](const std::string& text) {
+           return without_codex_trust(text, keys);
+         }});
   }
 
   void look_for_servers(const Agent& client) {
@@ -227,6 +238,7 @@ class Search {
   // Whatever is wrong with the settings of others need not stop us.
   bool may_speak_of_us(const std::string& text) const {
     return text::ascii_lower(text).find("orvane") != text.npos ||
+           text.find("[hooks.state.") != text.npos ||  // of Codex
            text.find(lasting_program_path()) != text.npos ||
            std::ranges::any_of(choice_.mcp_urls,
                                [&](const std::string& url) { return text.find(url) != text.npos; });
