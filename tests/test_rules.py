@@ -53,6 +53,8 @@ class RulesTest(ShopTest):
     def test_a_server_that_asks_for_a_token_from_now_on(self):
         data = self.home / ".local/share/orvane"
         data.mkdir(parents=True)
+        # The token would go to somebody else's server.
+        self.assertIn("no server of its own", self.orvane("auth", "enable", status=1, ORVANE_SERVER_URL="https://memory.example.org"))
         (data / "config.toml").write_text('# mine\nlog_level = "info"\n')
         self.orvane("install-mcp", "--client", "cursor", "--tool-profile", "core", "--apply")
         self.orvane("install-mcp", "--client", "codex", "--server-url", "https://memory.example.org", "--apply")

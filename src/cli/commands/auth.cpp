@@ -10,6 +10,7 @@
 #include "cli/agents/own_entry.h"
 #include "cli/agents/table.h"
 #include "cli/commands/install_mcp.h"
+#include "cli/config.h"
 #include "cli/hook_credentials.h"
 #include "cli/invocation.h"
 #include "cli/root_token.h"
@@ -75,6 +76,12 @@ int enable(const AuthEnableArgs& args, Invocation& invocation) {
     invocation.say(is_of_shell ? "cli-auth-enable-by-variable" : "cli-auth-enable-by-setting");
     return 0;
   }
+  // Behind a proxy its own server has a name that tells nothing of this machine.
+  const bool has_server =
+      is_this_machine(config.server_url) || fs::exists(config.data_dir / "db" / "memory.sqlite");
+  if (!has_server)
+    throw ConfigError("{}", invocation.localizer.text("cli-auth-enable-no-server",
+                                                      {{"url", redact_url(config.server_url)}}));
   const RootToken root = provide_root_token(config);
   invocation.say("cli-auth-enable-token", {{"state", root.is_new ? "generated" : "kept"},
                                            {"path", display_path(root.file)}});

@@ -248,6 +248,7 @@ cli-setup-agent-extracted = ✓ Extracted { $count } hook script(s) to { $path }
 
 cli-auth-enable-by-variable = auth: already required by ORVANE_AUTH_TOKEN; nothing changed. A server that runs without this variable asks for no token: unset it here and run the command again to keep one in a file.
 cli-auth-enable-by-setting = auth: already required by [auth].bearer_token; nothing changed.
+cli-auth-enable-no-server = This machine has no server of its own: it uses { $url }. Run `orvane auth enable` where that server runs.
 cli-auth-enable-token = auth: bearer token { $state } at { $path } (owner-only)
 cli-auth-enable-recorded = config: recorded [auth].bearer_token_file in { $path }
 cli-auth-enable-named = config: already names the token file: { $path }

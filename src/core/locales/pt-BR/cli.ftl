@@ -248,6 +248,7 @@ cli-setup-agent-extracted = ✓ { $count } script(s) de hooks extraído(s) para 
 
 cli-auth-enable-by-variable = auth: ORVANE_AUTH_TOKEN já exige um token; nada mudou. Um servidor que roda sem essa variável não pede token algum: remova-a daqui e repita o comando para guardar um em arquivo.
 cli-auth-enable-by-setting = auth: [auth].bearer_token já exige um token; nada mudou.
+cli-auth-enable-no-server = Esta máquina não tem um servidor próprio: ela usa { $url }. Execute `orvane auth enable` onde esse servidor roda.
 cli-auth-enable-token =
     { $state ->
         [generated] auth: bearer token gerado em { $path } (só o dono pode lê-lo)
