@@ -38,6 +38,11 @@ class RulesTest(ShopTest):
                 self.assertIn(f"- `{skill.name}`:", text)
         self.assertEqual(self.orvane("install-instructions").count("✓ no-op"), 2 + 2 * SKILLS)
 
+        # Claude Code reads one with the other.
+        (self.shop / "CLAUDE.md").write_text("@AGENTS.md\n")
+        self.assertEqual(self.orvane("install-instructions").count("✓ no-op"), 1 + 2 * SKILLS)
+        self.assertEqual((self.shop / "CLAUDE.md").read_text(), "@AGENTS.md\n")
+
     def test_files_of_others_stay(self):
         skill = self.shop / ".claude/skills/orvane-handoff/SKILL.md"
         skill.parent.mkdir(parents=True)

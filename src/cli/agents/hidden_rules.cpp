@@ -159,4 +159,8 @@ std::optional<HiddenRules> hidden_rules(std::span<const fs::path> files, const f
       nearest, "@" + hidden.front().lexically_relative(nearest.parent_path()).generic_string()};
 }
 
+bool imports(const fs::path& file, const fs::path& other, const ProcessEnv& env) {
+  return ImportSearch(std::span(&other, 1), env.home()).leads_there(file);
+}
+
 }  // namespace orvane::cli::agents

@@ -22,4 +22,8 @@ std::optional<HiddenRules> hidden_rules(std::span<const std::filesystem::path> f
                                         const std::filesystem::path& directory,
                                         const ProcessEnv& env);
 
+// Whether Claude Code reads the other file with this one.
+bool imports(const std::filesystem::path& file, const std::filesystem::path& other,
+             const ProcessEnv& env);
+
 }  // namespace orvane::cli::agents

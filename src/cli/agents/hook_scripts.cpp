@@ -72,7 +72,9 @@ std::size_t write_hook_scripts(const Agent& agent, const fs::path& folder, const
     for (Script& script : scripts)
       script.text = in_context("reading " + display_path(source / script.name),
                                [&] { return files::read(source / script.name); });
-  for (const Script& script : scripts) write(folder / script.name, script.text, for_all);
+  in_context("creating destination " + display_path(folder), [&] {
+    for (const Script& script : scripts) write(folder / script.name, script.text, for_all);
+  });
   return count;
 }
 

@@ -48,46 +48,66 @@ SkillAgent readers_of(const std::vector<fs::path>& files) {
   return has("CLAUDE.md") ? SkillAgent::both : SkillAgent::agents;
 }
 
+// A CLAUDE.md that brings in the AGENTS.md beside it would show Claude Code the block twice.
+bool has_block_by_import(const fs::path& file, const ProcessEnv& env) {
+  const fs::path other = file.parent_path() / "AGENTS.md";
+  return file.filename() == "CLAUDE.md" && fs::exists(other) && agents::imports(file, other, env) &&
+         !find_marked_block(read_settings_file(file), routing::block_markers);
+}
+
+void print_block(const std::vector<fs::path>& files, std::string_view content,
+                 const Invocation& invocation) {
+  for (const fs::path& file : files) {
+    invocation.say("cli-install-instructions-would-write", {{"path", display_path(file)}});
+    write_stdout("\n" + marked_block(content, routing::block_markers) + "\n");
+  }
+}
+
+// All files or none, as far as that can be known.
+void write_block(const std::vector<fs::path>& files, std::string_view content,
+                 const fs::path& within) {
+  const auto edit = [&](const std::string& old) {
+    return with_marked_block(old, content, routing::block_markers);
+  };
+  for (const fs::path& file : files) edited_settings(file, edit);
+  for (const fs::path& file : files)
+    write_stdout(change_settings_file(file, edit, {.within = within}).line(file) + "\n");
+}
+
 int run(const InstallInstructionsArgs& args, Invocation& invocation) {
   const auto directory = working_directory(invocation.env);
   if (!directory) throw ConfigError("getting CWD for install-instructions target");
-  const std::vector<fs::path> files =
+  std::vector<fs::path> files =
       args.target ? std::vector{*args.target} : rules_files(*directory, invocation);
+  const agents::SkillChoice skills = {
+      .scope = args.skills_scope.value_or(agents::SkillScope::project),
+      .agent = args.skills_agent.value_or(readers_of(files)),
+      .folder = args.skills_target_dir,
+      .replaces_others = args.skills_force};
   if (const auto hidden = agents::hidden_rules(files, *directory, invocation.env))
     invocation.note("cli-install-instructions-hidden",
                     {{"path", display_path(hidden->by)}, {"line", hidden->import_line}});
 
+  fs::path within;
+  if (!args.target) {
+    std::erase_if(files,
+                  [&](const fs::path& file) { return has_block_by_import(file, invocation.env); });
+    // A checkout may have come from anybody, with a CLAUDE.md that leads to a file of the user's.
+    const auto repository = find_repository(*directory);
+    within = repository ? repository->root : *directory;
+  }
   const std::string_view content = routing::block_content(args.compact);
   if (args.print) {
-    for (const fs::path& file : files) {
-      invocation.say("cli-install-instructions-would-write", {{"path", display_path(file)}});
-      write_stdout("\n" + marked_block(content, routing::block_markers) + "\n");
-    }
+    print_block(files, content, invocation);
     return 0;
   }
-
-  std::optional<agents::SkillPlan> skills;
+  std::optional<agents::SkillPlan> plan;
   if (!args.no_skills) {
-    skills = agents::plan_skills({.scope = args.skills_scope.value_or(agents::SkillScope::project),
-                                  .agent = args.skills_agent.value_or(readers_of(files)),
-                                  .folder = args.skills_target_dir,
-                                  .replaces_others = args.skills_force},
-                                 invocation.env);
-    skills->check();
+    plan = agents::plan_skills(skills, invocation.env);
+    plan->check();
   }
-  // A checkout may have come from anybody, with a CLAUDE.md that leads to a file of the user's.
-  const auto repository = find_repository(*directory);
-  const fs::path checkout = repository ? repository->root : *directory;
-  for (const fs::path& file : files) {
-    const SettingsChange change =
-        change_settings_file(file,
-                             [&](const std::string& old) {
-                               return with_marked_block(old, content, routing::block_markers);
-                             },
-                             {.within = args.target ? fs::path() : checkout});
-    write_stdout(change.line(file) + "\n");
-  }
-  if (skills) skills->apply();
+  write_block(files, content, within);
+  if (plan) plan->apply();
   return 0;
 }
 
