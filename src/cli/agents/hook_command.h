@@ -30,7 +30,8 @@ struct HookWiring {
   std::filesystem::path scripts{};
 };
 
-// An agent's event as `orvane hook --event` takes it. The names stand in people's settings, and stay.
+// An agent's event as `orvane hook --event` takes it. The names stand in people's settings, and
+// stay.
 std::string_view event_word(std::string_view event);
 
 // This program, by a name that stays right when it is upgraded.

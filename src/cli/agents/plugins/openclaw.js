@@ -48,7 +48,7 @@ export default definePluginEntry({
     on("session_start", () => {});
     on("before_prompt_build", async (event, send, session) => {
       const prompt = textFrom(event.prompt ?? event.userPrompt ?? event.message ?? event.messages?.at(-1));
-      send("user-prompt", { prompt });
+      if (prompt) send("user-prompt", { prompt }); // OpenClaw also runs without one
       const text = session.fromOthers && (await within(5000, session.fromOthers));
       if (text === undefined) return; // what is late comes with the next prompt
       session.fromOthers = undefined;
