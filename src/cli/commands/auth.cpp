@@ -15,6 +15,7 @@
 #include "cli/invocation.h"
 #include "cli/root_token.h"
 #include "cli/server_client.h"
+#include "cli/stored_login.h"
 
 namespace orvane::cli {
 namespace {
@@ -44,6 +45,7 @@ std::string_view give_to_hooks(const std::string& token, const fs::path& data_di
   const auto present = read_hook_token(data_dir);
   if (present)
     return *present == token ? "cli-auth-enable-hooks-already" : "cli-auth-enable-hooks-kept";
+  if (last_login_token(data_dir)) return "cli-auth-enable-hooks-kept";  // they are somebody already
   in_context("writing the hook credential files under " + display_path(data_dir),
              [&] { write_hook_credentials(data_dir, token); });
   return "cli-auth-enable-hooks-given";

@@ -58,6 +58,9 @@ struct InstallHooksArgs {
   bool absolute_paths = false;
 
   bool is_local() const { return scope == HookScope::project; }
+  bool takes_scripts() const {
+    return hooks_dir && agents::agent_of(agent).hooks->form != HookForm::plugin;
+  }
 };
 
 // --- Before anything is written ------------------------------------------------------------------
@@ -113,7 +116,7 @@ std::optional<std::string> keep_token(const agents::Connection& server,
                                       const InstallHooksArgs& args, const Invocation& invocation) {
   const Config& config = invocation.config;
   if (!server.token) return std::nullopt;
-  if (args.hooks_dir) {
+  if (args.takes_scripts()) {
     agents::write_script_token(*args.hooks_dir, *server.token);
     return std::nullopt;
   }
@@ -226,9 +229,8 @@ agents::HookWiring wiring_for(const InstallHooksArgs& args, const agents::Connec
                             .keeps_answers = args.capture_assistant,
                             .has_absolute_paths = args.absolute_paths};
   if (args.no_capture_prompts || args.capture_prompts) wiring.takes_prompts = args.capture_prompts;
-  const Agent& agent = agents::agent_of(args.agent);
-  if (args.hooks_dir && agent.hooks->form != HookForm::plugin) {
-    wiring.scripts = agents::find_hook_scripts(agent, *args.hooks_dir);
+  if (args.takes_scripts()) {
+    wiring.scripts = agents::find_hook_scripts(agents::agent_of(args.agent), *args.hooks_dir);
     // A container may have them at another path than the agent.
     if (const auto folder = env.path("ORVANE_HOOKS_HOST_ROOT")) wiring.scripts = *folder;
   }
