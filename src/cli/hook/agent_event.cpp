@@ -123,8 +123,7 @@ bool has_own_hook(const fs::path& settings, std::string_view event_name = {}) {
   }
 }
 
-// Claude's desktop program makes such a directory for each conversation without a project, and reports
-// it by itself.
+// Claude makes folders for itself, in claude/scratch-workspaces: they are nobody's project.
 bool is_scratch_workspace(const fs::path& directory) {
   for (auto part = directory.begin(); part != directory.end(); ++part)
     if (text::equal_ignoring_ascii_case(part->native(), "claude") && std::next(part) != directory.end() &&
