@@ -1,130 +1,118 @@
 #include "cli/commands/auth.h"
 
-#include <fmt/format.h>
+#include <string>
 
-#include "base/time.h"
+#include "base/error.h"
+#include "base/settings_file.h"
+#include "base/toml_document.h"
+#include "base/url.h"
+#include "cli/agents/mcp_document.h"
+#include "cli/agents/own_entry.h"
+#include "cli/agents/table.h"
+#include "cli/commands/install_mcp.h"
+#include "cli/commands/sign_ins.h"
+#include "cli/config.h"
+#include "cli/hook_credentials.h"
 #include "cli/invocation.h"
+#include "cli/root_token.h"
+#include "cli/server_client.h"
 #include "cli/stored_login.h"
-#include "llm/copilot_access.h"
-#include "llm/openai_account.h"
-#include "llm/sign_ins.h"
 
 namespace orvane::cli {
-
-enum class AuthProvider { openai_oauth, copilot, oidc_device };
-
-const record::Names& names_of(AuthProvider) {
-  using enum AuthProvider;
-  static const record::Names names("AuthProvider", {
-      {openai_oauth, "openai-oauth", {}, "OpenAI ChatGPT/Codex OAuth backend"},
-      {copilot, "copilot", {}, "GitHub Copilot Chat backend"},
-      {oidc_device, "oidc-device", {},
-       "Generic OIDC device-authorization grant (e.g. Keycloak). Stores a per-developer token the "
-       "lifecycle hooks use to authenticate to the orvane server, instead of a shared static "
-       "`--auth-token`"},
-  });
-  return names;
-}
-
 namespace {
 
-std::int64_t now_ms() {
-  return now_micros() / 1000;
-}
+namespace fs = std::filesystem;
+using agents::Agent;
 
-std::string expires_in(std::int64_t end_ms) {
-  const std::int64_t minutes = (end_ms - now_ms()) / 60'000;
-  if (end_ms <= now_ms()) return "expired";
-  return minutes < 60 ? fmt::format("{}m", minutes)
-                      : fmt::format("{}h {}m", minutes / 60, minutes % 60);
-}
-
-void say_file(const llm::SignIns& sign_ins, const Invocation& invocation) {
-  invocation.say("cli-auth-token-file", {{"value0", display_path(sign_ins.file())}});
-}
-
-// --- What there is -------------------------------------------------------------------------------
-
-void show_openai(const llm::SignIns& sign_ins, const Invocation& invocation) {
-  const auto sign_in = sign_ins.find<llm::OpenAiSignIn>(llm::OpenAiSignIn::name);
-  invocation.say(sign_in ? "cli-auth-openai-oauth-logged-in"
-                         : "cli-auth-openai-oauth-not-logged-in");
-  if (!sign_in) return;
-  if (sign_in->account_id)
-    invocation.say("cli-auth-account-account-id", {{"value0", *sign_in->account_id}});
-  invocation.say("cli-auth-expires-in",
-                 {{"value0", expires_in(static_cast<std::int64_t>(sign_in->expires))}});
-}
-
-void show_copilot(const llm::SignIns& sign_ins, const Invocation& invocation) {
-  const auto sign_in = sign_ins.find<llm::CopilotSignIn>(llm::CopilotSignIn::name);
-  if (!sign_in) return invocation.say("cli-auth-copilot-not-logged-in");
-  constexpr std::int64_t margin_ms = 120'000;
-  const bool can_renew =
-      sign_in->github_access &&
-      (!sign_in->github_expires || *sign_in->github_expires > now_ms() + margin_ms);
-  invocation.say(can_renew ? "cli-auth-copilot-logged-in"
-                 : sign_in->has_lasting_token()
-                     ? "cli-auth-copilot-cached-token-valid-no-github-token-stored-for-refresh"
-                     : "cli-auth-copilot-not-logged-in-cached-token-expired-and-no-refreshable-"
-                       "github-token-s");
-  if (sign_in->github_expires)
-    invocation.say("cli-auth-github-token-expires-in",
-                   {{"value0", expires_in(*sign_in->github_expires)}});
-  if (sign_in->copilot_expires)
-    invocation.say("cli-auth-cached-copilot-token-expires-in",
-                   {{"value0", expires_in(*sign_in->copilot_expires)}});
-  if (sign_in->api_base_url)
-    invocation.say("cli-auth-api-base-api-base-url", {{"value0", *sign_in->api_base_url}});
-}
-
-void show_organisation(const llm::SignIns& sign_ins, const Invocation& invocation) {
-  const auto sign_in = sign_ins.find<StoredLogin>(StoredLogin::name);
-  invocation.say(sign_in ? "cli-auth-oidc-device-logged-in" : "cli-auth-oidc-device-not-logged-in");
-  if (!sign_in) return;
-  invocation.say("cli-auth-issuer-issuer", {{"value0", sign_in->issuer}});
-  invocation.say("cli-auth-expires-in",
-                 {{"value0", expires_in(static_cast<std::int64_t>(sign_in->expires))}});
-}
-
-struct StatusArgs {};
-
-int status(const StatusArgs&, Invocation& invocation) {
-  const llm::SignIns sign_ins(invocation.config.data_dir);
-  for (const auto show : {show_openai, show_copilot, show_organisation}) {
-    show(sign_ins, invocation);
-    say_file(sign_ins, invocation);
-  }
-  return 0;
-}
-
-// --- Signing out ---------------------------------------------------------------------------------
-
-struct LogoutArgs {
-  AuthProvider provider{};
+struct AuthEnableArgs {
+  bool no_mcp = false;
 };
 
-int log_out(const LogoutArgs& args, Invocation& invocation) {
-  const llm::SignIns sign_ins(invocation.config.data_dir);
-  constexpr std::string_view entries[] = {llm::OpenAiSignIn::name, llm::CopilotSignIn::name,
-                                          StoredLogin::name};
-  sign_ins.remove(entries[static_cast<std::size_t>(args.provider)]);
-  invocation.say(fmt::format("cli-auth-{}-logged-out", record::name(args.provider)));
-  say_file(sign_ins, invocation);
+// Returns whether that is new.
+bool record_token_file(const RootToken& root, const Config& config) {
+  if (config.auth.bearer_token_file && !config.auth.token_file_is_default) return false;
+  change_settings_file(
+      config.file,
+      [&](const std::string& old) {
+        toml::Document document(old);
+        document.set({"auth", "bearer_token_file"}, json::Value(root.setting(config.data_dir)));
+        return document.text();
+      },
+      {.holds_secrets = true});
+  return true;
+}
+
+std::string_view give_to_hooks(const std::string& token, const fs::path& data_dir) {
+  const auto present = read_hook_token(data_dir);
+  if (present)
+    return *present == token ? "cli-auth-enable-hooks-already" : "cli-auth-enable-hooks-kept";
+  if (last_login_token(data_dir)) return "cli-auth-enable-hooks-kept";  // they are somebody already
+  in_context("writing the hook credential files under " + display_path(data_dir),
+             [&] { write_hook_credentials(data_dir, token); });
+  return "cli-auth-enable-hooks-given";
+}
+
+// Entries that lead to this server would be refused from now on.
+void renew(const Agent& client, const std::string& own_endpoint, const Invocation& invocation) {
+  const std::string name(client.product);
+  try {
+    const auto entry = agents::installed_entry(client, invocation.env);
+    if (!entry) return;
+    if (agents::is_own_server(*entry, own_endpoint)) {
+      const fs::path file = renew_mcp_entry(client, *entry, invocation);
+      invocation.say("cli-auth-enable-mcp-renewed",
+                     {{"client", name}, {"path", display_path(file)}});
+    } else {
+      const std::string url = agents::server_of_entry(*entry).value_or("");
+      invocation.say("cli-auth-enable-mcp-other", {{"client", name}, {"url", redact_url(url)}});
+    }
+  } catch (const std::exception& error) {
+    invocation.say("cli-auth-enable-mcp-by-hand", {{"client", name}, {"reason", describe(error)}});
+  }
+}
+
+int enable(const AuthEnableArgs& args, Invocation& invocation) {
+  Config& config = invocation.config;
+  if (config.auth.bearer_token && !config.auth.token_from_file) {
+    // The server may run where nobody has set that variable.
+    const bool is_of_shell = invocation.env.text("ORVANE_AUTH_TOKEN").has_value();
+    invocation.say(is_of_shell ? "cli-auth-enable-by-variable" : "cli-auth-enable-by-setting");
+    return 0;
+  }
+  // Behind a proxy its own server has a name that tells nothing of this machine.
+  const bool has_server =
+      is_this_machine(config.server_url) || fs::exists(config.data_dir / "db" / "memory.sqlite");
+  if (!has_server)
+    throw ConfigError("{}", invocation.localizer.text("cli-auth-enable-no-server",
+                                                      {{"url", redact_url(config.server_url)}}));
+  const RootToken root = provide_root_token(config);
+  invocation.say("cli-auth-enable-token", {{"state", root.is_new ? "generated" : "kept"},
+                                           {"path", display_path(root.file)}});
+  const bool is_new = record_token_file(root, config);
+  invocation.say(is_new ? "cli-auth-enable-recorded" : "cli-auth-enable-named",
+                 {{"path", display_path(config.file)}});
+  invocation.say(give_to_hooks(root.token, config.data_dir));
+
+  config.auth.bearer_token = root.token;
+  config.auth.bearer_token_file = root.file;
+  config.auth.token_from_file = true;
+  config.auth.token_file_is_default = false;
+  const ServerTarget server =
+      build_server_target(config.server_url, "", config.server_url_explicit, config.base_path);
+  if (!args.no_mcp)
+    for (const Agent& client : agents::all())
+      if (client.mcp && client.mcp->format != agents::McpServers::Format::printed)
+        renew(client, server.origin + server.base_path + "/mcp", invocation);
+  invocation.say("cli-auth-enable-restart");
   return 0;
 }
 
 }  // namespace
 
 Command auth_command() {
-  constexpr auto prepared = Preparation::configuration;
-  return Command::group(
-      "auth", {
-                  Command::of<LogoutArgs>(
-                      "logout", log_out, {positional<&LogoutArgs::provider>("provider").required()})
-                      .needs(prepared),
-                  Command::of<StatusArgs>("status", status).needs(prepared),
-              });
+  return Command::group("auth", {auth_logout_command(), auth_status_command(),
+                                 Command::of<AuthEnableArgs>(
+                                     "enable", enable, {flag<&AuthEnableArgs::no_mcp>("no_mcp")})});
 }
 
 }  // namespace orvane::cli

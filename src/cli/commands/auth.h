@@ -1,5 +1,4 @@
-// `orvane auth`: the user's sign-ins at services, those of language models and the organisation's
-// own.
+// `orvane auth`: who may use this machine's server, and the user's sign-ins at other services.
 #pragma once
 
 #include "cli/command.h"
