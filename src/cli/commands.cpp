@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 
+#include "cli/commands/auth.h"
 #include "cli/commands/backup_agents.h"
 #include "cli/commands/call.h"
 #include "cli/commands/completions.h"
@@ -15,7 +16,9 @@
 #include "cli/commands/hook_drain.h"
 #include "cli/commands/init.h"
 #include "cli/commands/install_hooks.h"
+#include "cli/commands/install_instructions.h"
 #include "cli/commands/install_mcp.h"
+#include "cli/commands/install_skills.h"
 #include "cli/commands/llm_probe.h"
 #include "cli/commands/mcp_bridge.h"
 #include "cli/commands/read_page.h"
@@ -27,6 +30,7 @@
 #include "cli/commands/serve.h"
 #include "cli/commands/server.h"
 #include "cli/commands/setup.h"
+#include "cli/commands/setup_agent.h"
 #include "cli/commands/uninstall.h"
 #include "cli/commands/write_page.h"
 
@@ -49,6 +53,9 @@ std::span<const CommandEntry> all_commands() {
       {"install-mcp", install_mcp_command},
       {"mcp-bridge", mcp_bridge_command},
       {"install-hooks", install_hooks_command},
+      {"install-instructions", install_instructions_command},
+      {"install-skills", install_skills_command},
+      {"setup-agent", setup_agent_command},
       {"uninstall", uninstall_command},
       {"backup-agents", backup_agents_command},
       {"restore-agents", restore_agents_command},
@@ -60,6 +67,7 @@ std::span<const CommandEntry> all_commands() {
       {"hook-drain", hook_drain_command},
       {"recover", recover_command},
       {"llm-test", llm_test_command},
+      {"auth", auth_command},
       {"server", server_command},
       {"completions", completions_command},
   };

@@ -9,8 +9,10 @@
 
 #include "base/error.h"
 #include "base/text.h"
+#include "cli/agents/mcp_document.h"
+#include "cli/agents/skills.h"
 #include "cli/command_line.h"
-#include "cli/commands.h"
+#include "cli/commands/install_mcp.h"
 #include "cli/config.h"
 #include "cli/doctor/diagnosis.h"
 #include "cli/mcp_connection.h"
@@ -120,12 +122,27 @@ class Setup {
       words.insert(words.end(), server.begin(), server.end());
       type(words);
     });
-    if (!entry.gets_tools()) return;
-    attempt(name, [&] {
-      std::vector<std::string> words = {"install-mcp", "--client", name, "--apply"};
-      words.insert(words.end(), server.begin(), server.end());
-      type(words);
-    });
+    if (entry.gets_tools()) attempt(name, [&] { give_tools(*entry.agent, server); });
+    if (const std::string family = skills_of(name); have_skills_.insert(family).second)
+      attempt(name, [&] { type({"install-skills", "--scope", "global", "--agent", family}); });
+  }
+
+  void give_tools(const agents::Agent& agent, const std::vector<std::string>& server) {
+    const auto present = agents::installed_entry(agent, invocation_.env);
+    if (present && server.empty()) {  // its user may have chosen fewer tools, or another dialect
+      const auto path = renew_mcp_entry(agent, *present, invocation_);
+      return invocation_.say("cli-setup-has-tools", {{"path", display_path(path)}});
+    }
+    std::vector<std::string> words = {"install-mcp", "--client", std::string(agent.name),
+                                      "--apply"};
+    words.insert(words.end(), server.begin(), server.end());
+    type(words);
+  }
+
+  // Many agents read the same folder.
+  static std::string skills_of(const std::string& agent) {
+    if (agent == "antigravity-cli") return "antigravity";
+    return record::find<agents::SkillAgent>(agent) ? agent : "agents";
   }
 
   // Returns whether the server answers.
@@ -178,6 +195,7 @@ class Setup {
   Invocation invocation_;
   int problems_ = 0;
   std::set<std::string, std::less<>> lost_;  // agents whose server is gone
+  std::set<std::string> have_skills_;
 };
 
 }  // namespace
