@@ -40,19 +40,26 @@ void print(const Diagnosis& diagnosis, const Invocation& invocation) {
   for (const Finding& finding : diagnosis.findings) finding.print();
 }
 
-int run(const DoctorArgs& args, Invocation& invocation) {
+// Without a configuration nothing else works, and it is the first thing that people break.
+Diagnosis without_configuration(const std::exception& error, const Localizer& localizer) {
+  Findings findings(localizer);
+  findings.problem("configuration-broken", {{"reason", describe(error)}});
+  return {.findings = std::move(findings.all)};
+}
+
+Diagnosis examine(Invocation& invocation) {
   const GlobalOptions& globals = invocation.globals;
-  Diagnosis diagnosis;
   try {
     invocation.config = load_config(globals.config, globals.data_dir, invocation.env);
-    invocation.localizer = Localizer(globals.language.value_or(invocation.config.language));
-    diagnosis = diagnose(invocation);
-  } catch (const ConfigError& error) {
-    // The first thing that people break, and nothing else works then.
-    Findings findings(invocation.localizer);
-    findings.problem("configuration-broken", {{"reason", describe(error)}});
-    diagnosis.findings = std::move(findings.all);
+  } catch (const std::exception& error) {
+    return without_configuration(error, invocation.localizer);
   }
+  invocation.localizer = Localizer(globals.language.value_or(invocation.config.language));
+  return diagnose(invocation);
+}
+
+int run(const DoctorArgs& args, Invocation& invocation) {
+  const Diagnosis diagnosis = examine(invocation);
   if (args.json)
     invocation.print_json(to_json(diagnosis));
   else

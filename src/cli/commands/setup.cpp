@@ -91,7 +91,10 @@ Command setup_command() {
              {flag<&Args::yes>("yes"), option<&Args::agents>("agent"),
               flag<&Args::no_service>("no_service"), flag<&Args::plan>("plan").excludes({"yes"}),
               flag<&Args::json>("json").only_with("plan"),
-              flag<&Args::absolute_paths>("absolute_paths")})
+              flag<&Args::absolute_paths>("absolute_paths"),
+              flag<&Args::web>("web").excludes({"yes", "plan"}),
+              flag<&Args::no_open>("no_open").only_with("web"),
+              flag<&Args::stop_on_stdin_eof>("stop_on_stdin_eof").only_with("web")})
       .needs(Preparation::configuration);  // logs would make the data directory
 }
 

@@ -123,7 +123,9 @@ class Setup {
       type(words);
     });
     if (entry.gets_tools()) attempt(name, [&] { give_tools(*entry.agent, server); });
-    if (const std::string family = skills_of(name); have_skills_.insert(family).second)
+    // Most agents read the same folder.
+    const std::string family = record::find<agents::SkillAgent>(name) ? name : "agents";
+    if (have_skills_.insert(family).second)
       attempt(name, [&] { type({"install-skills", "--scope", "global", "--agent", family}); });
   }
 
@@ -137,12 +139,6 @@ class Setup {
                                       "--apply"};
     words.insert(words.end(), server.begin(), server.end());
     type(words);
-  }
-
-  // Many agents read the same folder.
-  static std::string skills_of(const std::string& agent) {
-    if (agent == "antigravity-cli") return "antigravity";
-    return record::find<agents::SkillAgent>(agent) ? agent : "agents";
   }
 
   // Returns whether the server answers.
