@@ -21,6 +21,16 @@ constexpr log::Target log_auth{"orvane_mcp::auth"};
 // changed database anew.
 constexpr Micros shortest_between_notes = micros_per_second;
 
+// Root's, where the configuration gives none.
+constexpr std::string_view usual_name = "root";
+
+std::string key_of(std::string_view name) { return *ActorContext{.user = std::string(name)}.identity_key(); }
+
+ActorContext with_name(ActorContext root) {
+  if (!root.identity_key()) root.user = usual_name;
+  return root;
+}
+
 // Empty when there is none, and when there are several: then a proxy may have added its own, and it
 // would be chance who calls.
 std::string_view bearer_token(const http::Headers& headers) {
@@ -89,11 +99,20 @@ bool AuthState::distinguishes_operators() {
   return does;
 }
 
+Caller AuthState::root() {
+  Caller root{.level = AuthLevel::root};
+  root.actor = distinguishes_operators() ? named_root_ : root_;
+  return root;
+}
+
 void AuthState::give_past_to_root() {
-  const auto root = root_.identity_key();
-  if (!root) return;
   try {
-    const int sessions = store_.write("give_past_to_root", [&](db::Connection& db) { return give_all_to(db, *root); });
+    const std::string root = *named_root_.identity_key();
+    const int sessions = store_.write("give_past_to_root", [&](db::Connection& db) {
+      // Until the configuration gave a name, root had this one.
+      const bool had_usual_name = root != key_of(usual_name) && !users::find(db, usual_name);
+      return give_all_to(db, root) + (had_usual_name ? rename_owner(db, key_of(usual_name), root) : 0);
+    });
     if (sessions > 0) log_auth.info("earlier sessions belong to root now", {{"sessions", sessions}});
   } catch (const std::exception& error) {
     has_given_past_ = false;
@@ -111,11 +130,16 @@ std::optional<std::string_view> AuthState::refuses_as_operator(const Caller& cal
 std::optional<Caller> AuthState::authenticate(const http::Headers& headers) {
   const std::string_view token = bearer_token(headers);
   if (token.empty()) return std::nullopt;
-  if (is_equal(settings_.bearer_token, token)) return Caller{root_, AuthLevel::root};
+  if (is_equal(settings_.bearer_token, token)) return root();
   if (is_equal(settings_.actor_proxy_bearer_token, token)) {
     Caller caller{asserted_identity(headers), AuthLevel::user};
     const auto identity = caller.actor.identity_key();
-    if (identity == root_.identity_key()) caller.level = AuthLevel::root;
+    if (identity == root_.identity_key()) {
+      caller.level = AuthLevel::root;
+    } else if (identity == named_root_.identity_key()) {
+      throw AssertionError("the proxy must not assert the user root: that is the server's own, unless "
+                           "[auth].root_username names another");
+    }
     log_auth.debug("identity asserted by trusted proxy",
                    {{"actor", *identity}, {"level", record::name(caller.level)}});
     return caller;

@@ -135,6 +135,11 @@ TEST_F(AuthStateTest, WhatWasBeforeTheSecondPersonIsNotForThem) {
   store.write("add ben", [](db::Connection& db) {
     db.run("INSERT INTO users (id, username, created_at) VALUES (?1, 'ben', 0)", Uuid::generate());
   });
+  // Most configurations give root no name. It is somebody all the same, also when it gets one later.
+  settings.root_username.reset();
+  AuthState unnamed(settings, store);
+  EXPECT_EQ(ask(unnamed, {{"authorization", "Bearer root-token"}}), "root user:root in none");
+  EXPECT_EQ(owners(), std::vector<std::string>{"user:root"});
   EXPECT_TRUE(auth.distinguishes_operators());
   EXPECT_EQ(owners(), std::vector<std::string>{"user:boss"});
 }

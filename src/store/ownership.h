@@ -25,4 +25,7 @@ bool is_visible(const std::optional<std::string>& owner, const OwnerVisibility& 
 // belongs to somebody. Returns how many sessions that were.
 int give_all_to(db::Connection& db, std::string_view owner);
 
+// For an owner who is called differently from now on.
+int rename_owner(db::Connection& db, std::string_view from, std::string_view to);
+
 }  // namespace orvane
