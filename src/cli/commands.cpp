@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 
+#include "cli/commands/backup_agents.h"
 #include "cli/commands/call.h"
 #include "cli/commands/completions.h"
 #include "cli/commands/delete_page.h"
@@ -18,10 +19,13 @@
 #include "cli/commands/mcp_bridge.h"
 #include "cli/commands/read_page.h"
 #include "cli/commands/recover.h"
+#include "cli/commands/render_plugins.h"
+#include "cli/commands/restore_agents.h"
 #include "cli/commands/restore_page.h"
 #include "cli/commands/search.h"
 #include "cli/commands/serve.h"
 #include "cli/commands/server.h"
+#include "cli/commands/uninstall.h"
 #include "cli/commands/write_page.h"
 
 namespace orvane::cli {
@@ -41,7 +45,11 @@ std::span<const CommandEntry> all_commands() {
       {"install-mcp", install_mcp_command},
       {"mcp-bridge", mcp_bridge_command},
       {"install-hooks", install_hooks_command},
+      {"uninstall", uninstall_command},
+      {"backup-agents", backup_agents_command},
+      {"restore-agents", restore_agents_command},
       {"hook", hook_command},
+      {"render-plugins", render_plugins_command},
       {"commit", commit_command},
       {"checkpoints", checkpoints_command},
       {"restore-page", restore_page_command},

@@ -9,13 +9,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// As `orvane hook --event` takes it. The names stand in people's settings, and stay.
-std::string_view event_word(std::string_view event) {
-  if (event == "PreInvocation") return "pre-invocation";
-  const HookEvent kind = record::find<HookEvent>(event).value_or(HookEvent::other);
-  return kind == HookEvent::user_prompt ? "user-prompt-submit" : record::name(kind);
-}
-
 // Homebrew keeps each version in a folder of its own, and a link to the present one.
 std::optional<fs::path> homebrew_link(const fs::path& program) {
   fs::path prefix;
@@ -52,6 +45,14 @@ std::string lasting_program_path() {
   return homebrew_link(program).value_or(program);
 }
 
+// The names stand in people's settings, and stay.
+std::string_view event_word(std::string_view event) {
+  if (event == "PreInvocation") return "pre-invocation";
+  if (event == "statusline") return event;
+  const HookEvent kind = record::find<HookEvent>(event).value_or(HookEvent::other);
+  return kind == HookEvent::user_prompt ? "user-prompt-submit" : record::name(kind);
+}
+
 std::vector<std::string> hook_words(const Agent& agent, std::string_view event,
                                     const HookWiring& wiring) {
   std::vector<std::string> words = {lasting_program_path(),
@@ -73,8 +74,8 @@ std::vector<std::string> hook_words(const Agent& agent, std::string_view event,
 
 std::string hook_command(const Agent& agent, std::string_view event, const HookWiring& wiring,
                          const ProcessEnv& env) {
-  // Muse empties the environment of its hooks, and a shell would make "/" of "$HOME/".
-  const bool may_name_home = !wiring.has_absolute_paths && agent.kind != AgentKind::muse &&
+  // Without a home in its environment a shell would make "/" of "$HOME/".
+  const bool may_name_home = !wiring.has_absolute_paths && !agent.hooks->needs_absolute_paths &&
                              !env.flag("ORVANE_HOOK_ABSOLUTE_PATHS");
   const auto home = may_name_home ? env.path("HOME") : std::nullopt;
   std::string command;

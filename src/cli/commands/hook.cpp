@@ -12,6 +12,7 @@
 #include "base/time.h"
 #include "base/url.h"
 #include "base/uuid.h"
+#include "cli/capture_mode.h"
 #include "cli/checkout.h"
 #include "cli/hook/agent_event.h"
 #include "cli/hook/antigravity.h"
@@ -52,14 +53,6 @@ const record::Names& names_of(ProjectStrategy) {
   using enum ProjectStrategy;
   static const record::Names names("ProjectStrategy",
                                    {{basename, "basename"}, {repo_root, "repo-root"}});
-  return names;
-}
-
-enum class CaptureMode { denylist, allowlist };
-const record::Names& names_of(CaptureMode) {
-  using enum CaptureMode;
-  static const record::Names names("CaptureMode",
-                                   {{denylist, "denylist"}, {allowlist, "allowlist"}});
   return names;
 }
 
@@ -257,9 +250,8 @@ void Hook::hide_what_follows(const capture::ToolReach& reach) {
 }
 
 bool Hook::needs_marker() const {
-  if (args_.capture_mode == CaptureMode::allowlist) return true;
-  const auto mode = files::read_trimmed(config_.data_dir / "capture-mode");
-  return mode && text::equal_ignoring_ascii_case(*mode, "allowlist");
+  return args_.capture_mode == CaptureMode::allowlist ||
+         stored_capture_mode(config_.data_dir) == CaptureMode::allowlist;
 }
 
 bool Hook::may_be_sent() const {

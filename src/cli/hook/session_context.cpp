@@ -38,6 +38,7 @@ bool reads_at_prompts(AgentKind agent) {
     case AgentKind::codex:
     case AgentKind::command_code:
     case AgentKind::hermes:
+    case AgentKind::open_code:
     case AgentKind::qwen_code:
     case AgentKind::qoder: return true;
     default: return false;

@@ -188,6 +188,29 @@ cli-help-root-server-list-json-help = Emit the list as JSON
 cli-help-root-server-remove-about = Remove a server profile and its stored token
 cli-help-root-server-remove-name-help = Profile name to remove
 
+cli-help-root-uninstall-about = Remove orvane's wiring (hooks, MCP, instructions, and default-root managed skills) from all detected agents. Dry-run unless `--apply`
+cli-help-root-uninstall-apply-help = Actually modify files. Without it, prints the removal plan and exits (dry-run)
+cli-help-root-uninstall-purge-data-help = After removing the wiring, wipe wiki/, db/, raw/ (refuses while a server uses them). Only meaningful with `--apply`
+cli-help-root-uninstall-only-help = Limit to one concern. Omitted = hooks + mcp + instructions + skills
+cli-help-root-uninstall-mcp-name-help = Optional MCP server entry-name filter. Uninstall never matches by name alone; when this is set, the entry must match both name and `--mcp-url`
+cli-help-root-uninstall-mcp-url-help = MCP endpoint URL used to identify orvane server entries. Defaults to the standard local endpoint, the configured server and those that the installed hooks report to
+cli-help-root-uninstall-yes-help = Skip the interactive confirmation when a TTY is attached
+cli-help-root-uninstall-profile-help = OMP profile whose extension and MCP entry to remove, as `omp --profile` names it. Beats `OMP_PROFILE` and `PI_PROFILE`; the default profile's files are swept as well
+
+cli-help-root-backup-agents-about = Snapshot AI agent configurations, skills, and plugins into a portable archive
+cli-help-root-backup-agents-to-help = Destination tarball (`.tar.gz`)
+cli-help-root-backup-agents-agents-help = Comma-separated list of agent names to include (e.g. `claude,codex,antigravity`). Defaults to all detected
+cli-help-root-backup-agents-scope-help = Scope of assets to collect: `global`, `project`, or `both`
+cli-help-root-backup-agents-include-secrets-help = Skip MCP-config redaction; other assets are always copied verbatim. Every archive is written with mode 0600 on Unix because instructions and plugins may also contain secrets
+cli-help-root-backup-agents-dry-run-help = Preview assets that would be backed up without creating an archive
+
+cli-help-root-restore-agents-about = Restore AI agent configurations, skills, and plugins from an archive
+cli-help-root-restore-agents-from-help = Source archive (`.tar.gz`)
+cli-help-root-restore-agents-agents-help = Optional comma-separated list of agents to restore. Defaults to all present in archive
+cli-help-root-restore-agents-scope-help = Scope of assets to restore: `global`, `project`, or `both`
+cli-help-root-restore-agents-apply-help = Actually write restored files to disk (default is dry-run inspection)
+cli-help-root-restore-agents-force-help = Overwrite existing target files even if they differ
+
 cli-help-root-completions-about = Print a shell-completion script to stdout. Generated from this binary's own command tree, so it never drifts from the real CLI surface. See `docs/shell-completions.md` for install paths
 cli-help-root-completions-shell-help = Shell to generate a completion script for
 
@@ -197,8 +220,26 @@ cli-help-root-install-hooks-server-url-help = Server URL the hooks will POST to.
 cli-help-root-install-hooks-auth-token-help = Bearer token to embed in the hook config's `env` block. When set, every hook call carries `Authorization: Bearer <token>`, matching what the server requires when ORVANE_AUTH_TOKEN is set there. Generate one with `orvane generate-auth-token`
 cli-help-root-install-hooks-apply-help = **Mutate** the selected agent's hook config in place instead of printing the snippet/plugin. Idempotent — replaces the orvane hook entries or generated plugin and preserves unrelated config where the agent format supports merging. A timestamped backup is written next to the original before each modifying write
 cli-help-root-install-hooks-config-file-help = Override the settings/plugin/extension path for the selected agent. For OpenClaw this is the generated plugin package directory; for Cline CLI it is the hook directory
-cli-help-root-install-hooks-project-strategy-help = Default project strategy to bake into the installed hooks. `repo-root` makes every session resolve its project from the main git repo root (collapsing subdirectories and worktrees) without a per-repo `.orvane.toml` marker. A marker's own `project_strategy` still wins. `basename` bakes nothing and is identical to prior behavior. Omitting the flag leaves it unset: an `--apply` re-run then preserves whatever strategy an earlier `--apply` baked, so a bare re-apply (e.g. the auto-refresh in `orvane upgrade`) does not silently revert `repo-root` back to `basename`
+cli-help-root-install-hooks-project-strategy-help = Default project strategy to bake into the installed hooks. `repo-root` makes every session resolve its project from the main git repo root (collapsing subdirectories and worktrees) without a per-repo `.orvane.toml` marker. A marker's own `project_strategy` still wins. `basename` bakes nothing. Omitting the flag leaves it unset: an `--apply` re-run then preserves whatever strategy an earlier `--apply` baked, so a bare re-apply (e.g. the auto-refresh in `orvane upgrade`) does not silently revert `repo-root` back to `basename`
 cli-help-root-install-hooks-capture-assistant-help = Capture a sanitized excerpt of the assistant's final turn through the native Stop hook. Supported for Claude Code, Codex, OpenCode 2, Antigravity CLI, and Pi on a native platform. The server must also set `capture_assistant = true`. A bare re-apply preserves an existing opt-in. Default off
+cli-help-root-install-hooks-as-user-help = Stamp the installed hooks with a registered username for operator visibility. This flag is metadata: the server resolves attribution from the API key passed via `--auth-token`. Recommended workflow:
+cli-help-root-install-hooks-as-user-long-help =
+    Stamp the installed hooks with a registered username for operator visibility. This flag is metadata: the server resolves attribution from the API key passed via `--auth-token`. Recommended workflow:
+
+    ```bash
+    # 1. Issue a native API key for the user (the key is printed once):
+    orvane api-key add --username ana --label claude-hooks
+    # 2. Wire that API key into the agent's hooks:
+    orvane install-hooks --apply --agent claude-code \
+      --as-user ana --auth-token <ana's API key>
+    ```
+
+    Without this flag, the installer omits the username label; attribution still resolves from the bearer token at request time.
+cli-help-root-install-hooks-scope-help = Where to write the hook configuration. For Claude Code, `project` targets `.claude/settings.local.json` in the current directory and ignores `CLAUDE_CONFIG_DIR`. For Cline CLI, it targets `.cline/hooks` in the current checkout. Cannot be combined with `--config-file`, which names the target path directly
+cli-help-root-install-hooks-capture-mode-help = Persist the capture failure mode for this install. Under `allowlist`, a repository with no `.orvane.toml` marker emits no lifecycle event at all, for every agent. Stored in the data dir, so a later bare `--apply` — including the auto-refresh inside `upgrade` — cannot regenerate it away. Omitting the flag leaves the stored mode untouched; `--capture-mode denylist` restores the default
+cli-help-root-install-hooks-no-capture-prompts-help = Do not install Claude Code's `UserPromptSubmit` capture hook. Prompt text is then excluded before it can enter the local spool or wire. A bare `--apply` re-run preserves an existing opt-out; use `--capture-prompts` to enable prompt capture again explicitly
+cli-help-root-install-hooks-capture-prompts-help = Explicitly enable Claude Code prompt capture after an earlier `--no-capture-prompts` install. Only valid for Claude Code
+cli-help-root-install-hooks-profile-help = OMP profile to install into, as `omp --profile` names it: `~/.omp/profiles/<profile>/agent/extensions/`. Beats `OMP_PROFILE` and `PI_PROFILE`; `default` selects the default profile
 cli-help-root-install-hooks-absolute-paths-help = Write the absolute, shell-quoted exe and data dir into hook commands instead of the `"$HOME/..."` form. `ORVANE_HOOK_ABSOLUTE_PATHS=1` opts out the same way
 
 cli-help-root-install-mcp-about = Print MCP server registration snippets for any supported client. Current values are listed under `--client`; see docs/mcp-install.md for the full guide
@@ -211,3 +252,6 @@ cli-help-root-install-mcp-config-file-help = Override the config-file path. Auto
 cli-help-root-install-mcp-session-aware-help = For Claude Code, register an orvane stdio bridge that forwards the current lifecycle session id to the HTTP server. This enables `[auto_scope] mode = "per_session"` for concurrent Claude Code sessions
 cli-help-root-install-mcp-flavor-help = Pin the tool-schema dialect in the installed MCP URL, for a client whose upstream 400s on the schemas orvane advertises by default. Needed when the client fronts several models and its name alone does not say which — a Command Code or OpenCode install routed to Vertex wants `gemini`. Kimi Code and Kiro already get theirs; this overrides
 cli-help-root-install-mcp-tool-profile-help = Pin the MCP tool surface in the installed entry (`core` exposes the 8-tool daily profile and refuses other tools at `tools/call`; `full` keeps all 27 tools)
+
+cli-help-root-render-plugins-about = Generate the marketplace plugins under `plugins/` and their catalogs (maintainer tool)
+cli-help-root-render-plugins-out-help = Repository root to write `plugins/` and the catalogs under

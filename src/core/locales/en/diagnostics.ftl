@@ -182,6 +182,14 @@ diag-count-only-pending-inbox-notices = Count-only pending-inbox notices as `not
 diag-drop-root-level-anyof = Drop root-level `anyOf`/`oneOf`/`allOf` (Moonshot)
 diag-same-rewrite-for-bedrock-backed-clients = Same rewrite, for Bedrock-backed clients
 diag-the-above-plus-nullable-unions = The above, plus nullable unions collapsed to a single `type` plus `nullable: true` (Gemini / Vertex)
+
+diag-codex-requires-explicit-trust-for-new-hooks = Codex requires explicit trust for new hooks. Next time you start `codex`:
+diag-the-tui-will-surface-hooks-need-review = { "  " }→ the TUI will surface 'Hooks need review' for each new event
+diag-choose-trust-all-and-continue-or-trust = { "  " }→ choose 'Trust all and continue' (or trust individually)
+diag-to-bypass-the-prompt-for-automated-installs = To bypass the prompt for automated installs, start with
+diag-codex-dangerously-bypass-hook-trust-review-hook = `codex --dangerously-bypass-hook-trust` (review hook scripts first).
+diag-restart-cline-so-it-reloads-the-hook = Restart Cline so it reloads the hook directory.
+
 diag-provider-anthropic-messages-api = Anthropic Messages API
 diag-provider-anthropic-oauth = Anthropic Messages API using a Claude subscription OAuth token
 diag-provider-openai-chat-completions = OpenAI Chat Completions
@@ -193,3 +201,26 @@ diag-provider-reuse-codex-cli = Reuse Codex CLI authentication and delegated ref
 diag-provider-github-copilot-chat = GitHub Copilot Chat backend
 diag-provider-opencode-cloud-api = OpenCode cloud API (Go by default; ORVANE_LLM_BASE_URL selects Zen)
 diag-provider-cursor-subscription = Cursor subscription via the logged-in `agent` CLI (`--print --mode ask`)
+
+diag-global-user-assets-only = Global user assets only
+diag-project-assets-only = Project assets only
+diag-both-global-and-project-assets = Both global and project assets
+diag-refusing-to-purge-data = refusing to purge data: a server is using { $value0 }. Stop it first, then re-run.
+diag-backup-archive-not-found-at = backup archive not found at { $value0 }
+diag-refusing-to-archive = refusing to archive { $value0 }: { $value1 } bytes exceeds the per-asset limit of { $value2 }
+diag-archive-is-missing-manifest = archive at { $value0 } is missing manifest.json
+diag-parsing-agent-backup-manifest = parsing agent backup manifest
+diag-archive-manifest-schema-version-is-not-supported = archive manifest schema version { $value0 } is not supported (supported: 1..={ $value1 })
+diag-archive-manifest-contains-duplicate-asset-path = archive manifest contains duplicate asset path { $value0 }
+diag-archive-manifest-references-missing-asset = archive manifest references missing asset { $value0 }
+diag-archive-contains-unmanifested-asset = archive contains unmanifested asset { $value0 }
+diag-archive-asset-is-missing-its-required-sha-256-checksum = archive asset { $value0 } is missing its required SHA-256 checksum
+diag-archive-asset-has-a-malformed-sha-256-checksum = archive asset { $value0 } has a malformed SHA-256 checksum
+diag-sha-256-integrity-mismatch-for-asset = SHA-256 integrity mismatch for asset { $value0 }: expected { $value1 }, got { $value2 }
+diag-archive-asset-has-unsafe-permission-bits = archive asset { $value0 } has unsafe permission bits { $value1 }
+diag-archive-manifest-maps-more-than-one-asset-to = archive manifest maps more than one asset to { $value0 }
+diag-refusing-to-restore-asset-to-unauthorized-path = refusing to restore { $value0 } asset to unauthorized path: { $value1 }
+diag-refusing-to-restore-through-symlinked-path = refusing to restore through symlinked path { $value0 }
+diag-refusing-to-replace-non-file-destination = refusing to replace non-file destination { $value0 }
+diag-restoration-failed-earlier-writes-were-rolled-back = restoration failed after { $value0 } write(s); earlier writes were rolled back
+diag-restoration-failed-and-rollback-was-incomplete = restoration failed and rollback was incomplete: { $value0 }

@@ -180,6 +180,14 @@ diag-count-only-pending-inbox-notices = Avisos da caixa de entrada, só com a qu
 diag-drop-root-level-anyof = Sem `anyOf`/`oneOf`/`allOf` na raiz (Moonshot)
 diag-same-rewrite-for-bedrock-backed-clients = O mesmo, para clientes que usam o Bedrock
 diag-the-above-plus-nullable-unions = Como os anteriores, e uniões que aceitam nulo viram um só `type` com `nullable: true` (Gemini / Vertex)
+
+diag-codex-requires-explicit-trust-for-new-hooks = O Codex só executa hooks novos depois que você confia neles. Ao iniciar o `codex` da próxima vez:
+diag-the-tui-will-surface-hooks-need-review = { "  " }→ a tela mostra 'Hooks need review' para cada evento novo
+diag-choose-trust-all-and-continue-or-trust = { "  " }→ escolha 'Trust all and continue' (ou confie em cada um)
+diag-to-bypass-the-prompt-for-automated-installs = Para pular a pergunta em instalações automáticas, inicie com
+diag-codex-dangerously-bypass-hook-trust-review-hook = `codex --dangerously-bypass-hook-trust` (revise os hooks antes).
+diag-restart-cline-so-it-reloads-the-hook = Reinicie o Cline para que ele releia o diretório de hooks.
+
 diag-provider-anthropic-messages-api = API Messages da Anthropic
 diag-provider-anthropic-oauth = API Messages da Anthropic com o token OAuth de uma assinatura do Claude
 diag-provider-openai-chat-completions = Chat Completions da OpenAI
@@ -191,3 +199,26 @@ diag-provider-reuse-codex-cli = Usa o login do Codex CLI, que também o renova
 diag-provider-github-copilot-chat = Backend do GitHub Copilot Chat
 diag-provider-opencode-cloud-api = API de nuvem do OpenCode (Go por padrão; ORVANE_LLM_BASE_URL escolhe o Zen)
 diag-provider-cursor-subscription = Assinatura do Cursor pela CLI `agent` já conectada (`--print --mode ask`)
+
+diag-global-user-assets-only = Só o que é do usuário
+diag-project-assets-only = Só o que é do projeto
+diag-both-global-and-project-assets = O que é do usuário e do projeto
+diag-refusing-to-purge-data = os dados não foram apagados: um servidor está usando { $value0 }. Pare-o primeiro e repita o comando.
+diag-backup-archive-not-found-at = nenhum arquivo de backup encontrado em { $value0 }
+diag-refusing-to-archive = { $value0 } não foi guardado: { $value1 } bytes passam do limite de { $value2 } por arquivo
+diag-archive-is-missing-manifest = falta o manifest.json no arquivo { $value0 }
+diag-parsing-agent-backup-manifest = ao ler o manifesto do backup de agentes
+diag-archive-manifest-schema-version-is-not-supported = a versão { $value0 } do manifesto não é suportada (suportadas: 1..={ $value1 })
+diag-archive-manifest-contains-duplicate-asset-path = o manifesto contém o caminho { $value0 } mais de uma vez
+diag-archive-manifest-references-missing-asset = o manifesto cita { $value0 }, que falta no arquivo
+diag-archive-contains-unmanifested-asset = o arquivo contém { $value0 }, que o manifesto não cita
+diag-archive-asset-is-missing-its-required-sha-256-checksum = falta a soma SHA-256 de { $value0 }
+diag-archive-asset-has-a-malformed-sha-256-checksum = a soma SHA-256 de { $value0 } está malformada
+diag-sha-256-integrity-mismatch-for-asset = a soma SHA-256 de { $value0 } não confere: esperada { $value1 }, encontrada { $value2 }
+diag-archive-asset-has-unsafe-permission-bits = { $value0 } tem bits de permissão inseguros: { $value1 }
+diag-archive-manifest-maps-more-than-one-asset-to = o manifesto leva mais de um arquivo a { $value0 }
+diag-refusing-to-restore-asset-to-unauthorized-path = nada foi restaurado: um arquivo ({ $value0 }) iria para um caminho não permitido: { $value1 }
+diag-refusing-to-restore-through-symlinked-path = nada foi restaurado: { $value0 } é um link
+diag-refusing-to-replace-non-file-destination = nada foi restaurado: { $value0 } não é um arquivo comum
+diag-restoration-failed-earlier-writes-were-rolled-back = a restauração falhou após { $value0 } gravação(ões); as anteriores foram desfeitas
+diag-restoration-failed-and-rollback-was-incomplete = a restauração falhou e nem tudo pôde ser desfeito: { $value0 }
