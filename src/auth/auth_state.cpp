@@ -21,10 +21,8 @@ constexpr log::Target log_auth{"orvane_mcp::auth"};
 // changed database anew.
 constexpr Micros shortest_between_notes = micros_per_second;
 
-// Root's, where the configuration gives none.
-constexpr std::string_view usual_name = "root";
-
-std::string key_of(std::string_view name) { return *ActorContext{.user = std::string(name)}.identity_key(); }
+// Root's, where the configuration gives none, and the key that follows from it.
+constexpr std::string_view usual_name = "root", usual_key = "user:root";
 
 ActorContext with_name(ActorContext root) {
   if (!root.identity_key()) root.user = usual_name;
@@ -91,6 +89,7 @@ AuthState::AuthState(const AuthSettings& settings, Store& store)
             .email = settings.root_email,
             .issuer = settings.root_issuer,
             .sub = settings.root_subject},
+      named_root_(with_name(root_)),
       store_(store) {}
 
 bool AuthState::distinguishes_operators() {
@@ -106,12 +105,13 @@ Caller AuthState::root() {
 }
 
 void AuthState::give_past_to_root() {
+  const auto root = named_root_.identity_key();
   try {
-    const std::string root = *named_root_.identity_key();
     const int sessions = store_.write("give_past_to_root", [&](db::Connection& db) {
-      // Until the configuration gave a name, root had this one.
-      const bool had_usual_name = root != key_of(usual_name) && !users::find(db, usual_name);
-      return give_all_to(db, root) + (had_usual_name ? rename_owner(db, key_of(usual_name), root) : 0);
+      int given = give_all_to(db, *root);
+      // Until the configuration gave a name, root had the usual one.
+      if (root != usual_key && !users::find(db, usual_name)) given += rename_owner(db, usual_key, *root);
+      return given;
     });
     if (sessions > 0) log_auth.info("earlier sessions belong to root now", {{"sessions", sessions}});
   } catch (const std::exception& error) {
