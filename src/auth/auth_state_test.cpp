@@ -140,8 +140,13 @@ TEST_F(AuthStateTest, WhatWasBeforeTheSecondPersonIsNotForThem) {
   AuthState unnamed(settings, store);
   EXPECT_EQ(ask(unnamed, {{"authorization", "Bearer root-token"}}), "root user:root in none");
   EXPECT_EQ(owners(), std::vector<std::string>{"user:root"});
+  // Versions before this one took what unnamed roots did later for nobody's.
+  store.write("work on", [](db::Connection& db) {
+    const auto scope = db.value<Uuid>("SELECT project_id FROM sessions");
+    sessions::begin(db, {.id = Uuid::generate(), .scope = {db.value<Uuid>("SELECT id FROM workspaces"), scope}});
+  });
   EXPECT_TRUE(auth.distinguishes_operators());
-  EXPECT_EQ(owners(), std::vector<std::string>{"user:boss"});
+  EXPECT_EQ(owners(), (std::vector<std::string>{"user:boss", "user:boss"}));
 }
 
 TEST_F(AuthStateTest, OnlyWhoOperatesTheServerLeavesOutWebhooks) {
