@@ -107,6 +107,11 @@ TEST_F(AuthStateTest, TheCredentialDecidesWhoCalls) {
   AuthState auth(settings, store);
   for (const auto& [headers, answer] : cases)
     EXPECT_EQ(ask(auth, headers), answer) << testing::PrintToString(headers);
+
+  // That is what root is called here, and owns.
+  settings.root_username.reset();
+  AuthState unnamed(settings, store);
+  EXPECT_EQ(ask(unnamed, {proxy, {"x-memory-actor-user", "root"}}).find("the proxy must not assert"), 0);
 }
 
 TEST_F(AuthStateTest, AnOpenServerTakesEverybodyButWebPages) {
