@@ -100,6 +100,7 @@ class SetupTest(TestCase):
         self.orvane("setup", "--yes")
         self.assertEqual(self.findings(), {})
         hooks, tools = self.home / ".claude/settings.json", self.home / ".claude.json"
+        switched_off = hooks.read_text().replace("{", '{"disableAllHooks": true,', 1)
 
         def replace(path, old, new):
             text = path.read_text()
@@ -139,6 +140,20 @@ class SetupTest(TestCase):
                 self.assertIn(name, found)
                 self.orvane(command=found[name]["advice"].replace("orvane setup", "orvane setup --yes"))
                 self.assertNotIn(name, self.findings())
+
+        for name, path, text in [
+            ("hooks-off", ".claude/settings.json", switched_off),
+            ("settings-broken", ".gemini/settings.json", "{"),
+            ("muse-two-maps", ".config/muse/settings.json", '{"schema_version": 1, "mcpServers": {}, "mcp_servers": {}}'),
+            ("hermes-not-allowed", ".hermes/config.yaml",
+             "hooks:\n  pre_llm_call:\n    - command: orvane hook --event user-prompt-submit --agent hermes\n"),
+            ("agentmemory-server", ".cursor/mcp.json", '{"mcpServers": {"memory": {"command": "npx", "args": ["@agentmemory/mcp"]}}}'),
+            ("agentmemory-rules", ".claude/CLAUDE.md", "# Mine\n\nCall memory_smart_search first.\n"),
+            ("marker-broken", "../.orvane.toml", "[capture]\nignore_paths = 3\n"),
+        ]:
+            (self.home / path).parent.mkdir(parents=True, exist_ok=True)
+            (self.home / path).write_text(text)
+            self.assertIn(name, self.findings())
 
         server.terminate()
         server.wait()

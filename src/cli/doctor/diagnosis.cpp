@@ -13,7 +13,9 @@
 #include "cli/agents/hook_files.h"
 #include "cli/checkout.h"
 #include "cli/doctor/agents.h"
+#include "cli/doctor/leftovers.h"
 #include "cli/doctor/servers.h"
+#include "cli/hook/checkout_rules.h"
 #include "cli/hook/spool.h"
 
 namespace orvane::cli {
@@ -51,6 +53,20 @@ void check_data_directory(Findings& findings, const fs::path& data_dir) {
                     {"command", "chmod go-w " + text::shell_quoted(data_dir.native())}});
 }
 
+void check_marker(Findings& findings, const ProcessEnv& env) {
+  const auto directory = working_directory(env);
+  if (!directory) return;
+  const CheckoutRules rules(*directory, env);
+  if (!rules.own_marker()) return;
+  try {
+    read_ignore_policy(*rules.own_marker(), env.home().value_or("").native());
+  } catch (const std::exception& error) {
+    findings.problem("marker-broken",
+                     {{"path", display_path(rules.own_marker()->directory / ".orvane.toml")},
+                      {"reason", describe(error)}});
+  }
+}
+
 }  // namespace
 
 void Finding::print() const {
@@ -81,12 +97,20 @@ Diagnosis diagnose(const Invocation& invocation) {
 
   Findings findings(invocation.localizer);
   Servers servers(invocation.localizer);
-  Diagnosis diagnosis{.server = display_server_url(
-                          build_server_target(config.server_url, "", true, config.base_path))};
+  const ServerTarget own = build_server_target(config.server_url, "", true, config.base_path);
+  servers.ask(own.origin + own.base_path);  // every agent is compared with it
+  Diagnosis diagnosis{.server = display_server_url(own)};
   check_agents(servers, diagnosis, findings, invocation);
   check_server(servers, diagnosis, findings, invocation);
   check_spool(diagnosis, findings, config.data_dir);
   check_data_directory(findings, config.data_dir);
+  check_marker(findings, invocation.env);
+  for (const auto& check : {check_muse, check_hermes, check_agentmemory}) {
+    try {
+      check(findings, invocation.env);
+    } catch (const std::exception&) {  // there is no home, or no working directory
+    }
+  }
   if (const auto codex_trust = trust.get(); codex_trust && !codex_trust->skipped.empty())
     findings.hint("codex-trust", {{"count", codex_trust->skipped.size()}});
 

@@ -91,13 +91,14 @@ void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
   diagnosis.server_answers = state.answers;
   diagnosis.identity = state.identity;
   const std::string shown = display_server_url(target);
+  const bool is_here = is_this_machine(config.server_url);
   if (!state.reason.empty())
     return findings.problem(
-        "server-foreign",
+        is_here ? "server-foreign" : "remote-server-foreign",
         {{"url", shown}, {"reason", state.reason}, {"config", display_path(config.file)}});
   if (!state.answers) return check_silence(servers, url, findings, invocation);
   if (state.refuses_token) {
-    const bool is_own = is_this_machine(config.server_url) && config.auth.token_from_file;
+    const bool is_own = is_here && config.auth.token_from_file;
     return findings.problem(is_own ? "token-changed" : "token-refused",
                             {{"url", shown}, {"command", start_command(invocation.env)}});
   }

@@ -332,6 +332,8 @@ cli-doctor-server-elsewhere = Your server answers at { $here }, but this machine
 cli-doctor-server-elsewhere-fix = { $command }
 cli-doctor-server-foreign = What answers at { $url } is not your orvane server: { $reason }
 cli-doctor-server-foreign-fix = Stop it, or write `bind = "127.0.0.1:PORT"` with a free port into { $config }. Then run `orvane setup`.
+cli-doctor-remote-server-foreign = What answers at { $url } is no orvane server: { $reason }
+cli-doctor-remote-server-foreign-fix = Check `server_url` in { $config }, and ORVANE_SERVER_URL.
 cli-doctor-token-changed = The server at { $url } refuses the token in its own file: that is newer than the server.
 cli-doctor-token-changed-fix = Start the server anew: `{ $command }`
 cli-doctor-token-refused = The server at { $url } refuses the token of this machine.
@@ -372,6 +374,18 @@ cli-doctor-tools-elsewhere = The MCP entry of { $product } leads to { $url }, wh
 cli-doctor-tools-elsewhere-fix = orvane install-mcp --client { $agent } --server-url { $own } --apply
 cli-doctor-codex-trust = Codex skips { $count } of orvane's hooks until you trust them.
 cli-doctor-codex-trust-fix = Start `codex` and agree to trust them, or type /hooks there.
+cli-doctor-marker-broken = { $path } can't be understood: { $reason } Until it can, what agents do with files here is kept without its content.
+cli-doctor-marker-broken-fix = Correct the file, then run `orvane doctor` again.
+cli-doctor-muse-two-maps = { $path } has both `mcpServers` and `mcp_servers`, so Muse ignores every MCP server.
+cli-doctor-muse-two-maps-fix = Move all servers into one of the two.
+cli-doctor-muse-no-version = { $path } has no `schema_version`, so no command of Muse starts.
+cli-doctor-muse-no-version-fix = orvane install-hooks --agent muse --apply
+cli-doctor-hermes-not-allowed = Hermes (profile { $profile }) skips orvane's hooks for { $events }: nobody has approved them.
+cli-doctor-hermes-not-allowed-fix = { $command }
+cli-doctor-agentmemory-server = { $path } still starts agentmemory, as `{ $place }`. Its `memory_consolidate` is not orvane's.
+cli-doctor-agentmemory-server-fix = Take that entry out of the file.
+cli-doctor-agentmemory-rules = { $path } tells agents to use agentmemory (lines { $first } to { $last }), whose tools are gone.
+cli-doctor-agentmemory-rules-fix = Delete those lines. `orvane install-instructions` writes orvane's own.
 
 cli-auth-copilot-logged-out = copilot: logged out
 cli-auth-oidc-device-logged-out = oidc-device: logged out

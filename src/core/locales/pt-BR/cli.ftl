@@ -336,6 +336,8 @@ cli-doctor-server-elsewhere = O servidor responde em { $here }, mas esta máquin
 cli-doctor-server-elsewhere-fix = { $command }
 cli-doctor-server-foreign = O que responde em { $url } não é o seu servidor do orvane: { $reason }
 cli-doctor-server-foreign-fix = Encerre-o, ou escreva `bind = "127.0.0.1:PORTA"` com uma porta livre em { $config }. Depois execute `orvane setup`.
+cli-doctor-remote-server-foreign = O que responde em { $url } não é um servidor do orvane: { $reason }
+cli-doctor-remote-server-foreign-fix = Verifique `server_url` em { $config }, e ORVANE_SERVER_URL.
 cli-doctor-token-changed = O servidor em { $url } recusa o token do próprio arquivo: ele é mais novo que o servidor.
 cli-doctor-token-changed-fix = Reinicie o servidor: `{ $command }`
 cli-doctor-token-refused = O servidor em { $url } recusa o token desta máquina.
@@ -376,6 +378,18 @@ cli-doctor-tools-elsewhere = A entrada MCP de { $product } leva a { $url }, onde
 cli-doctor-tools-elsewhere-fix = orvane install-mcp --client { $agent } --server-url { $own } --apply
 cli-doctor-codex-trust = O Codex ignora { $count } dos hooks do orvane até você confiar neles.
 cli-doctor-codex-trust-fix = Inicie o `codex` e aceite confiar neles, ou digite /hooks lá.
+cli-doctor-marker-broken = { $path } não pode ser entendido: { $reason } Até lá, o que os agentes fazem com arquivos aqui é guardado sem o conteúdo.
+cli-doctor-marker-broken-fix = Corrija o arquivo e execute `orvane doctor` de novo.
+cli-doctor-muse-two-maps = { $path } tem `mcpServers` e `mcp_servers`, e por isso o Muse ignora todo servidor MCP.
+cli-doctor-muse-two-maps-fix = Mova todos os servidores para um dos dois.
+cli-doctor-muse-no-version = { $path } não tem `schema_version`, e por isso nenhum comando do Muse inicia.
+cli-doctor-muse-no-version-fix = orvane install-hooks --agent muse --apply
+cli-doctor-hermes-not-allowed = O Hermes (perfil { $profile }) ignora os hooks do orvane para { $events }: ninguém os aprovou.
+cli-doctor-hermes-not-allowed-fix = { $command }
+cli-doctor-agentmemory-server = { $path } ainda inicia o agentmemory, como `{ $place }`. O `memory_consolidate` dele não é o do orvane.
+cli-doctor-agentmemory-server-fix = Retire essa entrada do arquivo.
+cli-doctor-agentmemory-rules = { $path } manda os agentes usarem o agentmemory (linhas { $first } a { $last }), cujas ferramentas não existem mais.
+cli-doctor-agentmemory-rules-fix = Apague essas linhas. `orvane install-instructions` escreve as do orvane.
 
 cli-auth-copilot-logged-out = copilot: login removido
 cli-auth-oidc-device-logged-out = oidc-device: login removido
