@@ -102,6 +102,15 @@ void look_for_servers(const json::Value& settings, const std::string& place, con
   }
 }
 
+// For all projects.
+constexpr Place personal_rules[] = {{"CLAUDE.md", ".claude", "CLAUDE_CONFIG_DIR"},
+                                    {"AGENTS.md", ".codex", "CODEX_HOME"},
+                                    {"GEMINI.md", ".gemini"},
+                                    {"QWEN.md", ".qwen"},
+                                    {"AGENTS.md", ".factory"},
+                                    {"copilot-instructions.md", ".copilot", "COPILOT_HOME"},
+                                    {"AGENTS.md", ".config/opencode"}};
+
 void look_for_rules(const fs::path& file, Findings& findings) {
   static const RE2 sign(fmt::format(
       R"((?i:<!--.*agentmemory|@agentmemory/)|\b(?:{})\b)",
@@ -158,6 +167,7 @@ void check_agentmemory(Findings& findings, const ProcessEnv& env) {
   for (const std::string_view file : {".mcp.json", ".cursor/mcp.json", ".gemini/settings.json"})
     settings.insert(agents::path_of({.file = file, .root = Place::Root::checkout}, env));
   for (const fs::path& file : settings) look_for_servers(settings_at(file), "", file, findings);
+  for (const Place& place : personal_rules) look_for_rules(agents::path_of(place, env), findings);
   for (const agents::Asset& asset : agents::find_assets({}, env).assets)
     if (asset.kind == agents::AssetKind::instruction) look_for_rules(asset.source, findings);
 }
