@@ -60,9 +60,10 @@ struct TokenAnswer {
 
 // --- For protocols with answers of their own -----------------------------------------------------
 
-// What an answer with an error status becomes. `question` is what was sent: what the answer repeats
-// of it is left out, because people other than the one who asked read the error.
-LlmError refusal(const http::Client::Response& response, std::string_view question);
+// What an answer with an error status becomes. `question` is the body that was sent, `sent` its
+// headers: what the answer repeats of them is left out (llm/repeated_text.h).
+LlmError refusal(const http::Client::Response& response, std::string_view question,
+                 const http::Headers& sent = {});
 // "30s", "1.5s"
 std::optional<LlmError::Delay> parse_retry_delay(std::string_view text);
 // For messages: without secrets, and cut.

@@ -246,11 +246,11 @@ json::Value OpenAiChat::send(const json::Object& body, const Call& call) {
     http::Headers headers = headers_for(call);
     headers.set("authorization", "Bearer " + key);
     http::Client::Response response =
-        post_json(http_, url_, std::move(headers), body, config_.timeout, call.stop);
+        post_json(http_, url_, headers, body, config_.timeout, call.stop);
     json::Value answer = json_of(response);
     if (const auto status = late_error(answer)) {
       response.status = *status;
-      throw refusal(response, json::write(body));
+      throw refusal(response, json::write(body), headers);
     }
     return answer;
   };
