@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <fmt/format.h>
+#include <limits>
 
 #include "base/text.h"
 #include "core/sanitize.h"
@@ -197,6 +198,19 @@ json::Value json_of(const http::Client::Response& response) {
       message += fmt::format(" (the answer is {}, not JSON)", excerpt(*type, 100));
     throw LlmError(Kind::serde, message, {.failure_class = FailureClass::transient});
   }
+}
+
+std::optional<Usage> usage_in(const json::Value& counts, std::string_view input,
+                              std::string_view output) {
+  const auto count = [&](std::string_view name) -> std::optional<std::uint32_t> {
+    const json::Value* const value = json::find(counts, name);
+    if (!value || !value->is_number()) return std::nullopt;
+    constexpr double most = std::numeric_limits<std::uint32_t>::max();
+    return static_cast<std::uint32_t>(std::clamp(value->to_number<double>(), 0.0, most));
+  };
+  const auto sent = count(input), answered = count(output);
+  if (!sent && !answered) return std::nullopt;
+  return Usage{sent.value_or(0), answered.value_or(0)};
 }
 
 const record::Table& TokenAnswer::table() {

@@ -9,6 +9,7 @@
 #include "base/json.h"
 #include "base/record.h"
 #include "llm/error.h"
+#include "llm/model.h"
 
 namespace orvane::llm {
 
@@ -47,6 +48,10 @@ template <class T>
 T read_answer(const http::Client::Response& response) {
   return read_answer<T>(json_of(response));
 }
+
+// The tokens that an answer counts under these names. Counts that can't be read cost nobody the answer.
+std::optional<Usage> usage_in(const json::Value& counts, std::string_view input,
+                              std::string_view output);
 
 // What sign-in services answer, those of language models and others.
 struct TokenAnswer {
