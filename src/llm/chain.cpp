@@ -26,11 +26,12 @@ struct Chain::Failures {
   // Those whose accounts are empty: when they may be asked again.
   std::vector<Clock::time_point> quota_ends;
   bool has_final = false;  // the last one refused for good
+  std::optional<std::uint16_t> final_status{};
 
   LlmError error(Clock::time_point now) const {
     const std::string summary = fmt::to_string(fmt::join(lines, "; "));
-    LlmError::Circumstances circumstances{.failure_class = FailureClass::transient,
-                                          .attempted = attempted};
+    LlmError::Circumstances circumstances{
+        .failure_class = FailureClass::transient, .status = final_status, .attempted = attempted};
     if (lines.empty()) {
       circumstances.failure_class = FailureClass::permanent;
       return LlmError(LlmError::Kind::all_candidates_failed, summary, circumstances);
@@ -83,6 +84,7 @@ auto Chain::first_answer(Ask ask) {
       if (failures.lines.size() == 1) throw;
       // Those before it were only away: one of them may take the question when it is back.
       failures.has_final = true;
+      failures.final_status = error.status();
       failures.lines.back() += ": " + error.detail();
       break;
     }

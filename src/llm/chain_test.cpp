@@ -75,7 +75,7 @@ TEST_F(ChainTest, NeverMakesAPassingFailureFinal) {
 
   // The stand-in's wrong key says nothing about the question.
   build(overloaded, wrong_key);
-  EXPECT_EQ(failure().failure_class(), FailureClass::transient);
+  EXPECT_EQ(failure().status(), 401);
   EXPECT_EQ(failure().failure_class(), FailureClass::transient);
   build(no_credit(60s), wrong_key);
   EXPECT_EQ(failure().failure_class(), FailureClass::quota_exhausted);
