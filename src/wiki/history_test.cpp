@@ -90,6 +90,8 @@ TEST_F(HistoryTest, WholeDirectoriesComeAndGo) {
   files.write("w/p/a.md", "a");
   files.write("w/p/b/c.md", "c");
   history->commit("first");
+  history->edits().add("w/p/b");
+  EXPECT_EQ(history->commit_edits({}), std::nullopt) << "nothing changed below it";
   files.rename("w/p", "w/q");
   history->commit("move");
   EXPECT_EQ(git({"ls-files"}), "w/q/a.md\nw/q/b/c.md");
@@ -180,7 +182,10 @@ TEST_F(HistoryTest, AMergeByHandIsLeftAlone) {
   git({"checkout", "-q", "-"});
   files.write("w/p/a.md", "ours");
   history->commit("ours");
-  EXPECT_EQ(run_program({"git", "-C", root, "-c", "user.name=a", "-c", "user.email=a", "merge", "other"}).status, 1);
+  EXPECT_EQ(
+      run_program({"git", "-C", root, "-c", "user.name=a", "-c", "user.email=a", "merge", "other"})
+          .status,
+      1);
   files.report("w/p/a.md");
   EXPECT_THROW(history->commit("markers"), WikiError);
   git({"merge", "--abort"});
@@ -283,7 +288,8 @@ TEST_F(HistoryTest, AFolderWithoutItsHistoryGetsNoNewOne) {
 
 TEST_F(HistoryTest, TheTimeOfAPageIsNoConflict) {
   const auto page = [](const char* time, const char* first, const char* last) {
-    return fmt::format("---\ngenerated:\n  by: us\n  at: {}\n---\n{}\n1\n2\n3\n{}", time, first, last);
+    return fmt::format("---\ngenerated:\n  by: us\n  at: {}\n---\n{}\n1\n2\n3\n{}", time, first,
+                       last);
   };
   files.write("w/p/a.md", page("2026-01-01T00:00:00Z", "a", "b"));
   history->commit("first");
