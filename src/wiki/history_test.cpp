@@ -275,7 +275,8 @@ TEST_F(HistoryTest, AFolderWithoutItsHistoryGetsNoNewOne) {
   std::filesystem::rename(root, away);
   std::filesystem::create_directory(root);
   restart();
-  files.write("w/p/b.md", "b");
+  files::replace(root / "w/p/b.md", "b");
+  files.report("w/p/b.md");
   EXPECT_EQ(history->checkpoint("over it"), std::nullopt);
   EXPECT_FALSE(std::filesystem::exists(root / ".git"));
   EXPECT_THAT(history->health().report().problem.value_or(""), HasSubstr("If its disk"));

@@ -58,8 +58,9 @@ void check_is_known(const std::filesystem::path& root) {
 
 void create(const std::filesystem::path& root) {
   log_git.debug("initialising wiki repo", {{"root", root.string()}});
-  // Made beside the wiki and moved into it: a start that is killed leaves no half of a repository.
-  const std::filesystem::path beside = root.parent_path() / ".orvane-tmp.git";
+  // Moved to its place when it is whole: a start that is killed leaves no half of a repository. The
+  // wiki may have a disk of its own, so that place and this one have to be in it.
+  const std::filesystem::path beside = root / ".orvane-tmp.git";
   std::filesystem::remove_all(beside);
   git::make<git::Repository>(git_repository_init, beside.c_str(), 0u);
   files::flush_tree(beside / ".git");
@@ -78,7 +79,8 @@ void remove_left_locks(const std::filesystem::path& root) {
   std::filesystem::remove(mark_of(root));
 }
 
-// A power cut soon after the repository was made could leave this file empty, and all of the history with it.
+// A power cut soon after the repository was made could leave this file empty, and all of the
+// history with it.
 void mend_head(const std::filesystem::path& git_dir) {
   if (files::read_if_exists(git_dir / "HEAD") != "") return;
   std::string branch = "master";
