@@ -121,6 +121,17 @@ TEST_F(HistoryTest, LedgersAndUnfinishedChangesStayOut) {
   files.remove(aside);
 }
 
+TEST_F(HistoryTest, PeopleWhoAddEverythingAddNoLedger) {
+  files.write("w/p/log-2026-12.md", "## [event]\n");
+  files.write("w/p/.orvane-tmp.1", "a page on its way");
+  files.write("w/p/a.md", "a");
+  git({"add", "--all"});
+  EXPECT_EQ(git({"ls-files"}), "w/p/a.md");
+  files.write("w/p/log-2026-12.md", "a diary");
+  history->commit("first");
+  EXPECT_EQ(git({"ls-files"}), "w/p/a.md\nw/p/log-2026-12.md");
+}
+
 TEST_F(HistoryTest, AnotherClientsCommitsSurvive) {
   files.write("w/p/a.md", "a");
   history->commit("first");

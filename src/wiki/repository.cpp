@@ -93,6 +93,20 @@ void write(const std::filesystem::path& file, std::string_view content) {
   if (files::read_if_exists(file) != content) files::replace(file, content);
 }
 
+// A person's own rules stay, and count more.
+void put_in_front(const std::filesystem::path& file, std::string_view rules) {
+  const std::string present = files::read_if_exists(file).value_or("");
+  if (present.find(rules) == present.npos) files::replace(file, std::string(rules) + present);
+}
+
+// For people who add all there is. The ledgers hold what others have asked their agents.
+void teach_ignoring(const std::filesystem::path& root) {
+  put_in_front(root / ".git" / "info" / "exclude",
+               "/*/*/log-[0-9][0-9][0-9][0-9]-[0-9][0-9].md\n"
+               ".orvane-tmp.*\n"
+               ".orvane-delete.*\n");
+}
+
 // For people who merge with their own client.
 void teach_merging(const std::filesystem::path& root) {
   write(root / merge_script, embedded::text("wiki/merge_page.sh"));
@@ -109,11 +123,7 @@ void teach_merging(const std::filesystem::path& root) {
     git::check(git_config_set_string(config.get(), "merge.orvane.driver", driver.c_str()));
     files::flush(root / ".git" / "config");
   }
-  constexpr std::string_view rule = "*.md merge=orvane\n";
-  const std::filesystem::path attributes = root / ".git" / "info" / "attributes";
-  const std::string rules = files::read_if_exists(attributes).value_or("");
-  // In front: a person's own rules count more.
-  if (rules.find(rule) == rules.npos) files::replace(attributes, std::string(rule) + rules);
+  put_in_front(root / ".git" / "info" / "attributes", "*.md merge=orvane\n");
 }
 
 // Tells what is wrong, and knows the history again the next time.
@@ -149,6 +159,7 @@ void prepare(const std::filesystem::path& root) {
   remove_left_locks(root);
   mend_head(root / ".git");
   write(root / git::private_config, private_settings);
+  teach_ignoring(root);
   try {
     teach_merging(root);
     look_at(root);
