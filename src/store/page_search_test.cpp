@@ -58,6 +58,7 @@ TEST_F(PageSearchTest, FindsPagesInManyWays) {
       {"trains", {"notes/deploy.md", "notes/links.md"}},
       {"expired certificate", {session}},
       {"迁移", {"notes/zh.md"}},
+      {"为什么迁移会失败", {"notes/zh.md"}},
       {"\"迁移\"", {"notes/zh.md"}},
       {" ?! ", {}},
   };

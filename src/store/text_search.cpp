@@ -9,6 +9,7 @@
 
 #include "base/digest.h"
 #include "base/fts_relevance.h"
+#include "store/cjk_words.h"
 #include "store/fts_query.h"
 
 namespace orvane {
@@ -52,7 +53,10 @@ struct CountedWord {
 class Finder {
  public:
   Finder(db::Connection& db, const TextTable& table, const TextQuery& query)
-      : db_(db), table_(table), cjk_expression_(fts::cjk_expression(query.text)) {
+      : db_(db),
+        table_(table),
+        text_(query.text),
+        cjk_expression_(fts::cjk_expression(query.text)) {
     first_row_ = edge("ASC");
     last_row_ = edge("DESC");
     all_rows_ = estimate(db_.query(fmt::format("SELECT COUNT(*), MAX(id) FROM"
@@ -84,9 +88,9 @@ class Finder {
            among_filtered(expression_), wanted);
     }
     if (!words_.empty()) rank_by_words(wanted);
-    if (cjk_expression_) {
-      rank(table_.cjk_name, fmt::format("bm25({}, {})", table_.cjk_name, table_.cjk_weights),
-           *cjk_expression_, wanted);
+    if (cjk_expression_ && !rank_cjk(*cjk_expression_, wanted) && scores_.empty()) {
+      // A whole sentence, which nobody has written like that.
+      if (const auto words = fts::cjk_expression(fts::cjk_words(text_))) rank_cjk(*words, wanted);
     }
     Found found{.are_all = are_all_};
     for (const auto& [row, score] : scores_) found.best.push_back({row, score});
@@ -189,9 +193,14 @@ class Finder {
          wanted, db::phrase_weights(weights));
   }
 
-  // A text in two scripts has words in both tables.
+  bool rank_cjk(const std::string& expression, std::int64_t wanted) {
+    return rank(table_.cjk_name, fmt::format("bm25({}, {})", table_.cjk_name, table_.cjk_weights),
+                expression, wanted);
+  }
+
+  // A text in two scripts has words in both tables. Returns whether this one has any.
   template <class... More>
-  void rank(std::string_view table, std::string_view score, const std::string& expression,
+  bool rank(std::string_view table, std::string_view score, const std::string& expression,
             std::int64_t wanted, const More&... more) {
     const std::string statement = fmt::format(
         "SELECT rowid, {1} AS score FROM {0} WHERE {0} MATCH ?1 AND rowid BETWEEN ?2 AND ?3"
@@ -204,10 +213,12 @@ class Finder {
       ++count;
     }
     are_all_ &= count < wanted;
+    return count > 0;
   }
 
   db::Connection& db_;
   const TextTable& table_;
+  const std::string_view text_;
 
   std::vector<std::string> filters_;  // what all rows must have
   std::int64_t first_row_ = 0;
