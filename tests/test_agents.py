@@ -1,8 +1,7 @@
-"""Lets real coding agents work, connected as docs/agents.md says. Skipped where they are not installed
+"""Lets real coding agents work, connected by `orvane install-hooks` and `install-mcp` alone. Skipped where they are not installed
 (`npm install @anthropic-ai/claude-code @openai/codex`)."""
 
 import os
-import re
 import shutil
 import signal
 import sqlite3
@@ -14,12 +13,6 @@ import harness
 from fake_model import FakeModel
 
 HIDDEN = "hidden words"
-
-
-def settings(agent):
-    """The first JSON of the agent's section."""
-    with open(os.path.join(os.path.dirname(__file__), "..", "docs", "agents.md"), encoding="utf-8") as file:
-        return re.search(rf"^## {agent}$.*?^```json\n(.*?)^```$", file.read(), re.DOTALL | re.MULTILINE)[1]
 
 
 class AgentTest(harness.TestCase):
@@ -53,9 +46,14 @@ class AgentTest(harness.TestCase):
                               env=environment)
         self.assertEqual(done.returncode, 0, done.stdout + done.stderr)
 
+    def connect(self, agent):
+        for words in ("install-hooks", "--agent"), ("install-mcp", "--client"):
+            subprocess.run([harness.PROGRAM, "--data-dir", self.server.data_dir, *words, agent, "--server-url", self.server.url,
+                            "--apply"], check=True, capture_output=True, env=harness.environment(self.home))
+
     def claude(self, prompt, *steps, options=()):
         """Returns what the model was told."""
-        self.write(os.path.join(self.home, ".claude/settings.json"), settings("Claude Code"))
+        self.connect("claude-code")
         model = FakeModel(*steps)
         self.addCleanup(model.close)
         self.run_agent("claude", "-p", prompt, "--dangerously-skip-permissions", *options, ANTHROPIC_BASE_URL=model.url,
@@ -65,13 +63,11 @@ class AgentTest(harness.TestCase):
     def codex(self, prompt, *steps):
         model = FakeModel(*steps)
         self.addCleanup(model.close)
-        self.write(os.path.join(self.home, ".codex/hooks.json"), settings("Codex"))
         # Newer models are given one tool for code that calls all others.
         self.write(os.path.join(self.home, ".codex/config.toml"),
-                   'model = "gpt-5"\nmodel_provider = "fake"\n[features]\nhooks = true\n[model_providers.fake]\nname = "fake"\n'
-                   f'base_url = "{model.url}/v1"\nwire_api = "responses"\nenv_key = "PATH"\n'
-                   '[mcp_servers.orvane]\ncommand = "orvane"\n'
-                   f'args = ["mcp-bridge", "--no-session-id", "--server-url", "{self.server.url}"]\n')
+                   'model = "gpt-5"\nmodel_provider = "fake"\n[model_providers.fake]\nname = "fake"\n'
+                   f'base_url = "{model.url}/v1"\nwire_api = "responses"\nenv_key = "PATH"\n')
+        self.connect("codex")
         self.run_agent("codex", "exec", "--dangerously-bypass-approvals-and-sandbox", "--dangerously-bypass-hook-trust", prompt)
         return "\n".join(model.seen)
 

@@ -114,6 +114,15 @@ class BridgeTest(harness.TestCase):
             told = [headers[f"x-memory-actor-{name}"] for name in ("session-id", "fallback-workspace", "fallback-project")]
             self.assertEqual(told, ["s1", "default", "my%20api"])
 
+    def test_follows_its_agent_into_a_new_session(self):
+        bridge = Bridge(self, CLAUDE_CODE_SESSION_ID="s1", ORVANE_SERVER_URL=self.start_upstream())
+        bridge.ask("tools/call", STATUS)
+        os.makedirs(os.path.join(self.directory, ".claude/sessions"))
+        with open(os.path.join(self.directory, f".claude/sessions/{os.getpid()}.json"), "w") as session:
+            session.write('{"sessionId": "s2"}')
+        bridge.ask("tools/call", STATUS)
+        self.assertEqual([headers["x-memory-actor-session-id"] for headers in Upstream.headers_seen][-2:], ["s1", "s2"])
+
     def test_tells_a_running_session_of_its_mail(self):
         bridge = Bridge(self, "--channel", "inbox", CLAUDE_CODE_SESSION_ID="s1", ORVANE_SERVER_URL=self.start_upstream())
         self.assertEqual(bridge.ask("initialize", INITIALIZE)["capabilities"], {"experimental": {"claude/channel": {}}})

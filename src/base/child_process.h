@@ -97,6 +97,9 @@ pid_t start_detached(const std::vector<std::string>& command, const std::filesys
 // agent.
 bool is_unburied(pid_t process);
 
+// Whoever has started this program, as long as it runs.
+pid_t parent_process();
+
 // This program. After an upgrade that is the new one, which has taken the place of ours.
 std::filesystem::path program_path();
 

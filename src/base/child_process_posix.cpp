@@ -328,6 +328,8 @@ bool is_unburied(pid_t process) {
   return status && std::string_view(*status).substr(status->rfind(')') + 1).starts_with(" Z ");
 }
 
+pid_t parent_process() { return getppid(); }
+
 std::filesystem::path program_path() {
   constexpr std::string_view replaced = " (deleted)";
   std::string path = std::filesystem::read_symlink("/proc/self/exe");

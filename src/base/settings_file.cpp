@@ -1,5 +1,6 @@
 #include "base/settings_file.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 #include <stdexcept>
 #include <system_error>
@@ -7,9 +8,11 @@
 #include "base/digest.h"
 #include "base/error.h"
 #include "base/files.h"
+#include "base/json.h"
 #include "base/terminal.h"
 #include "base/text.h"
 #include "base/time.h"
+#include "base/toml.h"
 
 namespace orvane {
 namespace {
@@ -45,11 +48,27 @@ std::string reading(const fs::path& path) {
   return "reading " + display_path(path);
 }
 
-// "settings.json.bak-1767225600" beside the file. In a directory for backups of many files the name
-// tells where the file was, by the end of its path and a digest of all of it.
-fs::path backup_path(const fs::path& path, const fs::path& directory, Micros time) {
-  const std::string stamp = fmt::to_string(time / micros_per_second);
-  if (directory.empty()) return path.string() + ".bak-" + stamp;
+std::string edited(const fs::path& path, const std::string& old, const SettingsEdit& edit) {
+  const auto refuse = [&](std::string_view language) {
+    std::throw_with_nested(std::runtime_error(fmt::format(
+        "existing file {} isn't valid {}; refusing to overwrite. Inspect by hand, rename it, or "
+        "delete it before re-running --apply.",
+        display_path(path), language)));
+  };
+  try {
+    return edit(old);
+  } catch (const json::ParseError&) {
+    refuse("JSON");
+  } catch (const toml::ParseError&) {
+    refuse("TOML");
+  }
+  return "";  // never reached
+}
+
+// "settings.json.bak-" beside the file; the time follows. In a directory for backups of many files
+// the name tells where the file was, by the end of its path and a digest of all of it.
+fs::path backup_path(const fs::path& path, const fs::path& directory) {
+  if (directory.empty()) return path.string() + ".bak-";
   constexpr std::size_t longest = 64;
   const std::string whole = files::normalize(path);
   std::string name;
@@ -62,13 +81,14 @@ fs::path backup_path(const fs::path& path, const fs::path& directory, Micros tim
       name += '-';
   }
   if (name.size() > longest) name.erase(0, name.size() - longest);
-  return directory / fmt::format("{}-{}-{}", name, digest::sha256_hex(whole).substr(0, 12), stamp);
+  return directory / fmt::format("{}-{}-", name, digest::sha256_hex(whole).substr(0, 12));
 }
 
 // Returns the path of the copy. One that is there already is never overwritten.
 fs::path back_up(const fs::path& path, const fs::path& file, const std::string& content,
                  fs::perms mode, const fs::path& backups) {
-  const fs::path first = backup_path(path, backups, now_micros());
+  const fs::path first =
+      backup_path(path, backups).native() + fmt::to_string(now_micros() / micros_per_second);
   return in_context(
       [&] { return fmt::format("backing up {} → {}", display_path(path), display_path(first)); },
       [&] {
@@ -111,9 +131,15 @@ std::string read_settings_file(const fs::path& path) {
                     [&] { return read_text(real_file(path)).value_or(""); });
 }
 
-SettingsChange change_settings_file(const fs::path& path,
-                                    const std::function<std::string(const std::string&)>& edit,
-                                    const SettingsFileOptions& options) {
+std::string edited_settings(const fs::path& path, const SettingsEdit& edit) {
+  return edited(path, read_settings_file(path), edit);
+}
+
+namespace {
+
+// Nothing when somebody else has changed the file since it was read.
+std::optional<SettingsChange> try_change(const fs::path& path, const SettingsEdit& edit,
+                                         const SettingsFileOptions& options) {
   using Outcome = SettingsChange::Outcome;
   fs::path file;
   const auto old = in_context([&] { return reading(path); },
@@ -127,8 +153,8 @@ SettingsChange change_settings_file(const fs::path& path,
                                          display_path(path), display_path(file),
                                          display_path(options.within)));
   }
-  const std::string text = edit(old.value_or(""));
-  if (text == old) return {Outcome::unchanged, {}};
+  const std::string text = edited(path, old.value_or(""), edit);
+  if (text == old) return SettingsChange{Outcome::unchanged, {}};
 
   fs::perms mode = old ? fs::status(file).permissions() : fs::perms::unknown;
   if (options.holds_secrets) mode = owner_only;
@@ -139,12 +165,40 @@ SettingsChange change_settings_file(const fs::path& path,
                  [&] { return files::replace_if_still(file, old, text, mode); });
   if (!is_written) {
     if (old) fs::remove(backup);
-    throw std::runtime_error(
-        fmt::format("{} was changed by somebody else in the meantime; nothing was written. Run the "
-                    "command again",
-                    display_path(path)));
+    return std::nullopt;
   }
-  return {old ? Outcome::updated : Outcome::created, backup};
+  return SettingsChange{old ? Outcome::updated : Outcome::created, backup};
+}
+
+}  // namespace
+
+SettingsChange change_settings_file(const fs::path& path, const SettingsEdit& edit,
+                                    const SettingsFileOptions& options) {
+  // Some agents write their settings again and again while they run.
+  for (int tries = 0; tries < 5; ++tries)
+    if (const auto change = try_change(path, edit, options)) return *change;
+  throw std::runtime_error(
+      fmt::format("{} was changed by somebody else in the meantime; nothing was written. Run the "
+                  "command again",
+                  display_path(path)));
+}
+
+fs::path back_up_file(const fs::path& path) {
+  return back_up(path, path, files::read(path), fs::status(path).permissions(), {});
+}
+
+std::vector<fs::path> backups_of(const fs::path& path, const fs::path& backups) {
+  const fs::path beginning = backup_path(path, backups);
+  const fs::path folder = beginning.has_parent_path() ? beginning.parent_path() : ".";
+  std::vector<std::pair<fs::file_time_type, fs::path>> found;
+  std::error_code unreadable;
+  for (const fs::directory_entry& entry : fs::directory_iterator(folder, unreadable))
+    if (entry.path().filename().native().starts_with(beginning.filename().native()))
+      found.emplace_back(entry.last_write_time(unreadable), entry.path());
+  std::ranges::sort(found, std::greater());
+  std::vector<fs::path> paths;
+  for (auto& [time, copy] : found) paths.push_back(std::move(copy));
+  return paths;
 }
 
 }  // namespace orvane

@@ -15,6 +15,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace orvane {
 
@@ -40,10 +41,23 @@ struct SettingsFileOptions {
 // The text of the file; empty when there is none. Throws when it can't be read, or is no text.
 std::string read_settings_file(const std::filesystem::path& path);
 
-// `edit` makes the new text from the old one. Throws, with the file as it was, when it can't be
-// read or written, or when somebody else has changed it in the meantime.
-SettingsChange change_settings_file(const std::filesystem::path& path,
-                                    const std::function<std::string(const std::string& old)>& edit,
+using SettingsEdit = std::function<std::string(const std::string& old)>;
+
+// What `change_settings_file` would write. For whoever changes several files: all refusals come
+// before the first change.
+std::string edited_settings(const std::filesystem::path& path, const SettingsEdit& edit);
+
+// `edit` makes the new text from the old one, once more where somebody else changes the file in the
+// meantime. Throws, with the file as it was, when it can't be read or written.
+SettingsChange change_settings_file(const std::filesystem::path& path, const SettingsEdit& edit,
                                     const SettingsFileOptions& options = {});
+
+// The copy that each of these changes leaves beside the file, for whoever replaces or removes the
+// whole file. Returns its path.
+std::filesystem::path back_up_file(const std::filesystem::path& path);
+
+// All such copies of the file, newest first.
+std::vector<std::filesystem::path> backups_of(const std::filesystem::path& path,
+                                              const std::filesystem::path& backups = {});
 
 }  // namespace orvane

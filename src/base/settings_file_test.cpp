@@ -74,17 +74,21 @@ TEST(SettingsFileTest, RefusesAndLeavesTheFileAlone) {
   const TestDirectory home;
   const fs::path file = home.path() / "checkout" / "settings.json";
   fs::create_directory(file.parent_path());
-  files::replace(file, "old");
-
-  EXPECT_THAT(failure([&] {
-                change_settings_file(file, [&](const std::string&) {
-                  files::replace(file, "somebody's");
-                  return "ours";
-                });
-              }),
+  files::replace(file, "0");
+  // Somebody else writes to it while we think.
+  int rivals = 0;
+  const auto with_rivals = [&](int most) {
+    return [&, most](const std::string& old) {
+      if (++rivals <= most) files::replace(file, std::to_string(rivals));
+      return old + " ours";
+    };
+  };
+  EXPECT_EQ(change_settings_file(file, with_rivals(1)).outcome, SettingsChange::Outcome::updated);
+  EXPECT_EQ(files::read(file), "1 ours");
+  EXPECT_THAT(failure([&] { change_settings_file(file, with_rivals(99)); }),
               HasSubstr("changed by somebody else"));
-  EXPECT_EQ(files::read(file), "somebody's");
-  EXPECT_EQ(files_in(file.parent_path()), 1u);
+  EXPECT_EQ(files::read(file), std::to_string(rivals));
+  EXPECT_EQ(files_in(file.parent_path()), 2u);  // with the backup of "1"
 
   files::replace(home.path() / ".bashrc", "shell");
   const fs::path link = file.parent_path() / "AGENTS.md";

@@ -174,6 +174,12 @@ class Scanner {
   std::size_t at_ = 0;
 };
 
+bool is_list_of_tables(const json::Value& value) {
+  const json::Array* items = value.if_array();
+  return items && !items->empty() &&
+         std::ranges::all_of(*items, [](const json::Value& item) { return item.is_object(); });
+}
+
 // The key whose value is what the path leads to, or an inline table around it.
 const Statement* key_that_holds(const std::vector<Statement>& all, const Path& path) {
   for (const Statement& statement : all)
@@ -213,6 +219,7 @@ void Document::set(const Path& path, const json::Value& value) {
     part_of(whole, std::span(path).subspan(key->path.size())) = value;
     return change(key->value_begin, key->value_end, value_text(whole));
   }
+  if (is_list_of_tables(value)) return set_tables(path, value.get_array());
   const auto old =
       std::ranges::find_if(all, [&](const auto& each) { return starts_with(each.path, path); });
   remove(path);
@@ -222,6 +229,58 @@ void Document::set(const Path& path, const json::Value& value) {
   } else {
     insert_key(path, value);
   }
+}
+
+void Document::set_tables(const Path& path, const json::Array& tables) {
+  const std::vector<Statement> all = Scanner(text_).statements();
+  const json::Value* present = find(path);
+  const json::Array old = present && present->is_array() ? present->get_array() : json::Array();
+  if (present && !present->is_array()) remove(path);
+
+  // Where each of the old ones stands, with all that is in it.
+  struct Place {
+    std::size_t begin, end;
+  };
+  std::vector<Place> places;
+  for (const Statement& each : all) {
+    if (!starts_with(each.path, path)) continue;
+    if (each.is_header && each.path == path)
+      places.push_back({each.begin, each.end});
+    else if (!places.empty())
+      places.back().end = each.end;
+  }
+  // Those that stay are left alone, all others go, and what is new comes last.
+  std::size_t kept = 0;
+  std::vector<Place> gone;
+  std::size_t last = text_.size();
+  for (std::size_t i = 0; i < places.size() && i < old.size(); ++i) {
+    if (kept < tables.size() && old[i] == tables[kept]) {
+      ++kept;
+      last = places[i].end;
+    } else {
+      gone.push_back(places[i]);
+    }
+  }
+  std::string added;
+  for (std::size_t i = kept; i < tables.size(); ++i) {
+    added += "\n[[" + dotted(path) + "]]\n";
+    for (const auto& member : tables[i].get_object())
+      added += key_text(member.key()) + " = " + value_text(member.value()) + "\n";
+  }
+  if (kept == 0 && !gone.empty()) last = gone.front().begin;
+  std::string text = text_;
+  for (std::size_t i = gone.size(); i-- > 0;) {
+    std::size_t end = gone[i].end;
+    // The empty line between two of them goes too.
+    while (end < text.size() && text[end] == '\n') ++end;
+    if (gone[i].begin < last) last -= end - gone[i].begin;
+    text.erase(gone[i].begin, end - gone[i].begin);
+  }
+  if (last > 0 && text[last - 1] != '\n') added.insert(0, "\n");
+  if (last == 0 || text.substr(0, last).ends_with("\n\n")) added.erase(0, added.empty() ? 0 : 1);
+  if (last < text.size() && text[last] != '\n' && !added.empty()) added += "\n";
+  text.insert(last, added);
+  change(0, text_.size(), std::move(text));
 }
 
 bool Document::remove(const Path& path) {
@@ -244,7 +303,9 @@ bool Document::remove(const Path& path) {
     const std::size_t begin = all[i - 1].begin;
     if (begin == 0 || std::string_view(text_).substr(0, begin).ends_with("\n\n"))
       while (end < text_.size() && text_[end] == '\n') ++end;
-    change(begin, end, "");
+    // The empty line before the last table came with it.
+    const bool is_last = begin > 1 && end == text_.size() && text_[begin - 2] == '\n';
+    change(is_last ? begin - 1 : begin, end, "");
   }
   return true;
 }

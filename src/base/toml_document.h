@@ -24,14 +24,16 @@ class Document {
   const json::Value* find(const Path& path) const;
 
   // Puts a value in the place of the old one, or at the end of its table. An object becomes a table
-  // with a header of its own: [servers.work]. Whatever leads there must be a table, or not be there
-  // yet.
+  // with a header of its own: [servers.work], and a list of objects one such table for each: [[hooks]].
+  // Of such a list only what differs is written. Whatever leads there must be a table, or not be
+  // there yet.
   void set(const Path& path, const json::Value& value);
 
   // Takes out a key, or a table with all that is in it. Returns whether it was there.
   bool remove(const Path& path);
 
  private:
+  void set_tables(const Path& path, const json::Array& tables);
   void insert_key(const Path& path, const json::Value& value);
   void insert_table(const Path& path, const json::Object& members,
                     std::optional<std::size_t> old_place);

@@ -81,6 +81,11 @@ TEST(TomlDocumentTest, KnowsOtherWaysToWriteTables) {
       {"# about a\n[a]\n", {"bind"}, 1, "bind = 1\n\n# about a\n[a]\n"},
       {"[a.b]\nx = 1\n", {"a", "y"}, 1, "[a.b]\nx = 1\n\n[a]\ny = 1\n"},
       {"", {"a"}, {{"x", 1}, {"b", {{"c", {{"y", 2}}}}}}, "[a]\nx = 1\n\n[a.b.c]\ny = 2\n"},
+      {"a = 1\n", {"h"}, json::Array{{{"x", 1}}, {{"x", 2}}}, "a = 1\n\n[[h]]\nx = 1\n\n[[h]]\nx = 2\n"},
+      {"[[h]]\nx = 1 # c\n\n[[h]]\nx = 2\n\n[b]\n", {"h"}, json::Array{{{"x", 1}}, {{"x", 3}}},
+       "[[h]]\nx = 1 # c\n\n[[h]]\nx = 3\n\n[b]\n"},
+      {"[[h]]\nx = 1\n\n[[h]]\nx = 2 # c\n", {"h"}, json::Array{{{"x", 2}}}, "[[h]]\nx = 2 # c\n"},
+      {"h = [] # c\n", {"h"}, json::Array{{{"x", 1}}}, "h = [{ x = 1 }] # c\n"},
   };
   for (const auto& [before, path, value, after] : cases) {
     Document document(before);

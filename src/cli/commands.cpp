@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <deque>
 
+#include "cli/commands/auth.h"
+#include "cli/commands/backup_agents.h"
 #include "cli/commands/call.h"
 #include "cli/commands/completions.h"
 #include "cli/commands/delete_page.h"
@@ -13,15 +15,21 @@
 #include "cli/commands/hook_drain.h"
 #include "cli/commands/init.h"
 #include "cli/commands/install_hooks.h"
+#include "cli/commands/install_instructions.h"
 #include "cli/commands/install_mcp.h"
+#include "cli/commands/install_skills.h"
 #include "cli/commands/llm_probe.h"
 #include "cli/commands/mcp_bridge.h"
 #include "cli/commands/read_page.h"
 #include "cli/commands/recover.h"
+#include "cli/commands/render_plugins.h"
+#include "cli/commands/restore_agents.h"
 #include "cli/commands/restore_page.h"
 #include "cli/commands/search.h"
 #include "cli/commands/serve.h"
 #include "cli/commands/server.h"
+#include "cli/commands/setup_agent.h"
+#include "cli/commands/uninstall.h"
 #include "cli/commands/write_page.h"
 
 namespace orvane::cli {
@@ -41,13 +49,21 @@ std::span<const CommandEntry> all_commands() {
       {"install-mcp", install_mcp_command},
       {"mcp-bridge", mcp_bridge_command},
       {"install-hooks", install_hooks_command},
+      {"install-instructions", install_instructions_command},
+      {"install-skills", install_skills_command},
+      {"setup-agent", setup_agent_command},
+      {"uninstall", uninstall_command},
+      {"backup-agents", backup_agents_command},
+      {"restore-agents", restore_agents_command},
       {"hook", hook_command},
+      {"render-plugins", render_plugins_command},
       {"commit", commit_command},
       {"checkpoints", checkpoints_command},
       {"restore-page", restore_page_command},
       {"hook-drain", hook_drain_command},
       {"recover", recover_command},
       {"llm-test", llm_test_command},
+      {"auth", auth_command},
       {"server", server_command},
       {"completions", completions_command},
   };

@@ -28,4 +28,9 @@ void write_hook_credentials(const fs::path& data_dir, std::string_view token) {
   }
 }
 
+void remove_hook_credentials(const fs::path& data_dir) {
+  fs::remove(hook_token_path(data_dir));
+  fs::remove(data_dir / "auth-header");
+}
+
 }  // namespace orvane::cli

@@ -18,4 +18,6 @@ std::optional<std::string> read_hook_token(const std::filesystem::path& data_dir
 // Both files hold the new token afterwards, or what they held before.
 void write_hook_credentials(const std::filesystem::path& data_dir, std::string_view token);
 
+void remove_hook_credentials(const std::filesystem::path& data_dir);
+
 }  // namespace orvane::cli

@@ -15,12 +15,14 @@ namespace {
 
 constexpr log::Target log_serve{"orvane_cli::commands::serve"};
 
+std::filesystem::path lock_path(const std::filesystem::path& data_dir) { return data_dir / ".serve.lock"; }
+
 }  // namespace
 
 std::optional<FileLock> acquire_serve_lock(const std::filesystem::path& data_dir, bool force) {
   in_context([&] { return fmt::format("creating data directory {}", data_dir.string()); },
              [&] { files::create_private_directories(data_dir); });
-  const std::filesystem::path path = data_dir / ".serve.lock";
+  const std::filesystem::path path = lock_path(data_dir);
   // Other programs read "pid=..." from it. It outlives its server, so it is only a hint.
   const std::filesystem::path holder_path = data_dir / ".serve.lock.holder";
   in_context([&] { return fmt::format("opening serve lock {}", path.string()); },
@@ -55,6 +57,11 @@ std::optional<FileLock> acquire_serve_lock(const std::filesystem::path& data_dir
       "corrupt wiki and index state — stop the other process, or pass --force if you are certain it is "
       "gone",
       data_dir.string(), holder.empty() ? "holder unknown" : holder));
+}
+
+std::optional<FileLock> lock_out_servers(const std::filesystem::path& data_dir) {
+  files::create_private_directories(data_dir);
+  return FileLock::try_lock(lock_path(data_dir));
 }
 
 }  // namespace orvane::cli

@@ -12,4 +12,8 @@ namespace orvane::cli {
 // `force`; then, and where the file system knows no locks, the server runs without the guard.
 std::optional<FileLock> acquire_serve_lock(const std::filesystem::path& data_dir, bool force);
 
+// For whoever changes the data beneath a server: none runs, and none starts as long as this is held. Nothing when
+// one runs.
+std::optional<FileLock> lock_out_servers(const std::filesystem::path& data_dir);
+
 }  // namespace orvane::cli

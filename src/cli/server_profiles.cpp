@@ -92,6 +92,11 @@ bool clear_directory(const fs::path& directory, const std::function<bool(const f
   return any_stays;
 }
 
+bool is_same_file(const fs::path& path, const std::optional<fs::path>& other) {
+  std::error_code missing;
+  return other && (normalize(path) == normalize(*other) || fs::equivalent(path, *other, missing));
+}
+
 }  // namespace
 
 // --- servers.toml --------------------------------------------------------------------------------
@@ -184,13 +189,19 @@ bool is_own_root_token(const fs::path& data_dir, std::string_view name,
          normalize(server_token_path(data_dir, name)) == normalize(*bearer_token_file);
 }
 
+bool has_server_tokens(const fs::path& data_dir, const std::optional<fs::path>& kept) {
+  std::error_code missing;
+  const fs::recursive_directory_iterator files(data_dir / "auth-tokens", missing);
+  return std::any_of(begin(files), end(files), [&](const fs::directory_entry& entry) {
+    return !entry.is_directory() && !is_same_file(entry.path(), kept);
+  });
+}
+
 void remove_server_tokens(const fs::path& data_dir, const std::optional<fs::path>& kept) {
   const fs::path directory = data_dir / "auth-tokens";
   if (!fs::exists(directory)) return;
-  const bool any_stays = clear_directory(directory, [&](const fs::path& path) {
-    std::error_code missing;
-    return kept && (normalize(path) == normalize(*kept) || fs::equivalent(path, *kept, missing));
-  });
+  const bool any_stays =
+      clear_directory(directory, [&](const fs::path& path) { return is_same_file(path, kept); });
   if (!any_stays) fs::remove(directory);
 }
 

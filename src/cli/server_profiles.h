@@ -55,6 +55,8 @@ bool remove_server_token(const std::filesystem::path& data_dir, std::string_view
 bool is_own_root_token(const std::filesystem::path& data_dir, std::string_view name,
                        const std::optional<std::filesystem::path>& bearer_token_file);
 // All of them, but for the file `kept`.
+bool has_server_tokens(const std::filesystem::path& data_dir,
+                       const std::optional<std::filesystem::path>& kept);
 void remove_server_tokens(const std::filesystem::path& data_dir,
                           const std::optional<std::filesystem::path>& kept);
 

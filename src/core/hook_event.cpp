@@ -6,7 +6,8 @@ const record::Names& names_of(HookEvent) {
   using enum HookEvent;
   static const record::Names names("HookEvent", {
       {session_start, "session-start",
-       {"session_start", "SessionStart", "sessionStart", "agentSpawn", "on_session_start"}},
+       {"session_start", "SessionStart", "sessionStart", "agentSpawn", "on_session_start",
+        "TaskStart", "TaskResume"}},
       {user_prompt, "user-prompt",
        {"user_prompt", "BeforeAgent", "UserPromptSubmit", "user-prompt-submit", "user_prompt_submit",
         "beforeSubmitPrompt", "userPromptSubmit", "pre_llm_call"}},
@@ -19,9 +20,10 @@ const record::Names& names_of(HookEvent) {
       {post_compaction, "post-compaction", {"post_compaction", "PostCompaction"}},
       {notification, "notification", {"Notification"}},
       {stop, "stop",
-       {"Stop", "Interrupt", "interrupt", "AfterAgent", "StopFailure", "stop-failure", "stop_failure", "on_session_end"}},
+       {"Stop", "Interrupt", "interrupt", "AfterAgent", "StopFailure", "stop-failure", "stop_failure", "on_session_end",
+        "TaskComplete", "TaskCancel", "TaskError"}},
       {session_end, "session-end",
-       {"session_end", "SessionEnd", "sessionEnd", "on_session_finalize"}},
+       {"session_end", "SessionEnd", "sessionEnd", "on_session_finalize", "SessionShutdown"}},
       {subagent_start, "subagent-start",
        {"subagent_start", "SubagentStart", "subagentStart", "specialistStart"}},
       {subagent_stop, "subagent-stop",

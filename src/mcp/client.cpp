@@ -37,8 +37,8 @@ Error error_of(const json::Value& failure) {
 
 }  // namespace
 
-Client::Client(Url url, http::Headers headers)
-    : url_(std::move(url)), headers_(std::move(headers)) {}
+Client::Client(Url url, http::Headers headers, Update update)
+    : url_(std::move(url)), headers_(std::move(headers)), update_(std::move(update)) {}
 
 Client::~Client() {
   if (!session_->contains(session_header)) return;
@@ -119,6 +119,7 @@ http::Client::Response Client::post(const json::Value& message, const http::Head
 http::Client::Response Client::send(http::Client::Request request, const http::Headers& session) {
   request.url = url_;
   request.headers = headers_;
+  if (update_) update_(request.headers);
   request.headers.add("content-type", "application/json");
   request.headers.add("accept", "application/json, text/event-stream");
   for (const auto& [name, value] : session) request.headers.add(name, value);

@@ -9,6 +9,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <stdexcept>
@@ -29,8 +30,9 @@ struct UnexpectedAnswer : std::runtime_error {
 
 class Client {
  public:
-  // `headers` go with each request.
-  Client(Url url, http::Headers headers);
+  // `headers` go with each request; before each, `update` changes what is different by then.
+  using Update = std::function<void(http::Headers& headers)>;
+  Client(Url url, http::Headers headers, Update update = {});
   // Takes leave of a server that remembers its clients.
   ~Client();
 
@@ -59,6 +61,7 @@ class Client {
 
   const Url url_;
   const http::Headers headers_;
+  const Update update_;
   http::Client http_;
   std::atomic<std::uint64_t> last_id_ = 0;
 

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "cli/agents/mcp_document.h"
+#include "cli/agents/own_entry.h"
 #include "cli/server_client.h"
 
 namespace orvane::cli::agents {
@@ -23,18 +24,34 @@ std::string server_of(std::string_view url) {
 }  // namespace
 
 Connection connection_for(const Agent& agent, const std::optional<std::string>& server_url,
-                          const std::optional<std::string>& token, const Invocation& invocation) {
+                          const std::optional<std::string>& token, const Invocation& invocation,
+                          const std::optional<std::string>& installed) {
   const Config& config = invocation.config;
   const ServerTarget configured =
       build_server_target(config.server_url, "", config.server_url_explicit, config.base_path);
   const std::string own = configured.origin + configured.base_path;
-  Connection connection{.url = server_url ? server_of(*server_url) : own,
-                        .token = token ? token : invocation.env.text("ORVANE_AUTH_TOKEN")};
-  if (!server_url && !configured.configured) {
-    const auto present = installed_server(agent, invocation.env);
-    if (present && !present->empty()) connection.url = server_of(*present);
+  const bool needs_token = !token && !config.auth.bearer_token;
+  const auto present = (!server_url && !configured.configured) || needs_token
+                           ? installed_entry(agent, invocation.env)
+                           : std::nullopt;
+  std::string present_url = present ? server_of(server_of_entry(*present).value_or("")) : "";
+  if (present_url.empty()) present_url = installed.value_or("");
+
+  Connection connection{.url = own};
+  if (server_url)
+    connection.url = server_of(*server_url);
+  else if (!configured.configured && !present_url.empty())
+    connection.url = present_url;
+
+  connection.is_own_server = connection.url == own;
+
+  connection.token = token ? token : invocation.env.text("ORVANE_AUTH_TOKEN");
+  if (!connection.token && connection.is_own_server && config.auth.bearer_token) {
+    connection.token = config.auth.bearer_token;
+    connection.is_token_kept = true;
   }
-  if (!connection.token && connection.url == own) connection.token = config.auth.bearer_token;
+  if (!connection.token && present && connection.url == present_url)
+    connection.token = token_of_entry(*present);
   return connection;
 }
 

@@ -1,5 +1,7 @@
 #include "cli/agents/hook_command.h"
 
+#include <fmt/format.h>
+
 #include "base/child_process.h"
 #include "base/files.h"
 #include "base/text.h"
@@ -8,13 +10,6 @@ namespace orvane::cli::agents {
 namespace {
 
 namespace fs = std::filesystem;
-
-// As `orvane hook --event` takes it. The names stand in people's settings, and stay.
-std::string_view event_word(std::string_view event) {
-  if (event == "PreInvocation") return "pre-invocation";
-  const HookEvent kind = record::find<HookEvent>(event).value_or(HookEvent::other);
-  return kind == HookEvent::user_prompt ? "user-prompt-submit" : record::name(kind);
-}
 
 // Homebrew keeps each version in a folder of its own, and a link to the present one.
 std::optional<fs::path> homebrew_link(const fs::path& program) {
@@ -52,6 +47,18 @@ std::string lasting_program_path() {
   return homebrew_link(program).value_or(program);
 }
 
+// The names stand in people's settings, and stay.
+std::string_view event_word(std::string_view event) {
+  if (event == "PreInvocation") return "pre-invocation";
+  if (event == "statusline") return event;
+  const HookEvent kind = record::find<HookEvent>(event).value_or(HookEvent::other);
+  return kind == HookEvent::user_prompt ? "user-prompt-submit" : record::name(kind);
+}
+
+fs::path hook_script_path(const Agent& agent, std::string_view event) {
+  return fmt::format("{}/{}.sh", record::name(agent.kind), event_word(event));
+}
+
 std::vector<std::string> hook_words(const Agent& agent, std::string_view event,
                                     const HookWiring& wiring) {
   std::vector<std::string> words = {lasting_program_path(),
@@ -73,8 +80,12 @@ std::vector<std::string> hook_words(const Agent& agent, std::string_view event,
 
 std::string hook_command(const Agent& agent, std::string_view event, const HookWiring& wiring,
                          const ProcessEnv& env) {
-  // Muse empties the environment of its hooks, and a shell would make "/" of "$HOME/".
-  const bool may_name_home = !wiring.has_absolute_paths && agent.kind != AgentKind::muse &&
+  if (!wiring.scripts.empty())
+    return fmt::format(
+        "ORVANE_HOOK_URL={} /bin/sh {} || true", text::shell_quoted(wiring.server_url),
+        text::shell_quoted((wiring.scripts / hook_script_path(agent, event)).native()));
+  // Without a home in its environment a shell would make "/" of "$HOME/".
+  const bool may_name_home = !wiring.has_absolute_paths && !agent.hooks->needs_absolute_paths &&
                              !env.flag("ORVANE_HOOK_ABSOLUTE_PATHS");
   const auto home = may_name_home ? env.path("HOME") : std::nullopt;
   std::string command;

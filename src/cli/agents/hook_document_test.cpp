@@ -8,7 +8,9 @@
 namespace orvane::cli::agents {
 namespace {
 
-const Agent& agent(std::string_view name) { return agent_of(record::parse<HookAgent>(name)); }
+const Agent& agent(std::string_view name) {
+  return agent_of(record::parse<HookAgent>(name));
+}
 
 json::Object entries_of(const Agent& agent, std::string url = "http://127.0.0.1:49374") {
   return hook_entries(agent, {.server_url = std::move(url), .data_dir = "/home/ana/data"},
@@ -19,15 +21,44 @@ TEST(HookDocumentTest, EveryAgentsEntriesAreTakenForOursAndLeaveNoTrace) {
   for (const Agent& agent : all()) {
     if (!has_hook_document(agent)) continue;
     SCOPED_TRACE(agent.name);
-    const std::string users = "{\n  // mine\n  \"theme\": \"dark\"\n}\n";
-    const std::string installed = with_hooks(users, agent, "settings.json", entries_of(agent));
-    EXPECT_NE(installed.find("// mine"), installed.npos);
-    EXPECT_EQ(with_hooks(installed, agent, "settings.json", entries_of(agent)), installed);
+    const bool is_toml = agent.hooks->file.file.ends_with(".toml");
+    const std::string users =
+        is_toml ? "# mine\ntheme = \"dark\"\n" : "{\n  // mine\n  \"theme\": \"dark\"\n}\n";
+    const std::string installed = with_hooks(users, agent, "settings", entries_of(agent));
+    EXPECT_NE(installed.find(" mine"), installed.npos);
+    EXPECT_EQ(with_hooks(installed, agent, "settings", entries_of(agent)), installed);
 
-    const json::Value rest = jsonc::parse(without_hooks(installed, agent, "settings.json"));
-    for (const auto& [name, value] : rest.as_object())
-      EXPECT_TRUE(name == "theme" || value.is_number()) << name;
+    const std::string rest = without_hooks(installed, agent, "settings").text;
+    EXPECT_NE(rest.find(" mine"), rest.npos);
+    EXPECT_EQ(rest.find("--event"), rest.npos) << rest;
+    if (agent.hooks->beside.empty()) EXPECT_EQ(rest, users);
   }
+}
+
+TEST(HookDocumentTest, LeavesNoEventThatWouldSwitchOffAllOthers) {
+  const Agent& zcode = agent("zcode");
+  const std::string old = R"({"hooks": {"events": {"PreCompact": [{"hooks": [
+    {"command": "orvane hook --event pre-compact"}]}], "Mine": []}}})";
+  const json::Value events = jsonc::parse(with_hooks(old, zcode, "config.json", entries_of(zcode)))
+                                 .at("hooks")
+                                 .at("events");
+  EXPECT_FALSE(json::find(events, "PreCompact"));
+  EXPECT_TRUE(json::find(events, "Mine"));
+}
+
+TEST(HookDocumentTest, ListsKeepTheUsersHooksAndRefuseTheirNames) {
+  const Agent& kimi = agent("kimi-code");
+  const std::string users =
+      "[[hooks]]\nevent = \"Stop\"  # mine\ncommand = \"ring\"\n\n[models.fast]\nsize = 1\n";
+  const std::string installed = with_hooks(users, kimi, "config.toml", entries_of(kimi));
+  EXPECT_TRUE(installed.starts_with("[[hooks]]\nevent = \"Stop\"  # mine\ncommand = \"ring\"\n"));
+  EXPECT_TRUE(installed.ends_with("\n\n[models.fast]\nsize = 1\n")) << installed;
+  EXPECT_EQ(without_hooks(installed, kimi, "config.toml").text, users);
+
+  const Agent& kiro = agent("kiro-v3");
+  EXPECT_THROW(with_hooks(R"({"hooks": [{"name": "orvane-stop", "action": {"command": "ring"}}]})",
+                          kiro, "orvane.json", entries_of(kiro)),
+               std::runtime_error);
 }
 
 TEST(HookDocumentTest, ReplacesWhatWasInstalledOrWrittenByHandBesideTheUsersHooks) {

@@ -4,6 +4,7 @@
 
 #include "base/jsonc.h"
 #include "base/settings_file.h"
+#include "base/terminal.h"
 #include "base/text.h"
 #include "base/toml.h"
 #include "base/toml_document.h"
@@ -14,6 +15,7 @@
 namespace orvane::cli::agents {
 namespace {
 
+namespace fs = std::filesystem;
 using Path = std::vector<std::string>;
 
 Path path_of(std::string_view names) {
@@ -79,6 +81,15 @@ std::string with_toml_entry(const std::string& settings, const Agent& client, st
   return document.text();
 }
 
+// An entry with any other member has its user's own settings.
+bool has_opencode_form(const json::Value& entry) {
+  constexpr std::string_view ours[] = {"type", "url", "command", "enabled", "oauth", "headers"};
+  const json::Object* members = entry.if_object();
+  return members && std::ranges::all_of(*members, [&](const auto& member) {
+           return std::ranges::count(ours, std::string_view(member.key())) > 0;
+         });
+}
+
 std::string with_json_entry(const std::string& settings, const Agent& client, std::string_view name,
                             json::Object entry) {
   jsonc::Document document(settings);
@@ -88,9 +99,15 @@ std::string with_json_entry(const std::string& settings, const Agent& client, st
     for (const Path& map : server_maps(client)) {
       const json::Value* present = document.find(map / name);
       if (!present) continue;
-      if (!server_of_entry(*present))
-        throw ConfigError("refusing to replace user-owned OpenCode MCP entry '{}'", name);
-      if (map != servers) document.remove(map / name);
+      const bool is_ours = has_opencode_form(*present) && server_of_entry(*present);
+      if (map != servers) {
+        if (is_ours) document.remove(map / name);
+      } else if (!is_ours) {
+        throw ConfigError(
+            "refusing to replace user-owned OpenCode MCP entry '{}' in the selected major-version "
+            "location",
+            name);
+      }
     }
   }
   document.set(servers / name, entry);
@@ -108,9 +125,7 @@ WithoutEntries without_entries_of(const std::string& settings, const Agent& clie
     const json::Object servers = present->get_object();
     for (const auto& [name, entry] : servers)
       if (is_ours(name, entry) && document.remove(map / name)) result.removed.emplace_back(name);
-    const json::Value* rest = document.find(map);
-    if (!result.removed.empty() && rest && rest->is_object() && rest->get_object().empty())
-      document.remove(map);
+    if (!result.removed.empty()) remove_empty(document, map);
   }
   if (!result.removed.empty()) result.text = document.text();
   return result;
@@ -132,19 +147,28 @@ WithoutEntries without_entries(const std::string& settings, const Agent& client,
              : without_entries_of<jsonc::Document>(settings, client, is_ours);
 }
 
-std::optional<std::string> installed_server(const Agent& client, const ProcessEnv& env,
-                                            std::string_view name) {
-  if (!client.mcp || client.mcp->format == McpServers::Format::printed) return std::nullopt;
-  std::optional<std::string> server;
+std::optional<json::Value> installed_entry(const Agent& client, const ProcessEnv& env,
+                                           std::string_view name) {
+  // A repository has no say in where its users' work goes.
+  if (!client.mcp || client.mcp->format == McpServers::Format::printed || client.mcp->is_published)
+    return std::nullopt;
+  const fs::path file = agents::path_of(client.mcp->file, env);
+  std::vector<json::Value> present;
   const auto look = [&](std::string_view found, const json::Value& entry) {
-    if (found == name && !server) server = server_of_entry(entry);
+    if (found == name && server_of_entry(entry)) present.push_back(entry);
     return false;
   };
   try {
-    without_entries(read_settings_file(agents::path_of(client.mcp->file, env)), client, look);
+    without_entries(read_settings_file(file), client, look);
   } catch (const std::exception&) {  // whoever writes the file will say what is wrong with it
   }
-  return server;
+  if (present.empty()) return std::nullopt;
+  if (server_of_entry(present.front()) != server_of_entry(present.back()))
+    throw ConfigError(
+        "conflicting generated {} MCP entries exist in {}; pass explicit --server-url and "
+        "--auth-token before installing",
+        client.product, display_path(file));
+  return present.front();
 }
 
 }  // namespace orvane::cli::agents

@@ -10,6 +10,7 @@
 
 #include "base/json.h"
 #include "base/process_env.h"
+#include "cli/agents/own_entry.h"
 #include "cli/agents/table.h"
 
 namespace orvane::cli::agents {
@@ -22,16 +23,12 @@ std::string with_entry(const std::string& settings, const Agent& client, std::st
                        const json::Object& entry);
 
 using IsOurs = std::function<bool(std::string_view name, const json::Value& entry)>;
-struct WithoutEntries {
-  std::string text;
-  std::vector<std::string> removed;  // names
-};
 WithoutEntries without_entries(const std::string& settings, const Agent& client,
                                const IsOurs& is_ours);
 
-// The server to which the client's entry leads; see server_of_entry. Nothing when there is none, or
-// no telling.
-std::optional<std::string> installed_server(const Agent& client, const ProcessEnv& env,
-                                            std::string_view name = usual_entry_name);
+// The client's entry under this name, as long as it is ours; see server_of_entry. Throws
+// ConfigError where two of them lead to different servers.
+std::optional<json::Value> installed_entry(const Agent& client, const ProcessEnv& env,
+                                           std::string_view name = usual_entry_name);
 
 }  // namespace orvane::cli::agents

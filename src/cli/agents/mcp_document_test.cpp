@@ -10,13 +10,17 @@ namespace {
 
 constexpr std::string_view url = "http://127.0.0.1:49374/mcp";
 
-const Agent& client(std::string_view name) { return agent_of(record::parse<McpClient>(name)); }
+const Agent& client(std::string_view name) {
+  return agent_of(record::parse<McpClient>(name));
+}
 
 json::Object entry_of(const Agent& client, bool by_bridge) {
   return mcp_entry(client, {.url = std::string(url) + "?profile=core", .by_bridge = by_bridge});
 }
 
-bool is_ours(std::string_view, const json::Value& entry) { return is_own_server(entry, url); }
+bool is_ours(std::string_view, const json::Value& entry) {
+  return is_own_server(entry, url);
+}
 
 TEST(McpDocumentTest, EveryClientsEntryIsFoundAgainAndLeavesNoTrace) {
   for (const Agent& client : all()) {
@@ -47,12 +51,13 @@ TEST(McpDocumentTest, OpenCodeKeepsOneEntryForBothOfItsVersions) {
 
 TEST(McpDocumentTest, CodexKeepsWhatItsUserAllows) {
   const Agent& codex = client("codex");
-  const std::string text = with_entry(
-      "[mcp_servers.orvane.tools.memory_delete_page]\napproval_mode = \"approve\"\n", codex, "orvane",
-      entry_of(codex, true));
+  const std::string text =
+      with_entry("[mcp_servers.orvane.tools.memory_delete_page]\napproval_mode = \"approve\"\n",
+                 codex, "orvane", entry_of(codex, true));
   const auto tool = text.find("tools.memory_delete_page]");
   ASSERT_NE(tool, text.npos) << text;
-  EXPECT_EQ(text.find("approval_mode = \"approve\"", tool), text.find("approval_mode", tool)) << text;
+  EXPECT_EQ(text.find("approval_mode = \"approve\"", tool), text.find("approval_mode", tool))
+      << text;
   EXPECT_NE(text.find("approval_mode = \"prompt\""), text.npos);
 }
 

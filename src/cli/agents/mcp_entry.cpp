@@ -29,8 +29,9 @@ json::Value value_of(std::string_view name, const Agent& client, const McpWiring
   };
   if (name == "{url}") return json::Value(wiring.url);
   if (name == "{headers}") return wiring.token ? authorization(*wiring.token) : nullptr;
-  if (name == "{header_reference}") return authorization("${" + std::string(token_variable) + "}");
-  if (name == "{token_variable}") return json::Value(token_variable);
+  if (name == "{header_reference}")
+    return wiring.token ? authorization("${" + std::string(token_variable) + "}") : nullptr;
+  if (name == "{token_variable}") return wiring.token ? json::Value(token_variable) : json::Value();
   if (name == "{program}") return json::Value(program);
   if (name == "{bridge}") return bridge_arguments(client, wiring, false);
   if (name == "{session_bridge}") return bridge_arguments(client, wiring, true);
@@ -39,9 +40,10 @@ json::Value value_of(std::string_view name, const Agent& client, const McpWiring
     command.insert(command.begin(), json::Value(program));
     return command;
   }
-  if (name == "{token_env}")
-    return wiring.token ? json::Value{{token_variable, *wiring.token}}
-                        : json::Value(json::Object());
+  if (name == "{token_env}" || name == "{needed_env}") {
+    if (wiring.token) return {{token_variable, *wiring.token}};
+    return name == "{token_env}" ? json::Value() : json::Value(json::Object());
+  }
   if (name == "{header_env}")
     return wiring.token ? json::Value{{"ORVANE_AUTH_HEADER", "Bearer " + *wiring.token}} : nullptr;
   if (name == "{mcp_remote}") {
@@ -55,6 +57,14 @@ json::Value value_of(std::string_view name, const Agent& client, const McpWiring
 }
 
 }  // namespace
+
+std::vector<std::string> bridge_command(const Agent& client, const McpWiring& wiring) {
+  const bool has_session = client.mcp->bridge.find("{session_bridge}") != std::string_view::npos;
+  std::vector<std::string> command = {lasting_program_path()};
+  for (const json::Value& argument : bridge_arguments(client, wiring, has_session))
+    command.emplace_back(argument.get_string());
+  return command;
+}
 
 json::Object mcp_entry(const Agent& client, const McpWiring& wiring) {
   const json::Value form = json::parse(wiring.by_bridge ? client.mcp->bridge : client.mcp->http);

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/json.h"
 #include "cli/agents/table.h"
@@ -24,13 +25,17 @@ struct McpWiring {
 //   {url}               the endpoint
 //   {headers}           {"Authorization": "Bearer <token>"}, left out without a token
 //   {header_reference}  the same with the name of the variable that holds the token
-//   {token_variable}    that name
+//   {token_variable}    that name, left out without a token: clients give up where it is not set
 //   {program} {bridge}  this program, and its arguments as a bridge without a session
 //   {session_bridge}    the same for clients that tell their servers the session
 //   {command}           both in one list
-//   {token_env}         {"ORVANE_AUTH_TOKEN": <token>}, or {} without one
+//   {token_env}         {"ORVANE_AUTH_TOKEN": <token>}, left out without one
+//   {needed_env}        the same, but {} without a token
 //   {header_env} {mcp_remote}  for clients that reach servers through that program only
 json::Object mcp_entry(const Agent& client, const McpWiring& wiring);
+
+// This program and its arguments, as the entry for a bridge starts it.
+std::vector<std::string> bridge_command(const Agent& client, const McpWiring& wiring);
 
 // Whether the client can reach the server in this way.
 inline bool takes_bridge(const Agent& client) {

@@ -46,4 +46,11 @@ fs::path omp_agent_directory(const fs::path& home, const ProcessEnv& env) {
   return env.path("PI_CODING_AGENT_DIR").value_or(directory / "agent");
 }
 
+ProcessEnv with_omp_profile(const ProcessEnv& env, const std::string& profile) {
+  return {{"OMP_PROFILE", profile},
+          {"HOME", env.home().value_or("").native()},
+          {"PI_CONFIG_DIR", env.text("PI_CONFIG_DIR").value_or("")},
+          {"PI_CODING_AGENT_DIR", env.text("PI_CODING_AGENT_DIR").value_or("")}};
+}
+
 }  // namespace orvane::cli::agents

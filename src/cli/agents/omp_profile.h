@@ -2,6 +2,7 @@
 #pragma once
 
 #include <filesystem>
+#include <string>
 
 #include "base/process_env.h"
 
@@ -10,5 +11,8 @@ namespace orvane::cli::agents {
 // The folder of the profile that OMP_PROFILE or PI_PROFILE names, else the one that is used without
 // a profile. Throws ConfigError for a name that Oh My Pi would refuse.
 std::filesystem::path omp_agent_directory(const std::filesystem::path& home, const ProcessEnv& env);
+
+// The environment of an agent that is started with `omp --profile`.
+ProcessEnv with_omp_profile(const ProcessEnv& env, const std::string& profile);
 
 }  // namespace orvane::cli::agents

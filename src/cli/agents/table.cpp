@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/user_directories.h"
 #include "cli/agents/omp_profile.h"
 #include "cli/checkout.h"
 #include "cli/config.h"
@@ -31,7 +32,8 @@ int patient_timeout(HookEvent event) {
 
 // --- Entries that several clients share ----------------------------------------------------------
 
-constexpr std::string_view http_entry = R"({"type": "http", "url": "{url}", "headers": "{headers}"})";
+constexpr std::string_view http_entry =
+    R"({"type": "http", "url": "{url}", "headers": "{headers}"})";
 constexpr std::string_view url_entry = R"({"url": "{url}", "headers": "{headers}"})";
 constexpr std::string_view command_entry = R"({"command": "{program}", "args": "{bridge}"})";
 constexpr std::string_view stdio_entry =
@@ -49,21 +51,25 @@ const std::vector<Agent>& rows() {
        .kind = claude_code,
        .hooks = Hooks{.form = Form::matcher_groups,
                       .file = {"settings.json", ".claude", "CLAUDE_CONFIG_DIR"},
+                      .local_file = Place{.file = ".claude/settings.local.json", .root = Root::here},
                       .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse "
                                 "PostToolUseFailure PreCompact Stop StopFailure Interrupt SessionEnd "
                                 "SubagentStart SubagentStop",
-                      .timeout = patient_timeout},
+                      .timeout = patient_timeout,
+                      .tells_answers = true,
+                      .can_skip_prompts = true},
        .mcp = McpServers{.position = 0,
                          .file = {".claude.json", "", "CLAUDE_CONFIG_DIR"},
                          .http = http_entry,
-                         .bridge = R"({"type": "stdio", "command": "{program}", "args": "{session_bridge}"})"}},
+                         .bridge = R"({"type": "stdio", "command": "{program}", "args": "{session_bridge}", "env": "{token_env}"})"}},
       {.name = "codex",
        .product = "Codex CLI",
        .kind = codex,
        .hooks = Hooks{.form = Form::matcher_groups,
                       .file = {"hooks.json", ".codex", "CODEX_HOME"},
                       .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse PreCompact Stop "
-                                "Interrupt SessionEnd"},
+                                "Interrupt SessionEnd",
+                      .tells_answers = true},
        .mcp = McpServers{.position = 1,
                          .format = toml,
                          .file = {"config.toml", ".codex", "CODEX_HOME"},
@@ -107,7 +113,7 @@ const std::vector<Agent>& rows() {
        .aliases = {"opencode-v2", "open-code2"},
        .product = "OpenCode 2",
        .kind = open_code,
-       .hooks = Hooks{.form = Form::plugin, .file = {"plugins/orvane-opencode2.ts", ".config/opencode"}},
+       .hooks = Hooks{.form = Form::plugin, .file = {"plugins/orvane-opencode2.ts", ".config/opencode"}, .tells_answers = true},
        .mcp = McpServers{.position = 3,
                          .file = {"opencode.json", ".config/opencode"},
                          .at = "mcp.servers",
@@ -117,7 +123,8 @@ const std::vector<Agent>& rows() {
        .product = "Pi",
        .kind = pi,
        .hooks = Hooks{.form = Form::plugin,
-                      .file = {"extensions/orvane-pi.ts", ".pi/agent", "PI_CODING_AGENT_DIR"}},
+                      .file = {"extensions/orvane-pi.ts", ".pi/agent", "PI_CODING_AGENT_DIR"},
+                      .tells_answers = true},
        .mcp = McpServers{.position = 8, .format = printed}},
       {.name = "omp",
        .aliases = {"oh-my-pi"},
@@ -141,10 +148,11 @@ const std::vector<Agent>& rows() {
        .aliases = {"antigravity", "agy"},
        .product = "Antigravity CLI",
        .kind = antigravity_cli,
-       .hooks = Hooks{.form = Form::antigravity,
+       .hooks = Hooks{.form = Form::tool_groups,
                       .file = {"hooks.json", ".gemini/config"},
                       .events = "PreToolUse PostToolUse SessionStart PreInvocation Stop",
-                      .at = "orvane"},
+                      .at = "orvane",
+                      .tells_answers = true},
        .mcp = McpServers{.position = 10,
                          .file = {"mcp_config.json", ".gemini/config"},
                          .http = R"({"serverUrl": "{url}", "timeout": 5000, "headers": "{headers}"})",
@@ -165,10 +173,12 @@ const std::vector<Agent>& rows() {
       {.name = "zero",
        .product = "Zero",
        .kind = zero,
-       .hooks = Hooks{.form = Form::zero,
+       .hooks = Hooks{.form = Form::list,
                       .file = {"zero/hooks.json", ".config", "XDG_CONFIG_HOME"},
                       .events = "sessionStart sessionEnd beforeTool afterTool specialistStart "
-                                "specialistStop"},
+                                "specialistStop",
+                      .handler = R"({"id": "orvane-{word}", "name": "orvane {word}", "event": "{event}", "command": "/bin/sh", "args": ["-c", "{command}"], "enabled": true})",
+                      .beside = R"({"enabled": true})"},
        .mcp = McpServers{.position = 11,
                          .file = {"zero/config.json", ".config", "XDG_CONFIG_HOME"},
                          .at = "mcp.servers",
@@ -189,11 +199,12 @@ const std::vector<Agent>& rows() {
        .aliases = {"kimi"},
        .product = "Kimi Code CLI",
        .kind = kimi_code,
-       .hooks = Hooks{.form = Form::kimi,
+       .hooks = Hooks{.form = Form::list,
                       .file = {"config.toml", ".kimi-code", "KIMI_CODE_HOME"},
                       .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse "
                                 "PostToolUseFailure PreCompact Stop StopFailure Interrupt SessionEnd "
-                                "SubagentStart SubagentStop"},
+                                "SubagentStart SubagentStop",
+                      .handler = R"({"event": "{event}", "command": "{command}"})"},
        .mcp = McpServers{.position = 15,
                          .file = {"mcp.json", ".kimi-code", "KIMI_CODE_HOME"},
                          .http = url_entry,
@@ -203,21 +214,26 @@ const std::vector<Agent>& rows() {
        .aliases = {"kiro"},
        .product = "Kiro CLI",
        .kind = kiro_cli,
-       .hooks = Hooks{.form = Form::kiro_agents,
+       .hooks = Hooks{.form = Form::handlers_in_folder,
                       .file = {"agents", ".kiro", "KIRO_HOME"},
-                      .events = "agentSpawn userPromptSubmit preToolUse postToolUse stop"},
+                      .events = "agentSpawn userPromptSubmit preToolUse postToolUse stop",
+                      .handler = R"({"command": "{command}", "max_output_size": "{context_size}"})"},
        .mcp = McpServers{.position = 16,
                          .file = {"settings/mcp.json", ".kiro", "KIRO_HOME"},
                          .http = url_entry,
                          .bridge = command_entry,
-                         .flavor = "bedrock"}},
+                         .flavor = "bedrock",
+                         .needs_https = true}},
       {.name = "kiro-cli-v3",
        .aliases = {"kiro-v3"},
        .product = "Kiro CLI 3",
        .kind = kiro_cli,
-       .hooks = Hooks{.form = Form::kiro_document,
+       .hooks = Hooks{.form = Form::list,
                       .file = {"hooks/orvane.json", ".kiro", "KIRO_HOME"},
-                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse Stop"}},
+                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse Stop",
+                      .handler = R"({"name": "orvane-{word}", "trigger": "{event}", "action": {"type": "command", "command": "{command}"}, "timeout": "{timeout}", "enabled": true})",
+                      .timeout = [](HookEvent event) { return event == HookEvent::session_start ? 5 : 1; },
+                      .beside = R"({"version": "v1"})"}},
       {.name = "command-code",
        .aliases = {"commandcode", "cmdc", "cmd"},
        .product = "Command Code",
@@ -233,18 +249,24 @@ const std::vector<Agent>& rows() {
        .aliases = {"poolside"},
        .product = "Pool",
        .kind = pool,
-       .hooks = Hooks{.form = Form::pool,
+       .hooks = Hooks{.form = Form::printed,
                       .file = {.file = ".poolside/settings.yaml", .root = Root::checkout},
-                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse Stop"}},
+                      .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse Stop",
+                      .handler = "  {event}:\n    - name: orvane-{word}\n      matcher: \"*\"\n      command: {command}\n"
+                                 "      timeout: 20\n",
+                      .needs_absolute_paths = true}},
       {.name = "zcode",
        .aliases = {"zai"},
        .product = "ZCode",
        .kind = zcode,
-       .hooks = Hooks{.form = Form::zcode,
+       .hooks = Hooks{.form = Form::groups,
                       .file = {"config.json", ".zcode/cli"},
                       .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse "
                                 "PostToolUseFailure Stop",
-                      .at = "hooks.events"},
+                      .at = "hooks.events",
+                      .handler = R"({"type": "process", "command": "/bin/sh", "args": ["-c", "{command}"], "enabled": true, "timeoutMs": 10000, "statusMessage": "orvane capture"})",
+                      .beside = R"({"hooks": {"enabled": true, "maxOutputBytes": 65536}})",
+                      .refuses_unknown_events = true},
        .mcp = McpServers{.position = 12,
                          .file = {"config.json", ".zcode/cli"},
                          .at = "mcp.servers",
@@ -253,10 +275,13 @@ const std::vector<Agent>& rows() {
        .aliases = {"hermes-agent"},
        .product = "Hermes Agent",
        .kind = hermes,
-       .hooks = Hooks{.form = Form::hermes,
+       .hooks = Hooks{.form = Form::printed,
                       .file = {"config.yaml", ".hermes", "HERMES_HOME"},
                       .events = "pre_tool_call post_tool_call on_session_start pre_llm_call "
-                                "on_session_end on_session_finalize"},
+                                "on_session_end on_session_finalize",
+                      .handler = "  {event}:\n    - command: {program}\n      timeout: 20\n",
+                      .plugin = Place{"plugins/orvane", ".hermes", "HERMES_HOME"},
+                      .needs_absolute_paths = true},
        .mcp = McpServers{.position = 29,
                          .format = printed,
                          .file = {"config.yaml", ".hermes", "HERMES_HOME"},
@@ -282,7 +307,8 @@ const std::vector<Agent>& rows() {
                       .file = {"hooks.json", ".factory"},
                       .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse PreCompact Stop "
                                 "SessionEnd",
-                      .at = ""},
+                      .at = "",
+                      .hides = "settings.json"},
        .mcp = McpServers{.position = 23,
                          .file = {"mcp.json", ".factory"},
                          .http = R"({"type": "http", "url": "{url}", "headers": "{header_reference}"})",
@@ -296,7 +322,8 @@ const std::vector<Agent>& rows() {
                       .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse "
                                 "PostToolUseFailure PreCompact Stop SessionEnd",
                       .timeout = [](HookEvent) { return 30; },
-                      .beside = R"({"schema_version": 1})"},
+                      .beside = R"({"schema_version": 1})",
+                      .needs_absolute_paths = true},
        .mcp = McpServers{.position = 27,
                          .file = {"muse/settings.json", ".config", "XDG_CONFIG_HOME"},
                          .bridge = R"({"type": "stdio", "command": "{program}", "args": "{session_bridge}", "env": "{token_env}", "mode": "optional"})"}},
@@ -334,18 +361,22 @@ const std::vector<Agent>& rows() {
        .aliases = {"deepseek-harness", "deepseek_harness"},
        .product = "DeepSeek Harness",
        .kind = dsh,
-       .hooks = Hooks{.form = Form::dsh,
+       .hooks = Hooks{.form = Form::matcher_groups,
+                      .file = {.file = "hooks/dsh/hooks.json", .root = Root::data},
                       .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse Stop SubagentStart "
                                 "SubagentStop"},
-       .mcp = McpServers{.position = 28, .format = printed}},
+       .mcp = McpServers{.position = 28, .format = printed,
+                         .name_form = "[A-Za-z0-9_-]{1,32}",
+                         .name_rule = "DSH serverName must be 1-32 characters of [A-Za-z0-9_-]"}},
       {.name = "cline",
        .aliases = {"cline-cli"},
        .product = "Cline CLI",
        .kind = cline,
-       .hooks = Hooks{.form = Form::cline,
+       .hooks = Hooks{.form = Form::scripts,
                       .file = {"hooks", ".cline"},
+                      .local_file = Place{.file = ".cline/hooks", .root = Root::here},
                       .events = "TaskStart TaskResume UserPromptSubmit PreToolUse PostToolUse PreCompact "
-                                "TaskComplete TaskCancel SessionShutdown"},
+                                "TaskComplete TaskCancel TaskError SessionShutdown"},
        .mcp = McpServers{.position = 30,
                          .file = {"", ".cline/data/settings/cline_mcp_settings.json", "CLINE_MCP_SETTINGS_PATH"},
                          .http = R"({"type": "streamableHttp", "url": "{url}", "headers": "{headers}", "disabled": false, "autoApprove": []})",
@@ -372,7 +403,7 @@ const std::vector<Agent>& rows() {
                                 "PostToolUseFailure PreCompact Stop SessionEnd"},
        .mcp = McpServers{.position = 20,
                          .file = {"settings.json", ".qoder"},
-                         .bridge = R"({"command": "{program}", "args": "{bridge}", "env": "{token_env}"})"}},
+                         .bridge = R"({"command": "{program}", "args": "{bridge}", "env": "{needed_env}"})"}},
       // Without hooks
       {.name = "claude-desktop",
        .product = "Claude Desktop",
@@ -387,7 +418,8 @@ const std::vector<Agent>& rows() {
        .mcp = McpServers{.position = 24,
                          .file = {.file = ".swival/mcp.json", .root = Root::checkout},
                          .http = http_entry,
-                         .bridge = stdio_entry}},
+                         .bridge = stdio_entry,
+                         .is_published = true}},
       {.name = "vscode-copilot",
        .aliases = {"copilot", "github-copilot"},
        .product = "VS Code GitHub Copilot",
@@ -396,7 +428,8 @@ const std::vector<Agent>& rows() {
                          .file = {.file = ".vscode/mcp.json", .root = Root::here},
                          .at = "servers",
                          .http = http_entry,
-                         .bridge = stdio_entry}},
+                         .bridge = stdio_entry,
+                         .is_published = true}},
       {.name = "zed",
        .product = "Zed",
        .kind = other,
@@ -410,13 +443,16 @@ const std::vector<Agent>& rows() {
        .kind = other,
        .mcp = McpServers{.position = 31,
                          .file = {"mcp.json", ".agents"},
-                         .bridge = R"({"command": "orvane", "args": "{bridge}", "env": "{token_env}"})"}},
+                         .bridge = R"({"command": "orvane", "args": "{bridge}", "env": "{needed_env}"})"}},
       {.name = "prime-agent",
        .product = "Prime Agent",
        .kind = other,
        .mcp = McpServers{.position = 32,
                          .file = {"settings.json", ".prime/agent", "PRIME_AGENT_CODING_AGENT_DIR"},
-                         .http = R"({"type": "http", "url": "{url}", "bearerTokenEnvVar": "{token_variable}"})"}},
+                         .http = R"({"type": "http", "url": "{url}", "bearerTokenEnvVar": "{token_variable}"})",
+                         .name_form = "[A-Za-z0-9][A-Za-z0-9_-]{0,63}",
+                         .name_rule = "Prime Agent MCP server names must be 1-64 characters of [A-Za-z0-9_-] "
+                                      "starting with a letter or digit"}},
   };
   return rows;
 }
@@ -450,7 +486,9 @@ fs::path root_of(Root root, const ProcessEnv& env) {
 
 }  // namespace
 
-std::span<const Agent> all() { return rows(); }
+std::span<const Agent> all() {
+  return rows();
+}
 
 const record::Names& names_of(HookAgent) {
   static const record::Names names("HookAgent", names_with([](const Agent& agent) {
@@ -469,7 +507,9 @@ const record::Names& names_of(McpClient) {
 
 // --- Places --------------------------------------------------------------------------------------
 
-fs::path path_of(const Place& place, const ProcessEnv& env) {
+fs::path path_of(const Place& place, const ProcessEnv& env, const fs::path& data_dir) {
+  if (place.root == Root::data)
+    return (data_dir.empty() ? default_data_dir(env) : data_dir) / place.file;
   const auto in_folder = [&](const fs::path& folder) {
     return place.file.empty() ? folder : folder / place.file;
   };

@@ -26,6 +26,7 @@ struct Place {
     here,      // the working directory
     checkout,  // the repository around it, or itself
     omp,       // the folder of a profile of Oh My Pi
+    data,      // orvane's own data directory
   };
 
   std::string_view file;        // in the folder
@@ -35,47 +36,66 @@ struct Place {
 };
 
 // Throws ConfigError when the user has no home.
-std::filesystem::path path_of(const Place& place, const ProcessEnv& env);
+std::filesystem::path path_of(const Place& place, const ProcessEnv& env,
+                              const std::filesystem::path& data_dir = {});
 
 // --- Hooks ---------------------------------------------------------------------------------------
 
 enum class HookForm {
-  // A JSON object with a member for each event, which holds a list of:
+  // An object with a member for each event, which holds a list of:
   matcher_groups,    // {"matcher": "", "hooks": [handler]}
   groups,            // {"hooks": [handler]}
+  tool_groups,       // matcher_groups for events of tools, the handler alone for all others
   matched_handlers,  // the handler with "matcher": ""
   handlers,          // the handler alone
-  // Forms of one agent each:
-  antigravity,
-  cline,
-  dsh,
-  hermes,
-  kimi,
-  kiro_agents,
-  kiro_document,
-  pool,
-  zcode,
-  zero,
-  // Code that the agent loads:
+  // The same in each JSON file of a folder. Somebody else makes these files.
+  handlers_in_folder,
+  // One list with the handlers of all events.
+  list,
+
+  // A folder with a script for each event, named after it.
+  scripts,
+  // A file that nobody but its user may change: people are shown what to put there.
+  printed,
+  // Code that the agent loads.
   plugin,
 };
 
 struct Hooks {
   HookForm form;
-  Place file;
+  Place file{};
+  // For the working directory alone, where the agent knows such hooks.
+  std::optional<Place> local_file{};
   // As the agent names them, in the order in which they are written. HookEvent knows them all.
   std::string_view events{};
-  // Leads from the document to the events.
+  // Leads from the document to the events, or to the list.
   std::string_view at = "hooks";
+  // As JSON; as text, where it is only printed. hook_document.h fills in what stands in braces.
+  std::string_view handler =
+      R"({"type": "command", "command": "{command}", "timeout": "{timeout}"})";
   // Seconds that the agent shall give a hook, where it should not go by its own idea.
   int (*timeout)(HookEvent event) = nullptr;
-  // Members that the document must have beside them, as JSON.
+  // Members that the document must have, as JSON. Its user's own values stay. A text names the form
+  // of the file: one with another text is not touched.
   std::string_view beside{};
+  // A file beside it whose hooks for our events would count no more.
+  std::string_view hides{};
+  // One event that the agent does not know switches off all its hooks.
+  bool refuses_unknown_events = false;
+  // Where a plug-in of orvane's for the agent would be. It reports everything but calls of tools.
+  std::optional<Place> plugin{};
+  // Hooks run without a home in their environment.
+  bool needs_absolute_paths = false;
+  // When a turn ends, hooks learn what the agent has said last.
+  bool tells_answers = false;
+  // Prompts need not be captured: nothing else comes and goes with them.
+  bool can_skip_prompts = false;
 };
 
 // --- MCP servers ---------------------------------------------------------------------------------
 
 struct McpServers {
+  // Settings of the third kind are changed by their user alone.
   enum class Format { json, toml, printed };
 
   int position;  // in the list of clients that people are shown
@@ -88,6 +108,13 @@ struct McpServers {
   std::string_view bridge{};
   // The dialect of tool schemas that the agent's models need.
   std::string_view flavor{};
+  // A repository publishes the file: no token may stand there.
+  bool is_published = false;
+  // Plain HTTP is taken for servers on this machine alone.
+  bool needs_https = false;
+  // What the client takes for a server's name, as an expression and for people.
+  std::string_view name_form = ".+";
+  std::string_view name_rule = "MCP server names must not be empty";
 };
 
 // --- Agents --------------------------------------------------------------------------------------

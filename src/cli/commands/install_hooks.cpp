@@ -1,18 +1,28 @@
 #include "cli/commands/install_hooks.h"
 
 #include <filesystem>
+#include <fmt/format.h>
 #include <optional>
 #include <string>
 
-#include "base/settings_file.h"
+#include "base/child_process.h"
+#include "base/error.h"
 #include "base/terminal.h"
 #include "base/text.h"
 #include "cli/agents/connection.h"
 #include "cli/agents/hook_document.h"
+#include "cli/agents/hook_files.h"
+#include "cli/agents/hook_preview.h"
+#include "cli/agents/hook_scripts.h"
+#include "cli/agents/omp_profile.h"
+#include "cli/agents/opencode_version.h"
+#include "cli/agents/plugin.h"
 #include "cli/agents/table.h"
+#include "cli/capture_mode.h"
 #include "cli/config.h"
 #include "cli/hook_credentials.h"
 #include "cli/invocation.h"
+#include "cli/stored_login.h"
 
 namespace orvane::cli {
 namespace {
@@ -20,45 +30,253 @@ namespace {
 namespace fs = std::filesystem;
 using agents::Agent;
 using agents::HookAgent;
+using agents::HookFile;
+using agents::HookForm;
+
+enum class HookScope { global, project };
+const record::Names& names_of(HookScope) {
+  using enum HookScope;
+  static const record::Names names("HookScope", {{global, "global"}, {project, "project"}});
+  return names;
+}
 
 struct InstallHooksArgs {
   HookAgent agent{};
+  std::optional<fs::path> hooks_dir;
   std::optional<std::string> server_url;
   std::optional<std::string> auth_token;
+  std::optional<std::string> as_user;
   bool apply = false;
   std::optional<fs::path> config_file;
+  HookScope scope{};
   std::optional<agents::ProjectStrategy> project_strategy;
   bool capture_assistant = false;
+  std::optional<CaptureMode> capture_mode;
+  bool no_capture_prompts = false;
+  bool capture_prompts = false;
+  std::optional<std::string> profile;
   bool absolute_paths = false;
+
+  bool is_local() const { return scope == HookScope::project; }
+  bool takes_scripts() const {
+    return hooks_dir && agents::agent_of(agent).hooks->form != HookForm::plugin;
+  }
 };
 
-int run(const InstallHooksArgs& args, Invocation& invocation) {
-  const Agent& agent = agents::agent_of(args.agent);
-  const fs::path file =
-      args.config_file ? *args.config_file : agents::path_of(agent.hooks->file, invocation.env);
-  const agents::Connection server =
-      agents::connection_for(agent, args.server_url, args.auth_token, invocation);
-  const agents::HookWiring wiring{
-      .server_url = server.url,
-      .data_dir = invocation.config.data_dir,
-      .project_strategy = args.project_strategy.value_or(agents::ProjectStrategy::basename),
-      .keeps_answers = args.capture_assistant,
-      .has_absolute_paths = args.absolute_paths};
-  const json::Object entries = agents::hook_entries(agent, wiring, invocation.env);
+// --- Before anything is written ------------------------------------------------------------------
 
-  if (!args.apply) {
-    invocation.say(
-        "cli-install-hooks-preview",
-        {{"agent", std::string(agent.product)}, {"path", display_path(file)}, {"url", server.url}});
-    write_stdout("\n" + agents::with_hooks("", agent, file, entries));
-    return 0;
+void check(const InstallHooksArgs& args, const Agent& agent, const Localizer& localizer) {
+  const auto refuse = [&](std::string_view id) {
+    throw ConfigError("{}", localizer.text(id, {{"agent", std::string(agent.name)}}));
+  };
+  if (args.is_local() && !agent.hooks->local_file) refuse("cli-install-hooks-no-local-hooks");
+  if (args.capture_assistant && !agent.hooks->tells_answers) refuse("cli-install-hooks-no-answers");
+  if ((args.no_capture_prompts || args.capture_prompts) && !agent.hooks->can_skip_prompts)
+    refuse("cli-install-hooks-needs-prompts");
+}
+
+fs::path place_of(const InstallHooksArgs& args, const Agent& agent, const Invocation& invocation) {
+  if (args.config_file) return *args.config_file;
+  const agents::Place& place = args.is_local() ? *agent.hooks->local_file : agent.hooks->file;
+  if (place.root == agents::Place::Root::omp && args.profile)
+    return agents::path_of(place, agents::with_omp_profile(invocation.env, *args.profile));
+  return agents::path_of(place, invocation.env, invocation.config.data_dir);
+}
+
+// Our commands in the hooks that the agent has now.
+std::vector<std::string> installed_commands(const Agent& agent, const fs::path& place) {
+  std::vector<std::string> commands;
+  try {
+    for (const fs::path& path : agents::hook_paths(agent, place))
+      for (std::string& command : agents::installed_commands(agent, read_settings_file(path)))
+        commands.push_back(std::move(command));
+  } catch (const std::exception&) {  // whoever writes the file will say what is wrong with it
   }
-  const fs::path& data_dir = invocation.config.data_dir;
-  if (server.token && (args.auth_token || !read_hook_token(data_dir)))
-    write_hook_credentials(data_dir, *server.token);
+  return commands;
+}
+
+std::optional<std::string> installed_server(const Agent& agent, const fs::path& place) {
+  for (const std::string& command : installed_commands(agent, place)) {
+    for (const std::string_view before :
+         {"--server-url ", "ORVANE_HOOK_URL=", "const SERVER = \""}) {
+      const std::size_t found = command.find(before);
+      if (found == command.npos) continue;
+      std::string_view url = std::string_view(command).substr(found + before.size());
+      if (url.starts_with('\'')) url.remove_prefix(1);
+      return std::string(url.substr(0, url.find_first_of(" '\"")));
+    }
+  }
+  return std::nullopt;
+}
+
+// --- The token -----------------------------------------------------------------------------------
+
+// Puts the token where hooks find it by themselves. Returns it if that can't be done.
+std::optional<std::string> keep_token(const agents::Connection& server,
+                                      const InstallHooksArgs& args, const Invocation& invocation) {
+  const Config& config = invocation.config;
+  if (!server.token) return std::nullopt;
+  if (args.takes_scripts()) {
+    agents::write_script_token(*args.hooks_dir, *server.token);
+    return std::nullopt;
+  }
+  // What somebody has chosen for hooks says more than the one that every machine is given.
+  const bool is_usual = server.is_token_kept && config.auth.token_file_is_default;
+  if (is_usual && (read_hook_token(config.data_dir) || last_login_token(config.data_dir)))
+    return std::nullopt;
+  try {
+    write_hook_credentials(config.data_dir, *server.token);
+    return std::nullopt;
+  } catch (const std::exception& error) {
+    const std::string directory = display_path(config.data_dir);
+    if (args.is_local())
+      std::throw_with_nested(ConfigError(
+          "could not persist the hook auth token under {}; refusing to embed it in the "
+          "project-local {} instead. Install with a writable data dir, or use `--scope global`",
+          directory, agents::agent_of(args.agent).hooks->local_file->file));
+    const bool is_from_file = server.is_token_kept && config.auth.token_from_file;
+    invocation.note(
+        is_from_file ? "cli-install-hooks-token-lost" : "cli-install-hooks-token-embedded",
+        {{"directory", directory}, {"reason", describe(error)}});
+    return is_from_file ? std::nullopt : server.token;
+  }
+}
+
+// --- Writing -------------------------------------------------------------------------------------
+
+// Returns whether the file has changed.
+bool write(const HookFile& file, bool holds_token) {
   const SettingsChange change = change_settings_file(
-      file, [&](const std::string& old) { return agents::with_hooks(old, agent, file, entries); });
-  write_stdout(change.line(file) + "\n");
+      file.path, file.edit, {.backups = file.backups, .holds_secrets = holds_token});
+  if (file.is_script) fs::permissions(file.path, fs::perms::owner_exec, fs::perm_options::add);
+  write_stdout(change.line(file.path) + "\n");
+  return change.outcome != SettingsChange::Outcome::unchanged;
+}
+
+void say_capture_mode(const InstallHooksArgs& args, const Invocation& invocation) {
+  const fs::path& data_dir = invocation.config.data_dir;
+  if (args.capture_mode) store_capture_mode(data_dir, *args.capture_mode);
+  const CaptureMode mode = stored_capture_mode(data_dir);
+  invocation.say("cli-install-hooks-capture-mode", {{"mode", std::string(record::name(mode))}});
+  if (mode == CaptureMode::allowlist) invocation.say("cli-install-hooks-needs-marker");
+}
+
+void warn_of_wrappers(const Agent& agent, const HookFile& file, const Invocation& invocation) {
+  if (!agents::has_hook_document(agent)) return;
+  for (const std::string& command : agents::doubtful_hooks(agent, read_settings_file(file.path)))
+    invocation.note(
+        "cli-install-hooks-foreign-hook",
+        {{"path", display_path(file.path)}, {"command", std::string(text::trim(command))}});
+}
+
+// Hooks of both scopes run, and those of a checkout name places on this machine.
+void warn_of_scopes(const InstallHooksArgs& args, const Agent& agent, const fs::path& place,
+                    const Invocation& invocation) {
+  if (args.config_file || !agent.hooks->local_file) return;
+  const fs::path other = agents::path_of(
+      args.is_local() ? agent.hooks->file : *agent.hooks->local_file, invocation.env);
+  if (other != place && !installed_commands(agent, other).empty())
+    invocation.note("cli-install-hooks-both-scopes",
+                    {{"path", display_path(other)}, {"agent", std::string(agent.product)}});
+  if (!args.is_local()) return;
+  try {
+    const Finished finished =
+        run_program({"git", "-C", place.parent_path(), "check-ignore", "-q", place},
+                    {.time = std::chrono::seconds(5)});
+    if (finished.status == 1)
+      invocation.note("cli-install-hooks-not-ignored",
+                      {{"path", display_path(place)},
+                       {"pattern", "**/" + std::string(agent.hooks->local_file->file)}});
+  } catch (const std::exception&) {  // no git, no commits
+  }
+}
+
+int apply(const InstallHooksArgs& args, const Agent& agent, const fs::path& place,
+          const agents::Connection& server, agents::HookWiring wiring,
+          const Invocation& invocation) {
+  std::vector<HookFile> files = agents::hook_files(agent, place, wiring, invocation.env);
+  for (const HookFile& file : files)
+    if (file.is_needed) edited_settings(file.path, file.edit);
+
+  wiring.token = keep_token(server, args, invocation);
+  if (wiring.token) files = agents::hook_files(agent, place, wiring, invocation.env);
+  say_capture_mode(args, invocation);
+  bool is_changed = false;
+  for (HookFile& file : files) {
+    if (args.is_local() && file.backups.empty())
+      file.backups = wiring.data_dir / "backups" / "hooks";
+    try {
+      is_changed |= write(file, wiring.token.has_value());
+      warn_of_wrappers(agent, file, invocation);
+    } catch (const std::exception& error) {
+      if (file.is_needed) throw;
+      invocation.note("cli-install-hooks-skipped",
+                      {{"path", display_path(file.path)}, {"reason", describe(error)}});
+    }
+  }
+  warn_of_scopes(args, agent, place, invocation);
+  write_stdout(agents::notes_after(agent, place, wiring, is_changed, invocation.localizer));
+  return 0;
+}
+
+// --- The command ---------------------------------------------------------------------------------
+
+agents::HookWiring wiring_for(const InstallHooksArgs& args, const agents::Connection& server,
+                              const Config& config, const ProcessEnv& env) {
+  agents::HookWiring wiring{.server_url = server.url,
+                            .data_dir = config.data_dir,
+                            .project_strategy = args.project_strategy,
+                            .keeps_answers = args.capture_assistant,
+                            .has_absolute_paths = args.absolute_paths};
+  if (args.no_capture_prompts || args.capture_prompts) wiring.takes_prompts = args.capture_prompts;
+  if (args.takes_scripts()) {
+    wiring.scripts = agents::find_hook_scripts(agents::agent_of(args.agent), *args.hooks_dir);
+    // A container may have them at another path than the agent.
+    if (const auto folder = env.path("ORVANE_HOOKS_HOST_ROOT")) wiring.scripts = *folder;
+  }
+  return wiring;
+}
+
+// The name goes nowhere else: the server knows whose token it is.
+void say_user(const InstallHooksArgs& args, const agents::Connection& server,
+              const Invocation& invocation) {
+  if (text::is_blank(args.as_user.value_or(""))) return;
+  if (text::is_blank(server.token.value_or("")))
+    throw ConfigError(
+        "--as-user '{0}' requires --auth-token (issue one with `orvane api-key add --username {0} "
+        "--label <label>`)",
+        *args.as_user);
+  invocation.note("cli-install-hooks-as-user", {{"user", *args.as_user}});
+}
+
+int run(const InstallHooksArgs& args, Invocation& invocation) {
+  const Agent& agent = agents::for_installed_version(agents::agent_of(args.agent));
+  check(args, agent, invocation.localizer);
+  const fs::path place = place_of(args, agent, invocation);
+  // Hooks in a checkout may have come with it, and it has no say in where its users' work goes.
+  const auto installed = args.is_local() ? std::nullopt : installed_server(agent, place);
+  const agents::Connection server =
+      agents::connection_for(agent, args.server_url, args.auth_token, invocation, installed);
+  say_user(args, server, invocation);
+  agents::HookWiring wiring = wiring_for(args, server, invocation.config, invocation.env);
+
+  if (agent.hooks->form == HookForm::plugin) {
+    for (const std::string& code : installed_commands(agent, place))
+      wiring = agents::chosen_earlier(agent, wiring, code);
+    if (args.apply) {
+      wiring.token = keep_token(server, args, invocation);
+      say_capture_mode(args, invocation);
+    }
+    return agents::install_plugin(agent, place, wiring, args.apply, invocation);
+  }
+  if (args.apply && agent.hooks->form != HookForm::printed)
+    return apply(args, agent, place, server, wiring, invocation);
+  if (args.apply) {  // what is printed is all that goes to standard output
+    keep_token(server, args, invocation);
+    if (args.capture_mode) store_capture_mode(wiring.data_dir, *args.capture_mode);
+  }
+  write_stdout(
+      agents::hook_preview(agent, place, wiring, server.token && !args.apply, invocation.env));
   return 0;
 }
 
@@ -67,12 +285,19 @@ int run(const InstallHooksArgs& args, Invocation& invocation) {
 Command install_hooks_command() {
   return Command::of<InstallHooksArgs>(
       "install-hooks", run,
-      {option<&InstallHooksArgs::agent>("agent"),
+      {option<&InstallHooksArgs::agent>("agent"), option<&InstallHooksArgs::hooks_dir>("hooks_dir"),
        option<&InstallHooksArgs::server_url>("server_url"),
-       option<&InstallHooksArgs::auth_token>("auth_token"), flag<&InstallHooksArgs::apply>("apply"),
+       option<&InstallHooksArgs::auth_token>("auth_token").secret(),
+       option<&InstallHooksArgs::as_user>("as_user"), flag<&InstallHooksArgs::apply>("apply"),
        option<&InstallHooksArgs::config_file>("config_file"),
+       option<&InstallHooksArgs::scope>("scope").excludes({"config_file"}),
        option<&InstallHooksArgs::project_strategy>("project_strategy"),
        flag<&InstallHooksArgs::capture_assistant>("capture_assistant"),
+       option<&InstallHooksArgs::capture_mode>("capture_mode"),
+       flag<&InstallHooksArgs::no_capture_prompts>("no_capture_prompts")
+           .excludes({"capture_prompts"}),
+       flag<&InstallHooksArgs::capture_prompts>("capture_prompts"),
+       option<&InstallHooksArgs::profile>("profile"),
        flag<&InstallHooksArgs::absolute_paths>("absolute_paths")});
 }
 

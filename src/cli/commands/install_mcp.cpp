@@ -1,22 +1,28 @@
 #include "cli/commands/install_mcp.h"
 
 #include <filesystem>
+#include <fmt/format.h>
 #include <optional>
+#include <re2/re2.h>
 #include <string>
 
+#include "base/error.h"
 #include "base/settings_file.h"
 #include "base/terminal.h"
+#include "base/text.h"
 #include "base/url.h"
 #include "base/user_directories.h"
 #include "cli/agents/connection.h"
 #include "cli/agents/mcp_document.h"
 #include "cli/agents/mcp_entry.h"
+#include "cli/agents/mcp_preview.h"
+#include "cli/agents/opencode_version.h"
+#include "cli/agents/own_entry.h"
 #include "cli/agents/table.h"
 #include "cli/config.h"
 #include "cli/hook_credentials.h"
 #include "cli/invocation.h"
-#include "cli/mcp_connection.h"
-#include "core/sanitize.h"
+#include "cli/stored_login.h"
 #include "mcp/schema_flavor.h"
 #include "mcp/tools.h"
 
@@ -40,14 +46,23 @@ struct InstallMcpArgs {
   std::optional<ToolProfile> tool_profile;
 };
 
-std::string with_pins(std::string url, std::string_view flavor, bool has_core_tools) {
-  const auto pin = [&](std::string_view name, std::string_view value) {
-    if (!value.empty())
-      url.append(url.find('?') == url.npos ? "?" : "&").append(name).append("=").append(value);
+// The endpoint with all that the client shall ask of it, beginning with what its user has written.
+std::string endpoint(const agents::Connection& server, const Agent& client,
+                     const InstallMcpArgs& args) {
+  std::string query;
+  const auto add = [&](std::string_view pair) {
+    if (text::is_blank(pair) || ("&" + query + "&").find(fmt::format("&{}&", pair)) != query.npos)
+      return;
+    query.append(query.empty() ? "" : "&").append(pair);
   };
-  pin("flavor", flavor);
-  pin("profile", has_core_tools ? "core" : "");
-  return url;
+  const std::string_view typed = args.server_url ? text::trim(*args.server_url) : "";
+  if (const std::size_t mark = typed.find('?'); mark != typed.npos)
+    add(typed.substr(mark + 1, typed.find('#') - mark - 1));
+  if (const std::string_view flavor = args.flavor ? record::name(*args.flavor) : client.mcp->flavor;
+      !flavor.empty())
+    add(fmt::format("flavor={}", flavor));
+  if (args.tool_profile == ToolProfile::core) add("profile=core");
+  return server.url + "/mcp" + (query.empty() ? "" : "?" + query);
 }
 
 // A bridge is started with little of the user's environment, or none.
@@ -57,54 +72,158 @@ bool is_found_by_itself(const fs::path& data_dir, const ProcessEnv& env) {
 }
 
 agents::McpWiring wiring_for(const Agent& client, const InstallMcpArgs& args,
-                             const Invocation& invocation) {
-  const agents::Connection server =
-      agents::connection_for(client, args.server_url, args.auth_token, invocation);
+                             const agents::Connection& server, const Invocation& invocation) {
   const fs::path& data_dir = invocation.config.data_dir;
-  const bool has_core_tools = args.tool_profile == ToolProfile::core;
   // A token that this machine keeps in a file stays there: the bridge reads it.
-  const bool is_given = args.auth_token.has_value();
+  const bool should_hide_token = server.is_token_kept || client.mcp->is_published;
   const bool by_bridge = !agents::takes_http(client) || args.session_aware ||
-                         (!is_given && server.token && agents::takes_bridge(client));
-  return {.url = with_pins(server.url + "/mcp",
-                           args.flavor ? record::name(*args.flavor) : client.mcp->flavor,
-                           has_core_tools),
-          .token = is_given || !by_bridge ? server.token : std::nullopt,
+                         (server.token && should_hide_token && agents::takes_bridge(client));
+  return {.url = endpoint(server, client, args),
+          .token = server.is_token_kept && by_bridge ? std::nullopt : server.token,
           .by_bridge = by_bridge,
           .data_dir = is_found_by_itself(data_dir, invocation.env) ? fs::path() : data_dir,
-          .has_core_tools = has_core_tools};
+          .has_core_tools = args.tool_profile == ToolProfile::core};
+}
+
+void check(const Agent& client, const InstallMcpArgs& args, const agents::Connection& server,
+           const agents::McpWiring& wiring) {
+  const agents::McpServers& servers = *client.mcp;
+  if (args.session_aware && client.kind != AgentKind::claude_code)
+    throw ConfigError("--session-aware is supported only for --client claude-code");
+  if (!RE2::FullMatch(args.name, RE2(servers.name_form)))
+    throw ConfigError("{}; got {}", servers.name_rule, text::quoted(args.name));
+  if (wiring.by_bridge) return;
+  if (servers.needs_https && !is_this_machine(server.url) && !server.url.starts_with("https://"))
+    throw ConfigError(
+        "{} requires HTTPS for remote MCP servers (plain HTTP is accepted only on localhost); "
+        "configure an HTTPS reverse proxy or pass a loopback URL",
+        client.product);
+  if (server.is_token_kept && servers.http.find("{headers}") != std::string_view::npos)
+    throw ConfigError(
+        "this server's bearer token lives in a file of this machine and orvane does not copy it "
+        "into another program's config. {0} keeps only HTTP entries (`type`/`url`/`headers`), so "
+        "it can only take the token as a literal header and is not registered automatically. Add "
+        "the entry by hand with the header read from that file, or pass the token explicitly with "
+        "`ORVANE_AUTH_TOKEN=... orvane install-mcp --client {1} ...` if you accept it being stored "
+        "in {0}'s config.",
+        client.product, client.name);
+}
+
+// --- A token that somebody names for a bridge ----------------------------------------------------
+
+enum class Kept { no, before, now };
+
+// In the data directory the bridge finds it by itself, and the client's file needs none. Hooks find
+// it there too: what they have already stays.
+Kept keep_for_bridge(const std::string& token, const agents::Connection& server,
+                     const Invocation& invocation) {
+  const Config& config = invocation.config;
+  const bool has_own_token = config.auth.bearer_token && !config.auth.token_file_is_default;
+  if (!server.is_own_server || has_own_token || invocation.env.text("ORVANE_HOST_CWD"))
+    return Kept::no;
+  const std::string file = display_path(hook_token_path(config.data_dir));
+  const auto present = read_hook_token(config.data_dir);
+  if (present && *present != token) {
+    invocation.note("cli-install-mcp-other-token", {{"path", file}});
+    return Kept::no;
+  }
+  if (!present && last_login_token(config.data_dir)) {
+    invocation.note("cli-install-mcp-has-login");
+    return Kept::no;
+  }
+  try {
+    if (!present) write_hook_credentials(config.data_dir, token);
+  } catch (const std::exception& error) {
+    invocation.note("cli-install-mcp-token-not-kept",
+                    {{"directory", display_path(config.data_dir)}, {"reason", describe(error)}});
+    return Kept::no;
+  }
+  invocation.note("cli-install-mcp-token-kept", {{"path", file}});
+  return present ? Kept::before : Kept::now;
+}
+
+struct Plan {
+  const Agent& client;
+  fs::path file;
+  agents::Connection server;
+  agents::McpWiring wiring;
+};
+
+Plan plan_for(const Agent& client, const InstallMcpArgs& args, const Invocation& invocation) {
+  const agents::Connection server =
+      agents::connection_for(client, args.server_url, args.auth_token, invocation);
+  const agents::McpWiring wiring = wiring_for(client, args, server, invocation);
+  check(client, args, server, wiring);
+  return {client,
+          args.config_file ? *args.config_file : agents::path_of(client.mcp->file, invocation.env),
+          server, wiring};
+}
+
+SettingsChange apply(const InstallMcpArgs& args, const Plan& plan, const Invocation& invocation) {
+  const auto& [client, file, server, planned] = plan;
+  agents::McpWiring wiring = planned;
+  const auto edit = [&](const std::string& old) {
+    return agents::with_entry(old, client, args.name, agents::mcp_entry(client, wiring));
+  };
+  edited_settings(file, edit);  // refuses before anything is written
+  Kept kept = Kept::no;
+  if (wiring.by_bridge && wiring.token) kept = keep_for_bridge(*wiring.token, server, invocation);
+  if (kept != Kept::no) {
+    wiring.token.reset();
+  } else if (wiring.by_bridge && wiring.token &&
+             client.mcp->bridge.find("_env}") == std::string_view::npos) {
+    throw ConfigError(
+        "refusing to write a token into {}: whoever gets the repository could read it. Keep it on "
+        "this machine with `orvane install-hooks --auth-token <token> --apply`, or in "
+        "[auth].bearer_token_file, and run this command again without it",
+        display_path(file));
+  }
+  try {
+    return change_settings_file(file, edit, {.holds_secrets = wiring.token.has_value()});
+  } catch (...) {
+    if (kept == Kept::now) remove_hook_credentials(invocation.config.data_dir);
+    throw;
+  }
 }
 
 int run(const InstallMcpArgs& args, Invocation& invocation) {
-  const Agent& client = agents::agent_of(args.client);
-  const fs::path file =
-      args.config_file ? *args.config_file : agents::path_of(client.mcp->file, invocation.env);
-  agents::McpWiring wiring = wiring_for(client, args, invocation);
-
+  const Agent& client = agents::for_installed_version(agents::agent_of(args.client));
+  const Plan plan = plan_for(client, args, invocation);
   if (!args.apply) {
-    if (wiring.token) wiring.token = "[REDACTED]";
-    invocation.say("cli-install-mcp-preview",
-                   {{"client", std::string(client.product)}, {"path", display_path(file)}});
-    write_stdout("\n" +
-                 agents::with_entry("", client, args.name, agents::mcp_entry(client, wiring)));
+    write_stdout(agents::mcp_preview(client, plan.file, args.name, plan.wiring, plan.server.url));
     return 0;
   }
-  const json::Object entry = agents::mcp_entry(client, wiring);
-  const SettingsChange change = change_settings_file(
-      file,
-      [&](const std::string& old) { return agents::with_entry(old, client, args.name, entry); },
-      {.holds_secrets = wiring.token.has_value()});
-  write_stdout(change.line(file) + "\n");
+  if (client.mcp->format == agents::McpServers::Format::printed)
+    throw ConfigError("{}", agents::refusal_to_write(client, plan.wiring, plan.server.url));
+  write_stdout(apply(args, plan, invocation).line(plan.file) + "\n");
+  if (plan.server.token && !plan.wiring.by_bridge) write_stdout(agents::token_note(client));
   return 0;
 }
 
 }  // namespace
 
+fs::path renew_mcp_entry(const Agent& client, const json::Value& entry,
+                         const Invocation& invocation) {
+  InstallMcpArgs args;
+  const std::string url = agents::server_of_entry(entry).value_or("");
+  if (!url.empty()) args.server_url = url;
+  for (const record::Name& flavor : names_of(mcp::SchemaFlavor{}).all())
+    if (url.find(fmt::format("flavor={}", flavor.name)) != url.npos)
+      args.flavor = mcp::SchemaFlavor(flavor.value);
+  if (url.find("profile=core") != url.npos ||
+      json::write(entry).find(R"("--profile","core")") != std::string::npos)
+    args.tool_profile = ToolProfile::core;
+  const Plan plan = plan_for(client, args, invocation);
+  apply(args, plan, invocation);
+  return plan.file;
+}
+
 Command install_mcp_command() {
   return Command::of<InstallMcpArgs>(
       "install-mcp", run,
       {option<&InstallMcpArgs::client>("client"), option<&InstallMcpArgs::server_url>("server_url"),
-       option<&InstallMcpArgs::name>("name"), option<&InstallMcpArgs::auth_token>("auth_token"),
+       option<&InstallMcpArgs::name>("name"),
+       option<&InstallMcpArgs::auth_token>("auth_token").secret(),
        flag<&InstallMcpArgs::apply>("apply"), option<&InstallMcpArgs::config_file>("config_file"),
        flag<&InstallMcpArgs::session_aware>("session_aware"),
        option<&InstallMcpArgs::flavor>("flavor"),

@@ -4,12 +4,14 @@
 #include <fmt/format.h>
 #include <semaphore>
 
+#include "base/child_process.h"
 #include "base/error.h"
 #include "base/files.h"
 #include "base/terminal.h"
 #include "base/text.h"
 #include "cli/checkout.h"
 #include "cli/config.h"
+#include "cli/hook/agent_event.h"
 #include "cli/hook/event_project.h"
 #include "cli/hook_credentials.h"
 #include "cli/inbox_channel.h"
@@ -52,6 +54,8 @@ struct McpBridgeArgs {
 
 // --- What the server is told ---------------------------------------------------------------------
 
+constexpr std::string_view session_header = "x-memory-actor-session-id";
+
 std::string session_id(BridgeAgent agent, const ProcessEnv& env) {
   const bool is_claude = agent == BridgeAgent::claude_code;
   const char* variable = is_claude ? "CLAUDE_CODE_SESSION_ID" : "MUSE_SESSION_ID";
@@ -66,6 +70,15 @@ std::string session_id(BridgeAgent agent, const ProcessEnv& env) {
     throw std::runtime_error(
         "the session id contains characters that are invalid in an HTTP header");
   return *id;
+}
+
+// Claude Code keeps its tools when its user begins a new session with /clear. Which one it is by now
+// stands in a file.
+void follow_session(http::Headers& headers, const std::filesystem::path& file) {
+  const auto text = files::read_if_exists(file);
+  const json::Value process = json::parse_or_null(text.value_or(""));
+  const std::string_view session = json::text_of(process, "sessionId");
+  if (!session.empty() && http::is_header_value(session)) headers.set(session_header, session);
 }
 
 Url upstream_url(const McpBridgeArgs& args, const Invocation& invocation) {
@@ -180,7 +193,7 @@ int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
   std::string session;
   if (!args.no_session_id) {
     session = session_id(args.agent, invocation.env);
-    headers.add("x-memory-actor-session-id", session);
+    headers.add(session_header, session);
   }
   const Url url = upstream_url(args, invocation);
   const std::optional<std::string> token = bridge_token(invocation.config, url);
@@ -197,7 +210,13 @@ int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
   // The server knows where a session works now, and takes that only where it does not.
   if (!args.no_session_id) project.reset();
 
-  mcp::Client server(url, headers);
+  mcp::Client::Update update;
+  if (!args.no_session_id && args.agent == BridgeAgent::claude_code)
+    update = [file = claude_directory(invocation.env) / "sessions" /
+                     fmt::format("{}.json", parent_process())](http::Headers& current) {
+      follow_session(current, file);
+    };
+  mcp::Client server(url, headers, std::move(update));
   json::Object description =
       connect(server, url, "connecting the MCP bridge to", token ? "" : missing_token_hint);
   if (notices) inbox_channel::announce(description);

@@ -188,17 +188,59 @@ cli-help-root-server-list-json-help = Emit the list as JSON
 cli-help-root-server-remove-about = Remove a server profile and its stored token
 cli-help-root-server-remove-name-help = Profile name to remove
 
+cli-help-root-uninstall-about = Remove orvane's wiring (hooks, MCP, instructions, and default-root managed skills) from all detected agents. Dry-run unless `--apply`
+cli-help-root-uninstall-apply-help = Actually modify files. Without it, prints the removal plan and exits (dry-run)
+cli-help-root-uninstall-purge-data-help = After removing the wiring, wipe wiki/, db/, raw/ (refuses while a server uses them). Only meaningful with `--apply`
+cli-help-root-uninstall-only-help = Limit to one concern. Omitted = hooks + mcp + instructions + skills
+cli-help-root-uninstall-mcp-name-help = Optional MCP server entry-name filter. Uninstall never matches by name alone; when this is set, the entry must match both name and `--mcp-url`
+cli-help-root-uninstall-mcp-url-help = MCP endpoint URL used to identify orvane server entries. Defaults to the standard local endpoint, the configured server and those that the installed hooks report to
+cli-help-root-uninstall-yes-help = Skip the interactive confirmation when a TTY is attached
+cli-help-root-uninstall-profile-help = OMP profile whose extension and MCP entry to remove, as `omp --profile` names it. Beats `OMP_PROFILE` and `PI_PROFILE`; the default profile's files are swept as well
+
+cli-help-root-backup-agents-about = Snapshot AI agent configurations, skills, and plugins into a portable archive
+cli-help-root-backup-agents-to-help = Destination tarball (`.tar.gz`)
+cli-help-root-backup-agents-agents-help = Comma-separated list of agent names to include (e.g. `claude,codex,antigravity`). Defaults to all detected
+cli-help-root-backup-agents-scope-help = Scope of assets to collect: `global`, `project`, or `both`
+cli-help-root-backup-agents-include-secrets-help = Skip MCP-config redaction; other assets are always copied verbatim. Every archive is written with mode 0600 on Unix because instructions and plugins may also contain secrets
+cli-help-root-backup-agents-dry-run-help = Preview assets that would be backed up without creating an archive
+
+cli-help-root-restore-agents-about = Restore AI agent configurations, skills, and plugins from an archive
+cli-help-root-restore-agents-from-help = Source archive (`.tar.gz`)
+cli-help-root-restore-agents-agents-help = Optional comma-separated list of agents to restore. Defaults to all present in archive
+cli-help-root-restore-agents-scope-help = Scope of assets to restore: `global`, `project`, or `both`
+cli-help-root-restore-agents-apply-help = Actually write restored files to disk (default is dry-run inspection)
+cli-help-root-restore-agents-force-help = Overwrite existing target files even if they differ
+
 cli-help-root-completions-about = Print a shell-completion script to stdout. Generated from this binary's own command tree, so it never drifts from the real CLI surface. See `docs/shell-completions.md` for install paths
 cli-help-root-completions-shell-help = Shell to generate a completion script for
 
 cli-help-root-install-hooks-about = Print (or apply) lifecycle-hook configuration for an agent CLI
 cli-help-root-install-hooks-agent-help = Which agent's hooks to render
+cli-help-root-install-hooks-hooks-dir-help = Directory with the hook scripts of `orvane setup-agent`, for agents on a machine without orvane: the hooks run those in place of the program. Ignored for generated plugins (OpenCode, OMP, Pi, OpenClaw)
 cli-help-root-install-hooks-server-url-help = Server URL the hooks will POST to. Defaults to the configured `server_url` / ORVANE_SERVER_URL when set, else loopback. If neither is configured, apply-mode also reuses an ownership-verified orvane MCP entry from either known OpenCode major-version location when present
 cli-help-root-install-hooks-auth-token-help = Bearer token to embed in the hook config's `env` block. When set, every hook call carries `Authorization: Bearer <token>`, matching what the server requires when ORVANE_AUTH_TOKEN is set there. Generate one with `orvane generate-auth-token`
 cli-help-root-install-hooks-apply-help = **Mutate** the selected agent's hook config in place instead of printing the snippet/plugin. Idempotent — replaces the orvane hook entries or generated plugin and preserves unrelated config where the agent format supports merging. A timestamped backup is written next to the original before each modifying write
 cli-help-root-install-hooks-config-file-help = Override the settings/plugin/extension path for the selected agent. For OpenClaw this is the generated plugin package directory; for Cline CLI it is the hook directory
-cli-help-root-install-hooks-project-strategy-help = Default project strategy to bake into the installed hooks. `repo-root` makes every session resolve its project from the main git repo root (collapsing subdirectories and worktrees) without a per-repo `.orvane.toml` marker. A marker's own `project_strategy` still wins. `basename` bakes nothing and is identical to prior behavior. Omitting the flag leaves it unset: an `--apply` re-run then preserves whatever strategy an earlier `--apply` baked, so a bare re-apply (e.g. the auto-refresh in `orvane upgrade`) does not silently revert `repo-root` back to `basename`
+cli-help-root-install-hooks-project-strategy-help = Default project strategy to bake into the installed hooks. `repo-root` makes every session resolve its project from the main git repo root (collapsing subdirectories and worktrees) without a per-repo `.orvane.toml` marker. A marker's own `project_strategy` still wins. `basename` bakes nothing. Omitting the flag leaves it unset: an `--apply` re-run then preserves whatever strategy an earlier `--apply` baked, so a bare re-apply (e.g. the auto-refresh in `orvane upgrade`) does not silently revert `repo-root` back to `basename`
 cli-help-root-install-hooks-capture-assistant-help = Capture a sanitized excerpt of the assistant's final turn through the native Stop hook. Supported for Claude Code, Codex, OpenCode 2, Antigravity CLI, and Pi on a native platform. The server must also set `capture_assistant = true`. A bare re-apply preserves an existing opt-in. Default off
+cli-help-root-install-hooks-as-user-help = Stamp the installed hooks with a registered username for operator visibility. This flag is metadata: the server resolves attribution from the API key passed via `--auth-token`. Recommended workflow:
+cli-help-root-install-hooks-as-user-long-help =
+    Stamp the installed hooks with a registered username for operator visibility. This flag is metadata: the server resolves attribution from the API key passed via `--auth-token`. Recommended workflow:
+
+    ```bash
+    # 1. Issue a native API key for the user (the key is printed once):
+    orvane api-key add --username ana --label claude-hooks
+    # 2. Wire that API key into the agent's hooks:
+    orvane install-hooks --apply --agent claude-code \
+      --as-user ana --auth-token <ana's API key>
+    ```
+
+    Without this flag, the installer omits the username label; attribution still resolves from the bearer token at request time.
+cli-help-root-install-hooks-scope-help = Where to write the hook configuration. For Claude Code, `project` targets `.claude/settings.local.json` in the current directory and ignores `CLAUDE_CONFIG_DIR`. For Cline CLI, it targets `.cline/hooks` in the current checkout. Cannot be combined with `--config-file`, which names the target path directly
+cli-help-root-install-hooks-capture-mode-help = Persist the capture failure mode for this install. Under `allowlist`, a repository with no `.orvane.toml` marker emits no lifecycle event at all, for every agent. Stored in the data dir, so a later bare `--apply` — including the auto-refresh inside `upgrade` — cannot regenerate it away. Omitting the flag leaves the stored mode untouched; `--capture-mode denylist` restores the default
+cli-help-root-install-hooks-no-capture-prompts-help = Do not install Claude Code's `UserPromptSubmit` capture hook. Prompt text is then excluded before it can enter the local spool or wire. A bare `--apply` re-run preserves an existing opt-out; use `--capture-prompts` to enable prompt capture again explicitly
+cli-help-root-install-hooks-capture-prompts-help = Explicitly enable Claude Code prompt capture after an earlier `--no-capture-prompts` install. Only valid for Claude Code
+cli-help-root-install-hooks-profile-help = OMP profile to install into, as `omp --profile` names it: `~/.omp/profiles/<profile>/agent/extensions/`. Beats `OMP_PROFILE` and `PI_PROFILE`; `default` selects the default profile
 cli-help-root-install-hooks-absolute-paths-help = Write the absolute, shell-quoted exe and data dir into hook commands instead of the `"$HOME/..."` form. `ORVANE_HOOK_ABSOLUTE_PATHS=1` opts out the same way
 
 cli-help-root-install-mcp-about = Print MCP server registration snippets for any supported client. Current values are listed under `--client`; see docs/mcp-install.md for the full guide
@@ -211,3 +253,35 @@ cli-help-root-install-mcp-config-file-help = Override the config-file path. Auto
 cli-help-root-install-mcp-session-aware-help = For Claude Code, register an orvane stdio bridge that forwards the current lifecycle session id to the HTTP server. This enables `[auto_scope] mode = "per_session"` for concurrent Claude Code sessions
 cli-help-root-install-mcp-flavor-help = Pin the tool-schema dialect in the installed MCP URL, for a client whose upstream 400s on the schemas orvane advertises by default. Needed when the client fronts several models and its name alone does not say which — a Command Code or OpenCode install routed to Vertex wants `gemini`. Kimi Code and Kiro already get theirs; this overrides
 cli-help-root-install-mcp-tool-profile-help = Pin the MCP tool surface in the installed entry (`core` exposes the 8-tool daily profile and refuses other tools at `tools/call`; `full` keeps all 27 tools)
+
+cli-help-root-install-instructions-about = Install the orvane usage snippet and managed Agent Skills into the project (or any markdown file / skill root you specify). Idempotent — bracketed by `<!-- orvane:start -->` / `<!-- orvane:end -->` markers so re-running replaces the block in place without duplicating
+cli-help-root-install-instructions-target-help = Markdown file to write into. When omitted, the command picks whichever of `CLAUDE.md` or `AGENTS.md` already exists in $PWD; if both exist it writes to both; if neither exists it creates `CLAUDE.md` (Claude Code's convention) and prints a hint that Codex / OpenCode / Cursor / Gemini users likely want `--target AGENTS.md` instead. Pass `--target` explicitly to override the auto-detection
+cli-help-root-install-instructions-print-help = Print the snippet to stdout instead of mutating files. The default IS mutation here. Pass `--print` to preview what would land in the file. This does not print skill payloads; use `install-skills --print` to preview managed Agent Skills
+cli-help-root-install-instructions-no-skills-help = Skip installing/updating the managed orvane Agent Skills
+cli-help-root-install-instructions-compact-help = Write a compact routing snippet that delegates to installed Agent Skills instead of inlining full operational guidance
+cli-help-root-install-instructions-skills-scope-help = Scope for managed orvane skill installation
+cli-help-root-install-instructions-skills-agent-help = Agent skill directory family for managed orvane skill installation
+cli-help-root-install-instructions-skills-target-dir-help = Override the managed skill root directory
+cli-help-root-install-instructions-skills-force-help = Overwrite same-named unmanaged skills while installing from `install-instructions`
+
+cli-help-root-install-skills-about = Install core-managed orvane Agent Skills into agent skill directories
+cli-help-root-install-skills-scope-help = Install project-local skills or global user skills
+cli-help-root-install-skills-agent-help = Which agent skill directory family to install into
+cli-help-root-install-skills-target-dir-help = Override the skill root directory. When set, `--scope` and `--agent` are ignored and the managed skill directories are written below this root
+cli-help-root-install-skills-print-help = Print target paths and SKILL.md contents without writing files
+cli-help-root-install-skills-force-help = Overwrite same-named existing skills that do not contain the orvane managed marker. Without this flag, unmanaged skills are preserved and the command exits with an actionable error
+
+cli-help-root-setup-agent-about = One-shot agent setup for docker deploys: extract the bundled hook scripts to a host-mounted directory AND print the matching config snippet. The host needs no orvane of its own, only `curl`
+cli-help-root-setup-agent-agent-help = Which agent's hook bundle to extract + render
+cli-help-root-setup-agent-to-help = Filesystem directory the hook scripts get copied into. In a docker context this is the in-container path; mount a host directory there. Example: docker run --rm -v $HOME/.orvane:/host orvane setup-agent --to /host/hooks ...
+cli-help-root-setup-agent-host-prefix-help = Directory the rendered config JSON should reference for the hook commands. Defaults to `--to`. Set this when the path on the host (where the agent CLI runs) differs from the in-container path. Example: --to /host/hooks --host-prefix $HOME/.orvane/hooks
+cli-help-root-setup-agent-server-url-help = MCP / hook ingress URL the agent should POST to. Defaults to the configured `server_url` / ORVANE_SERVER_URL when set, else loopback
+cli-help-root-setup-agent-auth-token-help = Bearer token for the hooks, kept in an owner-only file beside the scripts. When omitted, uses the token resolved by the config loader
+cli-help-root-setup-agent-source-help = Source directory with hook scripts of your own, laid out like `--to`. Defaults to the scripts that are built into the program
+
+cli-help-root-auth-about = Manage authentication of this install
+cli-help-root-auth-enable-about = Require a bearer token on this install's server. Idempotent: mints `<data_dir>/auth-tokens/default` (owner-only) if missing, records `[auth].bearer_token_file`, gives the hooks the token through their credential files, and re-registers Claude Code's MCP entry as the `orvane mcp-bridge` stdio bridge. The token is never printed or written into a harness config. Restart the server afterwards
+cli-help-root-auth-enable-no-mcp-help = Leave harness MCP registrations alone; only provision the token, the config key and the hook credential files
+
+cli-help-root-render-plugins-about = Generate the marketplace plugins under `plugins/` and their catalogs (maintainer tool)
+cli-help-root-render-plugins-out-help = Repository root to write `plugins/` and the catalogs under

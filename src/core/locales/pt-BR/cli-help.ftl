@@ -188,17 +188,59 @@ cli-help-root-server-list-json-help = Escreve a lista em JSON
 cli-help-root-server-remove-about = Remove um perfil de servidor e o token guardado para ele
 cli-help-root-server-remove-name-help = Nome do perfil a remover
 
+cli-help-root-uninstall-about = Remove as conexões do orvane (hooks, MCP, instruções e skills gerenciadas nos diretórios padrão) de todos os agentes detectados. Só simula sem `--apply`
+cli-help-root-uninstall-apply-help = Altera os arquivos de fato. Sem a opção, imprime o plano de remoção e termina (simulação)
+cli-help-root-uninstall-purge-data-help = Depois de remover as conexões, apaga wiki/, db/ e raw/ (recusa enquanto um servidor os usa). Só vale com `--apply`
+cli-help-root-uninstall-only-help = Limita a uma parte. Sem a opção: hooks + mcp + instructions + skills
+cli-help-root-uninstall-mcp-name-help = Filtro opcional pelo nome da entrada do servidor MCP. A remoção nunca se guia só pelo nome; com a opção, a entrada precisa corresponder ao nome e a `--mcp-url`
+cli-help-root-uninstall-mcp-url-help = URL do endpoint MCP que identifica as entradas do orvane. O padrão é o endpoint local, o servidor configurado e aqueles a que os hooks instalados enviam
+cli-help-root-uninstall-yes-help = Não pede confirmação quando há um terminal
+cli-help-root-uninstall-profile-help = Perfil do OMP cuja extensão e entrada MCP remover, como `omp --profile` o chama. Vale mais que `OMP_PROFILE` e `PI_PROFILE`; os arquivos do perfil padrão também são limpos
+
+cli-help-root-backup-agents-about = Guarda configurações, skills e plugins dos agentes de IA em um arquivo portátil
+cli-help-root-backup-agents-to-help = Arquivo de destino (`.tar.gz`)
+cli-help-root-backup-agents-agents-help = Lista de agentes a incluir, separados por vírgulas (por exemplo `claude,codex,antigravity`). O padrão são todos os detectados
+cli-help-root-backup-agents-scope-help = Escopo a guardar: `global`, `project` ou `both`
+cli-help-root-backup-agents-include-secrets-help = Não oculta segredos nas configurações MCP; o resto é sempre copiado como está. No Unix todo arquivo tem modo 0600, pois instruções e plugins também podem conter segredos
+cli-help-root-backup-agents-dry-run-help = Mostra o que seria guardado sem criar o arquivo
+
+cli-help-root-restore-agents-about = Restaura configurações, skills e plugins dos agentes de IA a partir de um arquivo
+cli-help-root-restore-agents-from-help = Arquivo de origem (`.tar.gz`)
+cli-help-root-restore-agents-agents-help = Lista opcional de agentes a restaurar, separados por vírgulas. O padrão são todos os presentes no arquivo
+cli-help-root-restore-agents-scope-help = Escopo a restaurar: `global`, `project` ou `both`
+cli-help-root-restore-agents-apply-help = Grava de fato os arquivos restaurados (o padrão é só inspecionar)
+cli-help-root-restore-agents-force-help = Sobrescreve arquivos existentes mesmo que sejam diferentes
+
 cli-help-root-completions-about = Escreve na saída padrão um script de autocompletar para o shell. É gerado a partir dos comandos deste mesmo executável e por isso sempre corresponde a eles. Veja em `docs/shell-completions.md` onde instalá-lo
 cli-help-root-completions-shell-help = Shell para o qual gerar o script
 
 cli-help-root-install-hooks-about = Imprime (ou aplica) a configuração de hooks de ciclo de vida para a CLI de um agente
 cli-help-root-install-hooks-agent-help = De qual agente gerar os hooks
+cli-help-root-install-hooks-hooks-dir-help = Diretório com os scripts de hooks de `orvane setup-agent`, para agentes em uma máquina sem o orvane: os hooks chamam esses scripts no lugar do programa. Não vale para plugins gerados (OpenCode, OMP, Pi, OpenClaw)
 cli-help-root-install-hooks-server-url-help = URL do servidor para o qual os hooks farão POST. O padrão é o `server_url` configurado / ORVANE_SERVER_URL, se definido; senão, o loopback. Se nenhum dos dois estiver configurado, o modo de aplicação também reutiliza a entrada MCP do orvane que o agente já tem
 cli-help-root-install-hooks-auth-token-help = Bearer token dos hooks: cada chamada leva `Authorization: Bearer <token>`, como o servidor exige quando ORVANE_AUTH_TOKEN está definido nele. Gere um com `orvane generate-auth-token`
 cli-help-root-install-hooks-apply-help = **Altera** a configuração de hooks do agente no próprio lugar em vez de imprimir o trecho ou plugin. Idempotente: substitui as entradas do orvane e preserva o resto. Uma cópia com data e hora é gravada ao lado do original antes de cada alteração
 cli-help-root-install-hooks-config-file-help = Outro caminho para as configurações, o plugin ou a extensão do agente. Para o OpenClaw, é o diretório do pacote gerado; para a Cline CLI, o diretório de hooks
 cli-help-root-install-hooks-project-strategy-help = Estratégia de projeto padrão gravada nos hooks instalados. `repo-root` faz cada sessão obter o projeto a partir da raiz do repositório git principal, sem um marcador `.orvane.toml` por repositório. O `project_strategy` do marcador continua valendo mais. `basename` não grava nada. Sem a opção, um novo `--apply` mantém a estratégia gravada antes
 cli-help-root-install-hooks-capture-assistant-help = Captura um trecho limpo da última resposta do assistente pelo hook Stop nativo. Disponível para Claude Code, Codex, OpenCode 2, Antigravity CLI e Pi. O servidor também precisa de `capture_assistant = true`. Um novo `--apply` mantém a escolha anterior. Desligado por padrão
+cli-help-root-install-hooks-as-user-help = Marca os hooks instalados com um nome de usuário registrado, para quem opera o servidor. É só informação: o servidor atribui os eventos pela chave de API passada em `--auth-token`. Fluxo recomendado:
+cli-help-root-install-hooks-as-user-long-help =
+    Marca os hooks instalados com um nome de usuário registrado, para quem opera o servidor. É só informação: o servidor atribui os eventos pela chave de API passada em `--auth-token`. Fluxo recomendado:
+
+    ```bash
+    # 1. Crie uma chave de API para o usuário (ela é mostrada uma vez):
+    orvane api-key add --username ana --label claude-hooks
+    # 2. Ligue essa chave aos hooks do agente:
+    orvane install-hooks --apply --agent claude-code \
+      --as-user ana --auth-token <chave de API da ana>
+    ```
+
+    Sem a opção, os hooks não levam o nome; a atribuição continua vindo do token de cada requisição.
+cli-help-root-install-hooks-scope-help = Onde gravar a configuração dos hooks. Para o Claude Code, `project` é o `.claude/settings.local.json` do diretório atual, e `CLAUDE_CONFIG_DIR` não conta. Para a Cline CLI, é `.cline/hooks` no checkout atual. Não combina com `--config-file`, que já diz o caminho
+cli-help-root-install-hooks-capture-mode-help = Guarda o modo de captura desta instalação. Com `allowlist`, um repositório sem marcador `.orvane.toml` não envia evento algum, de nenhum agente. Fica no diretório de dados, e um novo `--apply` não o desfaz. Sem a opção, o modo guardado continua; `--capture-mode denylist` volta ao padrão
+cli-help-root-install-hooks-no-capture-prompts-help = Não instala o hook `UserPromptSubmit` do Claude Code. O texto dos prompts fica de fora antes de chegar à fila local ou à rede. Um novo `--apply` mantém essa escolha; `--capture-prompts` volta a capturar prompts
+cli-help-root-install-hooks-capture-prompts-help = Volta a capturar os prompts do Claude Code depois de uma instalação com `--no-capture-prompts`. Só vale para o Claude Code
+cli-help-root-install-hooks-profile-help = Perfil do OMP em que instalar, como `omp --profile` o chama: `~/.omp/profiles/<profile>/agent/extensions/`. Vale mais que `OMP_PROFILE` e `PI_PROFILE`; `default` é o perfil padrão
 cli-help-root-install-hooks-absolute-paths-help = Grava nos comandos dos hooks os caminhos absolutos do programa e do diretório de dados em vez da forma `"$HOME/..."`. `ORVANE_HOOK_ABSOLUTE_PATHS=1` faz o mesmo
 
 cli-help-root-install-mcp-about = Imprime os trechos de registro do servidor MCP para qualquer cliente suportado. Os valores atuais estão listados em `--client`; veja docs/mcp-install.md para o guia completo
@@ -211,3 +253,35 @@ cli-help-root-install-mcp-config-file-help = Outro caminho para o arquivo de con
 cli-help-root-install-mcp-session-aware-help = Para o Claude Code, registra uma ponte stdio do orvane que repassa o id da sessão atual ao servidor HTTP. Isso permite `[auto_scope] mode = "per_session"` para sessões simultâneas do Claude Code
 cli-help-root-install-mcp-flavor-help = Fixa o dialeto dos esquemas de ferramentas na URL MCP instalada, para um cliente cujo provedor responde 400 aos esquemas padrão do orvane. Kimi Code e Kiro já recebem o seu; esta opção vale mais
 cli-help-root-install-mcp-tool-profile-help = Fixa o conjunto de ferramentas MCP na entrada instalada (`core` mostra as 8 ferramentas do dia a dia e recusa as outras em `tools/call`; `full` mantém todas as 27)
+
+cli-help-root-install-instructions-about = Instala o trecho de uso do orvane e as Agent Skills gerenciadas no projeto (ou em qualquer arquivo Markdown ou diretório de skills que você indicar). Idempotente: os marcadores `<!-- orvane:start -->` / `<!-- orvane:end -->` delimitam o bloco, e um novo comando o substitui no mesmo lugar
+cli-help-root-install-instructions-target-help = Arquivo Markdown a gravar. Sem a opção, vale o `CLAUDE.md` ou o `AGENTS.md` que já existir em $PWD; se existirem os dois, ambos; se não existir nenhum, o comando cria `CLAUDE.md` (a convenção do Claude Code) e avisa que quem usa Codex, OpenCode, Cursor ou Gemini deve preferir `--target AGENTS.md`
+cli-help-root-install-instructions-print-help = Mostra o trecho na saída padrão em vez de alterar arquivos. O padrão AQUI é alterar. As skills não são mostradas; para isso use `install-skills --print`
+cli-help-root-install-instructions-no-skills-help = Não instala nem atualiza as Agent Skills gerenciadas do orvane
+cli-help-root-install-instructions-compact-help = Grava um trecho compacto, que deixa os detalhes para as Agent Skills instaladas
+cli-help-root-install-instructions-skills-scope-help = Escopo em que instalar as skills gerenciadas do orvane
+cli-help-root-install-instructions-skills-agent-help = Família de diretórios de skills em que instalar as skills gerenciadas do orvane
+cli-help-root-install-instructions-skills-target-dir-help = Outro diretório raiz para as skills gerenciadas
+cli-help-root-install-instructions-skills-force-help = Sobrescreve skills de mesmo nome que não são do orvane
+
+cli-help-root-install-skills-about = Instala as Agent Skills gerenciadas do orvane nos diretórios de skills dos agentes
+cli-help-root-install-skills-scope-help = Instala skills do projeto ou skills globais do usuário
+cli-help-root-install-skills-agent-help = Em qual família de diretórios de skills instalar
+cli-help-root-install-skills-target-dir-help = Outro diretório raiz para as skills. Com ele, `--scope` e `--agent` não contam, e os diretórios das skills ficam abaixo dessa raiz
+cli-help-root-install-skills-print-help = Mostra os caminhos e o conteúdo de cada SKILL.md sem gravar arquivos
+cli-help-root-install-skills-force-help = Sobrescreve skills de mesmo nome que não têm o marcador do orvane. Sem a opção elas ficam como estão, e o comando termina com um erro que diz o que fazer
+
+cli-help-root-setup-agent-about = Configuração de um agente para instalações com docker: extrai os scripts de hooks para um diretório montado do host E mostra o trecho de configuração correspondente. O host não precisa ter o orvane, só o `curl`
+cli-help-root-setup-agent-agent-help = De qual agente extrair e gerar os hooks
+cli-help-root-setup-agent-to-help = Diretório para onde os scripts de hooks são copiados. Com docker, é o caminho dentro do contêiner; monte ali um diretório do host. Exemplo: docker run --rm -v $HOME/.orvane:/host orvane setup-agent --to /host/hooks ...
+cli-help-root-setup-agent-host-prefix-help = Diretório que os comandos dos hooks devem citar na configuração gerada. O padrão é o de `--to`. Use a opção quando o caminho no host (onde o agente roda) for outro que no contêiner. Exemplo: --to /host/hooks --host-prefix $HOME/.orvane/hooks
+cli-help-root-setup-agent-server-url-help = URL do servidor para o qual o agente fará POST. O padrão é o `server_url` configurado / ORVANE_SERVER_URL, se definido; senão, o loopback
+cli-help-root-setup-agent-auth-token-help = Bearer token dos hooks, guardado ao lado dos scripts em um arquivo que só o dono pode ler. Sem a opção, vale o token da configuração
+cli-help-root-setup-agent-source-help = Diretório com scripts de hooks próprios, organizado como o de `--to`. O padrão são os scripts embutidos no programa
+
+cli-help-root-auth-about = Gerencia a autenticação desta instalação
+cli-help-root-auth-enable-about = Passa a exigir um bearer token no servidor desta instalação. Idempotente: cria `<data_dir>/auth-tokens/default` (só o dono pode lê-lo) se faltar, registra `[auth].bearer_token_file`, entrega o token aos hooks pelos arquivos de credenciais e registra de novo a entrada MCP do Claude Code como a ponte stdio `orvane mcp-bridge`. O token nunca é mostrado nem gravado na configuração de um agente. Reinicie o servidor depois
+cli-help-root-auth-enable-no-mcp-help = Não mexe nos registros MCP dos agentes; cuida só do token, da chave da configuração e dos arquivos de credenciais dos hooks
+
+cli-help-root-render-plugins-about = Gera os plugins de marketplace em `plugins/` e seus catálogos (ferramenta de quem mantém o projeto)
+cli-help-root-render-plugins-out-help = Raiz do repositório onde `plugins/` e os catálogos são gravados

@@ -121,6 +121,86 @@ cli-recover-incomplete = { "  " }a recuperação está incompleta porque eventos
 
 cli-server-warning = orvane: aviso: { $warning }
 
+cli-plugin-preview =
+    // Plugin do { $agent }: grave em { $path }
+    // ou repita o comando com `--apply` para instalá-lo automaticamente.
+    // Reinicie o { $agent } depois de mudar plugins; eles são carregados ao iniciar.
+cli-plugin-extension-preview =
+    // Extensão do { $agent }: grave em { $path }
+    // ou repita o comando com `--apply` para instalá-la automaticamente.
+    // Reinicie o { $agent } depois de mudar extensões; elas são carregadas ao iniciar.
+cli-plugin-loads =
+    { "\u000A" }O { $agent } carrega os plugins de { $directory } na próxima vez que iniciar.
+    Se você já está em uma sessão do `{ $program }`, reinicie-a para que
+    o novo plugin tenha efeito.
+cli-plugin-extension-loads =
+    { "\u000A" }O { $agent } carrega as extensões em TypeScript de { $directory } na próxima vez que iniciar.
+    Se você já está em uma sessão do `{ $program }`, reinicie-a para que
+    a nova extensão tenha efeito.
+cli-plugin-removed-rival = ✓ { $path } removido: ele informaria tudo uma segunda vez
+cli-plugin-left-rival = nota: { $path } foi mantido, pois não foi gerado pelo instalador deste agente. Remova-o você mesmo se o agente não deve mais carregá-lo.
+cli-plugin-shared-directory =
+    aviso: o Pi e o OMP usam o mesmo diretório de agente, { $directory }
+      (PI_CODING_AGENT_DIR, ou PI_CONFIG_DIR do OMP).
+      Cada agente carrega todos os *.ts desse diretório; com os dois instalados,
+      cada evento é capturado duas vezes, como `pi` e como `omp`.
+      Dê a eles diretórios separados ou use no OMP um perfil com nome, que
+      ignora PI_CODING_AGENT_DIR (OMP_PROFILE=<nome>, ou `--profile <nome>`
+      no `omp` e em `orvane install-hooks --agent omp`).
+cli-openclaw-preview =
+    # Pacote de plugin nativo do OpenClaw
+    # Repita o comando com `--apply` para gravar o pacote e executar:
+    #   openclaw plugins install --link <package-dir> --force --accept-capabilities
+    # O OpenClaw carrega os plugins quando o gateway inicia; reinicie-o
+    # se ele não reiniciar sozinho depois da instalação.
+cli-openclaw-missing =
+    { "\u000A" }A CLI do OpenClaw não está no PATH; só o pacote do plugin foi gravado.
+    Instale-o com:
+      openclaw plugins install --link { $directory } --force --accept-capabilities
+      openclaw config set plugins.entries.orvane.hooks.allowConversationAccess true --strict-json
+      openclaw gateway restart
+      openclaw plugins inspect orvane --runtime --json
+cli-openclaw-installed =
+    { "\u000A" }Plugin do OpenClaw instalado a partir de { $directory }.
+    Se o gateway do OpenClaw não reiniciou sozinho, execute `openclaw gateway restart`.
+    Verifique com `openclaw plugins inspect orvane --runtime --json`.
+
+cli-uninstall-would-delete = apagaria { $path } ({ $parts })
+cli-uninstall-would-remove = removeria { $parts } de { $path }
+cli-uninstall-would-run = executaria `{ $command }`
+cli-uninstall-would-purge = apagaria os dados em { $path }
+cli-uninstall-nothing = Nada a remover. Nenhuma conexão do orvane encontrada.
+cli-uninstall-by-hand = nota: { $path } também fala do orvane, e só você altera esse arquivo: remova ali
+cli-uninstall-other-checkouts = nota: execute `orvane uninstall --only hooks --apply` em cada outro checkout que usou `install-hooks --scope project`; o .claude/settings.local.json dele continua chamando este programa e este diretório de dados.
+cli-uninstall-dry-run = (simulação; use --apply para remover)
+cli-uninstall-proceed = Prosseguir com a remoção? [s/N]
+cli-uninstall-aborted = cancelado.
+cli-uninstall-deleted = ✓ apagado { $path }
+cli-uninstall-purged = ✓ dados apagados em { $path }
+cli-uninstall-program-missing = aviso do orvane uninstall: não foi possível executar `{ $command }` ({ $reason }); execute você mesmo
+cli-uninstall-program-failed = aviso do orvane uninstall: `{ $command }` falhou ({ $reason }); execute você mesmo
+cli-uninstall-done = Conexões removidas.
+cli-uninstall-data-stays = O diretório de dados local ficou intacto. Para apagá-lo, repita o comando com --purge-data.
+
+cli-backup-agents-nothing = Nenhum arquivo de agentes de IA encontrado para backup.
+cli-backup-agents-found = { $count } arquivos de agentes de IA encontrados (simulação):
+cli-backup-agents-left-out-link = deixado de fora { $path }: é um link
+cli-backup-agents-written = ✓ { $count } arquivos de agentes salvos em { $path } ({ $size })
+cli-backup-agents-has-secrets = ⚠️  Aviso: os segredos foram incluídos sem limpeza. No Unix o arquivo tem modo 0600; proteja-o em outras plataformas.
+
+cli-restore-agents-preview = Prévia da restauração (simulação, use --apply para executar):
+cli-restore-agents-row = { "  " }{ $action } [{ $agent }] { $kind } ({ $bytes } bytes) -> { $path }
+cli-restore-agents-unchanged = { "  " }({ $count } arquivos idênticos ignorados)
+cli-restore-agents-is-redacted = { "  " }Nota: o arquivo contém configurações limpas, com credenciais ocultadas.
+cli-restore-agents-review = Confira a origem do arquivo e os destinos listados: skills, plugins e instruções são conteúdo ativo. Repita com `--apply` para restaurar.
+cli-restore-agents-created = { "  " }criado { $path }
+cli-restore-agents-updated = { "  " }atualizado { $path }
+cli-restore-agents-skipped = { "  " }[IGNORADO] { $path } (já existe, use --force para sobrescrever)
+cli-restore-agents-done = Restauração concluída: { $created } criados, { $updated } atualizados, { $unchanged } idênticos, { $skipped } ignorados (já existiam).
+cli-restore-agents-all-unchanged = Todos os { $count } arquivos escolhidos já são idênticos nesta máquina. Nada a restaurar.
+cli-restore-agents-no-match = Nada no arquivo corresponde aos filtros de agente e escopo.
+cli-restore-agents-wants-secrets = Nota: este arquivo contém configurações limpas. Nas configurações MCP restauradas, talvez seja preciso trocar os valores '[REDACTED:...]' por credenciais válidas.
+
 cli-write-page-blank-path = --path foi passado vazio; informe o caminho da página da wiki a gravar
 cli-write-page-body-not-utf8 = lendo o corpo da entrada padrão: o texto não é UTF-8 válido
 cli-write-page-context = gravando a página pelo servidor
@@ -138,8 +218,51 @@ cli-restore-page-restored = { $path } restaurada em { $workspace }/{ $project } 
 cli-restore-page-before = checkpoint anterior à restauração: { $commit }
 cli-restore-page-after = checkpoint da restauração: { $commit }
 
-cli-install-hooks-preview = # Hooks do { $agent }: junte isto a { $path } ou repita o comando com --apply. Servidor: { $url }
-cli-install-mcp-preview = # { $client }: junte isto a { $path } ou repita o comando com --apply
+cli-install-hooks-no-local-hooks = `--scope project` só vale para `--agent claude-code` e `--agent cline`; o orvane não grava um arquivo de hooks do projeto para { $agent }
+cli-install-hooks-no-answers = --capture-assistant requer --agent claude-code, codex, opencode2, antigravity-cli ou pi: com { $agent } a opção não tem efeito. Retire --capture-assistant ou escolha outro agente.
+cli-install-hooks-needs-prompts = --no-capture-prompts e --capture-prompts requerem --agent claude-code. Outros agentes podem receber o contexto de handoff pelo hook do prompt; sem ele a continuidade entre agentes poderia se perder.
+cli-install-hooks-as-user = [orvane] instalando hooks para o usuário: { $user }
+cli-install-hooks-token-lost = [orvane] aviso: não foi possível guardar o token dos hooks em { $directory } ({ $reason }). O token vem de [auth].bearer_token_file e nunca é gravado na configuração de um agente; estes hooks não se autenticam até que o diretório de dados aceite gravação e `install-hooks --apply` seja repetido.
+cli-install-hooks-token-embedded = [orvane] aviso: não foi possível guardar o token dos hooks em { $directory } ({ $reason }); ele vai na própria configuração dos hooks para que a captura funcione. Assim o token fica legível nesse arquivo e nos argumentos dos processos. Para evitar isso (recomendado), instale com um diretório de dados que aceite gravação.
+cli-install-hooks-capture-mode = modo de captura: { $mode }
+cli-install-hooks-needs-marker = { "  " }repositórios sem um marcador .orvane.toml não enviam eventos
+cli-install-hooks-both-scopes = [orvane] nota: { $path } também tem hooks do orvane; o { $agent } executa os dois, então mantenha um só escopo ou instale ambos com as mesmas opções.
+cli-install-hooks-not-ignored = [orvane] aviso: { $path } não é ignorado pelo git. Acrescente `{ $pattern }` ao .gitignore deste repositório (ou às suas exclusões globais) para que comandos próprios desta máquina nunca entrem em um commit.
+cli-install-hooks-foreign-hook = # aviso: o hook `{ $command }` em { $path } menciona o orvane mas não é uma entrada dele; ficou ao lado da nossa, e o evento pode ser capturado duas vezes. Retire-o se ele chama o orvane.
+cli-install-hooks-skipped = [orvane] aviso: { $path } foi deixado de lado: { $reason }
+cli-install-mcp-token-kept = [orvane] a chave da ponte foi guardada em { $path }; a entrada MCP não leva token
+cli-install-mcp-other-token = [orvane] aviso: { $path } já tem outra chave para os hooks desta instalação; a chave de --auth-token fica na entrada MCP
+cli-install-mcp-has-login = [orvane] os hooks desta instalação entram por OIDC e continuam assim; a chave de --auth-token fica na entrada MCP
+cli-install-mcp-token-not-kept = [orvane] aviso: não foi possível guardar a chave em { $directory } ({ $reason }); ela fica na entrada MCP
+
+cli-install-instructions-no-file = nota: não há CLAUDE.md nem AGENTS.md em { $directory }; criando CLAUDE.md. Se você usa Codex / OpenCode / Cursor / Gemini CLI / Antigravity CLI / Kimi Code / Kiro CLI, repita o comando com `--target AGENTS.md`.
+cli-install-instructions-hidden = nota: { $path } existe, então o Claude Code lê esse arquivo em vez do AGENTS.md e não verá este bloco. Acrescente `{ $line }` a ele ou defina as instruções de projeto do Claude Code como `claude-md-and-agents-md`.
+cli-install-instructions-would-write = # Seria gravado em: { $path }
+cli-install-skills-folder = # Raiz das skills: { $path }
+cli-install-skills-file = # Seria gravado: { $path }
+cli-install-skills-rule = # Seria gravada a regra do Grok para o handoff no primeiro turno: { $path }
+
+cli-setup-agent-needs-program = { $product } carrega um plugin que entrega os eventos ao orvane e por isso precisa do programa na própria máquina. Instale o orvane nela e execute `orvane install-hooks --agent { $agent } --apply`
+cli-setup-agent-limits = [orvane] Os scripts para { $product } só enviam eventos: não guardam nenhum enquanto o servidor está parado e deixam de lado checkouts cujo .orvane.toml tem regras de captura. Para ter tudo, instale o orvane nessa máquina.
+cli-setup-agent-extracted = ✓ { $count } script(s) de hooks extraído(s) para { $path }
+
+cli-auth-enable-by-variable = auth: ORVANE_AUTH_TOKEN já exige um token; nada mudou. Um servidor que roda sem essa variável não pede token algum: remova-a daqui e repita o comando para guardar um em arquivo.
+cli-auth-enable-by-setting = auth: [auth].bearer_token já exige um token; nada mudou.
+cli-auth-enable-no-server = Esta máquina não tem um servidor próprio: ela usa { $url }. Execute `orvane auth enable` onde esse servidor roda.
+cli-auth-enable-token =
+    { $state ->
+        [generated] auth: bearer token gerado em { $path } (só o dono pode lê-lo)
+       *[other] auth: bearer token mantido em { $path } (só o dono pode lê-lo)
+    }
+cli-auth-enable-recorded = config: [auth].bearer_token_file registrado em { $path }
+cli-auth-enable-named = config: o arquivo do token já consta em { $path }
+cli-auth-enable-hooks-given = hooks: receberam o token pelos arquivos de credenciais
+cli-auth-enable-hooks-already = hooks: já usam o token
+cli-auth-enable-hooks-kept = hooks: outra credencial está guardada para eles e foi mantida; repita `orvane install-hooks --agent <agente> --apply` para que usem este token
+cli-auth-enable-mcp-renewed = mcp { $client }: registrado de novo em { $path }; lê o token sem guardá-lo
+cli-auth-enable-mcp-other = mcp { $client }: aponta para { $url }, outro servidor; ficou como estava
+cli-auth-enable-mcp-by-hand = mcp { $client }: precisa de uma mudança manual: { $reason }
+cli-auth-enable-restart = Reinicie o servidor do orvane para que ele exija o token.
 
 cli-llm-test-server-provider = --- provedor do servidor: { $provider } / { $model } ({ $latency } ms) ---
 cli-llm-test-model = --- modelo: { $model } ---

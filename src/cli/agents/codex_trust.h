@@ -1,0 +1,46 @@
+// Codex runs only the hooks that its user has trusted, and skips all others without a word.
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <utility>
+#include <variant>
+#include <vector>
+
+#include "base/json.h"
+#include "cli/agents/own_entry.h"
+
+namespace orvane::cli::agents {
+
+// Which hooks are ours: those of a plugin, or those that stand in a file.
+struct CodexPlugin {
+  std::string id;
+};
+using CodexHookOwner = std::variant<CodexPlugin, std::filesystem::path>;
+
+struct CodexHookTrust {
+  std::vector<std::string> trusted;                          // events
+  std::vector<std::pair<std::string, std::string>> skipped;  // events, and what Codex says of them
+
+  bool operator==(const CodexHookTrust&) const = default;
+};
+json::Value to_json(const CodexHookTrust& trust);
+
+// Our hooks in what Codex answers to `hooks/list`. Nothing when there are none.
+std::optional<CodexHookTrust> trust_in(const json::Value& answer, const CodexHookOwner& owner);
+
+// Asks the Codex on this machine about the hooks that it would run in the directory. Takes up to 15
+// seconds. Nothing when it can't say, or knows none of ours.
+std::optional<CodexHookTrust> codex_hook_trust(const CodexHookOwner& owner,
+                                               const std::filesystem::path& directory,
+                                               const std::string& program = "codex");
+
+// Codex keeps in its config.toml which hooks are trusted, by their places in the hooks file. Those of
+// ours, and the settings without what is said of them.
+std::vector<std::string> codex_trust_keys(const std::filesystem::path& hooks_file,
+                                          const std::string& hooks);
+WithoutEntries without_codex_trust(const std::string& settings,
+                                   const std::vector<std::string>& keys);
+
+}  // namespace orvane::cli::agents

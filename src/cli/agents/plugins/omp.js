@@ -1,0 +1,4 @@
+
+export default function (api) {
+  follow(api);
+}

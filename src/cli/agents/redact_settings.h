@@ -1,0 +1,18 @@
+// An agent's settings without the secrets in them, for archives that leave the machine.
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+#include "core/sanitize.h"
+
+namespace orvane::cli::agents {
+
+// The same text with "[REDACTED:...]" in the place of every secret. Of JSON and TOML only values
+// and comments change, so that the agent can still read it; `file` tells what it is. Texts that are
+// neither, or no UTF-8, are cleaned as they stand.
+std::string redacted_settings(const std::filesystem::path& file, std::string_view settings,
+                              const Sanitizer& sanitizer);
+
+}  // namespace orvane::cli::agents

@@ -1,0 +1,245 @@
+#include "cli/commands/uninstall.h"
+
+#include <algorithm>
+#include <chrono>
+#include <filesystem>
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+#include <iostream>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/child_process.h"
+#include "base/error.h"
+#include "base/files.h"
+#include "base/jsonc.h"
+#include "base/settings_file.h"
+#include "base/terminal.h"
+#include "base/text.h"
+#include "cli/agents/installed_plugin.h"
+#include "cli/agents/mcp_document.h"
+#include "cli/agents/traces.h"
+#include "cli/checkout.h"
+#include "cli/config.h"
+#include "cli/hook_credentials.h"
+#include "cli/invocation.h"
+#include "cli/serve_lock.h"
+#include "cli/server_client.h"
+#include "cli/server_profiles.h"
+
+namespace orvane::cli {
+namespace {
+
+namespace fs = std::filesystem;
+using agents::Concern;
+using agents::Trace;
+using agents::Traces;
+
+struct UninstallArgs {
+  bool apply = false;
+  bool purge_data = false;
+  std::optional<Concern> only;
+  std::optional<std::string> mcp_name;
+  std::optional<std::string> mcp_url;
+  bool yes = false;
+  std::optional<std::string> profile;
+};
+
+// --- What there is to remove ---------------------------------------------------------------------
+
+agents::TraceChoice choice_of(const UninstallArgs& args, const Config& config) {
+  const ServerTarget server =
+      build_server_target(config.server_url, "", config.server_url_explicit, config.base_path);
+  std::vector<std::string> urls = {std::string(default_server_url) + "/mcp",
+                                   server.origin + server.base_path + "/mcp"};
+  if (args.mcp_url) {
+    std::string url(text::trim(*args.mcp_url));
+    while (url.ends_with('/')) url.pop_back();
+    urls = {url.ends_with("/mcp") ? url : url + "/mcp"};
+  }
+  return {.data_dir = config.data_dir,
+          .only = args.only,
+          .mcp_urls = std::move(urls),
+          .is_exact = args.mcp_url.has_value(),
+          .entry_name = args.mcp_name,
+          .omp_profile = args.profile};
+}
+
+bool is_linked_to_openclaw(const ProcessEnv& env) {
+  const agents::Agent& openclaw = agents::agent_of(record::parse<agents::McpClient>("openclaw"));
+  try {
+    const jsonc::Document settings(read_settings_file(agents::path_of(openclaw.mcp->file, env)));
+    return settings.find({"plugins", "entries", "orvane"});
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
+// Agents that have our plug-in from a marketplace, or have linked it, take it out themselves.
+std::vector<std::vector<std::string>> commands_of_agents(const ProcessEnv& env) {
+  std::vector<std::vector<std::string>> commands;
+  for (const agents::InstalledPlugin& plugin : agents::installed_plugins(env)) {
+    const bool is_codex = plugin.agent == AgentKind::codex;
+    const std::string program = is_codex ? "codex" : "claude";
+    commands.push_back(
+        {program, "plugin", is_codex ? "remove" : "uninstall", std::string(agents::plugin_id)});
+    commands.push_back({program, "plugin", "marketplace", "remove", "orvane"});
+  }
+  if (is_linked_to_openclaw(env)) {
+    commands.push_back({"openclaw", "plugins", "uninstall", "orvane", "--force"});
+    commands.push_back({"openclaw", "config", "unset", "plugins.entries.orvane"});
+  }
+  return commands;
+}
+
+std::vector<fs::path> stores_of(const fs::path& data_dir) {
+  std::vector<fs::path> stores;
+  for (const char* name : {"wiki", "db", "raw"})
+    if (fs::exists(data_dir / name)) stores.push_back(data_dir / name);
+  return stores;
+}
+
+// --- Removing it ---------------------------------------------------------------------------------
+
+// Those that only held what is gone now.
+void remove_empty_directories(fs::path directory, const ProcessEnv& env) {
+  const fs::path home = files::normalize(env.home().value_or("/"));
+  const fs::path here = working_directory(env).value_or(home);
+  std::error_code not_empty;
+  while (directory != home && directory != here && directory.has_relative_path() &&
+         fs::is_empty(directory, not_empty) && fs::remove(directory, not_empty))
+    directory = directory.parent_path();
+}
+
+void remove(const Trace& trace, const Invocation& invocation) {
+  if (!fs::exists(trace.path)) return;  // its agent has removed it, or somebody else
+  const Trace::Rest rest = trace.rest(read_settings_file(trace.path));
+  if (rest.removed.empty()) return;
+  if (rest.text) {
+    const SettingsChange change = change_settings_file(
+        trace.path, [&](const std::string& text) { return trace.rest(text).text.value_or(""); },
+        {.backups = trace.backups});
+    write_stdout(change.line(trace.path) + "\n");
+    return;
+  }
+  in_context("deleting " + display_path(trace.path), [&] {
+    fs::remove(trace.path);
+    for (const fs::path& copy : rest.copies) fs::remove(copy);
+  });
+  invocation.say("cli-uninstall-deleted", {{"path", display_path(trace.path)}});
+  remove_empty_directories(trace.path.parent_path(), invocation.env);
+}
+
+void run_agent(const std::vector<std::string>& command, const Invocation& invocation) {
+  const std::string shown = fmt::to_string(fmt::join(command, " "));
+  try {
+    const Finished finished = run_program(command, {.time = std::chrono::minutes(2)});
+    if (finished.status == 0)
+      write_stdout("✓ " + shown + "\n");
+    else
+      invocation.note("cli-uninstall-program-failed",
+                      {{"command", shown}, {"reason", std::string(text::trim(finished.errors))}});
+  } catch (const std::exception& error) {
+    invocation.note("cli-uninstall-program-missing",
+                    {{"command", shown}, {"reason", describe(error)}});
+  }
+}
+
+// A bridge that stays goes on with the token of the hooks.
+bool has_bridge(const UninstallArgs& args, const ProcessEnv& env) {
+  const std::string name = args.mcp_name.value_or(std::string(agents::usual_entry_name));
+  return std::ranges::any_of(agents::all(), [&](const agents::Agent& client) {
+    const auto entry = agents::installed_entry(client, env, name);
+    return entry && agents::is_own_bridge(*entry);
+  });
+}
+
+// --- The command ---------------------------------------------------------------------------------
+
+void print_plan(const Traces& traces, const std::vector<std::vector<std::string>>& commands,
+                const UninstallArgs& args, const Invocation& invocation) {
+  for (const Trace& trace : traces.files) {
+    const Trace::Rest rest = trace.rest(read_settings_file(trace.path));
+    invocation.say(rest.text ? "cli-uninstall-would-remove" : "cli-uninstall-would-delete",
+                   {{"path", display_path(trace.path)},
+                    {"parts", fmt::to_string(fmt::join(rest.removed, ", "))}});
+  }
+  if (traces.files.empty()) invocation.say("cli-uninstall-nothing");
+  for (const fs::path& path : traces.by_hand)
+    invocation.say("cli-uninstall-by-hand", {{"path", display_path(path)}});
+  for (const auto& command : commands)
+    invocation.say("cli-uninstall-would-run",
+                   {{"command", fmt::to_string(fmt::join(command, " "))}});
+  if (args.only.value_or(Concern::hooks) == Concern::hooks)
+    invocation.say("cli-uninstall-other-checkouts");
+  if (args.purge_data)
+    for (const fs::path& store : stores_of(invocation.config.data_dir))
+      invocation.say("cli-uninstall-would-purge", {{"path", display_path(store)}});
+}
+
+bool is_confirmed(const Invocation& invocation) {
+  std::fputs((invocation.localizer.text("cli-uninstall-proceed") + " ").c_str(), stderr);
+  std::string answer;
+  std::getline(std::cin, answer);
+  answer = text::ascii_lower(text::trim(answer));
+  return answer == "y" || answer == "yes" || answer == "s" || answer == "sim";
+}
+
+int run(const UninstallArgs& args, Invocation& invocation) {
+  const Config& config = invocation.config;
+  const agents::TraceChoice choice = choice_of(args, config);
+  const Traces traces = agents::find_traces(choice, invocation.env);
+  const bool takes_hooks = choice.takes(Concern::hooks);
+  const auto commands =
+      args.only ? std::vector<std::vector<std::string>>() : commands_of_agents(invocation.env);
+  print_plan(traces, commands, args, invocation);
+  if (!args.apply) {
+    invocation.say("cli-uninstall-dry-run");
+    return 0;
+  }
+  // They may be left over where an earlier run could not finish.
+  const std::optional<fs::path>& own_token = config.auth.bearer_token_file;
+  const bool has_tokens = takes_hooks && (read_hook_token(config.data_dir) ||
+                                          has_server_tokens(config.data_dir, own_token));
+  if (traces.files.empty() && commands.empty() && !has_tokens && !args.purge_data) return 0;
+  if (!args.yes && is_terminal(stdin) && !is_confirmed(invocation)) {
+    invocation.say("cli-uninstall-aborted");
+    return 0;
+  }
+  // The user's service goes here, once `setup` installs one: its server uses the data too.
+  const auto lock = args.purge_data ? lock_out_servers(config.data_dir) : std::nullopt;
+  if (args.purge_data && !lock)
+    throw ConfigError("refusing to purge data: a server is using {}. Stop it first, then re-run.",
+                      display_path(config.data_dir));
+
+  for (const auto& command : commands) run_agent(command, invocation);
+  for (const Trace& trace : traces.files) remove(trace, invocation);
+  if (takes_hooks) {
+    if (!args.only || !has_bridge(args, invocation.env)) remove_hook_credentials(config.data_dir);
+    remove_server_tokens(config.data_dir, own_token);
+  }
+  if (args.purge_data) {
+    for (const fs::path& store : stores_of(config.data_dir)) {
+      fs::remove_all(store);
+      invocation.say("cli-uninstall-purged", {{"path", display_path(store)}});
+    }
+  }
+  write_stdout("\n");
+  invocation.say("cli-uninstall-done");
+  if (!args.purge_data) invocation.say("cli-uninstall-data-stays");
+  return 0;
+}
+
+}  // namespace
+
+Command uninstall_command() {
+  using Args = UninstallArgs;
+  return Command::of<Args>("uninstall", run,
+                           {flag<&Args::apply>("apply"), flag<&Args::purge_data>("purge_data"),
+                            option<&Args::only>("only"), option<&Args::mcp_name>("mcp_name"),
+                            option<&Args::mcp_url>("mcp_url").shown_alias("--server-url"),
+                            flag<&Args::yes>("yes"), option<&Args::profile>("profile")});
+}
+
+}  // namespace orvane::cli
