@@ -132,6 +132,16 @@ TEST_F(HistoryTest, PeopleWhoAddEverythingAddNoLedger) {
   EXPECT_EQ(git({"ls-files"}), "w/p/a.md\nw/p/log-2026-12.md");
 }
 
+TEST_F(HistoryTest, WhatSomebodyDidNotCheckOutIsNotDeleted) {
+  files.write("w/p/a.md", "a");
+  files.write("w/q/b.md", "b");
+  history->commit("first");
+  git({"sparse-checkout", "set", "w/p"});
+  files.write("w/p/a.md", "a2");
+  history->commit("second");
+  EXPECT_EQ(git({"ls-tree", "-r", "--name-only", "HEAD"}), "w/p/a.md\nw/q/b.md");
+}
+
 TEST_F(HistoryTest, AnotherClientsCommitsSurvive) {
   files.write("w/p/a.md", "a");
   history->commit("first");

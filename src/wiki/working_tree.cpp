@@ -114,7 +114,8 @@ bool WorkingTree::is_changed(const std::string& path, const FileState& state) co
     case files::Kind::file:
       return !(known && state.is_as(*known)) && is_ours(path);
     case files::Kind::missing:
-      return known && is_ours(path);
+      // Somebody may have checked out a part of the wiki only.
+      return known && !(known->flags_extended & GIT_INDEX_ENTRY_SKIP_WORKTREE) && is_ours(path);
     case files::Kind::directory:
       return known && known->mode != GIT_FILEMODE_COMMIT;
     default:
