@@ -308,6 +308,20 @@ TEST_F(HistoryTest, AFolderWithoutItsHistoryGetsNoNewOne) {
   EXPECT_TRUE(history->checkpoint("goes on"));
 }
 
+TEST_F(HistoryTest, AHistoryThatSomebodyWroteAnewGoesOn) {
+  files.write("w/p/a.md", "a secret");
+  history->commit("first");
+  files.write("w/p/a.md", "a");
+  history->commit("second");
+  git({"update-ref", "HEAD", git({"commit-tree", "HEAD^{tree}", "-m", "without the secret"})});
+  git({"reflog", "expire", "--expire=now", "--all"});
+  git({"gc", "--quiet", "--prune=now"});
+  restart();
+  files.write("w/p/a.md", "a2");
+  history->commit("third");
+  EXPECT_THAT(story(), ElementsAre("third", "without the secret"));
+}
+
 TEST_F(HistoryTest, TheTimeOfAPageIsNoConflict) {
   const auto page = [](const char* time, const char* first, const char* last) {
     return fmt::format("---\ngenerated:\n  by: us\n  at: {}\n---\n{}\n1\n2\n3\n{}", time, first,

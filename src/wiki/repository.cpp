@@ -26,6 +26,12 @@ std::filesystem::path known_commit_file(const std::filesystem::path& root) {
   return root.parent_path() / "wiki.history";
 }
 
+// The same in the repository itself, which so stays known when people write its history anew to get
+// a secret out of it.
+std::filesystem::path known_commit_copy(const std::filesystem::path& root) {
+  return root / ".git" / "orvane.history";
+}
+
 std::filesystem::path mark_of(const std::filesystem::path& root) {
   return root / ".git" / "orvane.committing";
 }
@@ -47,7 +53,8 @@ bool has_commit(const std::filesystem::path& root, const std::string& commit) {
 
 void check_is_known(const std::filesystem::path& root) {
   const auto known = files::read_trimmed(known_commit_file(root));
-  if (!known || has_commit(root, *known)) return;
+  if (!known || files::read_trimmed(known_commit_copy(root)) == known || has_commit(root, *known))
+    return;
   throw WikiError(
       WikiError::Kind::io,
       fmt::format("{} does not hold the history that it had. If its disk is not mounted, or the "
@@ -172,7 +179,10 @@ void prepare(const std::filesystem::path& root) {
 
 void remember(const std::filesystem::path& root, const std::string& commit) {
   const std::filesystem::path file = known_commit_file(root);
-  if (!std::filesystem::exists(file)) files::replace(file, commit + "\n");
+  const std::filesystem::path copy = known_commit_copy(root);
+  const bool is_new = !std::filesystem::exists(file);
+  if (is_new) files::replace(file, commit + "\n");
+  if (is_new || !std::filesystem::exists(copy)) files::replace(copy, files::read(file));
 }
 
 CommitMark::CommitMark(const std::filesystem::path& root) : path_(mark_of(root)) {
