@@ -226,6 +226,17 @@ class AgentCheck {
   std::vector<std::pair<fs::path, HookCommand>> hooks_;
 };
 
+// For settings that their user alone writes.
+bool speaks_of_us(const Agent& agent, const Invocation& invocation) {
+  try {
+    const std::string settings = read_settings_file(
+        agents::path_of(agent.hooks->file, invocation.env, invocation.config.data_dir));
+    return settings.find("--agent " + std::string(agent.name)) != settings.npos;
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
 }  // namespace
 
 void check_agents(Servers& servers, Diagnosis& diagnosis, Findings& findings,
@@ -233,7 +244,11 @@ void check_agents(Servers& servers, Diagnosis& diagnosis, Findings& findings,
   const std::vector<agents::FoundAgent> found = agents::find_agents(invocation.env);
   const std::vector<agents::InstalledPlugin> plugins = agents::installed_plugins(invocation.env);
   for (const Agent& agent : agents::all()) {
-    if (!agent.hooks || agent.hooks->form == agents::HookForm::printed) continue;
+    if (!agent.hooks) continue;
+    if (agent.hooks->form == agents::HookForm::printed) {
+      if (speaks_of_us(agent, invocation)) diagnosis.connected.emplace_back(agent.name);
+      continue;
+    }
     const auto here = std::ranges::find(found, &agent, &agents::FoundAgent::agent);
     const auto plugin = std::ranges::find(plugins, agent.kind, &agents::InstalledPlugin::agent);
     try {

@@ -1,9 +1,9 @@
 #include "cli/setup/carry_out.h"
 
-#include <algorithm>
 #include <chrono>
 #include <fmt/format.h>
 #include <fmt/ranges.h>
+#include <functional>
 #include <set>
 #include <thread>
 
@@ -23,8 +23,8 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr auto patience =
-    30s;  // a first start makes the database, a later one may change its tables
+// A first start makes the database, and one after an upgrade may change its tables.
+constexpr auto patience = 30s;
 constexpr auto between_looks = 200ms;
 
 class Setup {
@@ -162,6 +162,8 @@ class Setup {
     const bool is_left_to_user = !plan_.service && is_this_machine(invocation_.config.server_url);
     for (const Finding& finding : diagnosis.findings) {
       if (finding.name == "server-silent" && is_left_to_user) continue;  // said at the end
+      // Its user has just left them out.
+      if (finding.name == "not-connected" || finding.name == "no-agents") continue;
       finding.print();
       if (finding.weight == Finding::Weight::problem) ++problems_;
     }
