@@ -90,7 +90,7 @@ class SetupTest(TestCase):
         self.assertIn(unit, before)
         self.assertIn("running already", self.orvane("setup", "--yes"))
         self.assertEqual({path: path.read_bytes() for path in before}, before)
-        self.assertEqual(self.findings(), {})
+        self.assertEqual(list(self.findings()), ["codex-trust"])
 
         self.orvane("uninstall", "--apply", "--yes", "--purge-data")
         self.assertFalse(unit.exists() or (self.data / "db").exists() or (self.home / ".claude").exists())
@@ -98,7 +98,7 @@ class SetupTest(TestCase):
     def test_the_doctor_names_what_is_wrong_and_the_command_that_mends_it(self):
         server = self.serve()
         self.orvane("setup", "--yes")
-        self.assertEqual(self.findings(), {})
+        self.assertEqual(list(self.findings()), ["codex-trust"])
         hooks, tools = self.home / ".claude/settings.json", self.home / ".claude.json"
         switched_off = hooks.read_text().replace("{", '{"disableAllHooks": true,', 1)
 

@@ -3,14 +3,17 @@
 #include <algorithm>
 #include <filesystem>
 #include <fmt/format.h>
+#include <functional>
 #include <future>
 
 #include "base/error.h"
+#include "base/settings_file.h"
 #include "base/terminal.h"
 #include "base/text.h"
 #include "base/time.h"
+#include "base/toml_document.h"
 #include "cli/agents/codex_trust.h"
-#include "cli/agents/hook_files.h"
+#include "cli/agents/table.h"
 #include "cli/checkout.h"
 #include "cli/doctor/agents.h"
 #include "cli/doctor/leftovers.h"
@@ -67,6 +70,26 @@ void check_marker(Findings& findings, const ProcessEnv& env) {
   }
 }
 
+// Those that Codex does not run. Where it doesn't answer in time, its settings say which ones it
+// has never been told to trust.
+std::size_t distrusted_codex_hooks(const ProcessEnv& env) {
+  try {
+    const agents::Agent& codex = agents::agent_of(record::parse<agents::HookAgent>("codex"));
+    const fs::path file = agents::path_of(codex.hooks->file, env);
+    const auto keys = agents::codex_trust_keys(file, read_settings_file(file));
+    const auto directory = working_directory(env);
+    if (keys.empty() || !directory) return 0;
+    if (const auto trust = agents::codex_hook_trust(file, *directory, "codex", 900ms))
+      return trust->skipped.size();
+    const toml::Document settings(read_settings_file(agents::path_of(codex.mcp->file, env)));
+    return std::size_t(std::ranges::count_if(keys, [&](const std::string& key) {
+      return !settings.find({"hooks", "state", key});
+    }));
+  } catch (const std::exception&) {  // other checks tell of settings that can't be read
+    return 0;
+  }
+}
+
 }  // namespace
 
 void Finding::print() const {
@@ -86,14 +109,9 @@ void Findings::add(Finding::Weight weight, std::string_view name,
 
 Diagnosis diagnose(const Invocation& invocation) {
   const Config& config = invocation.config;
-  const agents::Agent& codex = agents::agent_of(record::parse<agents::HookAgent>("codex"));
   // It has to start a program, and takes the longest.
-  auto trust = std::async(std::launch::async, [&]() -> std::optional<agents::CodexHookTrust> {
-    const fs::path hooks = agents::path_of(codex.hooks->file, invocation.env);
-    const auto directory = working_directory(invocation.env);
-    if (!directory || !fs::exists(hooks)) return std::nullopt;
-    return agents::codex_hook_trust(hooks, *directory, "codex", 900ms);
-  });
+  auto distrusted =
+      std::async(std::launch::async, distrusted_codex_hooks, std::cref(invocation.env));
 
   Findings findings(invocation.localizer);
   Servers servers(invocation.localizer);
@@ -111,8 +129,7 @@ Diagnosis diagnose(const Invocation& invocation) {
     } catch (const std::exception&) {  // there is no home, or no working directory
     }
   }
-  if (const auto codex_trust = trust.get(); codex_trust && !codex_trust->skipped.empty())
-    findings.hint("codex-trust", {{"count", codex_trust->skipped.size()}});
+  if (const std::size_t count = distrusted.get()) findings.hint("codex-trust", {{"count", count}});
 
   diagnosis.findings = std::move(findings.all);
   std::ranges::stable_sort(diagnosis.findings, {}, &Finding::weight);
