@@ -233,6 +233,21 @@ class HookCommandTest(harness.TestCase):
         self.hook({**self.tool("Read", file_path="notes.md"), "tool_response": {"file": {"content": "é" * 6_000_000}}})
         content = json.loads(self.waiting()[0]["body"])["tool_response"]["file"]["content"]
         self.assertEqual(content, "é" * 32_768)
+        for event in ({**SESSION[1], "prompt": "long " * 3_000_000},
+                      {**self.tool("Grep", pattern="x"), "tool_response": ["y" * 60_000] * 400}):
+            self.assertEqual(self.hook(event), ("{}\n", ""))
+        self.assertEqual(len(self.waiting()), 3)
+
+    def test_events_follow_their_server_through_trouble_here(self):
+        self.write("data/config.toml", 'server_url = "http://10.0.0.1:1"\nlog_level = oops\n')
+        self.hook(SESSION[1])
+        self.assertTrue(self.waiting()[0]["url"].startswith("http://10.0.0.1:1/hook?"))
+        server = self.start_server(data="elsewhere")
+        shutil.rmtree(self.data_dir)
+        self.write("data", "no directory")
+        self.assertEqual(self.hook(SESSION[1], "--server-url", server.url), ("{}\n", ""))
+        with sqlite3.connect(os.path.join(self.directory, "elsewhere", "db", "memory.sqlite")) as db:
+            self.assertEqual(db.execute("SELECT title FROM observations").fetchall(), [("Where is the cache?",)])
 
     def test_an_agent_is_told_once_of_each_new_message(self):
         url = ("--server-url", self.start_server().url)
