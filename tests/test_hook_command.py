@@ -288,6 +288,29 @@ class HookCommandTest(harness.TestCase):
                            check=True, env=harness.environment(self.directory))
         self.assertIn("pending handoff", self.hook({**start, "session_id": "next"}, *url)[0])
 
+    def test_ctrl_c_loses_nothing_that_was_handed_over(self):
+        class Handing(http.server.BaseHTTPRequestHandler):
+            def do_GET(self):
+                self.server.hook.send_signal(signal.SIGINT)
+                self.send_response(200)
+                self.send_header("Content-Type", "text/plain")
+                self.send_header("x-orvane-context", "1")
+                self.end_headers()
+                self.wfile.write(b"Mind the tests.")
+
+            def log_message(self, *_):
+                pass
+
+        with http.server.ThreadingHTTPServer(("127.0.0.1", 0), Handing) as server:
+            threading.Thread(target=server.serve_forever, daemon=True).start()
+            server.hook = subprocess.Popen(
+                [harness.PROGRAM, "--data-dir", self.data_dir, "hook", "--event", "session-start", "--agent", "claude-code",
+                 "--server-url", f"http://127.0.0.1:{server.server_port}"],
+                stdin=subprocess.PIPE, stdout=subprocess.PIPE, stderr=subprocess.DEVNULL, env=harness.environment(self.directory))
+            answer, _ = server.hook.communicate(json.dumps({**SESSION[0], "cwd": self.checkout}).encode(), 30)
+            server.shutdown()
+        self.assertIn(b"Mind the tests.", answer)
+
     def test_what_antigravity_tells_nobody_is_found_beside_it(self):
         def hook(event, *options, **payload):
             done = self.run_program("--data-dir", self.data_dir, "hook", "--event", event, "--agent", "antigravity-cli",

@@ -1,5 +1,7 @@
 #include "cli/commands/hook.h"
 
+#include <signal.h>
+
 #include <algorithm>
 #include <cstdio>
 #include <fmt/format.h>
@@ -90,6 +92,24 @@ void shorten(json::Value& payload) {
   if (shorten_texts(payload, 65'536) > most) shorten_texts(payload, 4'096);  // no path is longer
 }
 
+// Ctrl-C ends an agent with its hooks. What the server has handed over by then must still be given back, so the
+// hook goes on until it knows whether the agent has read it.
+class Uninterrupted {
+ public:
+  Uninterrupted() {
+    sigset_t ends;
+    sigemptyset(&ends);
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP}) sigaddset(&ends, signal);
+    pthread_sigmask(SIG_BLOCK, &ends, &before_);
+  }
+  Uninterrupted(const Uninterrupted&) = delete;
+  Uninterrupted& operator=(const Uninterrupted&) = delete;
+  ~Uninterrupted() { pthread_sigmask(SIG_SETMASK, &before_, nullptr); }
+
+ private:
+  sigset_t before_{};
+};
+
 // Antigravity calls a hook before each call of its model. Only before the first has it anything to learn.
 bool is_first_call(const json::Value& payload, bool unless_told) {
   const json::Value* number = json::find(payload, "invocationNum");
@@ -151,6 +171,7 @@ class Hook {
   bool is_captured_ = false;  // there was an event to keep, ...
   bool is_kept_ = false;      // ... and that worked
   std::string request_;   // by which the server knows what it has told the agent now
+  std::optional<Uninterrupted> uninterrupted_;  // from then on
 };
 
 std::string Hook::answer(std::string_view input) {
@@ -348,6 +369,7 @@ std::string Hook::context() {
   if (has_other_owner()) query += "&claim=0";
   if (!leaves_handoff()) query += "&auto_handoff=0";
   request_ = digest::hex(Uuid::generate().bytes);
+  uninterrupted_.emplace();
   query += "&request=" + request_;
   const std::string& token = outbox_->token();
   const std::string text = session_context(
