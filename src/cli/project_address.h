@@ -1,4 +1,5 @@
-// Where the project and its releases live. The domain is one that nobody can have, until there is a public address.
+// Where the project and its releases live. The domain is one that nobody can have, until there is a
+// public address.
 #pragma once
 
 #include <string_view>

@@ -52,8 +52,9 @@ std::optional<InstalledPlugin> of_claude_code(const ProcessEnv& env) {
   const json::Array* installs = member(listed, {"plugins", plugin_id}).if_array();
   if (!installs || installs->empty()) return std::nullopt;
   // It may be installed for single projects besides.
-  const auto for_user = std::ranges::find_if(
-      *installs, [](const json::Value& install) { return json::text_of(install, "scope") == "user"; });
+  const auto for_user = std::ranges::find_if(*installs, [](const json::Value& install) {
+    return json::text_of(install, "scope") == "user";
+  });
   const json::Value& install = for_user == installs->end() ? installs->front() : *for_user;
   const json::Value settings = document("settings.json");
   return InstalledPlugin{.agent = AgentKind::claude_code,
@@ -65,7 +66,7 @@ std::optional<InstalledPlugin> of_claude_code(const ProcessEnv& env) {
 
 // Codex keeps each version in a folder of its own, and the older ones for a while.
 std::optional<std::string> newest_version(const fs::path& cache) {
-  std::pair<fs::file_time_type, std::string> newest;
+  std::pair<fs::file_time_type, std::string> newest = {fs::file_time_type::min(), ""};
   std::error_code unreadable;
   for (const auto& entry : fs::directory_iterator(cache, unreadable)) {
     const auto version = version_in(json_at(entry.path() / ".codex-plugin/plugin.json"));
@@ -76,7 +77,9 @@ std::optional<std::string> newest_version(const fs::path& cache) {
 }
 
 std::optional<InstalledPlugin> of_codex(const ProcessEnv& env) {
-  const auto place = [&](std::string_view file) { return path_of({file, ".codex", "CODEX_HOME"}, env); };
+  const auto place = [&](std::string_view file) {
+    return path_of({file, ".codex", "CODEX_HOME"}, env);
+  };
   const json::Value settings = document_at(
       place("config.toml"), [](std::string_view text) { return json::Value(toml::parse(text)); });
   const json::Value& entry = member(settings, {"plugins", plugin_id});

@@ -54,7 +54,8 @@ bool link(const fs::path& directory) {
     // Nobody is asked, so the package has to be accepted beforehand. Versions before that refuse
     // both options.
     Finished run = openclaw(with({"--force", "--accept-capabilities"}));
-    if (run.status != 0 && (run.output + run.errors).find("--accept-capabilities") != std::string::npos)
+    if (run.status != 0 &&
+        (run.output + run.errors).find("--accept-capabilities") != std::string::npos)
       run = openclaw(words);
     if (run.status == 0) return true;
     throw std::runtime_error(fmt::format("openclaw plugins install failed with status {}\n{}",
@@ -72,7 +73,8 @@ int install_openclaw_package(const fs::path& place, const std::string& code, boo
   const fs::path directory = place.filename() == code_file ? place.parent_path() : place;
   const std::vector<File> files = package_files(code);
   const auto say = [&](std::string_view id) {
-    const std::string text = invocation.localizer.text(id, {{"directory", display_path(directory)}});
+    const std::string text =
+        invocation.localizer.text(id, {{"directory", display_path(directory)}});
     write_stdout(terminal_safe_text(text) + "\n");
   };
   if (!is_applied) {
@@ -84,21 +86,25 @@ int install_openclaw_package(const fs::path& place, const std::string& code, boo
   std::string report;
   for (const File& file : files) {
     const fs::path path = directory / file.name;
-    report += change_settings_file(path, [&](const std::string&) { return file.text; }).line(path) + "\n";
+    // The code holds a token where no other file can.
+    const SettingsFileOptions options = {.holds_secrets = file.name == code_file};
+    const SettingsChange change = change_settings_file(
+        path, [&](const std::string&) { return file.text; }, options);
+    report += change.line(path) + "\n";
   }
   write_stdout(report);
   if (!link(directory)) {
     say("cli-openclaw-missing");
     return 0;
   }
-  // Prompts and answers are kept from plug-ins unless the user allows it: asking for this plug-in is
-  // just that.
+  // Prompts and answers are kept from plug-ins unless the user allows it: asking for this plug-in
+  // is just that.
   for (const Words& words :
        {Words{"plugins", "enable", "orvane"},
         Words{"config", "set", "plugins.entries.orvane.hooks.allowConversationAccess", "true",
               "--strict-json"}}) {
-    const Finished run =
-        in_context("running openclaw " + words[0] + " " + words[1], [&] { return openclaw(words); });
+    const Finished run = in_context("running openclaw " + words[0] + " " + words[1],
+                                    [&] { return openclaw(words); });
     if (run.status != 0)
       std::fputs(fmt::format("# warning: `openclaw {}` exited with {}\n{}\n", fmt::join(words, " "),
                              run.status, outputs_of(run, "# "))

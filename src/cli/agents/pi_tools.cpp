@@ -21,10 +21,13 @@ struct ToolTexts {
 
   static const record::Table& table() {
     using T = ToolTexts;
-    static const auto table = record::Table::of<T>("PiToolOverride", {
-        record::optional<&T::description>("description").left_out(),
-        record::optional<&T::params>("params").left_out(),
-    }).refuses_unknown();
+    static const auto table =
+        record::Table::of<T>("PiToolOverride",
+                             {
+                                 record::optional<&T::description>("description").left_out(),
+                                 record::optional<&T::params>("params").left_out(),
+                             })
+            .refuses_unknown();
     return table;
   }
 };
@@ -37,7 +40,8 @@ bool is_usable(const std::string& text) {
 void check(const std::string& name, const ToolTexts& texts, const json::Value& schema) {
   if (texts.description && !is_usable(*texts.description))
     throw ConfigError(
-        "pi_tool_overrides description for `{}` must be non-empty and at most 4096 characters", name);
+        "pi_tool_overrides description for `{}` must be non-empty and at most 4096 characters",
+        name);
   if (!texts.params) return;
   const json::Value* properties = json::find(schema, "properties");
   for (const auto& [parameter, text] : *texts.params) {
@@ -58,7 +62,8 @@ void check(const std::string& name, const ToolTexts& texts, const json::Value& s
 
 std::string read_overrides(const Config& config, const std::string& name) {
   constexpr std::size_t most = 65536;
-  const fs::path directory = config.file.has_parent_path() ? config.file.parent_path() : config.data_dir;
+  const fs::path directory =
+      config.file.has_parent_path() ? config.file.parent_path() : config.data_dir;
   const fs::path root =
       in_context("resolving pi_tool_overrides config directory `" + directory.native() + "`",
                  [&] { return fs::canonical(directory); });

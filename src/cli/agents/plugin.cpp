@@ -122,6 +122,7 @@ std::string plugin_text(const Agent& agent, const HookWiring& wiring, const Conf
   fill("keeps_answers", wiring.keeps_answers);
   fill("command", command_of(agent, wiring));
   if (agent.kind == AgentKind::pi) {
+    fill("token", wiring.token ? json::Value(*wiring.token) : json::Value());
     fill("token_file", hook_token_path(wiring.data_dir).native());
     fill("tools", pi_tools(config));
   }

@@ -1,5 +1,5 @@
-// Plug-ins for the agents that load code. They hand each event to `orvane hook`, as the hooks of all
-// other agents do. Their templates stand in plugins/.
+// Plug-ins for the agents that load code. They hand each event to `orvane hook`, as the hooks of
+// all other agents do. Their templates stand in plugins/.
 #pragma once
 
 #include <filesystem>
@@ -18,8 +18,8 @@ std::string plugin_text(const Agent& agent, const HookWiring& wiring, const Conf
 // Whether `install-hooks` has written the text for this agent.
 bool is_own_plugin(const Agent& agent, std::string_view text);
 
-// `install-hooks` for such an agent: prints the plug-in, or puts it where the agent loads it. Returns
-// the exit status.
+// `install-hooks` for such an agent: prints the plug-in, or puts it where the agent loads it.
+// Returns the exit status.
 int install_plugin(const Agent& agent, const std::filesystem::path& file, const HookWiring& wiring,
                    bool is_applied, const Invocation& invocation);
 

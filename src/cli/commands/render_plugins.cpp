@@ -34,11 +34,11 @@ struct File {
 
 std::string filled(std::string_view name) {
   std::string text(embedded::text(fmt::format("cli/commands/render_plugins/{}", name)));
-  for (const auto& [placeholder, value] : {std::pair<std::string_view, std::string_view>
-           {"{{version}}", ORVANE_VERSION},
-           {"{{maker}}", project_maker},
-           {"{{maker_url}}", project_maker_url},
-           {"{{repository}}", project_repository}})
+  for (const auto& [placeholder, value] :
+       {std::pair<std::string_view, std::string_view>{"{{version}}", ORVANE_VERSION},
+        {"{{maker}}", project_maker},
+        {"{{maker_url}}", project_maker_url},
+        {"{{repository}}", project_repository}})
     text = text::replace_all(std::move(text), placeholder, value);
   return text;
 }
@@ -77,7 +77,8 @@ std::vector<File> files_of_plugin(const std::string& directory) {
                              {directory + "/LICENSE", filled("license.txt")},
                              {directory + "/skills/status/SKILL.md", filled("status.md")}};
   for (const routing::Skill& skill : routing::skills())
-    files.push_back({fmt::format("{}/skills/{}/SKILL.md", directory, skill.name), std::string(skill.content)});
+    files.push_back(
+        {fmt::format("{}/skills/{}/SKILL.md", directory, skill.name), std::string(skill.content)});
   return files;
 }
 
@@ -108,11 +109,11 @@ int run(const RenderPluginsArgs& args, Invocation&) {
     in_context("creating " + display_path(path.parent_path()),
                [&] { fs::create_directories(path.parent_path()); });
     // For everybody who clones the repository.
-    in_context("writing " + display_path(path), [&] {
-      files::replace(path, file.text, fs::perms(file.is_program ? 0755 : 0644));
-    });
+    in_context("writing " + display_path(path),
+               [&] { files::replace(path, file.text, fs::perms(file.is_program ? 0755 : 0644)); });
   }
-  write_stdout(fmt::format("rendered {} plugin file(s) under {}\n", files.size(), display_path(args.out)));
+  write_stdout(
+      fmt::format("rendered {} plugin file(s) under {}\n", files.size(), display_path(args.out)));
   return 0;
 }
 

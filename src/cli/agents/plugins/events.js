@@ -23,6 +23,7 @@ function run({ event, payload }) {
       const env = payload.agent_id ? { ...process.env, ORVANE_AUTO_HANDOFF: "0" } : process.env;
       // Some agents end all their children with them, unless they are detached.
       const child = spawn(program, words, { env, stdio: ["pipe", "pipe", "ignore"], detached: true, windowsHide: true });
+      child.on("error", end);
       const limit = setTimeout(() => { child.kill(); end(); }, 10_000);
       let answer = "";
       child.stdout.setEncoding("utf8").on("data", (text) => { answer += text; });
@@ -30,7 +31,7 @@ function run({ event, payload }) {
         clearTimeout(limit);
         done(contextIn(answer));
       });
-      for (const part of [child, child.stdin, child.stdout]) part.on("error", end);
+      for (const stream of [child.stdin, child.stdout]) stream.on("error", end);
       child.stdin.end(input);
       // None of this keeps an agent running that has nothing else to do.
       for (const part of [limit, child, child.stdin, child.stdout]) part.unref?.();
@@ -42,7 +43,7 @@ function run({ event, payload }) {
 
 function contextIn(answer) {
   try {
-    return String(JSON.parse(answer).hookSpecificOutput.additionalContext);
+    return String(JSON.parse(answer).hookSpecificOutput.additionalContext ?? "");
   } catch {
     return "";
   }

@@ -48,7 +48,7 @@ export default definePluginEntry({
     on("session_start", () => {});
     on("before_prompt_build", async (event, send, session) => {
       const prompt = textFrom(event.prompt ?? event.userPrompt ?? event.message ?? event.messages?.at(-1));
-      send("user-prompt", { prompt });
+      if (prompt) send("user-prompt", { prompt }); // OpenClaw also runs without one
       const text = session.fromOthers && (await within(5000, session.fromOthers));
       if (text === undefined) return; // what is late comes with the next prompt
       session.fromOthers = undefined;
@@ -64,7 +64,8 @@ export default definePluginEntry({
     on("before_tool_call", (event, send) => { send("pre-tool-use", call(event)); });
     on("after_tool_call", (event, send) => {
       const output = textFrom(event.result ?? event.output ?? event.content);
-      send("post-tool-use", { ...call(event), output, error: event.error, durationMs: event.durationMs });
+      const exitCode = event.result?.details?.exitCode;
+      send("post-tool-use", { ...call(event), output, exitCode, error: event.error, durationMs: event.durationMs });
     });
 
     on("before_compaction", (event, send, session) => {

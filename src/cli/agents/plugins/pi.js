@@ -10,7 +10,7 @@ const server = {
   calls: 0,
 
   headers() {
-    let token = process.env.ORVANE_AUTH_TOKEN?.trim();
+    let token = {{token}} ?? process.env.ORVANE_AUTH_TOKEN?.trim();
     try {
       token ||= readFileSync({{token_file}}, "utf8").trim();
     } catch {}

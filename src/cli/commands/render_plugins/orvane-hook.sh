@@ -10,6 +10,19 @@
 agent=${1:-}
 event=${2:-}
 
+# Only absolute folders: this runs in a checkout, which could bring programs along. An agent that was started from a
+# desktop may lack the usual ones.
+set -f
+IFS=:
+folders=
+for folder in ${PATH:-} "${HOME:-}/.local/bin" /opt/homebrew/bin /usr/local/bin /home/linuxbrew/.linuxbrew/bin \
+  /usr/bin /bin; do
+  case $folder in /*) folders=$folders:$folder ;; esac
+done
+PATH=${folders#:}
+unset IFS
+set +f
+
 finish() {
   cat >/dev/null
   printf '%s\n' "$1"
@@ -30,26 +43,10 @@ if [ "$agent" = claude-code ]; then
 fi
 if [ -z "$agent" ] || [ -z "$event" ]; then finish '{}'; fi
 
-# Only absolute paths: a repository could bring a program of that name along. An agent that was started from a
-# desktop may lack the usual folders in its PATH.
-find_program() {
-  set -f
-  IFS=:
-  for folder in ${PATH:-} "${HOME:-}/.local/bin" /opt/homebrew/bin /usr/local/bin /home/linuxbrew/.linuxbrew/bin \
-    /usr/bin; do
-    case $folder in
-      /*) if [ -f "$folder/orvane" ] && [ -x "$folder/orvane" ]; then
-        printf '%s\n' "$folder/orvane"
-        return
-      fi ;;
-    esac
-  done
-}
-
 program=${CLAUDE_PLUGIN_OPTION_ORVANE_BIN:-}
 case $program in
   /* | [A-Za-z]:[/\\]*) ;;
-  *) program=$(find_program) ;;
+  *) program=$(command -v orvane) ;;
 esac
 
 if [ ! -f "$program" ] || [ ! -x "$program" ]; then
