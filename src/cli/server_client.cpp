@@ -82,6 +82,9 @@ ServerTarget build_server_target(std::string_view url, std::string_view token, b
   const std::size_t scheme_end = url.find("://");
   const std::size_t path = scheme_end == url.npos ? url.npos : url.find('/', scheme_end + 3);
   if (path != url.npos) base_path = url.substr(path);
+  // Agents' settings hold the address of the tools, and people copy it.
+  constexpr std::string_view tools = "/mcp";
+  if (path != url.npos && base_path.ends_with(tools)) base_path.remove_suffix(tools.size());
   return {.origin = std::string(without_last_slashes(url.substr(0, path))),
           .base_path = normalise_base_path(base_path),
           .token = std::string(token),
