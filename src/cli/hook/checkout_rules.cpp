@@ -6,7 +6,6 @@
 #include <system_error>
 
 #include "base/files.h"
-#include "base/text.h"
 #include "base/toml.h"
 #include "cli/checkout.h"
 #include "core/capture/place.h"
@@ -31,13 +30,9 @@ struct CaptureTable {
   std::vector<std::string> ignore_paths;
 
   static const record::Table& table() {
-    static const auto table =
-        record::Table::of<CaptureTable>(
-            "CaptureTable",
-            {
-                record::defaulted<&CaptureTable::ignore_paths>("ignore_paths"),
-            })
-            .refuses_unknown();
+    static const auto table = record::Table::of<CaptureTable>("CaptureTable", {
+        record::defaulted<&CaptureTable::ignore_paths>("ignore_paths"),
+    }).refuses_unknown();
     return table;
   }
 };
@@ -81,16 +76,13 @@ std::vector<fs::directory_entry> folders_and_links_in(const std::string& folder,
 IgnorePolicy read_ignore_policy(const marker::File& marker, std::string_view home) {
   if (!marker.text) throw std::runtime_error("the marker file can't be read");
   const json::Object settings = toml::parse(*marker.text);
-  for (const auto& member : settings) {
-    const std::string_view key = member.key();
-    if (key == "ignore_paths" ||
-        (key != "capture" && text::equal_ignoring_ascii_case(key, "capture")))
-      throw std::runtime_error("`ignore_paths` counts only below a line `[capture]`");
-  }
+  // Whoever forgets the line above them has something to hide all the same.
+  for (const auto& table : settings)
+    if (table.key() == "ignore_paths" || (table.key() != "capture" && json::find(table.value(), "ignore_paths")))
+      throw std::runtime_error("`ignore_paths` has to stand below a line [capture]");
   const json::Value* table = settings.if_contains("capture");
   if (!table) return IgnorePolicy(PolicyState::inactive);
-  return IgnorePolicy(record::from_json<CaptureTable>(*table).ignore_paths,
-                      marker.directory.native(), home);
+  return IgnorePolicy(record::from_json<CaptureTable>(*table).ignore_paths, marker.directory.native(), home);
 }
 
 CheckoutRules::CheckoutRules(const fs::path& directory, const ProcessEnv& env,
@@ -107,8 +99,7 @@ CheckoutRules::CheckoutRules(const fs::path& directory, const ProcessEnv& env,
 CaptureRecord CheckoutRules::judge(capture::ToolReach reach) {
   const IgnorePolicy own = own_ ? ignore_policy(*own_, home_) : IgnorePolicy(PolicyState::inactive);
   // No other checkout could be stricter, so none is looked for.
-  if (const CaptureRecord record = capture::decide(own, reach);
-      record.disposition == capture::Disposition::drop)
+  if (const CaptureRecord record = capture::decide(own, reach); record.disposition == capture::Disposition::drop)
     return record;
 
   listings_left_ = most_listings;

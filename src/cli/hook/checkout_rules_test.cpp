@@ -31,15 +31,13 @@ class CheckoutRulesTest : public testing::Test {
         {"tool_name", tool},
         {"tool_input", {{member, text::replace_all(std::string(value), "HOME", home.native())}}}};
     const ProcessEnv env = {{"HOME", home.native()}};
-    return std::string(
-        record::name(CheckoutRules(directory, env)
-                         .judge(capture::reach_of_tool_call(AgentKind::claude_code, payload,
-                                                            directory.native(), home.native()))
-                         .disposition));
+    return std::string(record::name(
+        CheckoutRules(directory, env)
+            .judge(capture::reach_of_tool_call(AgentKind::claude_code, payload, directory.native(),
+                                               home.native()))
+            .disposition));
   }
-  std::string after(std::string_view command) const {
-    return judge("Bash", "command", command, api);
-  }
+  std::string after(std::string_view command) const { return judge("Bash", "command", command, api); }
 
   const TestDirectory place;
   const fs::path home = fs::canonical(place.path());
@@ -62,8 +60,7 @@ TEST_F(CheckoutRulesTest, ACheckoutProtectsItsFilesFromAgentsElsewhere) {
       {"rg password .", "keep"},
       {"python3 <<X\nopen('../other/secret/key')\nX", "drop"},
   };
-  for (const auto& [command, disposition] : cases)
-    EXPECT_EQ(after(command), disposition) << command;
+  for (const auto& [command, disposition] : cases) EXPECT_EQ(after(command), disposition) << command;
   EXPECT_EQ(judge("Read", "file_path", "HOME/other/secret/key", api), "drop");
   EXPECT_EQ(judge("Grep", "path", "HOME/other", api), "drop");
   EXPECT_EQ(judge("Read", "file_path", "HOME/plain/a.txt", api), "keep");
@@ -81,10 +78,8 @@ TEST_F(CheckoutRulesTest, TheNearestMarkerDecides) {
 }
 
 TEST_F(CheckoutRulesTest, RulesThatCannotBeReadLetNoContentOut) {
-  for (const char* marker :
-       {"[capture]\nignore_paths = \"secret\"\n", "[capture]\nignore = []\n", "[capture\n",
-        "[capture]\nignore_paths = [\"../x\"]\n", "ignore_paths = [\"secret\"]\n",
-        "[Capture]\nignore_paths = [\"secret\"]\n"}) {
+  for (const char* marker : {"[capture]\nignore_paths = \"secret\"\n", "[capture]\nignore = []\n",
+                             "[capture\n", "ignore_paths = [\"secret\"]\n", "[Capture]\nignore_paths = []\n", "[capture]\nignore_paths = [\"../x\"]\n"}) {
     mark(api, marker);
     EXPECT_EQ(after("cat notes.md"), "metadata-only") << marker;
   }
