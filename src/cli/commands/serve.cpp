@@ -5,6 +5,7 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -209,11 +210,14 @@ void ServeRun::check_options() {
 void ServeRun::take_lock() { lock_ = acquire_serve_lock(config_.data_dir, args_.force); }
 
 void ServeRun::build_models() {
+  const std::size_t workers =
+      runtime_bounds(env_).max_blocking_threads.value_or(http::ServerOptions{}.most_workers);
   in_context("building LLM provider chains from config", [&] {
     models_ = std::make_unique<llm::Chains>(
         llm::build_models(config_, env_),
         llm::SchedulerLimits{.max_concurrent = config_.llm_max_concurrent,
-                             .max_background_per_project = config_.llm_max_background_per_project});
+                             .max_background_per_project = config_.llm_max_background_per_project,
+                             .max_people = std::max<std::size_t>(workers / 2, 1)});
   });
   if (const llm::Model* const model = models_->find(llm::Workload::unspecified))
     log_serve.info("language model configured", {{"provider", model->name()}, {"model", model->model()}});
