@@ -1,0 +1,30 @@
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <system_error>
+
+#include "base/mapped_file.h"
+
+namespace orvane::files {
+
+MappedFile::MappedFile(const std::filesystem::path& path) {
+  const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  void* start = nullptr;
+  struct stat status {};
+  if (file >= 0 && ::fstat(file, &status) == 0 && status.st_size > 0)
+    start = ::mmap(nullptr, static_cast<std::size_t>(status.st_size), PROT_READ, MAP_SHARED, file, 0);
+  const int error = errno;
+  if (file >= 0) ::close(file);
+  if (file < 0 || start == MAP_FAILED)
+    throw std::system_error(error, std::generic_category(), path.string());
+  if (start) content_ = {static_cast<const char*>(start), static_cast<std::size_t>(status.st_size)};
+}
+
+MappedFile::~MappedFile() {
+  if (!content_.empty()) ::munmap(const_cast<char*>(content_.data()), content_.size());
+}
+
+}  // namespace orvane::files
