@@ -1,6 +1,5 @@
 // How long a text takes in the model that ORVANE_TEST_MODELS has in all-MiniLM-L6-v2.
 #include <benchmark/benchmark.h>
-
 #include <cstdlib>
 
 #include "llm/local/bert.h"

@@ -1,6 +1,6 @@
-// A file to read as if it were in memory: the system brings in what is looked at, and may drop it again.
-// For files that are replaced as a whole, never written in place: what is cut off while it is read ends
-// the program.
+// A file to read as if it were in memory: the system brings in what is looked at, and may drop it
+// again. For files that are replaced as a whole, never written in place: what is cut off while it
+// is read ends the program.
 #pragma once
 
 #include <cstddef>
@@ -22,6 +22,8 @@ class MappedFile {
   ~MappedFile();
 
   std::string_view content() const { return content_; }
+  // Gives back the memory of what was looked at. It can still be looked at again.
+  void let_go() const;
 
  private:
   std::string_view content_;

@@ -6,9 +6,9 @@
 
 namespace orvane::local {
 
-// out = left · right + start, where `right` is cut into panels of `Arithmetic::panel_columns` columns. A
-// panel holds its columns row by row; `pack` makes them. Whole panels are written: rows of `out` are that
-// much longer where the columns don't fill the last one.
+// out = left · right + start, where `right` is cut into panels of `Arithmetic::panel_columns`
+// columns. A panel holds its columns row by row; `pack` makes them. Whole panels are written: rows
+// of `out` are that much longer where the columns don't fill the last one.
 struct Product {
   const float* left;
   std::size_t left_stride;
@@ -30,15 +30,17 @@ struct Arithmetic {
   void (*add)(float* to, const float* what, std::size_t count);
   // x · Φ(x) for each value, with the true Φ.
   void (*gelu)(float* values, std::size_t count);
-  // The row becomes shares of 1, by e to the power of `scale` times each value. Writes up to the next
-  // multiple of `row_step`.
+  // The row becomes shares of 1, by e to the power of `scale` times each value. Writes up to the
+  // next multiple of `row_step`.
   void (*softmax)(float* row, std::size_t count, float scale);
-  // `out` is the row moved to a mean of 0 and a deviation of 1, times `weight`, plus `bias` (or null).
+  // `out` is the row moved to a mean of 0 and a deviation of 1, times `weight`, plus `bias` (or
+  // null).
   void (*normalize)(const float* row, float* out, std::size_t count, float epsilon,
                     const float* weight, const float* bias);
 };
 
-// Rows of numbers lie in multiples of this many, so that every version may read and write whole registers.
+// Rows of numbers lie in multiples of this many, so that every version may read and write whole
+// registers.
 constexpr std::size_t row_step = 32;
 constexpr std::size_t row_length(std::size_t columns) {
   return (columns + row_step - 1) / row_step * row_step;

@@ -12,7 +12,7 @@ namespace orvane::local {
 
 const Arithmetic* avx2_arithmetic() {
   static constexpr Arithmetic version{"avx2", panel_columns, multiply, add,
-                                      gelu, softmax, normalize};
+                                      gelu,   softmax,       normalize};
   return __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma") ? &version : nullptr;
 }
 
@@ -21,5 +21,7 @@ const Arithmetic* avx2_arithmetic() {
 #else
 #include "llm/local/arithmetic.h"
 
-const orvane::local::Arithmetic* orvane::local::avx2_arithmetic() { return nullptr; }
+const orvane::local::Arithmetic* orvane::local::avx2_arithmetic() {
+  return nullptr;
+}
 #endif

@@ -1,8 +1,9 @@
-// The one text of all versions of `Arithmetic`. A source file that is compiled for some kind of processor
-// says how many numbers its registers hold (`lanes`) and how many rows of a product fit into them
-// (`tile_rows`), then includes this. Everything is private to that file: a function that another one
-// shared with it could end up with instructions that the machine at hand does not have. For the same
-// reason nothing of the standard library is used here.
+// The one text of all versions of `Arithmetic`. A source file that is compiled for some kind of
+// processor says how many numbers its registers hold (`lanes`) and how many rows of a product fit
+// into them
+// (`tile_rows`), then includes this. Everything is private to that file: a function that another
+// one shared with it could end up with instructions that the machine at hand does not have. For the
+// same reason nothing of the standard library is used here.
 #include <cstddef>
 #include <cstdint>
 
@@ -15,16 +16,24 @@ using Floats = float __attribute__((vector_size(lanes * 4)));
 using Integers = std::int32_t __attribute__((vector_size(lanes * 4)));
 using UnalignedFloats = float __attribute__((vector_size(lanes * 4), aligned(4), may_alias));
 
-inline Floats load(const float* from) { return *reinterpret_cast<const UnalignedFloats*>(from); }
-inline void store(float* to, Floats values) { *reinterpret_cast<UnalignedFloats*>(to) = values; }
+inline Floats load(const float* from) {
+  return *reinterpret_cast<const UnalignedFloats*>(from);
+}
+inline void store(float* to, Floats values) {
+  *reinterpret_cast<UnalignedFloats*>(to) = values;
+}
 // Less nothing, not more: the compiler knows only that to change no number.
-inline Floats all(float value) { return value - Floats{}; }
+inline Floats all(float value) {
+  return value - Floats{};
+}
 inline float sum(Floats values) {
   float total = 0;
   for (int i = 0; i < lanes; ++i) total += values[i];
   return total;
 }
-constexpr std::size_t min(std::size_t a, std::size_t b) { return a < b ? a : b; }
+constexpr std::size_t min(std::size_t a, std::size_t b) {
+  return a < b ? a : b;
+}
 
 // --- Products ------------------------------------------------------------------------------------
 
@@ -34,7 +43,8 @@ constexpr std::size_t block_depth = 256;
 constexpr std::size_t block_rows = 96;
 
 struct Tile {
-  const float* left;  // `rows` numbers for each step in depth
+  const float* left;
+  std::size_t left_stride;
   const float* panel;
   std::size_t depth;
   const float* start;
@@ -52,19 +62,26 @@ void multiply_tile(const Tile& tile) {
     sums[row][0] = start ? load(start) : Floats{};
     sums[row][1] = start ? load(start + lanes) : Floats{};
   }
-  const float* left = tile.left;
+  // Three rows for each pointer: the processor reaches two of them by the stride alone.
+  const float* left[(rows + 2) / 3];
+#pragma GCC unroll 16
+  for (int i = 0; i < (rows + 2) / 3; ++i) left[i] = tile.left + 3 * i * tile.left_stride;
+  const std::size_t stride = tile.left_stride;
   const float* panel = tile.panel;
-  for (std::size_t step = 0; step < tile.depth; ++step, left += rows, panel += panel_columns) {
-    // Weights come from memory where few rows use them, and the machine looks ahead only within a page.
+  for (std::size_t step = 0; step < tile.depth; ++step, panel += panel_columns) {
+    // Weights come from memory where few rows use them, and the machine looks ahead only within a
+    // page.
     __builtin_prefetch(panel + 1024);
     if (lanes > 8) __builtin_prefetch(panel + 1024 + lanes);
     const Floats first = load(panel), second = load(panel + lanes);
 #pragma GCC unroll 16
     for (int row = 0; row < rows; ++row) {
-      const Floats factor = all(left[row]);
+      const Floats factor = all(left[row / 3][row % 3 * stride]);
       sums[row][0] += factor * first;
       sums[row][1] += factor * second;
     }
+#pragma GCC unroll 16
+    for (int i = 0; i < (rows + 2) / 3; ++i) ++left[i];
   }
 #pragma GCC unroll 16
   for (int row = 0; row < rows; ++row) {
@@ -79,40 +96,26 @@ void multiply_rows(std::size_t count, const Tile& tile) {
   if constexpr (rows > 1) multiply_rows<rows - 1>(count, tile);
 }
 
-// Puts the numbers that a tile needs at the same time side by side.
-void gather(const float* left, std::size_t stride, std::size_t rows, std::size_t depth, float* to) {
-  for (std::size_t step = 0; step < depth; ++step)
-    for (std::size_t row = 0; row < rows; ++row) *to++ = left[row * stride + step];
-}
-
 void multiply(const Product& product) {
-  alignas(64) float left[block_rows * block_depth];
   // Few rows: each weight is used once, so all of a panel is read in one go.
-  const std::size_t rows_at_once = product.rows <= tile_rows ? tile_rows : block_rows;
-  const std::size_t most = block_rows * block_depth / rows_at_once;
+  const std::size_t most = product.rows <= tile_rows ? product.depth : block_depth;
   const std::size_t blocks = (product.depth + most - 1) / most;
   const std::size_t depth = (product.depth + blocks - 1) / blocks;
 
-  for (std::size_t step = 0; step < product.depth; step += depth) {
-    const std::size_t deep = min(depth, product.depth - step);
-    for (std::size_t top = 0; top < product.rows; top += rows_at_once) {
-      const std::size_t rows = min(rows_at_once, product.rows - top);
-      for (std::size_t row = 0; row < rows; row += tile_rows)
-        gather(product.left + (top + row) * product.left_stride + step, product.left_stride,
-               min(tile_rows, rows - row), deep, left + row * deep);
+  for (std::size_t step = 0; step < product.depth; step += depth)
+    for (std::size_t top = 0; top < product.rows; top += block_rows) {
+      const std::size_t end = min(top + block_rows, product.rows);
       for (std::size_t panel = 0; panel < product.panel_count; ++panel) {
         const std::size_t column = panel * panel_columns;
-        for (std::size_t row = 0; row < rows; row += tile_rows)
+        for (std::size_t row = top; row < end; row += tile_rows)
           multiply_rows<tile_rows>(
-              min(tile_rows, rows - row),
-              {left + row * deep,
-               product.panels + panel * product.panel_stride + step * panel_columns, deep,
-               product.start ? product.start + column : nullptr,
-               product.out + (top + row) * product.out_stride + column, product.out_stride,
-               step > 0});
+              min(tile_rows, end - row),
+              {product.left + row * product.left_stride + step, product.left_stride,
+               product.panels + panel * product.panel_stride + step * panel_columns,
+               min(depth, product.depth - step), product.start ? product.start + column : nullptr,
+               product.out + row * product.out_stride + column, product.out_stride, step > 0});
       }
     }
-  }
 }
 
 // --- Functions over rows -------------------------------------------------------------------------
@@ -192,8 +195,7 @@ void normalize(const float* row, float* out, std::size_t count, float epsilon, c
   }
   total = sum(squares);
   for (std::size_t i = whole; i < count; ++i) total += (row[i] - mean) * (row[i] - mean);
-  const float factor =
-      1.0f / __builtin_sqrtf(total / static_cast<float>(count) + epsilon);
+  const float factor = 1.0f / __builtin_sqrtf(total / static_cast<float>(count) + epsilon);
 
   for (std::size_t i = 0; i < whole; i += lanes) {
     const Floats value = (load(row + i) - mean) * factor * load(weight + i);

@@ -1,7 +1,6 @@
 // For every processor: what each one of its family has.
 #include <cstddef>
 
-
 namespace {
 constexpr int lanes = 4;
 constexpr std::size_t tile_rows = 6;
@@ -12,7 +11,7 @@ namespace orvane::local {
 
 const Arithmetic* plain_arithmetic() {
   static constexpr Arithmetic version{"plain", panel_columns, multiply, add,
-                                      gelu, softmax, normalize};
+                                      gelu,    softmax,       normalize};
   return &version;
 }
 

@@ -1,8 +1,7 @@
 #include "llm/local/arithmetic.h"
 
-#include <gtest/gtest.h>
-
 #include <cmath>
+#include <gtest/gtest.h>
 #include <vector>
 
 namespace orvane::local {
@@ -11,7 +10,8 @@ namespace {
 // Numbers between -2 and 2 without a pattern.
 std::vector<float> numbers(std::size_t count) {
   std::vector<float> numbers(count);
-  for (std::size_t i = 0; i < count; ++i) numbers[i] = static_cast<float>(i * 7919 % 1001) / 250 - 2;
+  for (std::size_t i = 0; i < count; ++i)
+    numbers[i] = static_cast<float>(i * 7919 % 1001) / 250 - 2;
   return numbers;
 }
 
@@ -24,12 +24,14 @@ TEST_P(ArithmeticTest, MultipliesTablesOfAnySize) {
   struct Size {
     std::size_t rows, depth, panels;
   };
-  for (const auto [rows, depth, panels] : {Size{1, 1, 1}, {10, 384, 3}, {13, 300, 2}, {203, 700, 2}}) {
+  for (const auto [rows, depth, panels] :
+       {Size{1, 1, 1}, {10, 384, 3}, {13, 300, 2}, {203, 700, 2}}) {
     const std::size_t width = math.panel_columns, columns = panels * width;
-    const auto left = numbers(rows * depth), right = numbers(columns * depth), start = numbers(columns);
+    const auto left = numbers(rows * depth), right = numbers(columns * depth),
+               start = numbers(columns);
     std::vector<float> out(rows * columns);
-    math.multiply({left.data(), depth, rows, right.data(), depth * width, panels, depth, start.data(),
-                   out.data(), columns});
+    math.multiply({left.data(), depth, rows, right.data(), depth * width, panels, depth,
+                   start.data(), out.data(), columns});
     double furthest = 0;
     for (std::size_t row = 0; row < rows; ++row)
       for (std::size_t column = 0; column < columns; ++column) {
@@ -64,7 +66,9 @@ TEST_P(ArithmeticTest, KnowsTheFunctionsOfModels) {
   for (std::size_t i = 0; i < count; ++i) mean += original[i] / count;
   for (std::size_t i = 0; i < count; ++i) variance += std::pow(original[i] - mean, 2) / count;
   for (std::size_t i = 0; i < count; ++i)
-    EXPECT_NEAR(row[i], (original[i] - mean) / std::sqrt(variance + 0.1) * weight[i] + weight[count + i], 1e-5);
+    EXPECT_NEAR(row[i],
+                (original[i] - mean) / std::sqrt(variance + 0.1) * weight[i] + weight[count + i],
+                1e-5);
 }
 
 std::vector<const Arithmetic*> versions() {

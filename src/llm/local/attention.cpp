@@ -6,7 +6,8 @@
 namespace orvane::local {
 namespace {
 
-// Enough rows to make use of a panel in the first cache, few enough for their scores to stay in the second.
+// Enough rows to make use of a panel in the first cache, few enough for their scores to stay in the
+// second.
 constexpr std::size_t rows_at_once = 48;
 constexpr float never = -1e30f;
 
@@ -38,8 +39,7 @@ void attend(const Rows& input, std::size_t heads, std::size_t reach, Rows& out) 
                      .rows = rows,
                      .panels = keys.panel(first_panel),
                      .panel_stride = keys.stride(),
-                     .panel_count =
-                         (last - first + math.panel_columns - 1) / math.panel_columns,
+                     .panel_count = (last - first + math.panel_columns - 1) / math.panel_columns,
                      .depth = width,
                      .start = nullptr,
                      .out = scores.row(0),
@@ -48,7 +48,8 @@ void attend(const Rows& input, std::size_t heads, std::size_t reach, Rows& out) 
         const std::size_t token = top + row;
         float* score = scores.row(row);
         if (token - first > reach) std::fill(score, score + (token - reach - first), never);
-        if (last - token > reach) std::fill(score + (token + reach + 1 - first), score + (last - first), never);
+        if (last - token > reach)
+          std::fill(score + (token + reach + 1 - first), score + (last - first), never);
         math.softmax(score, last - first, scale);
       }
       math.multiply({.left = scores.row(0),

@@ -1,7 +1,6 @@
 #include "llm/local/bert.h"
 
 #include <fmt/format.h>
-
 #include <stdexcept>
 #include <string>
 
@@ -11,13 +10,16 @@
 namespace orvane::local {
 namespace {
 
-// The place of a token and the kind of its text are two tables. Here all texts are of the first kind.
-Rows places(const Weights& weights, std::size_t most_tokens, std::size_t kinds, std::size_t columns) {
+// The place of a token and the kind of its text are two tables. Here all texts are of the first
+// kind.
+Rows places(const Weights& weights, std::size_t most_tokens, std::size_t kinds,
+            std::size_t columns) {
   const auto places = weights.copy("embeddings.position_embeddings.weight", {most_tokens, columns});
   const auto kind = weights.copy("embeddings.token_type_embeddings.weight", {kinds, columns});
   Rows rows(most_tokens, columns);
   for (std::size_t row = 0; row < most_tokens; ++row)
-    for (std::size_t i = 0; i < columns; ++i) rows.row(row)[i] = places[row * columns + i] + kind[i];
+    for (std::size_t i = 0; i < columns; ++i)
+      rows.row(row)[i] = places[row * columns + i] + kind[i];
   return rows;
 }
 

@@ -12,8 +12,8 @@ namespace orvane::local {
 
 class Bert {
  public:
-  // `config` is the content of the model's config.json. Throws where it and the weights do not make such
-  // an encoder.
+  // `config` is the content of the model's config.json. Throws where it and the weights do not make
+  // such an encoder.
   Bert(const json::Value& config, const Weights& weights);
 
   std::size_t columns() const { return words_.columns(); }

@@ -9,8 +9,8 @@
 namespace orvane::local {
 namespace {
 
-// Names of tokens write each byte as one character: itself where it can be seen, else one of those from
-// U+0100 on, in order.
+// Names of tokens write each byte as one character: itself where it can be seen, else one of those
+// from U+0100 on, in order.
 std::array<char32_t, 256> names_of_bytes() {
   std::array<char32_t, 256> names{};
   char32_t next = 0x100;

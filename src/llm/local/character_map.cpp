@@ -1,11 +1,10 @@
 #include "llm/local/character_map.h"
 
-#include <unicode/brkiter.h>
-#include <unicode/utext.h>
-
 #include <cstring>
 #include <memory>
 #include <stdexcept>
+#include <unicode/brkiter.h>
+#include <unicode/utext.h>
 
 #include "base/text.h"
 
@@ -16,16 +15,17 @@ CharacterMap::CharacterMap(std::string_view packed) {
   if (packed.size() < sizeof size) throw std::runtime_error("the table of characters is too short");
   std::memcpy(&size, packed.data(), sizeof size);
   packed.remove_prefix(sizeof size);
-  if (size == 0 || size > packed.size()) throw std::runtime_error("the table of characters is cut off");
+  if (size == 0 || size > packed.size())
+    throw std::runtime_error("the table of characters is cut off");
   trie_.resize(size / sizeof(std::uint32_t));
   std::memcpy(trie_.data(), packed.data(), trie_.size() * sizeof(std::uint32_t));
   texts_ = packed.substr(size);
 }
 
 std::optional<std::string_view> CharacterMap::find(std::string_view text) const {
-  // A unit of the trie: a label (bits 0 to 7), whether a text ends here (8), and the way to the units of
-  // the next byte (from 10 on, in steps of 256 where bit 9 is set). Behind an end stands a unit with the
-  // place of the text.
+  // A unit of the trie: a label (bits 0 to 7), whether a text ends here (8), and the way to the
+  // units of the next byte (from 10 on, in steps of 256 where bit 9 is set). Behind an end stands a
+  // unit with the place of the text.
   const auto unit_at = [&](std::size_t place) { return place < trie_.size() ? trie_[place] : 0; };
   const auto way = [](std::uint32_t unit) { return (unit >> 10) << ((unit & (1u << 9)) >> 6); };
   std::size_t place = way(unit_at(0));
@@ -53,8 +53,8 @@ std::string CharacterMap::operator()(std::string_view text) const {
   if (U_FAILURE(status)) throw std::runtime_error(u_errorName(status));
   clusters->setText(&input, status);
 
-  // Models were made with it this way: a short cluster is looked up as a whole, and what its beginning
-  // stands for takes the place of all of it.
+  // Models were made with it this way: a short cluster is looked up as a whole, and what its
+  // beginning stands for takes the place of all of it.
   constexpr std::size_t short_cluster = 6;
   std::string result;
   std::int32_t start = clusters->first();

@@ -21,7 +21,9 @@ LocalEmbedder::LocalEmbedder(const std::filesystem::path& directory, EmbeddingFo
       tokenizer_(local::read_tokenizer(directory)),
       weights_(local::read_weights(directory)),
       model_(in_context("building BERT model",
-                        [&] { return local::Bert(local::read_config(directory), weights_); })) {}
+                        [&] { return local::Bert(local::read_config(directory), weights_); })) {
+  weights_.let_go();
+}
 
 std::vector<std::vector<float>> LocalEmbedder::embed(const std::vector<std::string>& texts,
                                                      bool is_query, std::stop_token stop) const {
@@ -44,7 +46,8 @@ std::vector<float> LocalEmbedder::embed_one(const std::string& text) const {
   float squares = 0;
   for (const float number : vector) squares += number * number;
   const float length = std::sqrt(squares);
-  if (!(length > 0) || !std::isfinite(length)) throw std::runtime_error("degenerate embedding norm");
+  if (!(length > 0) || !std::isfinite(length))
+    throw std::runtime_error("degenerate embedding norm");
   for (float& number : vector) number /= length;
   return vector;
 }

@@ -25,14 +25,15 @@ struct EmbeddingForm {
 // May be used by several threads at once; each text takes one of them.
 class LocalEmbedder {
  public:
-  // The directory holds config.json, tokenizer.json and model.safetensors. Reading them takes a moment
-  // and throws where they don't make a model; the last one must stay as it is until the embedder is gone.
+  // The directory holds config.json, tokenizer.json and model.safetensors. Reading them takes a
+  // moment and throws where they don't make a model; the last one must stay as it is until the
+  // embedder is gone.
   explicit LocalEmbedder(const std::filesystem::path& directory, EmbeddingForm form = {});
 
   std::size_t dimension() const { return model_.columns(); }
 
-  // For each text a vector of length 1. After a stop request the texts that are left have none. Of long
-  // texts only the beginning counts: 6144 bytes, and as many tokens as the model takes.
+  // For each text a vector of length 1. After a stop request the texts that are left have none. Of
+  // long texts only the beginning counts: 6144 bytes, and as many tokens as the model takes.
   std::vector<std::vector<float>> embed(const std::vector<std::string>& texts, bool is_query,
                                         std::stop_token stop = {}) const;
 

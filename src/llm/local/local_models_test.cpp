@@ -1,10 +1,9 @@
-// Holds tokens, vectors and scores against those of the libraries that such models are made with. The
-// texts are those on which programs differ. The models in tests/models are small and know nothing;
-// ORVANE_TEST_MODELS may name a directory with real ones.
-#include <gtest/gtest.h>
-
+// Holds tokens, vectors and scores against those of the libraries that such models are made with.
+// The texts are those on which programs differ. The models in tests/models are small and know
+// nothing; ORVANE_TEST_MODELS may name a directory with real ones.
 #include <cstdlib>
 #include <fstream>
+#include <gtest/gtest.h>
 
 #include "base/files.h"
 #include "base/json.h"

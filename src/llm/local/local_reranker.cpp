@@ -1,9 +1,8 @@
 #include "llm/local/local_reranker.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <cmath>
+#include <fmt/format.h>
 #include <stdexcept>
 
 #include "base/error.h"
@@ -15,7 +14,8 @@ namespace {
 
 constexpr std::size_t most_tokens = 1024;
 
-std::string_view text_or(const json::Value& config, std::string_view name, std::string_view absent) {
+std::string_view text_or(const json::Value& config, std::string_view name,
+                         std::string_view absent) {
   return json::find(config, name) ? json::text_of(config, name) : absent;
 }
 
@@ -57,7 +57,9 @@ LocalReranker::LocalReranker(const std::filesystem::path& directory, const json:
       weights_(local::read_weights(directory)),
       model_(in_context("building ModernBERT backbone",
                         [&] { return local::ModernBert(config, weights_); })),
-      head_(config, weights_) {}
+      head_(config, weights_) {
+  weights_.let_go();
+}
 
 std::vector<float> LocalReranker::score(std::string_view query,
                                         const std::vector<std::string>& texts,
@@ -75,12 +77,16 @@ float LocalReranker::score_one(std::string_view query, std::string_view text) co
   if (tokens.empty()) throw std::runtime_error("empty tokenization for rerank pair");
   const local::Rows rows = model_(tokens);
   local::Rows pooled(1, rows.columns()), inner(1, rows.columns()), result(1, 1);
-  if (head_.takes_mean) std::ranges::copy(local::mean(rows), pooled.row(0));
-  else std::copy_n(rows.row(0), rows.columns(), pooled.row(0));
+  if (head_.takes_mean)
+    std::ranges::copy(local::mean(rows), pooled.row(0));
+  else
+    std::copy_n(rows.row(0), rows.columns(), pooled.row(0));
 
   head_.dense(pooled, inner);
-  if (head_.is_gelu_exact) local::arithmetic().gelu(inner.row(0), inner.size());
-  else std::transform(inner.row(0), inner.row(0) + inner.size(), inner.row(0), gelu_by_tanh);
+  if (head_.is_gelu_exact)
+    local::arithmetic().gelu(inner.row(0), inner.size());
+  else
+    std::transform(inner.row(0), inner.row(0) + inner.size(), inner.row(0), gelu_by_tanh);
   head_.norm(inner);
   head_.classifier(inner, result);
   const float score = 1 / (1 + std::exp(-*result.row(0)));

@@ -28,11 +28,22 @@ Panels::Panels(std::size_t columns, std::size_t depth)
 void Panels::fill(std::size_t first, std::size_t count, const float* source,
                   std::size_t column_step, std::size_t depth_step) {
   const std::size_t width = arithmetic().panel_columns;
-  for (std::size_t column = 0; column < count; ++column) {
-    const std::size_t place = first + column;
-    float* to = numbers_.data() + place / width * stride() + place % width;
-    const float* from = source + column * column_step;
-    for (std::size_t step = 0; step < depth_; ++step) to[step * width] = from[step * depth_step];
+  while (count > 0) {
+    float* to = numbers_.data() + first / width * stride() + first % width;
+    const std::size_t columns = std::min(count, width - first % width);
+    // In the order of the source: jumping about in it takes several times as long.
+    if (depth_step == 1) {
+      for (std::size_t column = 0; column < columns; ++column)
+        for (std::size_t step = 0; step < depth_; ++step)
+          to[step * width + column] = source[column * column_step + step];
+    } else {
+      for (std::size_t step = 0; step < depth_; ++step)
+        for (std::size_t column = 0; column < columns; ++column)
+          to[step * width + column] = source[column * column_step + step * depth_step];
+    }
+    source += columns * column_step;
+    first += columns;
+    count -= columns;
   }
 }
 
@@ -75,13 +86,16 @@ Rows WordTable::operator()(std::span<const std::uint32_t> words) const {
   Rows rows(words.size(), columns_);
   const std::size_t length = columns_ * sizeof(float);
   for (std::size_t row = 0; row < words.size(); ++row) {
-    if (words[row] >= words_) throw std::runtime_error("the tokenizer knows words that the model does not");
+    if (words[row] >= words_)
+      throw std::runtime_error("the tokenizer knows words that the model does not");
     std::memcpy(rows.row(row), bytes_.data() + words[row] * length, length);
   }
   return rows;
 }
 
-void add(Rows& to, const Rows& what) { arithmetic().add(to.row(0), what.row(0), to.size()); }
+void add(Rows& to, const Rows& what) {
+  arithmetic().add(to.row(0), what.row(0), to.size());
+}
 
 std::vector<float> mean(const Rows& rows) {
   std::vector<float> mean(rows.columns());

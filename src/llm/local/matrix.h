@@ -71,8 +71,8 @@ class Panels {
 // What models call a linear layer.
 class Linear {
  public:
-  // Several tensors of one shape stand side by side in the result. The bias of `name` is taken where
-  // there is one.
+  // Several tensors of one shape stand side by side in the result. The bias of `name` is taken
+  // where there is one.
   Linear(const Weights& weights, const std::vector<std::string>& names, std::size_t columns,
          std::size_t depth);
 

@@ -1,9 +1,8 @@
 #include "llm/local/modern_bert.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <cmath>
+#include <fmt/format.h>
 #include <string>
 #include <utility>
 
@@ -13,8 +12,8 @@
 namespace orvane::local {
 namespace {
 
-// Turns each pair of numbers of every query and key, half a head apart, by an angle that grows with the
-// token's place: slowly for the last pairs, by `theta`.
+// Turns each pair of numbers of every query and key, half a head apart, by an angle that grows with
+// the token's place: slowly for the last pairs, by `theta`.
 void turn(Rows& query_key_value, std::size_t heads, float theta) {
   const std::size_t hidden = query_key_value.columns() / 3;
   const std::size_t half = hidden / heads / 2;

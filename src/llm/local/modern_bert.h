@@ -1,5 +1,5 @@
-// The encoder "ModernBERT": places are told by turning queries and keys, and most layers look only at
-// tokens nearby.
+// The encoder "ModernBERT": places are told by turning queries and keys, and most layers look only
+// at tokens nearby.
 #pragma once
 
 #include <cstdint>

@@ -1,11 +1,10 @@
 #include <fmt/format.h>
+#include <memory>
 #include <re2/re2.h>
+#include <stdexcept>
 #include <unicode/bytestream.h>
 #include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
-
-#include <memory>
-#include <stdexcept>
 
 #include "base/digest.h"
 #include "base/text.h"
@@ -31,8 +30,8 @@ std::string with_accents_apart(std::string_view text) {
 
 bool is_invisible(char32_t c) {
   if (c == '\t' || c == '\n' || c == '\r') return false;
-  return c == 0xfffd || (U_GET_GC_MASK(static_cast<UChar32>(c)) &
-                         (U_GC_CC_MASK | U_GC_CF_MASK | U_GC_CO_MASK));
+  return c == 0xfffd ||
+         (U_GET_GC_MASK(static_cast<UChar32>(c)) & (U_GC_CC_MASK | U_GC_CF_MASK | U_GC_CO_MASK));
 }
 
 // Characters that stand for a word each.

@@ -1,5 +1,5 @@
-// What happens to a text before it is cut into tokens: the parts `normalizer` and `pre_tokenizer` of a
-// tokenizer.json.
+// What happens to a text before it is cut into tokens: the parts `normalizer` and `pre_tokenizer`
+// of a tokenizer.json.
 #pragma once
 
 #include <functional>

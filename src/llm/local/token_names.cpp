@@ -8,7 +8,9 @@
 namespace orvane::local {
 namespace {
 
-bool is_word_character(char32_t c) { return c == '_' || text::is_letter_or_digit(c); }
+bool is_word_character(char32_t c) {
+  return c == '_' || text::is_letter_or_digit(c);
+}
 
 char32_t last_character(std::string_view text) {
   std::size_t start = text.size() - 1;
@@ -23,8 +25,8 @@ void TokenNames::add(const json::Value& description, std::string text) {
   if (text.empty()) return;
   const auto is = [&](std::string_view name) { return description.at(name).as_bool(); };
   const std::size_t length = text.size();
-  const auto place = std::ranges::find_if(
-      names_, [&](const Name& name) { return name.text.size() < length; });
+  const auto place =
+      std::ranges::find_if(names_, [&](const Name& name) { return name.text.size() < length; });
   names_.insert(place, {std::move(text), description.at("id").to_number<Token>(), is("lstrip"),
                         is("rstrip"), is("single_word")});
 }

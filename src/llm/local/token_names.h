@@ -1,4 +1,5 @@
-// Tokens that people may write by their names ("[MASK]"): the part `added_tokens` of a tokenizer.json.
+// Tokens that people may write by their names ("[MASK]"): the part `added_tokens` of a
+// tokenizer.json.
 #pragma once
 
 #include <functional>
@@ -15,8 +16,8 @@ class TokenNames {
  public:
   void add(const json::Value& description, std::string text);
 
-  // Adds the tokens whose names stand in the text. What stands between them goes to `between`, which adds
-  // its own.
+  // Adds the tokens whose names stand in the text. What stands between them goes to `between`,
+  // which adds its own.
   using Between = std::function<void(std::string_view text, bool is_start)>;
   void append(std::string_view text, std::vector<Token>& tokens, const Between& between) const;
 

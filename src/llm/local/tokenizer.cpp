@@ -1,8 +1,7 @@
 #include "llm/local/tokenizer.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
+#include <fmt/format.h>
 #include <stdexcept>
 #include <string>
 
@@ -29,8 +28,10 @@ Tokenizer::Tokenizer(const json::Value& description)
       pair_(frame(description.at("post_processor"), "pair")) {
   for (const json::Value& token : description.at("added_tokens").as_array()) {
     const std::string_view name = token.at("content").as_string();
-    if (token.at("normalized").as_bool()) normalized_names_.add(token, normalize_(name));
-    else written_names_.add(token, std::string(name));
+    if (token.at("normalized").as_bool())
+      normalized_names_.add(token, normalize_(name));
+    else
+      written_names_.add(token, std::string(name));
   }
 }
 
@@ -40,11 +41,13 @@ Tokenizer::Frame Tokenizer::frame(const json::Value& post_processor, std::string
   Frame frame;
   for (const json::Value& part : post_processor.at(name).as_array()) {
     if (const json::Value* sequence = json::find(part, "Sequence")) {
-      frame.push_back({json::text_of(*sequence, "id") == "A" ? Part::first_text : Part::second_text});
+      frame.push_back(
+          {json::text_of(*sequence, "id") == "A" ? Part::first_text : Part::second_text});
       continue;
     }
     const std::string_view special = part.at("SpecialToken").at("id").as_string();
-    for (const json::Value& token : post_processor.at("special_tokens").at(special).at("ids").as_array())
+    for (const json::Value& token :
+         post_processor.at("special_tokens").at(special).at("ids").as_array())
       frame.push_back({Part::token, token.to_number<Token>()});
   }
   return frame;

@@ -18,8 +18,8 @@ class Tokenizer {
   // Throws where it asks for something that no known model needs.
   explicit Tokenizer(const json::Value& description);
 
-  // With the tokens that the model wants around a text. What makes more than `most` tokens is left out
-  // at the end of the text.
+  // With the tokens that the model wants around a text. What makes more than `most` tokens is left
+  // out at the end of the text.
   std::vector<Token> operator()(std::string_view text, std::size_t most) const;
   // Two texts that are read together. The longer one is cut first.
   std::vector<Token> operator()(std::string_view first, std::string_view second,

@@ -47,7 +47,8 @@ class Unigram : public TokenModel {
       const std::size_t next = word.size() - rest.size();
       bool knows_character = false;
       for (std::size_t end = next;;) {
-        if (const auto found = known_.find(word.substr(start, end - start)); found != known_.end()) {
+        if (const auto found = known_.find(word.substr(start, end - start));
+            found != known_.end()) {
           offer(start, end, found->second.token, found->second.score);
           knows_character |= end == next;
         }
@@ -64,7 +65,8 @@ class Unigram : public TokenModel {
     for (std::size_t end = word.size(); end > 0; end = ways[end].start) {
       const Token token = ways[end].token;
       // Unknown neighbours are one unknown thing.
-      if (token != unknown_ || tokens.size() == before || tokens.back() != unknown_) tokens.push_back(token);
+      if (token != unknown_ || tokens.size() == before || tokens.back() != unknown_)
+        tokens.push_back(token);
     }
     std::reverse(tokens.begin() + static_cast<std::ptrdiff_t>(before), tokens.end());
   }

@@ -1,9 +1,8 @@
 #include "llm/local/weights.h"
 
-#include <fmt/ranges.h>
-
 #include <bit>
 #include <cstring>
+#include <fmt/ranges.h>
 #include <stdexcept>
 
 #include "base/json.h"
@@ -13,7 +12,9 @@ namespace {
 
 static_assert(std::endian::native == std::endian::little, "the files hold numbers in this order");
 
-std::uint64_t size_from(const json::Value& number) { return number.to_number<std::uint64_t>(); }
+std::uint64_t size_from(const json::Value& number) {
+  return number.to_number<std::uint64_t>();
+}
 
 }  // namespace
 
@@ -48,8 +49,8 @@ std::string_view Weights::bytes(const std::string& name, const Shape& shape) con
   std::size_t size = sizeof(float);
   for (const std::size_t length : shape) size *= length;
   if (tensor.type != "F32" || tensor.shape != shape || tensor.bytes.size() != size)
-    throw std::runtime_error(fmt::format("{} is {} {} in place of F32 {}", name, tensor.type,
-                                         tensor.shape, shape));
+    throw std::runtime_error(
+        fmt::format("{} is {} {} in place of F32 {}", name, tensor.type, tensor.shape, shape));
   return tensor.bytes;
 }
 

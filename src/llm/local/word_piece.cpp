@@ -16,7 +16,8 @@ class WordPiece : public TokenModel {
     for (const auto& [name, token] : model.at("vocab").as_object()) {
       const std::string_view text = name;
       const bool is_rest = text.starts_with(prefix_);
-      (is_rest ? rests_ : starts_).emplace(text.substr(is_rest ? prefix_.size() : 0), token.to_number<Token>());
+      (is_rest ? rests_ : starts_)
+          .emplace(text.substr(is_rest ? prefix_.size() : 0), token.to_number<Token>());
       longest_ = std::max(longest_, text.size());
     }
     unknown_ = model.at("vocab").at(model.at("unk_token").as_string()).to_number<Token>();

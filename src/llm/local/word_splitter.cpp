@@ -1,7 +1,6 @@
 #include <fmt/format.h>
-#include <unicode/uchar.h>
-
 #include <stdexcept>
+#include <unicode/uchar.h>
 
 #include "base/text.h"
 #include "llm/local/text_forms.h"
@@ -43,8 +42,8 @@ void split_bert(std::string_view text, bool, std::vector<std::string>& words) {
   }
 }
 
-// The first word of a text that is not empty: an English ending ('ll), or letters, digits or other marks
-// with a space before them, or white space. The last space before a word goes to the word.
+// The first word of a text that is not empty: an English ending ('ll), or letters, digits or other
+// marks with a space before them, or white space. The last space before a word goes to the word.
 std::size_t first_word(std::string_view text) {
   for (const std::string_view ending : {"'s", "'t", "'re", "'ve", "'m", "'ll", "'d"})
     if (text.starts_with(ending)) return ending.size();
@@ -64,7 +63,8 @@ WordSplitter split_bytes(const json::Value& description) {
   if (pattern && *pattern == json::Value(false))
     throw std::runtime_error("a ByteLevel splitter without words is not supported");
   return [=](std::string_view text, bool, std::vector<std::string>& words) {
-    const std::string with_space = adds_space && !text.starts_with(' ') ? " " + std::string(text) : "";
+    const std::string with_space =
+        adds_space && !text.starts_with(' ') ? " " + std::string(text) : "";
     if (!with_space.empty()) text = with_space;
     while (!text.empty()) {
       const std::size_t length = first_word(text);
@@ -80,7 +80,8 @@ WordSplitter split_marked(const json::Value& description) {
   const json::Value* scheme = json::find(description, "prepend_scheme");
   const json::Value* adds = json::find(description, "add_prefix_space");
   const std::string_view when = scheme ? std::string_view(scheme->as_string())
-                                : adds && *adds == json::Value(false) ? "never" : "always";
+                                : adds && *adds == json::Value(false) ? "never"
+                                                                      : "always";
   const bool always = when == "always", at_start = always || when == "first";
   const json::Value* split = json::find(description, "split");
   const bool splits = !split || split->as_bool();
