@@ -299,6 +299,17 @@ class HookCommandTest(harness.TestCase):
             answer, _ = self.hook({"session_id": "next " + agent, "cwd": self.checkout, **event}, *url, agent=agent, **grok)
             self.assertIn("pending handoff", json.dumps(json.loads(answer)[member]), agent)
 
+    def test_a_plugin_reports_what_the_agents_own_hooks_do_not(self):
+        hook = {"type": "command", "command": "orvane hook --event post-tool-use --agent claude-code"}
+        call = self.tool("Bash", command="ls")
+        for event, matcher, directory, kept in (("PostToolUse", "*", "api", 0), ("PostToolUse", "Edit", "api", 1),
+                                                ("PreToolUse", "", "api", 1), ("Stop", "", "Claude/scratch-workspaces/a", 0)):
+            with self.subTest(event=event, matcher=matcher, directory=directory):
+                self.write(".claude/settings.json", json.dumps({"hooks": {event: [{"matcher": matcher, "hooks": [hook]}]}}))
+                shutil.rmtree(self.data_dir, ignore_errors=True)
+                self.hook({**call, "cwd": os.path.join(self.directory, directory)}, ORVANE_HOOK_ORIGIN="claude-code-plugin")
+                self.assertEqual(len(self.waiting()), kept)
+
     def test_hooks_that_grok_borrows_report_for_it_unless_it_has_its_own(self):
         prompt = {**SESSION[1], "session_id": "g"}
         self.hook(prompt, GROK_SESSION_ID="g")

@@ -123,6 +123,15 @@ bool has_own_hook(const fs::path& settings, std::string_view event_name = {}) {
   }
 }
 
+// Claude makes folders for itself, in claude/scratch-workspaces: they are nobody's project.
+bool is_scratch_workspace(const fs::path& directory) {
+  for (auto part = directory.begin(); part != directory.end(); ++part)
+    if (text::equal_ignoring_ascii_case(part->native(), "claude") && std::next(part) != directory.end() &&
+        *std::next(part) == "scratch-workspaces")
+      return true;
+  return false;
+}
+
 }  // namespace
 
 AgentEvent read_agent_event(AgentKind owner, HookEvent kind, std::string_view input,
@@ -154,6 +163,7 @@ bool is_reported_twice(const AgentEvent& event, const ProcessEnv& env) {
 
   const std::string plugin = env.text("ORVANE_HOOK_ORIGIN").value_or("");
   const std::string_view name = json::text_of(event.payload, "hook_event_name");
+  if (plugin.ends_with("-plugin") && is_scratch_workspace(event.directory)) return true;
   if (plugin == "claude-code-plugin") {
     const fs::path project = env.path("CLAUDE_PROJECT_DIR").value_or(event.directory);
     return has_own_hook(claude_directory(env) / "settings.json", name) ||
