@@ -60,6 +60,8 @@ struct TokenAnswer {
 
 // --- For protocols with answers of their own -----------------------------------------------------
 
+// What becomes of a request without a whole answer: an LlmError, or Stopped.
+[[noreturn]] void throw_failure(const http::ClientError& error);
 // What an answer with an error status becomes. `question` is what was sent: what the answer repeats
 // of it is left out, because people other than the one who asked read the error.
 LlmError refusal(const http::Client::Response& response, std::string_view question);

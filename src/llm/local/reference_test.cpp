@@ -52,25 +52,25 @@ void expect_vectors(const std::filesystem::path& model, const char* name, Poolin
   }
 }
 
-TEST(LocalModelsTest, MakeTheTokensThatTheModelsKnow) {
+TEST(ReferenceTest, MakeTheTokensThatTheModelsKnow) {
   expect_tokens(small_models / "bert-wordpiece", "expected.json");
   expect_tokens(small_models / "bert-unigram", "expected.json");
   expect_tokens(small_models / "modernbert-bpe", "tokens.json", 256);
 }
 
-TEST(LocalModelsTest, MakeTheVectorsOfTheReference) {
+TEST(ReferenceTest, MakeTheVectorsOfTheReference) {
   for (const char* model : {"bert-wordpiece", "bert-unigram"}) {
     expect_vectors(small_models / model, "mean", Pooling::mean);
     expect_vectors(small_models / model, "cls", Pooling::first_token);
   }
 }
 
-TEST(LocalModelsTest, GiveTheScoresOfTheReference) {
+TEST(ReferenceTest, GiveTheScoresOfTheReference) {
   const auto original = small_models / "modernbert-bpe";
   for (const char* pooling : {"cls", "mean"}) {
     const TestDirectory model;
     for (const char* file : {"tokenizer.json", "model.safetensors"})
-      std::filesystem::create_symlink(original / file, model.path() / file);
+      std::filesystem::copy_file(original / file, model.path() / file);
     json::Value config = json::parse(files::read(original / "config.json"));
     config.as_object()["classifier_pooling"] = pooling;
     files::replace(model.path() / "config.json", json::write(config));
@@ -86,7 +86,7 @@ TEST(LocalModelsTest, GiveTheScoresOfTheReference) {
   }
 }
 
-TEST(LocalModelsTest, RealOnesDoToo) {
+TEST(ReferenceTest, RealOnesDoToo) {
   const char* directory = std::getenv("ORVANE_TEST_MODELS");
   if (!directory) GTEST_SKIP() << "ORVANE_TEST_MODELS names no directory with real models";
   const std::filesystem::path models = directory;
