@@ -62,16 +62,6 @@ const json::Value* find_vector(const json::Value& answer) {
   return json::find(data->as_array().front(), "embedding");
 }
 
-// Some services report failures with a status of success.
-void refuse_reported_error(const json::Value& answer) {
-  const json::Value* error = json::find(answer, "error");
-  if (!error || error->is_null()) return;
-  std::string_view message = json::text_of(*error, "message");
-  if (error->is_string()) message = error->as_string();
-  throw LlmError(Kind::provider, excerpt(message.empty() ? "unknown" : message, 1024),
-                 {.status = 200});
-}
-
 }  // namespace
 
 EmbeddingService::EmbeddingService(EmbedderConfig config)
@@ -127,17 +117,22 @@ EmbeddingService::Question EmbeddingService::question(std::string_view text, Sid
 json::Value EmbeddingService::answer(std::string_view text, Side side, const EmbeddingCall& call) {
   std::chrono::seconds waited{0};
   for (int attempt = 1;; ++attempt) {
-    Question question = this->question(text, side, call.stop);
+    const Question question = this->question(text, side, call.stop);
     try {
-      return json_of(post_json(http_, question.url, std::move(question.headers), question.body,
-                               call.is_awaited ? awaited_timeout : timeout, call.stop));
-    } catch (const LlmError& refusal) {
-      const auto delay = delay_after(refusal, attempt, waited);
+      const auto response = post_json(http_, question.url, question.headers, question.body,
+                                      call.is_awaited ? awaited_timeout : timeout, call.stop);
+      json::Value answer = json_of(response);
+      // Some services report failures with a status of success.
+      if (const json::Value* error = json::find(answer, "error"); error && !error->is_null())
+        throw refusal(response, json::write(question.body), question.headers);
+      return answer;
+    } catch (const LlmError& error) {
+      const auto delay = delay_after(error, attempt, waited);
       if (call.is_awaited || !delay) throw;
       log_embedding.debug("embeddings 429/503; retrying", {{"provider", space().provider},
                                                            {"attempt", attempt},
                                                            {"delay", delay->count()},
-                                                           {"status", *refusal.status()}});
+                                                           {"status", *error.status()}});
       waited += *delay;
       wait(*delay, call.stop);
     }
@@ -147,7 +142,6 @@ json::Value EmbeddingService::answer(std::string_view text, Side side, const Emb
 std::vector<float> EmbeddingService::embed(std::string_view text, Side side,
                                            const EmbeddingCall& call) {
   const json::Value answer = this->answer(text, side, call);
-  refuse_reported_error(answer);
   const json::Value* numbers = find_vector(answer);
   if (!numbers || !numbers->is_array()) refuse_shape("the answer has no embedding");
   std::vector<float> vector;
