@@ -186,6 +186,7 @@ void SessionEnds::end(const sessions::Session& session, const End& end) {
       return is_handed_on ? Result::handed_on : Result::ended;
     });
   }
+  if (after_end_) after_end_();
   if (result == Result::handed_on) admission_.notify(*handoff);
   if (const auto* reason = std::get_if<NoHandoff>(&admitted)) {
     log_hooks.info(

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <optional>
 #include <stop_token>
 #include <string>
@@ -24,9 +25,10 @@ namespace orvane::hooks {
 // starts right after it finds the handoff. Only git's history, which is slow, follows later.
 class SessionEnds {
  public:
-  // All of them have to outlive it.
-  SessionEnds(Wiki& wiki, AdmissionChain& admission, const Config& config)
-      : store_(wiki.store()), wiki_(wiki), admission_(admission), config_(config) {}
+  // All of them have to outlive it. `after_end` is told of each session that ended with work.
+  SessionEnds(Wiki& wiki, AdmissionChain& admission, const Config& config, std::function<void()> after_end = {})
+      : store_(wiki.store()), wiki_(wiki), admission_(admission), config_(config),
+        after_end_(std::move(after_end)) {}
 
   struct End {
     Micros at;
@@ -68,6 +70,7 @@ class SessionEnds {
   Wiki& wiki_;
   AdmissionChain& admission_;
   const Config& config_;
+  const std::function<void()> after_end_;
 
   std::atomic<int> uncommitted_ = 0;
   Workers committer_{"orvane-commits", 1};  // last: finishes what is queued
