@@ -28,7 +28,8 @@ struct ConsolidationRequest {
   std::stop_token stop{};
 };
 
-struct SessionOutcome {
+// What became of a page.
+struct PageOutcome {
   enum class What {
     written,
     kept,      // a person or an agent wrote the page, and it stays
@@ -42,6 +43,8 @@ struct SessionOutcome {
   std::optional<Uuid> version{};
 };
 
+std::vector<std::string> tags_of(const json::Value& frontmatter);
+
 // Any number of threads may use it.
 class Consolidator {
  public:
@@ -49,22 +52,40 @@ class Consolidator {
   Consolidator(Wiki& wiki, AdmissionChain& admission, const Sanitizer& sanitizer, const Config& config,
                llm::Model& model)
       : store_(wiki.store()), wiki_(wiki), admission_(admission), sanitizer_(sanitizer),
-        settings_(config.consolidation), model_(model) {}
+        config_(config), model_(model) {}
 
-  // Throws a ConsolidateError, what the model throws, or what the wiki throws.
-  SessionOutcome consolidate(const ConsolidationRequest& request);
+  // Both throw a ConsolidateError, what the model throws, or what the wiki throws.
+  PageOutcome consolidate(const ConsolidationRequest& request);
+  // Up to five pages: the session's own, and others for what is worth knowing beyond it.
+  std::vector<PageOutcome> consolidate_by_topic(const ConsolidationRequest& request);
 
  private:
+  // For the model, if the webhooks let the session's page be written.
+  llm::Call admit(const ConsolidationRequest& request) const;
+
+  // How many characters a request may have, beside what is fixed in it, and how many of them may tell of other
+  // things than the session.
+  struct Room {
+    std::size_t all;
+    std::size_t beside;
+  };
+  Room room(std::size_t fixed) const;
+  std::optional<std::string> preferences(db::Connection& db, const ConsolidationRequest& request) const;
+  std::vector<std::string> other_titles(db::Connection& db, const sessions::Session& session) const;
+
   struct Material;
   Material gather(db::Connection& db, const ConsolidationRequest& request) const;
-  std::optional<std::string> preferences(db::Connection& db, const ConsolidationRequest& request) const;
-  SessionOutcome write(const ConsolidationRequest& request, CompiledPage page, Material material);
+  PageOutcome write(const ConsolidationRequest& request, CompiledPage page, Material material);
+
+  struct TopicMaterial;
+  TopicMaterial gather_topics(db::Connection& db, const ConsolidationRequest& request) const;
+  std::string slots_section(db::Connection& db, const sessions::Session& session, std::size_t budget) const;
 
   Store& store_;
   Wiki& wiki_;
   AdmissionChain& admission_;
   const Sanitizer& sanitizer_;
-  const ConsolidationSettings& settings_;
+  const Config& config_;
   llm::Model& model_;
 };
 

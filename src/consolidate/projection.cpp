@@ -161,6 +161,7 @@ std::optional<Projection> project(db::Connection& db, const observations::Part& 
   for (const ProjectedEvent* event : selection.events()) {
     const ProjectedEvent::Block block = event->block(options.longest_body);
     projection.cut_bodies += block.is_cut;
+    projection.is_by_tools_alone &= event->observation.trust == TrustClass::tool_result;
     text.add(block.text, event->observation.id);
   }
   projection.omitted = projection.total - selection.size();

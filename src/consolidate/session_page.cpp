@@ -109,10 +109,15 @@ bool is_taken_over(const pages::Page& page) {
   return page.pinned || is_by_agent(page) || is_by_model(page) || !events_told(page.body);
 }
 
+bool is_by_model_alone(db::Connection& db, const pages::Page& page) {
+  // It names the session. Changes by people do not.
+  return is_by_model(page) && !is_by_agent(page) &&
+         page_evidence::support(db, page.id, now_micros()).sessions > 0;
+}
+
 bool is_own_work(db::Connection& db, const sessions::Session& session, const pages::Page& page) {
   if (page.pinned || is_by_agent(page)) return true;
-  // What a model wrote names the session that it was made from. Changes by people do not.
-  if (is_by_model(page)) return page_evidence::support(db, page.id, now_micros()).sessions == 0;
+  if (is_by_model(page)) return !is_by_model_alone(db, page);
   const auto told = events_told(page.body);
   if (!told) return true;
   SessionStory story = session_story(db, {session.id, session.scope}, told);

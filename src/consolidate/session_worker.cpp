@@ -126,9 +126,9 @@ bool SessionWorker::work_on(const Job& job, const std::stop_token& stop) {
   return true;
 }
 
-void SessionWorker::end_well(const Job& job, const SessionOutcome& outcome) {
+void SessionWorker::end_well(const Job& job, const PageOutcome& outcome) {
   constexpr int most_requeued = 10;
-  const bool is_written = outcome.what == SessionOutcome::What::written;
+  const bool is_written = outcome.what == PageOutcome::What::written;
   const int requeued = store_.write("complete_session_consolidation", [&](db::Connection& db) {
     const Micros now = now_micros();
     consolidation_queue::complete(db, job, now);

@@ -39,7 +39,7 @@ class SessionWorker {
   void work_off_due(const std::stop_token& stop);
   // False when the server ends.
   bool work_on(const Job& job, const std::stop_token& stop);
-  void end_well(const Job& job, const SessionOutcome& outcome);
+  void end_well(const Job& job, const PageOutcome& outcome);
   void end_badly(const Job& job, const std::exception& error);
 
   Store& store_;

@@ -345,7 +345,8 @@ void ServeRun::build_mcp_server() {
                                                      *sanitizer_, *admission_,
                                                      [this](std::string_view place, const Viewer& viewer) {
                                                        return context_->project_at(place, viewer);
-                                                     }},
+                                                     },
+                                                     consolidator_.get()},
                                        args_.mcp_tool_profile.value_or(mcp::ToolProfile::full));
 }
 
