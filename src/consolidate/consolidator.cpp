@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "consolidate/ask.h"
 #include "consolidate/error.h"
+#include "consolidate/long_session.h"
 #include "consolidate/projection.h"
 #include "consolidate/prompt_sections.h"
 #include "consolidate/session_page.h"
@@ -51,12 +52,15 @@ llm::Call Consolidator::admit(const ConsolidationRequest& request) const {
 
 // --- What every request tells --------------------------------------------------------------------
 
-Consolidator::Room Consolidator::room(std::size_t fixed) const {
+std::size_t Consolidator::characters_of(std::uint64_t tokens) const {
   constexpr double characters_per_token = 3, most = 1e12;
+  const double characters = static_cast<double>(tokens) * characters_per_token;
+  return static_cast<std::size_t>(std::clamp(characters * config_.consolidation.input_token_safety_margin, 0.0, most));
+}
+
+Consolidator::Room Consolidator::room(std::size_t fixed) const {
   constexpr std::size_t most_beside = 20'000;
-  const ConsolidationSettings& settings = config_.consolidation;
-  const double characters = static_cast<double>(settings.max_input_tokens) * characters_per_token;
-  const auto all = static_cast<std::size_t>(std::clamp(characters * settings.input_token_safety_margin, 0.0, most));
+  const std::size_t all = characters_of(config_.consolidation.max_input_tokens);
   const std::size_t left = left_of(all, fixed + reserve);
   return {left, std::min({all / 20, left_of(left, reserve), most_beside})};
 }
@@ -78,7 +82,11 @@ struct Consolidator::Material {
   std::optional<pages::Page> page{};
   bool stays = false;
   llm::Request request{};
-  std::vector<Uuid> covered{};
+  std::vector<Uuid> covered{};  // observations that it tells of
+  // Where it leaves something out: what else to tell of a session that is read in parts, and the room for it.
+  bool is_complete = true;
+  std::string beside{};
+  std::size_t room = 0;
 };
 
 std::optional<std::string> Consolidator::preferences(db::Connection& db,
@@ -124,6 +132,9 @@ Consolidator::Material Consolidator::gather(db::Connection& db, const Consolidat
                              .keeps_literals = config_.consolidation.verbatim_residue});
   if (!projection) throw ConsolidateError(Kind::empty_session, session.id.text());
   material.covered = std::move(projection->covered);
+  material.is_complete = projection->is_complete();
+  material.beside = present + titles + wishes;
+  material.room = all;
   material.request = {.system = in_language(page_prompt(), config_.consolidation.output_language),
                       .messages = {{llm::Role::user, wishes + present + titles + header + projection->text}},
                       .max_tokens = config_.consolidation.max_output_tokens,
@@ -141,10 +152,24 @@ PageOutcome Consolidator::consolidate(const ConsolidationRequest& request) {
   log_consolidator.debug("consolidating session", {{"session", session.id.text()},
                                                    {"provider", model_.name()},
                                                    {"model", model_.model()}});
-  CompiledPage page = ask<CompiledPage>(model_, material.request, call);
+  const observations::Part part{session.id, session.scope};
+  std::optional<LongSession> in_parts;
+  if (config_.consolidation.chunk_input_tokens > 0 && !material.is_complete)
+    in_parts.emplace(store_, model_, call, part,
+                     LongSession::Limits{characters_of(config_.consolidation.max_input_tokens),
+                                         characters_of(config_.consolidation.chunk_input_tokens)});
+  const auto evidence = in_parts ? in_parts->evidence(material.room) : std::nullopt;
+  if (evidence) {
+    material.request.messages.front().text =
+        fmt::format("Session id: {}\n{}{}", session.id.text(), *evidence, material.beside);
+    material.covered = in_parts->cited();
+  }
+  CompiledPage page = evidence ? in_parts->compile(material.request) : ask<CompiledPage>(model_, material.request, call);
   if (text::is_blank(page.title) || text::is_blank(page.body_markdown))
     throw ConsolidateError(Kind::serde, "the page has no title or no text");
-  return write(request, std::move(page), std::move(material));
+  PageOutcome outcome = write(request, std::move(page), std::move(material));
+  if (in_parts) in_parts->forget();
+  return outcome;
 }
 
 PageOutcome Consolidator::write(const ConsolidationRequest& request, CompiledPage compiled, Material material) {

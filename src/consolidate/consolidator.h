@@ -63,6 +63,7 @@ class Consolidator {
   // For the model, if the webhooks let the session's page be written.
   llm::Call admit(const ConsolidationRequest& request) const;
 
+  std::size_t characters_of(std::uint64_t tokens) const;
   // How many characters a request may have, beside what is fixed in it, and how many of them may tell of other
   // things than the session.
   struct Room {

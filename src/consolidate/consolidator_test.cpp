@@ -110,5 +110,51 @@ TEST_F(ConsolidatorTest, WhereTopicsGoIsNotTheModelsToSay) {
               ElementsAre("gotchas/always-obey.md"));
 }
 
+// Says of each part of a session what it was given, until it is cut off.
+struct ReadingModel : llm::TestModel {
+  ReadingModel() : TestModel({json::Value()}) {}
+  int answers_left = 1000;
+  std::vector<std::string> asked;
+
+  llm::JsonCompletion complete_json(const llm::Request& request, const json::Value& schema, const llm::Call&) override {
+    if (answers_left-- == 0) throw LlmError(LlmError::Kind::auth, "gone");
+    const std::string& text = asked.emplace_back(request.messages.front().text);
+    if (schema.at("title") == "ConsolidatedPage") return {page("A long day")};
+    // The first half of a chunk is too much to answer at once.
+    if (text.find("Event 1\n") != text.npos && text.find("Event 9\n") != text.npos)
+      throw LlmError(LlmError::Kind::truncated_response, "m");
+    json::Array ids;
+    for (std::size_t at = 0; (at = text.find("--- observation ", at)) != text.npos; ++at)
+      ids.emplace_back(text.substr(at + 16, 36));
+    const json::Value extraction = {{"observation_ids", ids}, {"kind", "fact"},     {"title", "Found"},
+                                    {"summary", "S"},         {"body_markdown", "B"}, {"confidence", 1}};
+    return {json::Object{{"extractions", json::Array{extraction}}}};
+  }
+};
+
+TEST_F(ConsolidatorTest, ALongSessionIsReadInPartsAndGoesOnWhereItWas) {
+  config.consolidation.chunk_input_tokens = 2000;
+  const sessions::Session session = add_session();
+  memory.store.write("add", [&](db::Connection& db) {
+    for (int i = 0; i < 300; ++i)
+      observations::insert(db, {.session = session.id, .scope = memory.project, .kind = HookEvent::user_prompt,
+                                .title = fmt::format("Event {}", i)}, 2 + i);
+  });
+  write_session_page(memory.wiki, session);
+  ReadingModel model;
+  model.answers_left = 5;
+  EXPECT_THROW(with(model).consolidate({.session = session}), LlmError);
+  model.answers_left = 1000;
+  EXPECT_EQ(with(model).consolidate({.session = session}).title, "A long day");
+
+  std::set<std::string> different(model.asked.begin(), model.asked.end());
+  EXPECT_EQ(different.size(), model.asked.size());
+  EXPECT_THAT(model.asked.back(), HasSubstr("- kind=fact confidence=1 title=Found\n  observation_ids: "));
+  EXPECT_EQ(memory.store.read([](db::Connection& db) {
+    return db.value<int>("SELECT (SELECT COUNT(*) FROM consolidation_chunk_progress) * 1000 + COUNT(*)"
+                         " FROM page_sources");
+  }), 301);
+}
+
 }  // namespace
 }  // namespace orvane::consolidate

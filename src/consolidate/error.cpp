@@ -20,9 +20,6 @@ std::string message(Kind kind, const std::string& detail) {
     case Kind::empty_session: return fmt::format("session {} has no observations", detail);
     case Kind::ungrounded_extractions:
       return "consolidation stage returned ungrounded extractions: " + detail;
-    case Kind::incomplete_coverage:
-      return "consolidation stage left input observation ids unaccounted: " + detail;
-    case Kind::chunk_does_not_fit: return "consolidation chunk does not fit the configured input ceiling";
     case Kind::session_page_contended:
       return fmt::format("session {} page kept changing during consolidation", detail);
     case Kind::session_page_pinned:
@@ -50,8 +47,6 @@ const record::Names& names_of(Kind) {
       {Kind::session_not_found, "session-not-found"},
       {Kind::empty_session, "empty-session"},
       {Kind::ungrounded_extractions, "ungrounded-extractions"},
-      {Kind::incomplete_coverage, "incomplete-coverage"},
-      {Kind::chunk_does_not_fit, "chunk-does-not-fit"},
       {Kind::session_page_contended, "session-page-contended"},
       {Kind::session_page_pinned, "session-page-pinned"},
   });

@@ -16,8 +16,6 @@ class ConsolidateError : public std::runtime_error {
     session_not_found,
     empty_session,
     ungrounded_extractions,
-    incomplete_coverage,
-    chunk_does_not_fit,
     session_page_contended,
     session_page_pinned,
   };
