@@ -273,6 +273,76 @@ class HookCommandTest(harness.TestCase):
                            check=True, env=harness.environment(self.directory))
         self.assertIn("pending handoff", self.hook({**start, "session_id": "next"}, *url)[0])
 
+    def test_a_handoff_goes_only_where_a_model_reads_it(self):
+        url = ("--server-url", self.start_server().url)
+        tool = {"tool_name": "Bash", "tool_input": {"command": "ls"}}
+        cases = [  # who gets it, at which event, and in what; before that, who must leave it alone
+            ("hermes", {"hook_event_name": "pre_llm_call", "extra": {"user_message": "Go on"}}, "context",
+             [("hermes", {"hook_event_name": "pre_llm_call", "session_id": "test-session"}, {}),
+              ("open-code", {"hook_event_name": "session-start", "agent_id": "helper"}, {}),
+              ("gemini-cli", {"hook_event_name": "SessionStart", "source": "clear"}, {})]),
+            ("cline", {"hook_event_name": "PreToolUse", "tool_call": {"name": "run_commands", "input": {}}}, "contextModification", []),
+            ("copilot-cli", {"hook_event_name": "SessionStart"}, "additionalContext", []),
+            ("grok", {"hook_event_name": "PostToolUse", **tool}, "hookSpecificOutput",
+             [("claude-code", {"hook_event_name": "SessionStart"}, {"GROK_SESSION_ID": "grok"})]),
+            # An agent that Grok's shell has started works for itself.
+            ("claude-code", {"hook_event_name": "SessionStart"}, "hookSpecificOutput", []),
+        ]
+        for agent, event, member, others in cases:
+            for payload in (SESSION[0], SESSION[1], SESSION[-1]):
+                self.hook({**payload, "session_id": "before " + agent}, *url)
+            self.wait_until_all_is_sent()
+            for other, payload, variables in others:
+                answer, _ = self.hook({"session_id": "other " + other, "cwd": self.checkout, **payload}, *url, agent=other, **variables)
+                self.assertEqual(answer, "{}\n", other)
+            grok = {"GROK_SESSION_ID": "x", "GROK_AGENT": "1"} if agent == "claude-code" else {}
+            answer, _ = self.hook({"session_id": "next " + agent, "cwd": self.checkout, **event}, *url, agent=agent, **grok)
+            self.assertIn("pending handoff", json.dumps(json.loads(answer)[member]), agent)
+
+    def test_a_plugin_reports_what_the_agents_own_hooks_do_not(self):
+        hook = {"type": "command", "command": "orvane hook --event post-tool-use --agent claude-code"}
+        call = self.tool("Bash", command="ls")
+        for event, matcher, directory, kept in (("PostToolUse", "*", "api", 0), ("PostToolUse", "Edit", "api", 1),
+                                                ("PreToolUse", "", "api", 1), ("Stop", "", "Claude/scratch-workspaces/a", 0)):
+            with self.subTest(event=event, matcher=matcher, directory=directory):
+                self.write(".claude/settings.json", json.dumps({"hooks": {event: [{"matcher": matcher, "hooks": [hook]}]}}))
+                shutil.rmtree(self.data_dir, ignore_errors=True)
+                self.hook({**call, "cwd": os.path.join(self.directory, directory)}, ORVANE_HOOK_ORIGIN="claude-code-plugin")
+                self.assertEqual(len(self.waiting()), kept)
+
+    def test_hooks_that_grok_borrows_report_for_it_unless_it_has_its_own(self):
+        prompt = {**SESSION[1], "session_id": "g"}
+        self.hook(prompt, GROK_SESSION_ID="g")
+        self.assertIn("agent=grok&", self.waiting()[0]["url"])
+        self.write(".grok/hooks/orvane.json", json.dumps({"hooks": {"UserPromptSubmit": [{"matcher": "", "hooks": [
+            {"type": "command", "command": "orvane hook --event user-prompt --agent grok"}]}]}}))
+        self.hook(prompt, GROK_SESSION_ID="g")
+        self.assertEqual(len(self.waiting()), 1)
+
+    def test_what_clines_user_asks_is_found_in_its_session(self):
+        def message(number, text):
+            return {"id": f"m{number}", "role": "user", "content": [{"type": "text", "text": text}], "ts": 1798765879000 + number}
+
+        def hook(name, **payload):
+            self.hook({"hook_event_name": name, "taskId": "t", "sessionContext": {"rootSessionId": "1_a"}, "workspaceRoots": [self.checkout],
+                       **payload}, agent="cline")
+
+        messages = [message(1, '<user_input mode="act">Where is the cache?</user_input>'), message(2, "[SYSTEM] Go on")]
+        call = {"iteration": 1, "tool_call": {"name": "run_commands", "input": {"commands": ["ls"]}}}
+        for new in ([], [message(3, '<user_input mode="act">Move it</user_input>')]):
+            messages += new
+            self.write(".cline/data/sessions/1_a/1_a.messages.json", json.dumps({"messages": messages}))
+            hook("UserPromptSubmit", userPromptSubmit={"prompt": "[SYSTEM] Go on"})
+            hook("PreToolUse", **call)
+            hook("TaskComplete")
+        messages.append(message(4, '<user_input mode="act">Thanks</user_input>'))
+        self.write(".cline/data/sessions/1_a/1_a.messages.json", json.dumps({"messages": messages}))
+        hook("UserPromptSubmit", userPromptSubmit={"prompt": "Thanks"})
+        hook("PreToolUse", **call)
+        events = [(event["url"].split("event=")[1].split("&")[0], json.loads(event["body"])) for event in self.waiting()]
+        self.assertEqual([body.get("prompt") or body["userPromptSubmit"]["prompt"] for name, body in events
+                          if name in ("user-prompt", "UserPromptSubmit")], ["Where is the cache?", "Move it", "Thanks"])
+
     def test_what_antigravity_tells_nobody_is_found_beside_it(self):
         def hook(event, *options, **payload):
             done = self.run_program("--data-dir", self.data_dir, "hook", "--event", event, "--agent", "antigravity-cli",

@@ -65,6 +65,12 @@ class UninstallTest(TestCase):
             for name in re.findall(r"[\w-]+", names):
                 if (command, name) not in printed_only:
                     self.orvane(command, option, name, "--apply")
+        self.orvane("install-instructions")
+        self.orvane("install-instructions", "--target", self.home / "work/AGENTS.md", "--compact")
+        names = re.search(r"^ +- claude-code:.*?^ +- both:", self.orvane("install-skills", "--help"), re.S | re.M)[0]
+        for name in re.findall(r"^ +- ([\w-]+):", names, re.M):
+            for scope in "project", "global":
+                self.orvane("install-skills", "--agent", name, "--scope", scope)
 
     def test_a_home_is_as_it_was(self):
         before = self.files()

@@ -93,6 +93,7 @@ TEST(ChildProcessTest, LimitsEndItWithAllThatItStarted) {
 }
 
 TEST(ChildProcessTest, NobodyWaitsForWhatALeftOverHoldsOpen) {
+  ::signal(SIGPIPE, SIG_IGN);  // as our program does
   const Finished finished =
       run_program({"sh", "-c", "sleep 100 & echo $!"}, {.input = std::string(1'000'000, 'x')});
   ASSERT_EQ(::kill(std::stoi(finished.output), SIGKILL), 0) << "it went on, and we did not wait";

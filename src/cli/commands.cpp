@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 
+#include "cli/commands/auth.h"
 #include "cli/commands/backup_agents.h"
 #include "cli/commands/call.h"
 #include "cli/commands/completions.h"
@@ -14,7 +15,9 @@
 #include "cli/commands/hook_drain.h"
 #include "cli/commands/init.h"
 #include "cli/commands/install_hooks.h"
+#include "cli/commands/install_instructions.h"
 #include "cli/commands/install_mcp.h"
+#include "cli/commands/install_skills.h"
 #include "cli/commands/llm_probe.h"
 #include "cli/commands/mcp_bridge.h"
 #include "cli/commands/read_page.h"
@@ -25,6 +28,7 @@
 #include "cli/commands/search.h"
 #include "cli/commands/serve.h"
 #include "cli/commands/server.h"
+#include "cli/commands/setup_agent.h"
 #include "cli/commands/uninstall.h"
 #include "cli/commands/write_page.h"
 
@@ -45,6 +49,9 @@ std::span<const CommandEntry> all_commands() {
       {"install-mcp", install_mcp_command},
       {"mcp-bridge", mcp_bridge_command},
       {"install-hooks", install_hooks_command},
+      {"install-instructions", install_instructions_command},
+      {"install-skills", install_skills_command},
+      {"setup-agent", setup_agent_command},
       {"uninstall", uninstall_command},
       {"backup-agents", backup_agents_command},
       {"restore-agents", restore_agents_command},
@@ -56,6 +63,7 @@ std::span<const CommandEntry> all_commands() {
       {"hook-drain", hook_drain_command},
       {"recover", recover_command},
       {"llm-test", llm_test_command},
+      {"auth", auth_command},
       {"server", server_command},
       {"completions", completions_command},
   };

@@ -17,10 +17,13 @@ Skill skill(std::string_view name) {
 
 }  // namespace
 
-std::string block(bool compact) {
-  const auto text =
-      embedded::text(compact ? "core/routing/block_compact.md" : "core/routing/block.md");
-  return fmt::format("{}\n{}\n{}\n", block_start, text::trim(text), block_end);
+std::string_view block_content(bool compact) {
+  return text::trim(
+      embedded::text(compact ? "core/routing/block_compact.md" : "core/routing/block.md"));
+}
+
+std::string Skill::path() const {
+  return fmt::format("{}/SKILL.md", name);
 }
 
 const std::vector<Skill>& skills() {

@@ -37,17 +37,27 @@ ToolNote note_of_tool(AgentKind agent, const json::Value& payload) {
           .outcome = tool_outcome(agent, payload)};
 }
 
+// What is said to a subagent, and its silence afterwards, are no words of the user and no end of a
+// turn.
+HookEvent kind_of(HookEvent told, bool is_of_subagent) {
+  if (is_of_subagent && told == HookEvent::user_prompt) return HookEvent::subagent_start;
+  if (is_of_subagent && told == HookEvent::stop) return HookEvent::subagent_stop;
+  return told;
+}
+
 }  // namespace
 
 Event read_event(const HookQuery& query, json::Value payload) {
   remove_answer(payload);
   const bool is_cursor = json::find(payload, "cursor_version") != nullptr;
   const AgentKind agent = is_cursor ? AgentKind::cursor : parse_agent_kind(query.agent);
-  const HookEvent kind = record::find<HookEvent>(query.event).value_or(HookEvent::other);
+  const bool is_of_subagent = is_subagent_payload(agent, payload);
+  const HookEvent kind =
+      kind_of(record::find<HookEvent>(query.event).value_or(HookEvent::other), is_of_subagent);
   remove_prompt_additions(agent, payload);
 
   Event event{.kind = kind, .agent = agent};
-  event.session = payload_session_id(payload);
+  event.session = payload_session_id(agent, payload);
   // Hermes names the session that begins as well, and means the other one.
   if (kind == HookEvent::session_end) {
     const std::string ended = first_text(payload, {"old_session_id"});
@@ -67,7 +77,8 @@ Event read_event(const HookQuery& query, json::Value payload) {
   event.drops_subagents = text::is_truthy(query.drop_subagent);
   event.searches_everywhere = text::is_truthy(query.default_global);
   event.reaches_all_owners = text::is_truthy(query.all_owners);
-  event.leaves_handoff = text::read_switch(query.auto_handoff).value_or(true);
+  // The next session goes on with the agent's work, not with what it had somebody else do.
+  event.leaves_handoff = !is_of_subagent && text::read_switch(query.auto_handoff).value_or(true);
   event.unread_answer = text::trim(query.unread_answer);
   return event;
 }

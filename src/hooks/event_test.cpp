@@ -194,6 +194,25 @@ TEST(SubagentsTest, ASessionOfASubagentIsRememberedUntilItEnds) {
   EXPECT_FALSE(sent("cursor", "user-prompt", "b"));
 }
 
+TEST(SubagentsTest, WhatTheirParentDoesIsKept) {
+  Subagents subagents;
+  const auto is_kept = [&](std::string_view event, std::string_view payload) {
+    return subagents.sender(event_of(event, payload)) == Subagents::Sender::other;
+  };
+  const char* const copilot = "agent=copilot-cli&event=user-prompt";
+  EXPECT_FALSE(is_kept("agent=copilot-cli&event=subagent-start",
+                       R"({"sessionId":"a","agent_id":"b","parent_agent_id":"a"})"));
+  EXPECT_FALSE(is_kept(copilot, R"({"session_id":"b","agent_id":"b","parent_agent_id":"a"})"));
+  EXPECT_TRUE(is_kept(copilot, R"({"session_id":"a"})"));
+
+  const char* const grok = "agent=grok&event=user-prompt";
+  EXPECT_FALSE(is_kept("agent=grok&event=subagent-start",
+                       R"({"session_id":"c","subagentId":"d","subagentType":"explore"})"));
+  EXPECT_FALSE(is_kept(grok, R"({"session_id":"d","subagentType":"explore"})"));
+  EXPECT_FALSE(is_kept("agent=grok&event=pre-tool-use", R"({"session_id":"d"})"));
+  EXPECT_TRUE(is_kept(grok, R"({"session_id":"c"})"));
+}
+
 TEST(TokenReportTest, TakesWhatFitsAndLeavesTheRest) {
   const json::Value payload = json::parse(R"({"_orvane_usage_calls":[
       {"call_id":"c1","input_tokens":5000000000,"output_tokens":2,"cache_write_tokens":0,

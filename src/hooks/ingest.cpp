@@ -183,6 +183,8 @@ std::optional<Ingest::Refusal> Ingest::drop(Event& event, const Caller& caller) 
   if (!check_capture(event)) return Refusal{dropped_policy, "capture policy dropped"};
   if (event.agent == AgentKind::cursor && event.session == "empty-state-draft")
     return Refusal{dropped_invalid, "cursor draft placeholder dropped"};
+  if (tells_nothing(event.agent, event.kind, event.payload))
+    return Refusal{dropped_policy, "event without news dropped"};
   using enum Subagents::Sender;
   if (const auto sender = event.drops_subagents ? subagents_.sender(event) : other; sender != other) {
     if (sender == subagent_with_session) tracker_.keep_out(event, caller);

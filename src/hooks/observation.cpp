@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/text.h"
-#include "core/agents/payload.h"
+#include "core/agents/own_tools.h"
 #include "core/capture/file_record.h"
 #include "core/capture/tool_reach.h"
 #include "core/clean_text.h"
@@ -47,16 +47,10 @@ Texts prompt_texts(const Event& event) {
   return {std::move(title), std::move(prompt)};
 }
 
-// As agents name our tools: "mcp__orvane__memory_query". What they take and give is a part of the memory
-// already, and whoever searched for the same again would find the earlier search.
-bool is_of_memory(std::string_view tool) {
-  return tool.find("orvane") != tool.npos && tool.find("memory_") != tool.npos;
-}
-
 std::string tool_text(const Event& event) {
-  if (is_of_memory(event.tool.name)) return "";
-  if (event.kind == HookEvent::post_tool_use) return tool_output(event.agent, event.payload);
   const auto call = read_tool_call(event.payload);
+  if (call && own_call(*call) != OwnCall::no) return "";
+  if (event.kind == HookEvent::post_tool_use) return tool_output(event.agent, event.payload);
   return call && call->input ? json::write(*call->input) : "";
 }
 
@@ -83,6 +77,13 @@ Texts session_end_texts(const Event& event) {
   return {"session-end", observation_text::end_body(first_text(event.payload, {"reason"}))};
 }
 
+// A subagent is told by the agent that sends it out what the user tells the agent itself.
+Texts subagent_texts(const Event& event) {
+  Texts texts = prompt_texts(event);
+  if (texts.title.empty()) texts.title = record::name(event.kind);
+  return texts;
+}
+
 Texts other_texts(const Event& event) {
   const std::string title = first_line(first_text(event.payload, {"title", "message"}));
   return {title.empty() ? std::string(record::name(event.kind)) : title,
@@ -102,8 +103,7 @@ std::optional<std::string> file_in_checkout(const Event& event, const Sanitizer&
 
 // Where the kind of event says too much, or too little.
 std::optional<TrustClass> trust_in(const Event& event, const Texts& texts) {
-  if (event.kind == HookEvent::user_prompt &&
-      (is_subagent_payload(event.agent, event.payload) || is_injected_prompt(texts.body)))
+  if (event.kind == HookEvent::user_prompt && is_injected_prompt(texts.body))
     return TrustClass::model_generated;
   if (event.provenance && event.provenance->event == "tool_result") return TrustClass::tool_result;
   return std::nullopt;
@@ -116,6 +116,7 @@ Texts texts_of(const Event& event, const Config& config) {
     case HookEvent::post_tool_use: return tool_texts(event, config);
     case HookEvent::stop: return stop_texts(event, config);
     case HookEvent::session_end: return session_end_texts(event);
+    case HookEvent::subagent_start: return subagent_texts(event);
     default: return other_texts(event);
   }
 }

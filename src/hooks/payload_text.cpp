@@ -39,8 +39,9 @@ std::string readable(const json::Value& value) {
 
 std::string first_text(const json::Value& payload, std::initializer_list<std::string_view> names) {
   for (const std::string_view name : names) {
-    for (const json::Value* place : {&payload, json::find(payload, "payload"),
-                                     json::find(payload, "event"), json::find(payload, "extra")}) {
+    for (const json::Value* place :
+         {&payload, json::find(payload, "payload"), json::find(payload, "event"),
+          json::find(payload, "extra"), json::find(payload, "userPromptSubmit")}) {
       const json::Value* value = place ? json::find(*place, name) : nullptr;
       if (std::string text = value ? readable(*value) : ""; !text.empty()) return text;
     }

@@ -1,6 +1,7 @@
 #include "hooks/subagents.h"
 
 #include "core/agents/payload.h"
+#include "core/agents/traits.h"
 
 namespace orvane::hooks {
 namespace {
@@ -10,16 +11,11 @@ bool is_of_subagent(const Event& event) {
          is_subagent_payload(event.agent, event.payload);
 }
 
-bool shares_session(AgentKind agent) {
-  switch (agent) {
-    case AgentKind::claude_code:
-    case AgentKind::codex:
-    case AgentKind::kimi_code:
-    case AgentKind::codebuddy:
-    case AgentKind::cline:
-    case AgentKind::qwen_code: return true;
-    default: return false;
-  }
+// Also the agents that give subagents a session of their own report in that of the parent whom it sends out.
+bool is_in_parents_session(const Event& event) {
+  const std::string_view subagent = json::text_of(event.payload, "subagentId");
+  return traits_of(event.agent).subagents != AgentTraits::Subagents::own_session ||
+         (!subagent.empty() && subagent != event.session);
 }
 
 }  // namespace
@@ -30,7 +26,7 @@ Subagents::Sender Subagents::sender(const Event& event) {
   const std::lock_guard lock(lock_);
   const bool is_known = sessions_.find(event.session);
   if (is_of_subagent(event)) {
-    if (shares_session(event.agent) || is_known) return subagent;
+    if (is_in_parents_session(event) || is_known) return subagent;
     sessions_.get_or_add(event.session, true);
     return subagent_with_session;
   }

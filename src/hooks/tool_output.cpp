@@ -6,6 +6,8 @@
 #include <optional>
 
 #include "base/text.h"
+#include "core/agents/payload_value.h"
+#include "core/agents/traits.h"
 #include "hooks/payload_text.h"
 
 namespace orvane::hooks {
@@ -102,12 +104,28 @@ std::string antigravity_edit(const json::Value& payload) {
                                  "Replacement", "Content"});
 }
 
+// Some of Grok's tools report bytes.
+std::string text_of_output(const json::Value& value) {
+  const auto is_byte = [](const json::Value& item) {
+    return item.is_int64() && item.get_int64() >= 0 && item.get_int64() <= 255;
+  };
+  const json::Array* items = value.if_array();
+  if (!items || !std::ranges::all_of(*items, is_byte)) return readable(value);
+  std::string text;
+  for (const json::Value& byte : *items) text += static_cast<char>(byte.get_int64());
+  return text::to_valid_utf8(text);
+}
+
 }  // namespace
 
 std::string tool_output(AgentKind agent, const json::Value& payload) {
   if (agent == AgentKind::claude_code) {
     if (Output output = claude_output(payload)) return std::move(*output);
   }
+  for (const std::string_view path : text::split(traits_of(agent).tool_output, ' '))
+    if (std::string text = path.empty() ? "" : text_of_output(value_at(payload, path));
+        !text.empty())
+      return text;
   std::string output =
       first_text(payload, {"tool_response", "tool_output", "output", "result", "error"});
   if (output.empty() && agent == AgentKind::antigravity_cli) return antigravity_edit(payload);

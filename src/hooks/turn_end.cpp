@@ -4,6 +4,8 @@
 
 #include "base/record.h"
 #include "base/text.h"
+#include "core/agents/payload_value.h"
+#include "core/agents/traits.h"
 #include "core/clean_text.h"
 #include "hooks/payload_text.h"
 
@@ -38,15 +40,10 @@ bool has_antigravity_finished(const json::Value& payload) {
 }
 
 bool has_answered(AgentKind agent, HookEvent event, const json::Value& payload) {
-  if (event != HookEvent::stop || !turn_end(agent, payload).is_normal) return false;
-  switch (agent) {
-    case AgentKind::claude_code:
-    case AgentKind::codex:
-    case AgentKind::open_code:
-    case AgentKind::pi: return true;
-    case AgentKind::antigravity_cli: return has_antigravity_finished(payload);
-    default: return false;
-  }
+  if (event != HookEvent::stop || !traits_of(agent).tells_answer ||
+      !turn_end(agent, payload).is_normal)
+    return false;
+  return agent != AgentKind::antigravity_cli || has_antigravity_finished(payload);
 }
 
 }  // namespace
@@ -56,14 +53,20 @@ TurnEnd turn_end(AgentKind agent, const json::Value& payload) {
   if (name == "StopFailure")
     return {false, first_line(first_text(payload, {"error", "error_type"}))};
   if (name == "Interrupt") return {false, first_line(first_text(payload, {"reason"}))};
+  if (json::text_of(payload, "hookName") == "agent_error")  // of Cline
+    return {false, first_line(json::text_of(value_at(payload, "error"), "message"))};
   const std::string_view status = json::text_of(payload, "status");
   return {agent != AgentKind::cursor || (status != "error" && status != "aborted")};
 }
 
 bool remove_answer(json::Value& payload) {
   json::Object* members = payload.if_object();
-  return members &&
-         members->erase("last_assistant_message") + members->erase("prompt_response") > 0;
+  if (!members) return false;
+  std::size_t removed = 0;
+  for (const char* name :
+       {"last_assistant_message", "lastAssistantMessage", "prompt_response", "turn"})
+    removed += members->erase(name);
+  return removed > 0;
 }
 
 bool excerpt_answer(json::Value& payload, AgentKind agent, HookEvent event,

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "core/agents/own_tools.h"
 #include "core/routing.h"
 #include "mcp/test_server.h"
 #include "store/project_settings.h"
@@ -33,6 +34,10 @@ TEST_F(ToolsTest, StatusCountsWhatAProjectHolds) {
       json::write(call("memory_status")),
       R"({"counts":{"pages_latest":1,"pages_all":2,"sessions":0,"observations":0,"evidence_rows":2},)"
       R"("scope":{"workspace":"default","project":"scratch","resolved_by":"default"}})");
+}
+
+TEST(OwnToolsTest, EachToolIsKnownAsOurs) {
+  for (const Tool& tool : all_tools()) EXPECT_TRUE(is_own_tool(tool.name())) << tool.name();
 }
 
 TEST_F(ToolsTest, AWriteTargetMustExistAndIsNeverGuessed) {

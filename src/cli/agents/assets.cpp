@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <fmt/format.h>
 #include <set>
+#include <stdexcept>
 
 #include "base/files.h"
 #include "base/text.h"
@@ -263,6 +264,12 @@ FoundAssets find_assets(const AssetChoice& choice, const ProcessEnv& env) {
   }
   std::ranges::sort(found.assets, {}, &Asset::member);
   return found;
+}
+
+fs::path path_of_asset(std::string_view member, const ProcessEnv& env) {
+  const auto row = std::ranges::find(rows(), member, &Row::member);
+  if (row == rows().end()) throw std::logic_error("no asset is called " + std::string(member));
+  return path_of(row->place, env);
 }
 
 std::optional<AssetPlace> place_of_asset(AssetScope scope, std::string_view target,

@@ -53,6 +53,9 @@ struct FoundAssets {
 // What there is. A file that several agents read is found once, for the first of them.
 FoundAssets find_assets(const AssetChoice& choice, const ProcessEnv& env);
 
+// The place that archives call by this name, such as "project/claude/skills".
+std::filesystem::path path_of_asset(std::string_view member, const ProcessEnv& env);
+
 // Where such a target belongs on this machine.
 struct AssetPlace {
   std::filesystem::path base;  // the home, the checkout, or the folder that a variable names

@@ -18,6 +18,10 @@ std::optional<fs::path> grok_home_of_hooks(const fs::path& hooks_file) {
   return folder.parent_path();
 }
 
+std::string_view grok_rule() {
+  return embedded::text("cli/agents/grok_rule.md");
+}
+
 bool is_own_grok_rule(const std::string& text) {
   return text.find("<!-- orvane-managed: grok-handoff-rule -->") != text.npos;
 }
@@ -28,7 +32,7 @@ std::string with_grok_rule(const std::string& old) {
         "refusing to overwrite an unmanaged Grok rule. Move or rename the existing file, or run "
         "`orvane install-skills --scope global --agent grok --force` to back it up and replace "
         "it.");
-  return std::string(embedded::text("cli/agents/grok_rule.md"));
+  return std::string(grok_rule());
 }
 
 }  // namespace orvane::cli::agents

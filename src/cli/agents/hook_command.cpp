@@ -1,5 +1,7 @@
 #include "cli/agents/hook_command.h"
 
+#include <fmt/format.h>
+
 #include "base/child_process.h"
 #include "base/files.h"
 #include "base/text.h"
@@ -53,6 +55,10 @@ std::string_view event_word(std::string_view event) {
   return kind == HookEvent::user_prompt ? "user-prompt-submit" : record::name(kind);
 }
 
+fs::path hook_script_path(const Agent& agent, std::string_view event) {
+  return fmt::format("{}/{}.sh", record::name(agent.kind), event_word(event));
+}
+
 std::vector<std::string> hook_words(const Agent& agent, std::string_view event,
                                     const HookWiring& wiring) {
   std::vector<std::string> words = {lasting_program_path(),
@@ -74,6 +80,10 @@ std::vector<std::string> hook_words(const Agent& agent, std::string_view event,
 
 std::string hook_command(const Agent& agent, std::string_view event, const HookWiring& wiring,
                          const ProcessEnv& env) {
+  if (!wiring.scripts.empty())
+    return fmt::format(
+        "ORVANE_HOOK_URL={} /bin/sh {} || true", text::shell_quoted(wiring.server_url),
+        text::shell_quoted((wiring.scripts / hook_script_path(agent, event)).native()));
   // Without a home in its environment a shell would make "/" of "$HOME/".
   const bool may_name_home = !wiring.has_absolute_paths && !agent.hooks->needs_absolute_paths &&
                              !env.flag("ORVANE_HOOK_ABSOLUTE_PATHS");

@@ -26,6 +26,8 @@ struct HookWiring {
   bool keeps_answers = false;
   std::optional<bool> takes_prompts{};
   bool has_absolute_paths = false;
+  // Where the agent's machine has the scripts of hook_scripts.h, in place of this program.
+  std::filesystem::path scripts{};
 };
 
 // An agent's event as `orvane hook --event` takes it. The names stand in people's settings, and
@@ -34,6 +36,9 @@ std::string_view event_word(std::string_view event);
 
 // This program, by a name that stays right when it is upgraded.
 std::string lasting_program_path();
+
+// In the folder of such scripts: "codex/session-start.sh".
+std::filesystem::path hook_script_path(const Agent& agent, std::string_view event);
 
 std::vector<std::string> hook_words(const Agent& agent, std::string_view event,
                                     const HookWiring& wiring);

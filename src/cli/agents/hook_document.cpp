@@ -320,7 +320,7 @@ HookWiring chosen_earlier(const Agent& agent, HookWiring wiring, const std::stri
       (any_has("--capture-assistant") || any_has("const CAPTURE_ASSISTANT = true")))
     wiring.keeps_answers = true;
   if (!wiring.takes_prompts && agent.hooks->can_skip_prompts && !commands.empty())
-    wiring.takes_prompts = any_has("--event user-prompt");
+    wiring.takes_prompts = any_has("user-prompt");
   return wiring;
 }
 

@@ -45,11 +45,17 @@ std::string yaml_hooks(const Agent& agent, const HookWiring& wiring, const Proce
   return text;
 }
 
-std::string document_for(const Agent& agent, const fs::path& place, const HookWiring& wiring,
-                         const ProcessEnv& env) {
+}  // namespace
+
+std::string hooks_as_text(const Agent& agent, const fs::path& place, const HookWiring& wiring,
+                          const ProcessEnv& env) {
   if (agent.hooks->form == HookForm::printed) return yaml_hooks(agent, wiring, env);
-  if (agent.hooks->form != HookForm::scripts)
-    return with_hooks("", agent, place, hook_entries(agent, wiring, env));
+  if (agent.hooks->form != HookForm::scripts) {
+    const std::string after =
+        note(notes, fmt::format("{} after", agent.name), values_for(place, wiring));
+    return with_hooks("", agent, place, hook_entries(agent, wiring, env)) +
+           (after.empty() ? "" : "\n" + after);
+  }
   std::string text;
   for (const fs::path& path : hook_paths(agent, place)) {
     const std::string name = path.filename();
@@ -58,8 +64,6 @@ std::string document_for(const Agent& agent, const fs::path& place, const HookWi
   }
   return text;
 }
-
-}  // namespace
 
 std::string hook_preview(const Agent& agent, const fs::path& place, const HookWiring& wiring,
                          bool has_token, const ProcessEnv& env) {
@@ -75,9 +79,7 @@ std::string hook_preview(const Agent& agent, const fs::path& place, const HookWi
         comment, display_path(wiring.data_dir));
   const std::string_view kind = has_plugin(agent, env) ? "plugin" : "notes";
   text += note(notes, fmt::format("{} {}", agent.name, kind), values) + "\n";
-  text += document_for(agent, place, wiring, env);
-  const std::string after = note(notes, fmt::format("{} after", agent.name), values);
-  return text + (after.empty() ? "" : "\n" + after);
+  return text + hooks_as_text(agent, place, wiring, env);
 }
 
 std::string notes_after(const Agent& agent, const fs::path& place, const HookWiring& wiring,

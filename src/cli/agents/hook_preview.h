@@ -15,6 +15,10 @@ namespace orvane::cli::agents {
 std::string hook_preview(const Agent& agent, const std::filesystem::path& place,
                          const HookWiring& wiring, bool has_token, const ProcessEnv& env);
 
+// The hooks as the agent's settings would have them, and what else the agent needs for them.
+std::string hooks_as_text(const Agent& agent, const std::filesystem::path& place,
+                          const HookWiring& wiring, const ProcessEnv& env);
+
 std::string notes_after(const Agent& agent, const std::filesystem::path& place,
                         const HookWiring& wiring, bool is_changed, const Localizer& localizer);
 

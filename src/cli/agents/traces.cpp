@@ -27,7 +27,7 @@ namespace {
 namespace fs = std::filesystem;
 using Way = Trace::Way;
 
-constexpr BlockMarkers block_markers{routing::block_start, routing::block_end};
+using routing::block_markers;
 
 constexpr std::string_view openclaw_manifests[] = {"package.json", "openclaw.plugin.json"};
 
@@ -228,7 +228,7 @@ class Search {
 
   // An entry that leads where our hooks do is ours.
   void learn_servers(const std::string& settings) {
-    static const RE2 option(R"(--server-url["', ]+(https?://[^\s"'\\]+))");
+    static const RE2 option(R"((?:--server-url|ORVANE_HOOK_URL)["', =]+(https?://[^\s"'\\]+))");
     const std::string text = text::replace_all(settings, "\\/", "/");
     re2::StringPiece rest = text;
     for (std::string url; !choice_.is_exact && RE2::FindAndConsume(&rest, option, &url);)

@@ -18,6 +18,7 @@
 #include "cli/hook/antigravity.h"
 #include "cli/hook/capture_report.h"
 #include "cli/hook/checkout_rules.h"
+#include "cli/hook/cline.h"
 #include "cli/hook/config.h"
 #include "cli/hook/cut_off_session.h"
 #include "cli/hook/delivery.h"
@@ -115,8 +116,11 @@ class Hook {
   bool needs_marker() const;
   bool may_be_sent() const;
   bool capture();
-  PendingCursors capture_antigravity();
+  PendingCursors capture_prompts();
   std::string query(std::string_view event, std::string_view key, bool has_answer = false) const;
+  std::string_view agent_name() const {
+    return event_.is_borrowed ? record::name(agent_) : std::string_view(args_.agent);
+  }
   std::string context();
   void end(const CutOffSession& session);
 
@@ -124,7 +128,7 @@ class Hook {
   const Invocation& invocation_;
   const ProcessEnv& env_;
   const Config& config_;
-  const AgentKind agent_;
+  AgentKind agent_;
   const bool is_before_call_;
   HookEvent kind_;
 
@@ -153,7 +157,8 @@ std::string Hook::answer(std::string_view input) {
     invocation_.note("cli-hook-unreadable-payload");
     return "";
   }
-  if (is_reported_twice(event_, env_)) return "";
+  agent_ = event_.agent;
+  if (is_reported_twice(event_, env_) || tells_nothing(agent_, kind_, event_.payload)) return "";
   if (agent_ == AgentKind::antigravity_cli && kind_ == HookEvent::session_start &&
       !is_first_call(event_.payload, !is_before_call_))
     event_.kind = kind_ = HookEvent::other;
@@ -283,7 +288,7 @@ bool Hook::capture() {
                                         .data_dir = config_.data_dir,
                                         .env = env_});
     // Its tokens are in no transcript, so nothing is lost here.
-    if (agent_ == AgentKind::antigravity_cli) cursors = capture_antigravity();
+    if (agent_ == AgentKind::antigravity_cli || agent_ == AgentKind::cline) cursors = capture_prompts();
     if (kind_ == HookEvent::pre_tool_use || kind_ == HookEvent::post_tool_use) shorten_texts(payload);
     if (args_.capture_assistant)
       has_answer = hooks::excerpt_answer(payload, agent_, kind_, Sanitizer());
@@ -299,21 +304,26 @@ bool Hook::capture() {
   return !is_before_call_;
 }
 
-PendingCursors Hook::capture_antigravity() {
-  const AntigravityFiles files(env_.home().value_or(""), config_.capture.antigravity_transcript_roots);
-  AntigravityNews news = read_antigravity(event_.payload, kind_, files, config_.data_dir, Sanitizer());
-  for (const AntigravityPrompt& prompt : news.prompts) {
+PendingCursors Hook::capture_prompts() {
+  FoundPrompts found;
+  if (agent_ == AgentKind::cline) {
+    found = find_cline_prompts(event_.payload, kind_, config_.data_dir, env_, Sanitizer());
+  } else {
+    const AntigravityFiles files(env_.home().value_or(""), config_.capture.antigravity_transcript_roots);
+    found = read_antigravity(event_.payload, kind_, files, config_.data_dir, Sanitizer());
+  }
+  for (const FoundPrompt& prompt : found.prompts) {
     const std::string query = this->query("user-prompt", prompt.ingest_key);
     if (!dispatch_->keep(query, prompt.payload, "cli-hook-prompt-not-kept")) return {};
   }
-  return std::move(news.cursors);
+  return std::move(found.cursors);
 }
 
 std::string Hook::query(std::string_view event, std::string_view key, bool has_answer) const {
-  std::string query = fmt::format("event={}&agent={}{}", percent_encode(event), percent_encode(args_.agent),
+  std::string query = fmt::format("event={}&agent={}{}", percent_encode(event), percent_encode(agent_name()),
                                   project_query(event_.directory, project_));
   if (project_.drops_subagents()) query += "&drop_subagent=1";
-  if (payload_session_id(event_.payload).empty() && !event_.session.empty())
+  if (payload_session_id(agent_, event_.payload).empty() && !event_.session.empty())
     query += "&session_id=" + percent_encode(event_.session);
   if (env_.text("ORVANE_SESSION_ORIGIN") == "automation") query += "&session_origin=automation";
   if (!leaves_handoff()) query += "&auto_handoff=0";
@@ -324,11 +334,12 @@ std::string Hook::query(std::string_view event, std::string_view key, bool has_a
 // --- The answer ----------------------------------------------------------------------------------
 
 std::string Hook::context() {
+  if (event_.is_borrowed) return "";  // nobody reads it
   if (kind_ == HookEvent::session_start && event_.directory.empty()) {
     invocation_.note("cli-hook-no-directory");
     return "";
   }
-  std::string query = "agent=" + percent_encode(args_.agent);
+  std::string query = "agent=" + percent_encode(agent_name());
   if (!event_.session.empty()) query += "&session_id=" + percent_encode(event_.session);
   if (has_other_owner()) query += "&claim=0";
   if (!leaves_handoff()) query += "&auto_handoff=0";
@@ -348,7 +359,8 @@ std::string Hook::context() {
                       const fluent::Arguments& arguments) { invocation_.note(id, arguments); },
        .end = [this](const CutOffSession& session) { end(session); },
        .lose = [this] { take_back_answer(); }});
-  if (!text::is_blank(text)) return context_reply(agent_, kind_, text);
+  if (!text::is_blank(text))
+    return context_reply(agent_, kind_, text, json::text_of(event_.payload, "hook_event_name"));
   request_.clear();
   return "";
 }
@@ -356,7 +368,7 @@ std::string Hook::context() {
 void Hook::take_back_answer() {
   if (request_.empty()) return;
   const std::string query = fmt::format("event=other&agent={}&session_id={}&unread_answer={}",
-                                        percent_encode(args_.agent), percent_encode(event_.session),
+                                        percent_encode(agent_name()), percent_encode(event_.session),
                                         std::exchange(request_, ""));
   if (dispatch_->keep(query, json::Object())) dispatch_->send_later(agent_, HookEvent::stop);
 }

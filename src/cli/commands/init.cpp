@@ -1,11 +1,9 @@
 #include "cli/commands/init.h"
 
-#include <array>
 #include <filesystem>
 #include <optional>
 #include <string>
 
-#include "base/digest.h"
 #include "base/error.h"
 #include "base/files.h"
 #include "base/sqlite.h"
@@ -16,7 +14,7 @@
 #include "cli/commands/first_config.h"
 #include "cli/hook_credentials.h"
 #include "cli/invocation.h"
-#include "cli/server_profiles.h"
+#include "cli/root_token.h"
 #include "store/api_credentials.h"
 
 namespace orvane::cli {
@@ -29,38 +27,6 @@ struct InitArgs {
 };
 
 // --- Secrets -------------------------------------------------------------------------------------
-
-std::string new_secret() {
-  std::array<std::uint8_t, 32> bytes;
-  digest::fill_random(bytes);
-  return digest::hex(bytes);
-}
-
-// The file of the token that this machine's server asks for.
-fs::path root_token_file(const Config& config) {
-  if (config.auth.bearer_token_file) return *config.auth.bearer_token_file;
-  const ServerProfiles others = load_server_profiles(config.data_dir);
-  std::string name = "default";
-  // That file holds the token of another server.
-  while (others.contains(name)) name = "own-" + name;
-  return server_token_path(config.data_dir, name);
-}
-
-// Returns the value for `bearer_token_file`.
-std::string provide_root_token(const Invocation& invocation) {
-  const fs::path& data_dir = invocation.config.data_dir;
-  const fs::path file = root_token_file(invocation.config);
-  std::optional<std::string> token = files::read_trimmed(file);
-  if (!token) {
-    token = new_secret();
-    in_context("writing the root bearer token to " + display_path(file),
-               [&] { files::replace(file, *token); });
-    invocation.say("cli-init-generated-root-token", {{"path", display_path(file)}});
-  }
-  if (!read_hook_token(data_dir)) write_hook_credentials(data_dir, *token);
-  const fs::path relative = file.lexically_relative(data_dir);
-  return (*relative.begin() == ".." ? file : relative).string();
-}
 
 // Whether there is a key that only the old token pepper makes valid.
 bool has_api_keys(const fs::path& database) {
@@ -108,8 +74,13 @@ int run_init(const InitArgs& args, Invocation& invocation) {
   }
   const bool wants_root_token =
       config.auth.bearer_token_file || (!has_database && !config.auth.bearer_token);
-  if (!old_text && wants_root_token)
-    auth.as_object()["bearer_token_file"] = provide_root_token(invocation);
+  if (!old_text && wants_root_token) {
+    const RootToken root = provide_root_token(config);
+    if (root.is_new)
+      invocation.say("cli-init-generated-root-token", {{"path", display_path(root.file)}});
+    if (!read_hook_token(config.data_dir)) write_hook_credentials(config.data_dir, root.token);
+    auth.as_object()["bearer_token_file"] = root.setting(config.data_dir);
+  }
 
   toml::Document document(first_config(auth.as_object()));
   if (const json::Value* data_dir = old.if_contains("data_dir"))

@@ -13,6 +13,7 @@
 #include "cli/agents/hook_document.h"
 #include "cli/agents/hook_files.h"
 #include "cli/agents/hook_preview.h"
+#include "cli/agents/hook_scripts.h"
 #include "cli/agents/omp_profile.h"
 #include "cli/agents/opencode_version.h"
 #include "cli/agents/plugin.h"
@@ -41,6 +42,7 @@ const record::Names& names_of(HookScope) {
 
 struct InstallHooksArgs {
   HookAgent agent{};
+  std::optional<fs::path> hooks_dir;
   std::optional<std::string> server_url;
   std::optional<std::string> auth_token;
   std::optional<std::string> as_user;
@@ -56,6 +58,9 @@ struct InstallHooksArgs {
   bool absolute_paths = false;
 
   bool is_local() const { return scope == HookScope::project; }
+  bool takes_scripts() const {
+    return hooks_dir && agents::agent_of(agent).hooks->form != HookForm::plugin;
+  }
 };
 
 // --- Before anything is written ------------------------------------------------------------------
@@ -92,7 +97,8 @@ std::vector<std::string> installed_commands(const Agent& agent, const fs::path& 
 
 std::optional<std::string> installed_server(const Agent& agent, const fs::path& place) {
   for (const std::string& command : installed_commands(agent, place)) {
-    for (const std::string_view before : {"--server-url ", "const SERVER = \""}) {  // of a plug-in
+    for (const std::string_view before :
+         {"--server-url ", "ORVANE_HOOK_URL=", "const SERVER = \""}) {
       const std::size_t found = command.find(before);
       if (found == command.npos) continue;
       std::string_view url = std::string_view(command).substr(found + before.size());
@@ -110,6 +116,10 @@ std::optional<std::string> keep_token(const agents::Connection& server,
                                       const InstallHooksArgs& args, const Invocation& invocation) {
   const Config& config = invocation.config;
   if (!server.token) return std::nullopt;
+  if (args.takes_scripts()) {
+    agents::write_script_token(*args.hooks_dir, *server.token);
+    return std::nullopt;
+  }
   // What somebody has chosen for hooks says more than the one that every machine is given.
   const bool is_usual = server.is_token_kept && config.auth.token_file_is_default;
   if (is_usual && (read_hook_token(config.data_dir) || last_login_token(config.data_dir)))
@@ -212,13 +222,18 @@ int apply(const InstallHooksArgs& args, const Agent& agent, const fs::path& plac
 // --- The command ---------------------------------------------------------------------------------
 
 agents::HookWiring wiring_for(const InstallHooksArgs& args, const agents::Connection& server,
-                              const Config& config) {
+                              const Config& config, const ProcessEnv& env) {
   agents::HookWiring wiring{.server_url = server.url,
                             .data_dir = config.data_dir,
                             .project_strategy = args.project_strategy,
                             .keeps_answers = args.capture_assistant,
                             .has_absolute_paths = args.absolute_paths};
   if (args.no_capture_prompts || args.capture_prompts) wiring.takes_prompts = args.capture_prompts;
+  if (args.takes_scripts()) {
+    wiring.scripts = agents::find_hook_scripts(agents::agent_of(args.agent), *args.hooks_dir);
+    // A container may have them at another path than the agent.
+    if (const auto folder = env.path("ORVANE_HOOKS_HOST_ROOT")) wiring.scripts = *folder;
+  }
   return wiring;
 }
 
@@ -243,7 +258,7 @@ int run(const InstallHooksArgs& args, Invocation& invocation) {
   const agents::Connection server =
       agents::connection_for(agent, args.server_url, args.auth_token, invocation, installed);
   say_user(args, server, invocation);
-  agents::HookWiring wiring = wiring_for(args, server, invocation.config);
+  agents::HookWiring wiring = wiring_for(args, server, invocation.config, invocation.env);
 
   if (agent.hooks->form == HookForm::plugin) {
     for (const std::string& code : installed_commands(agent, place))
@@ -270,7 +285,7 @@ int run(const InstallHooksArgs& args, Invocation& invocation) {
 Command install_hooks_command() {
   return Command::of<InstallHooksArgs>(
       "install-hooks", run,
-      {option<&InstallHooksArgs::agent>("agent"),
+      {option<&InstallHooksArgs::agent>("agent"), option<&InstallHooksArgs::hooks_dir>("hooks_dir"),
        option<&InstallHooksArgs::server_url>("server_url"),
        option<&InstallHooksArgs::auth_token>("auth_token").secret(),
        option<&InstallHooksArgs::as_user>("as_user"), flag<&InstallHooksArgs::apply>("apply"),

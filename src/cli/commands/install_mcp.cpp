@@ -17,6 +17,7 @@
 #include "cli/agents/mcp_entry.h"
 #include "cli/agents/mcp_preview.h"
 #include "cli/agents/opencode_version.h"
+#include "cli/agents/own_entry.h"
 #include "cli/agents/table.h"
 #include "cli/config.h"
 #include "cli/hook_credentials.h"
@@ -54,7 +55,7 @@ std::string endpoint(const agents::Connection& server, const Agent& client,
       return;
     query.append(query.empty() ? "" : "&").append(pair);
   };
-  const std::string_view typed = text::trim(args.server_url ? std::string_view(*args.server_url) : "");
+  const std::string_view typed = args.server_url ? text::trim(*args.server_url) : "";
   if (const std::size_t mark = typed.find('?'); mark != typed.npos)
     add(typed.substr(mark + 1, typed.find('#') - mark - 1));
   if (const std::string_view flavor = args.flavor ? record::name(*args.flavor) : client.mcp->flavor;
@@ -141,9 +142,26 @@ Kept keep_for_bridge(const std::string& token, const agents::Connection& server,
   return present ? Kept::before : Kept::now;
 }
 
-void apply(const Agent& client, const InstallMcpArgs& args, const fs::path& file,
-           const agents::Connection& server, agents::McpWiring wiring,
-           const Invocation& invocation) {
+struct Plan {
+  const Agent& client;
+  fs::path file;
+  agents::Connection server;
+  agents::McpWiring wiring;
+};
+
+Plan plan_for(const Agent& client, const InstallMcpArgs& args, const Invocation& invocation) {
+  const agents::Connection server =
+      agents::connection_for(client, args.server_url, args.auth_token, invocation);
+  const agents::McpWiring wiring = wiring_for(client, args, server, invocation);
+  check(client, args, server, wiring);
+  return {client,
+          args.config_file ? *args.config_file : agents::path_of(client.mcp->file, invocation.env),
+          server, wiring};
+}
+
+SettingsChange apply(const InstallMcpArgs& args, const Plan& plan, const Invocation& invocation) {
+  const auto& [client, file, server, planned] = plan;
+  agents::McpWiring wiring = planned;
   const auto edit = [&](const std::string& old) {
     return agents::with_entry(old, client, args.name, agents::mcp_entry(client, wiring));
   };
@@ -161,34 +179,44 @@ void apply(const Agent& client, const InstallMcpArgs& args, const fs::path& file
         display_path(file));
   }
   try {
-    const SettingsChange change =
-        change_settings_file(file, edit, {.holds_secrets = wiring.token.has_value()});
-    write_stdout(change.line(file) + "\n");
+    return change_settings_file(file, edit, {.holds_secrets = wiring.token.has_value()});
   } catch (...) {
     if (kept == Kept::now) remove_hook_credentials(invocation.config.data_dir);
     throw;
   }
-  if (server.token && !wiring.by_bridge) write_stdout(agents::token_note(client));
 }
 
 int run(const InstallMcpArgs& args, Invocation& invocation) {
   const Agent& client = agents::for_installed_version(agents::agent_of(args.client));
-  const fs::path file =
-      args.config_file ? *args.config_file : agents::path_of(client.mcp->file, invocation.env);
-  const agents::Connection server =
-      agents::connection_for(client, args.server_url, args.auth_token, invocation);
-  const agents::McpWiring wiring = wiring_for(client, args, server, invocation);
-  check(client, args, server, wiring);
-  if (!args.apply)
-    write_stdout(agents::mcp_preview(client, file, args.name, wiring, server.url));
-  else if (client.mcp->format == agents::McpServers::Format::printed)
-    throw ConfigError("{}", agents::refusal_to_write(client, wiring, server.url));
-  else
-    apply(client, args, file, server, wiring, invocation);
+  const Plan plan = plan_for(client, args, invocation);
+  if (!args.apply) {
+    write_stdout(agents::mcp_preview(client, plan.file, args.name, plan.wiring, plan.server.url));
+    return 0;
+  }
+  if (client.mcp->format == agents::McpServers::Format::printed)
+    throw ConfigError("{}", agents::refusal_to_write(client, plan.wiring, plan.server.url));
+  write_stdout(apply(args, plan, invocation).line(plan.file) + "\n");
+  if (plan.server.token && !plan.wiring.by_bridge) write_stdout(agents::token_note(client));
   return 0;
 }
 
 }  // namespace
+
+fs::path renew_mcp_entry(const Agent& client, const json::Value& entry,
+                         const Invocation& invocation) {
+  InstallMcpArgs args;
+  const std::string url = agents::server_of_entry(entry).value_or("");
+  if (!url.empty()) args.server_url = url;
+  for (const record::Name& flavor : names_of(mcp::SchemaFlavor{}).all())
+    if (url.find(fmt::format("flavor={}", flavor.name)) != url.npos)
+      args.flavor = mcp::SchemaFlavor(flavor.value);
+  if (url.find("profile=core") != url.npos ||
+      json::write(entry).find(R"("--profile","core")") != std::string::npos)
+    args.tool_profile = ToolProfile::core;
+  const Plan plan = plan_for(client, args, invocation);
+  apply(args, plan, invocation);
+  return plan.file;
+}
 
 Command install_mcp_command() {
   return Command::of<InstallMcpArgs>(

@@ -10,6 +10,7 @@
 #include "base/uuid.h"
 #include "cli/checkout.h"
 #include "core/agents/payload.h"
+#include "core/agents/traits.h"
 
 namespace orvane::cli {
 namespace {
@@ -17,10 +18,6 @@ namespace {
 namespace fs = std::filesystem;
 
 // --- Session and directory -----------------------------------------------------------------------
-
-bool tells_no_session(AgentKind agent) {
-  return agent == AgentKind::devin || agent == AgentKind::zcode;
-}
 
 fs::path own_session_id_path(AgentKind agent, const fs::path& data_dir) {
   return data_dir / "hook-state" / (std::string(record::name(agent)) + "-session-id");
@@ -41,10 +38,10 @@ std::string own_session_id(AgentKind agent, HookEvent kind, const fs::path& data
 
 std::string session_of(AgentKind agent, HookEvent kind, const json::Value& payload,
                        const fs::path& data_dir, const ProcessEnv& env) {
-  const std::string_view told = payload_session_id(payload);
+  const std::string_view told = payload_session_id(agent, payload);
   if (!told.empty()) return std::string(told);
   if (const auto chosen = env.text("ORVANE_SESSION_ID")) return *chosen;
-  return tells_no_session(agent) ? own_session_id(agent, kind, data_dir) : "";
+  return traits_of(agent).names_sessions ? "" : own_session_id(agent, kind, data_dir);
 }
 
 // The project that one of several people stands for. Empty when there is none.
@@ -79,12 +76,24 @@ fs::path directory_of(AgentKind agent, const json::Value& payload, const Process
     if (const auto elsewhere = hermes_directory(payload, env)) return *elsewhere;
   const std::string_view told = payload_directory(agent, payload);
   if (!told.empty()) return told;
-  if (const auto variable = env.path(directory_variable(agent))) return *variable;
+  if (const auto variable = env.path(traits_of(agent).directory_variable)) return *variable;
   // Whoever reads of it expects a text.
   return agent == AgentKind::devin ? text::to_valid_utf8(working_directory(env).value_or("").native()) : "";
 }
 
 // --- Hooks in the settings of agents -------------------------------------------------------------
+
+// Cursor and Grok also run the hooks of other agents.
+std::optional<AgentKind> borrower_from(AgentKind owner, const json::Value& payload,
+                                       const ProcessEnv& env) {
+  if (owner == AgentKind::claude_code && !json::text_of(payload, "cursor_version").empty())
+    return AgentKind::cursor;
+  // Commands of Grok see its session too, and an agent that it starts by one works for itself.
+  const auto session = env.text("GROK_SESSION_ID");
+  const bool is_of_grok = session && (!env.text("GROK_AGENT") ||
+                                      *session == payload_session_id(AgentKind::grok, payload));
+  return is_of_grok && owner != AgentKind::grok ? std::optional(AgentKind::grok) : std::nullopt;
+}
 
 // Entries are commands, or hold some under "hooks" for the tools that "matcher" names.
 bool has_own_command(const json::Value& entries) {
@@ -114,14 +123,26 @@ bool has_own_hook(const fs::path& settings, std::string_view event_name = {}) {
   }
 }
 
+// Claude makes folders for itself, in claude/scratch-workspaces: they are nobody's project.
+bool is_scratch_workspace(const fs::path& directory) {
+  for (auto part = directory.begin(); part != directory.end(); ++part)
+    if (text::equal_ignoring_ascii_case(part->native(), "claude") && std::next(part) != directory.end() &&
+        *std::next(part) == "scratch-workspaces")
+      return true;
+  return false;
+}
+
 }  // namespace
 
-AgentEvent read_agent_event(AgentKind agent, HookEvent kind, std::string_view input,
+AgentEvent read_agent_event(AgentKind owner, HookEvent kind, std::string_view input,
                             const fs::path& data_dir, const ProcessEnv& env) {
-  AgentEvent event{.agent = agent, .kind = kind};
+  AgentEvent event{.kind = kind};
   // A tool's output may be cut in the middle of a character.
   event.payload = parse_payload(text::to_valid_utf8(input));
   if (!event.payload.is_object()) throw json::ParseError("the payload is no object");
+  const auto borrower = borrower_from(owner, event.payload, env);
+  event.is_borrowed = borrower.has_value();
+  const AgentKind agent = event.agent = borrower.value_or(owner);
   remove_prompt_additions(agent, event.payload);
   event.session = session_of(agent, kind, event.payload, data_dir, env);
   event.directory = directory_of(agent, event.payload, env);
@@ -130,17 +151,19 @@ AgentEvent read_agent_event(AgentKind agent, HookEvent kind, std::string_view in
 
 void forget_own_session_id(AgentKind agent, const fs::path& data_dir) {
   std::error_code ignored;
-  if (tells_no_session(agent)) fs::remove(own_session_id_path(agent, data_dir), ignored);
+  if (!traits_of(agent).names_sessions) fs::remove(own_session_id_path(agent, data_dir), ignored);
 }
 
 bool is_reported_twice(const AgentEvent& event, const ProcessEnv& env) {
   const fs::path home = env.home().value_or("");
-  if (event.agent == AgentKind::claude_code &&
-      !json::text_of(event.payload, "cursor_version").empty())
+  if (event.is_borrowed && event.agent == AgentKind::cursor)
     return has_own_hook(home / ".cursor/hooks.json");
+  if (event.is_borrowed)
+    return has_own_hook(env.path("GROK_HOME").value_or(home / ".grok") / "hooks/orvane.json");
 
   const std::string plugin = env.text("ORVANE_HOOK_ORIGIN").value_or("");
   const std::string_view name = json::text_of(event.payload, "hook_event_name");
+  if (plugin.ends_with("-plugin") && is_scratch_workspace(event.directory)) return true;
   if (plugin == "claude-code-plugin") {
     const fs::path project = env.path("CLAUDE_PROJECT_DIR").value_or(event.directory);
     return has_own_hook(claude_directory(env) / "settings.json", name) ||

@@ -45,7 +45,7 @@ std::string bounded(std::string text, const Sanitizer& sanitizer) {
   return text.size() <= longest ? text : clean_body(sanitizer, text);
 }
 
-AntigravityPrompt prompt_event(const json::Value& payload, const AntigravityStep& step,
+FoundPrompt prompt_event(const json::Value& payload, const AntigravityStep& step,
                                std::uint64_t offset, const Sanitizer& sanitizer) {
   json::Object event;
   for (const char* name : {"conversationId", "workspacePaths", "cwd", "modelName"})
@@ -72,7 +72,7 @@ std::optional<AntigravityStep> last_answer(const std::filesystem::path& transcri
   return std::nullopt;
 }
 
-AntigravityNews read(json::Value& payload, HookEvent event, const AntigravityFiles& files,
+FoundPrompts read(json::Value& payload, HookEvent event, const AntigravityFiles& files,
                      const std::filesystem::path& data_dir, const Sanitizer& sanitizer) {
   if (event == HookEvent::post_tool_use) add_antigravity_output(payload, files);
   // The first has the whole texts, but it is not always there, or comes later.
@@ -89,7 +89,7 @@ AntigravityNews read(json::Value& payload, HookEvent event, const AntigravityFil
   if (!transcript) return {};
   AntigravityCursor cursor = transcript->has_begun_anew() ? AntigravityCursor() : known;
 
-  AntigravityNews news;
+  FoundPrompts news;
   while (news.prompts.size() < most_prompts) {
     const auto line = transcript->next_line();
     if (!line) break;
@@ -113,7 +113,7 @@ AntigravityNews read(json::Value& payload, HookEvent event, const AntigravityFil
 
 }  // namespace
 
-AntigravityNews read_antigravity(json::Value& payload, HookEvent event,
+FoundPrompts read_antigravity(json::Value& payload, HookEvent event,
                                  const AntigravityFiles& files,
                                  const std::filesystem::path& data_dir,
                                  const Sanitizer& sanitizer) {

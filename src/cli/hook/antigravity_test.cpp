@@ -25,7 +25,7 @@ class AntigravityTest : public testing::Test {
     news = read_antigravity(payload, event, AntigravityFiles(home.path(), {}), home.path() / "data",
                             {});
     std::vector<std::string> texts;
-    for (const AntigravityPrompt& prompt : news.prompts)
+    for (const FoundPrompt& prompt : news.prompts)
       texts.emplace_back(json::text_of(prompt.payload, "prompt"));
     return texts;
   }
@@ -34,7 +34,7 @@ class AntigravityTest : public testing::Test {
   TestDirectory home;
   std::filesystem::path conversation = home.path() / ".gemini/antigravity-cli/brain/c-1";
   json::Value payload;
-  AntigravityNews news;
+  FoundPrompts news;
 };
 
 TEST_F(AntigravityTest, PromptsAndAnswersAreReadOnward) {

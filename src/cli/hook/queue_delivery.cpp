@@ -60,7 +60,7 @@ std::string QueueDelivery::Event::parameter(std::string_view name) const {
 }
 
 std::string QueueDelivery::Event::session() const {
-  std::string session(payload_session_id(json::parse(entry.body)));
+  std::string session(payload_session_id(parse_agent_kind(parameter("agent")), json::parse(entry.body)));
   return session.empty() ? parameter("session_id") : session;
 }
 

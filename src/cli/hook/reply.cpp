@@ -2,6 +2,7 @@
 
 #include "base/json.h"
 #include "base/text.h"
+#include "core/agents/traits.h"
 
 namespace orvane::cli {
 namespace {
@@ -17,52 +18,67 @@ std::string for_tool(std::string_view context) {
   return result.append(ending);
 }
 
+// The agent refuses an answer that names another event than the one it has told of.
+std::string_view name_in_reply(HookEvent event, std::string_view told) {
+  switch (event) {
+    case HookEvent::user_prompt:
+      return "UserPromptSubmit";
+    case HookEvent::subagent_start:
+      return "SubagentStart";
+    case HookEvent::pre_tool_use:
+      return "PreToolUse";
+    case HookEvent::post_tool_use:
+      return told == "PostToolUseFailure" ? told : "PostToolUse";
+    default:
+      return "SessionStart";
+  }
+}
+
+bool wants_silence(AgentKind agent, HookEvent event) {
+  using enum AgentTraits::Silence;
+  switch (traits_of(agent).silence) {
+    case nowhere:
+      return false;
+    case at_prompts:
+      return event == HookEvent::user_prompt;
+    case at_start_and_prompts:
+      return event == HookEvent::user_prompt || event == HookEvent::session_start;
+    case everywhere:
+      break;
+  }
+  return true;
+}
+
 }  // namespace
 
 std::string neutral_reply(AgentKind agent, HookEvent event) {
-  using enum AgentKind;
-  const bool is_prompt = event == HookEvent::user_prompt;
-  switch (agent) {
-    case muse:
-    case codebuddy:
-    case workbuddy:
-    case ibm_bob:
-    case qwen_code:
-    case qoder:
-      if (is_prompt || event == HookEvent::session_start) return "";
-      break;
-    case kiro_cli:
-      return "";
-    case kimi_code:
-      if (is_prompt) return "";
-      break;
-    case antigravity_cli:
-      if (event == HookEvent::pre_tool_use) return "{\"decision\": \"allow\"}\n";
-      if (event == HookEvent::stop) return "{\"decision\":\"\"}\n";
-      break;
-    default:
-      break;
+  if (wants_silence(agent, event)) return "";
+  if (agent == AgentKind::antigravity_cli) {
+    if (event == HookEvent::pre_tool_use) return "{\"decision\": \"allow\"}\n";
+    if (event == HookEvent::stop) return "{\"decision\":\"\"}\n";
   }
   return "{}\n";
 }
 
-std::string context_reply(AgentKind agent, HookEvent event, std::string_view context) {
-  const auto specific = [&](std::string_view name, std::string_view text) -> json::Value {
-    return {{"hookSpecificOutput", {{"hookEventName", name}, {"additionalContext", text}}}};
-  };
+std::string context_reply(AgentKind agent, HookEvent event, std::string_view context,
+                          std::string_view event_name) {
+  const std::string text =
+      event == HookEvent::post_tool_use ? for_tool(context) : std::string(context);
+  const AgentTraits& traits = traits_of(agent);
   json::Value reply;
-  if (event == HookEvent::user_prompt)
-    reply = specific("UserPromptSubmit", context);
-  else if (event == HookEvent::subagent_start)
-    reply = specific("SubagentStart", context);
-  else if (event == HookEvent::post_tool_use)
-    reply = specific("PostToolUse", for_tool(context));
-  else if (agent == AgentKind::copilot_cli)
-    reply = {{"additionalContext", context}};
-  else if (agent == AgentKind::antigravity_cli)
-    reply = {{"injectSteps", json::Array{{{"systemMessage", {{"systemMessage", context}}}}}}};
-  else
-    reply = specific("SessionStart", context);
+  switch (traits.reply) {
+    case AgentTraits::Reply::specific:
+      reply = {
+          {"hookSpecificOutput",
+           {{"hookEventName", name_in_reply(event, event_name)}, {"additionalContext", text}}}};
+      break;
+    case AgentTraits::Reply::plain:
+      reply = {{traits.reply_member, text}};
+      break;
+    case AgentTraits::Reply::steps:
+      reply = {{"injectSteps", json::Array{{{"systemMessage", {{"systemMessage", text}}}}}}};
+      break;
+  }
   return json::write(reply) + "\n";
 }
 

@@ -12,7 +12,9 @@ namespace orvane::cli {
 // Lets the agent go on. Empty for agents that want no answer at all.
 std::string neutral_reply(AgentKind agent, HookEvent event);
 
-// The same, with a text for the model to read.
-std::string context_reply(AgentKind agent, HookEvent event, std::string_view context);
+// The same, with a text for the model to read. `event_name` is the agent's own, where it has told
+// it.
+std::string context_reply(AgentKind agent, HookEvent event, std::string_view context,
+                          std::string_view event_name = {});
 
 }  // namespace orvane::cli

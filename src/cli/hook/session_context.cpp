@@ -8,6 +8,7 @@
 #include "cli/hook/cursor_file.h"
 #include "cli/hook/delivery.h"
 #include "core/agents/payload.h"
+#include "core/agents/traits.h"
 #include "core/prompts.h"
 #include "hooks/agent_text.h"
 
@@ -16,40 +17,9 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Where an agent hears first what others have left for it. Some do not listen when a session starts.
-std::optional<HookEvent> beginning(AgentKind agent) {
-  switch (agent) {
-    case AgentKind::hermes: return HookEvent::user_prompt;
-    case AgentKind::grok: return HookEvent::post_tool_use;
-    case AgentKind::crush:
-    case AgentKind::zero:
-    case AgentKind::kimi_code:
-    case AgentKind::pool:
-    case AgentKind::dsh:
-    case AgentKind::cline:
-    case AgentKind::other: return std::nullopt;
-    default: return HookEvent::session_start;
-  }
-}
-
-bool reads_at_prompts(AgentKind agent) {
-  switch (agent) {
-    case AgentKind::claude_code:
-    case AgentKind::codex:
-    case AgentKind::command_code:
-    case AgentKind::hermes:
-    case AgentKind::open_code:
-    case AgentKind::qwen_code:
-    case AgentKind::qoder: return true;
-    default: return false;
-  }
-}
-
 // The agent goes on with a summary of its conversation. What it sent out others for is theirs.
 bool follows_compaction(const AgentEvent& event) {
-  const bool tells_so = event.agent == AgentKind::claude_code || event.agent == AgentKind::codex ||
-                        event.agent == AgentKind::droid;
-  return tells_so && event.kind == HookEvent::session_start &&
+  return traits_of(event.agent).tells_compaction && event.kind == HookEvent::session_start &&
          json::text_of(event.payload, "source") == "compact" &&
          text::is_blank(json::text_of(event.payload, "agent_id"));
 }
@@ -63,15 +33,19 @@ class Conversation {
     if (event_.kind == HookEvent::pre_compact) note("recap-pending", now_seconds());
     if (event_.kind == HookEvent::subagent_start) return briefing_for_subagent();
     if (follows_compaction(event_)) return anchor();
+    // What others have left is for the agent itself, and so are recaps.
+    if (is_subagent_payload(event_.agent, event_.payload)) return "";
+    const AgentTraits& traits = traits_of(event_.agent);
+    if (event_.kind == HookEvent::session_start && !traits.deaf_start.empty() &&
+        json::text_of(event_.payload, "source") == traits.deaf_start)
+      return "";
     // Where an agent begins with a later event, only the first of them asks: if the server is slow,
     // it should hold up one. Antigravity begins twice.
     const bool begins_once =
         event_.kind == HookEvent::session_start && event_.agent != AgentKind::antigravity_cli;
-    if (event_.kind == beginning(event_.agent) && (begins_once || noted("briefed").is_null()))
+    if (event_.kind == traits.listens_from && (begins_once || noted("briefed").is_null()))
       return left_by_others();
-    // Codex also reports the prompts that it gives to subagents. A recap is not for them.
-    const bool is_of_subagent = is_subagent_payload(event_.agent, event_.payload);
-    return event_.kind == HookEvent::user_prompt && !is_of_subagent ? at_prompt() : "";
+    return event_.kind == HookEvent::user_prompt ? at_prompt() : "";
   }
 
  private:
@@ -189,14 +163,19 @@ class Conversation {
 }  // namespace
 
 bool takes_context(AgentKind agent, HookEvent kind) {
-  return kind == beginning(agent) || (kind == HookEvent::user_prompt && reads_at_prompts(agent)) ||
+  const AgentTraits& traits = traits_of(agent);
+  return kind == traits.listens_from ||
+         (kind == HookEvent::user_prompt && traits.listens_at_prompts) ||
          (kind == HookEvent::subagent_start && agent == AgentKind::claude_code);
 }
 
 std::string session_context(const AgentEvent& event, const EventProject& project,
                             const ContextSource& source) {
-  const bool shortens = event.kind == HookEvent::pre_compact && reads_at_prompts(event.agent);
-  return shortens || takes_context(event.agent, event.kind) ? Conversation(event, project, source).context() : "";
+  const bool shortens =
+      event.kind == HookEvent::pre_compact && traits_of(event.agent).listens_at_prompts;
+  return shortens || takes_context(event.agent, event.kind)
+             ? Conversation(event, project, source).context()
+             : "";
 }
 
 }  // namespace orvane::cli

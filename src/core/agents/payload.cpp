@@ -5,7 +5,9 @@
 
 #include "base/digest.h"
 #include "base/text.h"
+#include "core/agents/own_tools.h"
 #include "core/agents/tool_call.h"
+#include "core/agents/traits.h"
 
 namespace orvane {
 namespace {
@@ -57,7 +59,10 @@ std::string_view payload_directory(AgentKind agent, const json::Value& payload) 
                 "payload.info.directory", "payload.properties.info.directory"});
 }
 
-std::string_view payload_session_id(const json::Value& payload) {
+std::string_view payload_session_id(AgentKind agent, const json::Value& payload) {
+  if (traits_of(agent).subagents == AgentTraits::Subagents::named_parent)
+    if (const auto parent = first_text(payload, {"parent_agent_id"}); !parent.empty())
+      return parent;
   return first_text(payload,
                     {"session_id", "sessionId", "sessionID", "session", "conversationId", "taskId",
                      "info.id", "properties.sessionID", "properties.info.id",
@@ -65,25 +70,35 @@ std::string_view payload_session_id(const json::Value& payload) {
                      "payload.properties.sessionID", "payload.properties.info.id"});
 }
 
-std::string_view directory_variable(AgentKind agent) {
-  switch (agent) {
-    case AgentKind::devin:
-      return "DEVIN_PROJECT_DIR";
-    case AgentKind::codebuddy:
-      return "CODEBUDDY_PROJECT_DIR";
-    case AgentKind::qwen_code:
-      return "QWEN_PROJECT_DIR";
-    case AgentKind::qoder:
-      return "QODER_PROJECT_DIR";
-    default:
-      return {};
-  }
+bool is_subagent_payload(AgentKind agent, const json::Value& payload) {
+  return std::ranges::any_of(
+             text::split(traits_of(agent).subagent_marks, ' '),
+             [&](std::string_view mark) { return !text_at(payload, mark).empty(); }) ||
+         text::trim(first_text(payload, {"extra.platform"})) == "subagent";
 }
 
-bool is_subagent_payload(AgentKind agent, const json::Value& payload) {
-  if (agent == AgentKind::cline) return !first_text(payload, {"parent_agent_id"}).empty();
-  return !first_text(payload, {"subagentType", "agent_id"}).empty() ||
-         text::trim(first_text(payload, {"extra.platform"})) == "subagent";
+bool tells_nothing(AgentKind agent, HookEvent event, const json::Value& payload) {
+  const bool is_prompt = event == HookEvent::user_prompt;
+  const auto call = read_tool_call(payload);
+  if (call && own_call(*call) == OwnCall::again) return true;
+  switch (agent) {
+    case AgentKind::cline:  // reminds its model to go on
+      return is_prompt && text_at(payload, "userPromptSubmit.prompt").starts_with("[SYSTEM] ");
+    case AgentKind::gemini_cli:  // before each request to its model, whether it compresses or not
+      return event == HookEvent::pre_compact && text_at(payload, "trigger") == "auto";
+    case AgentKind::grok:  // is told that a subagent has finished; stops once more after its end
+      return (is_prompt && text_at(payload, "promptId").starts_with("subagent-completed-")) ||
+             ((event == HookEvent::stop || event == HookEvent::subagent_stop) &&
+              text_at(payload, "reason") == "shutdown");
+    case AgentKind::hermes:  // its `hooks doctor` tries them with made-up events
+      return text_at(payload, "session_id") == "test-session";
+    case AgentKind::qwen_code: {  // repeats the prompt without its words after each tool
+      const json::Value* prompt = is_prompt ? json::find(payload, "prompt") : nullptr;
+      return prompt && prompt->is_string() && text::is_blank(prompt->get_string());
+    }
+    default:
+      return false;
+  }
 }
 
 std::optional<std::string> tool_callback_key(AgentKind agent, HookEvent event,
@@ -113,11 +128,18 @@ std::optional<std::string> tool_callback_key(AgentKind agent, HookEvent event,
 
 void remove_prompt_additions(AgentKind agent, json::Value& payload) {
   if (agent != AgentKind::gemini_cli) return;
-  const std::string_view prompt = json::text_of(payload, "prompt");
+  std::string_view prompt = json::text_of(payload, "prompt");
+  const std::size_t whole = prompt.size();
+  constexpr std::string_view context = "<hook_context>", after_context = "</hook_context>\n\n";
+  // "<" and ">" are written otherwise within it.
+  if (const std::size_t at = prompt.find(after_context);
+      prompt.starts_with(context) && at != prompt.npos)
+    prompt.remove_prefix(at + after_context.size());
   const std::size_t end = std::min(
       prompt.find("\n<system_note>\nThe user has explicitly selected the following agent(s): "),
       prompt.find("\n--- Content from referenced files ---"));
-  if (end != prompt.npos) payload.get_object()["prompt"] = std::string(prompt.substr(0, end));
+  prompt = prompt.substr(0, end);
+  if (prompt.size() < whole) payload.get_object()["prompt"] = std::string(prompt);
 }
 
 }  // namespace orvane

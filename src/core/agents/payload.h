@@ -16,24 +16,25 @@ namespace orvane {
 // characters where they cut a text.
 json::Value parse_payload(std::string_view text);
 
-// Where the agent works, and its own id for the session; empty when the payload does not say.
+// Where the agent works, and its own id for the session; empty when the payload does not say. What
+// a subagent does belongs to the session that sent it out, if the payload names that.
 std::string_view payload_directory(AgentKind agent, const json::Value& payload);
-std::string_view payload_session_id(const json::Value& payload);
-
-// The environment variable in which the agent names its directory when the payload does not; empty
-// for most agents.
-std::string_view directory_variable(AgentKind agent);
+std::string_view payload_session_id(AgentKind agent, const json::Value& payload);
 
 // Whether the event belongs to an agent that another one has started.
 bool is_subagent_payload(AgentKind agent, const json::Value& payload);
+
+// Some agents call their hooks when nobody has done anything, or a second time for the same.
+bool tells_nothing(AgentKind agent, HookEvent event, const json::Value& payload);
 
 // Equal for two deliveries of one call of a hook around a tool. Only Claude Code and Codex report
 // enough to tell.
 std::optional<std::string> tool_callback_key(AgentKind agent, HookEvent event,
                                              const json::Value& payload);
 
-// Cuts off what Gemini adds to the user's prompt: notes, and the whole text of the files that it
-// names. These may be excluded, so this comes before anything else is done with the payload.
+// Cuts off what Gemini adds to the user's prompt: what hooks have told its model, notes, and the
+// whole text of the files that it names. These may be excluded, so this comes before anything else
+// is done with the payload.
 void remove_prompt_additions(AgentKind agent, json::Value& payload);
 
 }  // namespace orvane

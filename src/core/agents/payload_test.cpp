@@ -38,7 +38,7 @@ TEST(PayloadTest, EachAgentNamesDirectoryAndSessionInItsWay) {
   for (const Case& c : cases) {
     const json::Value payload = json::parse(c.payload);
     EXPECT_EQ(payload_directory(c.agent, payload), c.directory) << c.payload;
-    EXPECT_EQ(payload_session_id(payload), c.session) << c.payload;
+    EXPECT_EQ(payload_session_id(c.agent, payload), c.session) << c.payload;
   }
 }
 
@@ -95,6 +95,13 @@ TEST(PayloadTest, AgentsSayInTheirWayWhetherAToolFailed) {
       {cline, R"({"tool_result":{"error":""}})", "success"},
       {cline, R"({"postToolUse":{"success":false}})", "error"},
       {cline, "{}", "success"},
+      {grok, R"({"tool_response":{"type":"SearchReplace","NoMatchesFound":{}}})", "error"},
+      {gemini_cli,
+       R"({"tool_name":"sh","tool_input":{"command":"x"},"tool_response":{"llmContent":"a\nExit Code: 3\n"}})",
+       "error"},
+      {gemini_cli,
+       R"({"tool_name":"read","tool_input":{"path":"x"},"tool_response":{"llmContent":"a\nExit Code: 3\n"}})",
+       "success"},
   };
   for (const Case& c : cases)
     EXPECT_EQ(record::name(tool_outcome(c.agent, json::parse(c.payload))), c.outcome) << c.payload;

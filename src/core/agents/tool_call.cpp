@@ -1,5 +1,11 @@
 #include "core/agents/tool_call.h"
 
+#include <algorithm>
+#include <charconv>
+
+#include "base/text.h"
+#include "core/agents/payload_value.h"
+#include "core/agents/traits.h"
 #include "core/token.h"
 
 namespace orvane {
@@ -39,6 +45,40 @@ std::string_view call_id(const json::Value& payload, const json::Value& call) {
   return first;
 }
 
+// Of a command. Many agents call it a success whenever they could run it.
+std::optional<std::int64_t> exit_code(AgentKind agent, const json::Value& payload) {
+  const AgentTraits& traits = traits_of(agent);
+  const auto call = traits.exit_code.empty() ? std::nullopt : read_tool_call(payload);
+  const json::Value& input = call && call->input ? *call->input : payload;
+  if (!call || !find(input, "command")) return std::nullopt;
+  const json::Value value = value_at(payload, traits.exit_code);
+  if (value.is_int64()) return value.get_int64();
+  const json::String* text = value.if_string();
+  const std::size_t at = text ? text->rfind(traits.before_exit_code) : json::String::npos;
+  if (at == json::String::npos) return std::nullopt;
+  std::int64_t code = 0;
+  const char* const begin = text->data() + at + traits.before_exit_code.size();
+  const bool is_number =
+      std::from_chars(begin, text->data() + text->size(), code).ec == std::errc();
+  return is_number ? std::optional(code) : std::nullopt;
+}
+
+// Grok names what has happened: "FileNotFound", "NoMatchesFound", "EditsApplied".
+bool names_failure(const json::Value& response) {
+  const json::Object* members = response.if_object();
+  return members && std::ranges::any_of(*members, [](const auto& member) {
+           return member.key().ends_with("Found") || member.key().ends_with("Error");
+         });
+}
+
+// One of several that Cline's tool has done at once.
+bool has_failed_part(const json::Value& output) {
+  const json::Array* parts = output.if_array();
+  return parts && std::ranges::any_of(*parts, [](const json::Value& part) {
+           return outcome_of(find(part, "success"), true) == ToolOutcome::error;
+         });
+}
+
 }  // namespace
 
 std::optional<ToolCall> read_tool_call(const json::Value& payload) {
@@ -71,7 +111,10 @@ const record::Names& names_of(ToolOutcome) {
 ToolOutcome tool_outcome(AgentKind agent, const json::Value& payload) {
   using enum AgentKind;
   using enum ToolOutcome;
+  if (text_of(payload, "hook_event_name") == "PostToolUseFailure") return error;
+  if (const auto code = exit_code(agent, payload)) return error_if(*code != 0, success);
   switch (agent) {
+    case open_code:
     case claude_code:
     case openclaw:
     case antigravity_cli:
@@ -95,6 +138,10 @@ ToolOutcome tool_outcome(AgentKind agent, const json::Value& payload) {
     case omp:
     case pi:
       return outcome_of(find(payload, "isError"), false);
+    case grok:
+      return error_if(names_failure(member(payload, "tool_response")));
+    case codebuddy:
+      return error_if(member(member(payload, "tool_response"), "is_error") == true);
     case devin:
     case kiro_cli:
       return outcome_of(find(member(payload, "tool_response"), "success"), true);
@@ -112,7 +159,8 @@ ToolOutcome tool_outcome(AgentKind agent, const json::Value& payload) {
       if (const json::Value* result = find(payload, "tool_result")) {
         const json::Value& error_value = member(*result, "error");
         const bool is_blank = error_value.is_string() && error_value.get_string().empty();
-        return error_if(!error_value.is_null() && !is_blank, success);
+        const bool has_error = !error_value.is_null() && !is_blank;
+        return error_if(has_error || has_failed_part(member(*result, "output")), success);
       }
       const json::Value* succeeded = find(member(payload, "postToolUse"), "success");
       return error_if(outcome_of(succeeded, true) == error, success);

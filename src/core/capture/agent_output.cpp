@@ -23,6 +23,18 @@ bool may_hold_tool_output(std::string_view place) {
       {"codex", PlacePattern("/**/*codex*/sessions/**/*.jsonl")},
       {"opencode", PlacePattern("/**/opencode/tool-output")},
       {"pi-bash-", PlacePattern("/**/pi-bash-*.log")},
+      // Sessions of others, with all that their tools have put out.
+      {"/.cline/", PlacePattern("/**/.cline/data/sessions")},
+      {"/.codebuddy/", PlacePattern("/**/.codebuddy/projects")},
+      {"/.copilot/", PlacePattern("/**/.copilot/session-state")},
+      {"/.factory/", PlacePattern("/**/.factory/sessions")},
+      {"/.gemini/", PlacePattern("/**/.gemini/tmp")},
+      {"/.grok/", PlacePattern("/**/.grok/sessions")},
+      {"/.hermes/", PlacePattern("/**/.hermes/state.db*")},
+      {"/.kimi-code/", PlacePattern("/**/.kimi-code/sessions")},
+      {"/.omp/", PlacePattern("/**/.omp/agent/sessions")},
+      {"/.pi/", PlacePattern("/**/.pi/agent/sessions")},
+      {"/.qwen/", PlacePattern("/**/.qwen/projects")},
   };
   std::size_t steps = 100'000;
   return std::ranges::any_of(areas, [&](const Area& area) {

@@ -154,6 +154,7 @@ TEST(CaptureDecisionTest, WhereTheCommandDoesNotTellItsTextIsLeftOut) {
           "x=$((1<<2))\ncat src/a.c",
           "((((((((((((((((((((((((((((((((((((cat src/a.c))))))))))))))))))))))))))))))))))))",
           "cat ~/.claude/projects/x/y/tool-results/1.txt",
+          "tail ~/.grok/sessions/x/y/terminal/call_1.log",
       });
   EXPECT_EQ(decide_command("cat " + std::string(1 << 20, 'a')), Disposition::metadata_only);
 }

@@ -31,6 +31,8 @@ constexpr Tools known_tools[] = {
     {file, "create str_replace_editor view", AgentKind::copilot_cli},
     {search_list, "rg", AgentKind::copilot_cli},
     {file, "applypatch create", AgentKind::droid},
+    {file, "search_replace", AgentKind::grok},
+    {non_file, "run_terminal_command", AgentKind::grok},
     {file, "add_memory edit_memory read_memory", AgentKind::muse},
     {non_file, "monitor", AgentKind::muse},
     {file, "editor read_files replace_in_file", AgentKind::cline},

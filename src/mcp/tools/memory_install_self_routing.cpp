@@ -27,11 +27,11 @@ json::Value install_self_routing(const InstallSelfRoutingArgs& args, ToolContext
   for (const routing::Skill& skill : routing::skills()) {
     skills.push_back({{"name", skill.name},
                       {"description", skill.description},
-                      {"relative_path", fmt::format("{}/SKILL.md", skill.name)},
+                      {"relative_path", skill.path()},
                       {"content", skill.content}});
   }
   const bool compact = args.compact.value_or(false);
-  return {{"markered_block", routing::block(compact)},
+  return {{"markered_block", marked_block(routing::block_content(compact), routing::block_markers)},
           {"compact", compact},
           {"marker_start", routing::block_start},
           {"marker_end", routing::block_end},

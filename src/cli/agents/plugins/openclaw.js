@@ -64,7 +64,8 @@ export default definePluginEntry({
     on("before_tool_call", (event, send) => { send("pre-tool-use", call(event)); });
     on("after_tool_call", (event, send) => {
       const output = textFrom(event.result ?? event.output ?? event.content);
-      send("post-tool-use", { ...call(event), output, error: event.error, durationMs: event.durationMs });
+      const exitCode = event.result?.details?.exitCode;
+      send("post-tool-use", { ...call(event), output, exitCode, error: event.error, durationMs: event.durationMs });
     });
 
     on("before_compaction", (event, send, session) => {

@@ -145,6 +145,9 @@ cli-help-root-llm-test-prompt-help = Prompt to send
 cli-help-root-llm-test-structured-help = Request a small JSON-schema response instead of plain text
 cli-help-root-llm-test-base-url-help = Base URL override (required for openai-compat)
 cli-help-root-llm-test-api-key-help = Optional API key override (otherwise pulled from env)
+cli-help-root-auth-logout-about = Remove stored provider credentials
+cli-help-root-auth-logout-provider-help = Provider to sign out from
+cli-help-root-auth-status-about = Show stored provider auth state without printing secrets
 
 cli-help-root-recover-about = Recover history a server outage missed: drain the local hook spool. Safe to re-run
 cli-help-root-recover-json-help = Print the machine-readable report as JSON on stdout
@@ -216,6 +219,7 @@ cli-help-root-completions-shell-help = Shell to generate a completion script for
 
 cli-help-root-install-hooks-about = Print (or apply) lifecycle-hook configuration for an agent CLI
 cli-help-root-install-hooks-agent-help = Which agent's hooks to render
+cli-help-root-install-hooks-hooks-dir-help = Directory with the hook scripts of `orvane setup-agent`, for agents on a machine without orvane: the hooks run those in place of the program. Ignored for generated plugins (OpenCode, OMP, Pi, OpenClaw)
 cli-help-root-install-hooks-server-url-help = Server URL the hooks will POST to. Defaults to the configured `server_url` / ORVANE_SERVER_URL when set, else loopback. If neither is configured, apply-mode also reuses an ownership-verified orvane MCP entry from either known OpenCode major-version location when present
 cli-help-root-install-hooks-auth-token-help = Bearer token to embed in the hook config's `env` block. When set, every hook call carries `Authorization: Bearer <token>`, matching what the server requires when ORVANE_AUTH_TOKEN is set there. Generate one with `orvane generate-auth-token`
 cli-help-root-install-hooks-apply-help = **Mutate** the selected agent's hook config in place instead of printing the snippet/plugin. Idempotent — replaces the orvane hook entries or generated plugin and preserves unrelated config where the agent format supports merging. A timestamped backup is written next to the original before each modifying write
@@ -252,6 +256,35 @@ cli-help-root-install-mcp-config-file-help = Override the config-file path. Auto
 cli-help-root-install-mcp-session-aware-help = For Claude Code, register an orvane stdio bridge that forwards the current lifecycle session id to the HTTP server. This enables `[auto_scope] mode = "per_session"` for concurrent Claude Code sessions
 cli-help-root-install-mcp-flavor-help = Pin the tool-schema dialect in the installed MCP URL, for a client whose upstream 400s on the schemas orvane advertises by default. Needed when the client fronts several models and its name alone does not say which — a Command Code or OpenCode install routed to Vertex wants `gemini`. Kimi Code and Kiro already get theirs; this overrides
 cli-help-root-install-mcp-tool-profile-help = Pin the MCP tool surface in the installed entry (`core` exposes the 8-tool daily profile and refuses other tools at `tools/call`; `full` keeps all 27 tools)
+
+cli-help-root-install-instructions-about = Install the orvane usage snippet and managed Agent Skills into the project (or any markdown file / skill root you specify). Idempotent — bracketed by `<!-- orvane:start -->` / `<!-- orvane:end -->` markers so re-running replaces the block in place without duplicating
+cli-help-root-install-instructions-target-help = Markdown file to write into. When omitted, the command picks whichever of `CLAUDE.md` or `AGENTS.md` already exists in $PWD; if both exist it writes to both; if neither exists it creates `CLAUDE.md` (Claude Code's convention) and prints a hint that Codex / OpenCode / Cursor / Gemini users likely want `--target AGENTS.md` instead. Pass `--target` explicitly to override the auto-detection
+cli-help-root-install-instructions-print-help = Print the snippet to stdout instead of mutating files. The default IS mutation here. Pass `--print` to preview what would land in the file. This does not print skill payloads; use `install-skills --print` to preview managed Agent Skills
+cli-help-root-install-instructions-no-skills-help = Skip installing/updating the managed orvane Agent Skills
+cli-help-root-install-instructions-compact-help = Write a compact routing snippet that delegates to installed Agent Skills instead of inlining full operational guidance
+cli-help-root-install-instructions-skills-scope-help = Scope for managed orvane skill installation
+cli-help-root-install-instructions-skills-agent-help = Agent skill directory family for managed orvane skill installation
+cli-help-root-install-instructions-skills-target-dir-help = Override the managed skill root directory
+cli-help-root-install-instructions-skills-force-help = Overwrite same-named unmanaged skills while installing from `install-instructions`
+
+cli-help-root-install-skills-about = Install core-managed orvane Agent Skills into agent skill directories
+cli-help-root-install-skills-scope-help = Install project-local skills or global user skills
+cli-help-root-install-skills-agent-help = Which agent skill directory family to install into
+cli-help-root-install-skills-target-dir-help = Override the skill root directory. When set, `--scope` and `--agent` are ignored and the managed skill directories are written below this root
+cli-help-root-install-skills-print-help = Print target paths and SKILL.md contents without writing files
+cli-help-root-install-skills-force-help = Overwrite same-named existing skills that do not contain the orvane managed marker. Without this flag, unmanaged skills are preserved and the command exits with an actionable error
+
+cli-help-root-setup-agent-about = One-shot agent setup for docker deploys: extract the bundled hook scripts to a host-mounted directory AND print the matching config snippet. The host needs no orvane of its own, only `curl`
+cli-help-root-setup-agent-agent-help = Which agent's hook bundle to extract + render
+cli-help-root-setup-agent-to-help = Filesystem directory the hook scripts get copied into. In a docker context this is the in-container path; mount a host directory there. Example: docker run --rm -v $HOME/.orvane:/host orvane setup-agent --to /host/hooks ...
+cli-help-root-setup-agent-host-prefix-help = Directory the rendered config JSON should reference for the hook commands. Defaults to `--to`. Set this when the path on the host (where the agent CLI runs) differs from the in-container path. Example: --to /host/hooks --host-prefix $HOME/.orvane/hooks
+cli-help-root-setup-agent-server-url-help = MCP / hook ingress URL the agent should POST to. Defaults to the configured `server_url` / ORVANE_SERVER_URL when set, else loopback
+cli-help-root-setup-agent-auth-token-help = Bearer token for the hooks, kept in an owner-only file beside the scripts. When omitted, uses the token resolved by the config loader
+cli-help-root-setup-agent-source-help = Source directory with hook scripts of your own, laid out like `--to`. Defaults to the scripts that are built into the program
+
+cli-help-root-auth-about = Manage authentication of this install
+cli-help-root-auth-enable-about = Require a bearer token on this install's server. Idempotent: mints `<data_dir>/auth-tokens/default` (owner-only) if missing, records `[auth].bearer_token_file`, gives the hooks the token through their credential files, and re-registers Claude Code's MCP entry as the `orvane mcp-bridge` stdio bridge. The token is never printed or written into a harness config. Restart the server afterwards
+cli-help-root-auth-enable-no-mcp-help = Leave harness MCP registrations alone; only provision the token, the config key and the hook credential files
 
 cli-help-root-render-plugins-about = Generate the marketplace plugins under `plugins/` and their catalogs (maintainer tool)
 cli-help-root-render-plugins-out-help = Repository root to write `plugins/` and the catalogs under

@@ -235,6 +235,49 @@ cli-install-mcp-other-token = [orvane] warning: { $path } already holds a differ
 cli-install-mcp-has-login = [orvane] this install's hooks sign in with OIDC; keeping the --auth-token key in the MCP entry, as before, so they keep doing so
 cli-install-mcp-token-not-kept = [orvane] warning: could not store the key under { $directory } ({ $reason }); keeping it in the MCP entry, as before
 
+cli-install-instructions-no-file = note: neither CLAUDE.md nor AGENTS.md exists in { $directory }; creating CLAUDE.md. If you use Codex / OpenCode / Cursor / Gemini CLI / Antigravity CLI / Kimi Code / Kiro CLI, re-run with `--target AGENTS.md`.
+cli-install-instructions-hidden = note: { $path } exists, so Claude Code reads it instead of AGENTS.md and will not see this block. Add `{ $line }` to that file, or set Claude Code's Project instructions to `claude-md-and-agents-md`.
+cli-install-instructions-would-write = # Would write into: { $path }
+cli-install-skills-folder = # Skill root: { $path }
+cli-install-skills-file = # Would write: { $path }
+cli-install-skills-rule = # Would write Grok first-turn handoff rule: { $path }
+
+cli-setup-agent-needs-program = { $product } loads a plug-in that hands its events to orvane, so it needs the program on its own machine. Install orvane there and run `orvane install-hooks --agent { $agent } --apply`
+cli-setup-agent-limits = [orvane] The scripts for { $product } report events and nothing else: they keep none while the server is down, and leave checkouts alone whose .orvane.toml has rules for capturing. Install orvane on that machine for all of it.
+cli-setup-agent-extracted = ✓ Extracted { $count } hook script(s) to { $path }
+
+cli-auth-enable-by-variable = auth: already required by ORVANE_AUTH_TOKEN; nothing changed. A server that runs without this variable asks for no token: unset it here and run the command again to keep one in a file.
+cli-auth-enable-by-setting = auth: already required by [auth].bearer_token; nothing changed.
+cli-auth-enable-no-server = This machine has no server of its own: it uses { $url }. Run `orvane auth enable` where that server runs.
+cli-auth-enable-token = auth: bearer token { $state } at { $path } (owner-only)
+cli-auth-enable-recorded = config: recorded [auth].bearer_token_file in { $path }
+cli-auth-enable-named = config: already names the token file: { $path }
+cli-auth-enable-hooks-given = hooks: given the token through the hook credential files
+cli-auth-enable-hooks-already = hooks: already use the token
+cli-auth-enable-hooks-kept = hooks: another credential is stored for them and was kept; re-run `orvane install-hooks --agent <agent> --apply` to switch them to this token
+cli-auth-enable-mcp-renewed = mcp { $client }: re-registered in { $path } so it reads the token without holding it
+cli-auth-enable-mcp-other = mcp { $client }: targets { $url }, another server; left unchanged
+cli-auth-enable-mcp-by-hand = mcp { $client }: needs a manual change: { $reason }
+cli-auth-enable-restart = Restart the orvane server for it to require the token.
+
 cli-llm-test-server-provider = --- server provider: { $provider } / { $model } ({ $latency } ms) ---
 cli-llm-test-model = --- model: { $model } ---
 cli-llm-test-usage = --- usage: in={ $input } out={ $output } ---
+cli-auth-copilot-logged-out = copilot: logged out
+cli-auth-oidc-device-logged-out = oidc-device: logged out
+cli-auth-openai-oauth-logged-out = openai-oauth: logged out
+cli-auth-token-file = token file: { $value0 }
+cli-auth-openai-oauth-not-logged-in = openai-oauth: not logged in
+cli-auth-openai-oauth-logged-in = openai-oauth: logged in
+cli-auth-account-account-id = account: { $value0 }
+cli-auth-expires-in = expires in: { $value0 }
+cli-auth-copilot-not-logged-in = copilot: not logged in
+cli-auth-copilot-not-logged-in-cached-token-expired-and-no-refreshable-github-token-s = copilot: not logged in (cached token expired and no refreshable GitHub token stored)
+cli-auth-copilot-cached-token-valid-no-github-token-stored-for-refresh = copilot: cached token valid (no GitHub token stored for refresh)
+cli-auth-copilot-logged-in = copilot: logged in
+cli-auth-github-token-expires-in = github token expires in: { $value0 }
+cli-auth-cached-copilot-token-expires-in = cached copilot token expires in: { $value0 }
+cli-auth-api-base-api-base-url = api base: { $value0 }
+cli-auth-oidc-device-not-logged-in = oidc-device: not logged in
+cli-auth-oidc-device-logged-in = oidc-device: logged in
+cli-auth-issuer-issuer = issuer: { $value0 }

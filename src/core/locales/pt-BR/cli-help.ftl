@@ -145,6 +145,9 @@ cli-help-root-llm-test-prompt-help = Prompt a enviar
 cli-help-root-llm-test-structured-help = Pede uma pequena resposta por JSON Schema em vez de texto
 cli-help-root-llm-test-base-url-help = Outra URL base (obrigatória para openai-compat)
 cli-help-root-llm-test-api-key-help = Outra chave de API (por padrão, a do ambiente)
+cli-help-root-auth-logout-about = Remove as credenciais armazenadas de um provedor
+cli-help-root-auth-logout-provider-help = Provedor do qual sair
+cli-help-root-auth-status-about = Mostra o estado das autenticações armazenadas, sem exibir segredos
 
 cli-help-root-recover-about = Recupera o histórico perdido durante uma indisponibilidade do servidor: envia a fila local de hooks. Pode ser executado novamente com segurança
 cli-help-root-recover-json-help = Imprime em stdout o relatório em JSON, legível por máquina
@@ -216,6 +219,7 @@ cli-help-root-completions-shell-help = Shell para o qual gerar o script
 
 cli-help-root-install-hooks-about = Imprime (ou aplica) a configuração de hooks de ciclo de vida para a CLI de um agente
 cli-help-root-install-hooks-agent-help = De qual agente gerar os hooks
+cli-help-root-install-hooks-hooks-dir-help = Diretório com os scripts de hooks de `orvane setup-agent`, para agentes em uma máquina sem o orvane: os hooks chamam esses scripts no lugar do programa. Não vale para plugins gerados (OpenCode, OMP, Pi, OpenClaw)
 cli-help-root-install-hooks-server-url-help = URL do servidor para o qual os hooks farão POST. O padrão é o `server_url` configurado / ORVANE_SERVER_URL, se definido; senão, o loopback. Se nenhum dos dois estiver configurado, o modo de aplicação também reutiliza a entrada MCP do orvane que o agente já tem
 cli-help-root-install-hooks-auth-token-help = Bearer token dos hooks: cada chamada leva `Authorization: Bearer <token>`, como o servidor exige quando ORVANE_AUTH_TOKEN está definido nele. Gere um com `orvane generate-auth-token`
 cli-help-root-install-hooks-apply-help = **Altera** a configuração de hooks do agente no próprio lugar em vez de imprimir o trecho ou plugin. Idempotente: substitui as entradas do orvane e preserva o resto. Uma cópia com data e hora é gravada ao lado do original antes de cada alteração
@@ -252,6 +256,35 @@ cli-help-root-install-mcp-config-file-help = Outro caminho para o arquivo de con
 cli-help-root-install-mcp-session-aware-help = Para o Claude Code, registra uma ponte stdio do orvane que repassa o id da sessão atual ao servidor HTTP. Isso permite `[auto_scope] mode = "per_session"` para sessões simultâneas do Claude Code
 cli-help-root-install-mcp-flavor-help = Fixa o dialeto dos esquemas de ferramentas na URL MCP instalada, para um cliente cujo provedor responde 400 aos esquemas padrão do orvane. Kimi Code e Kiro já recebem o seu; esta opção vale mais
 cli-help-root-install-mcp-tool-profile-help = Fixa o conjunto de ferramentas MCP na entrada instalada (`core` mostra as 8 ferramentas do dia a dia e recusa as outras em `tools/call`; `full` mantém todas as 27)
+
+cli-help-root-install-instructions-about = Instala o trecho de uso do orvane e as Agent Skills gerenciadas no projeto (ou em qualquer arquivo Markdown ou diretório de skills que você indicar). Idempotente: os marcadores `<!-- orvane:start -->` / `<!-- orvane:end -->` delimitam o bloco, e um novo comando o substitui no mesmo lugar
+cli-help-root-install-instructions-target-help = Arquivo Markdown a gravar. Sem a opção, vale o `CLAUDE.md` ou o `AGENTS.md` que já existir em $PWD; se existirem os dois, ambos; se não existir nenhum, o comando cria `CLAUDE.md` (a convenção do Claude Code) e avisa que quem usa Codex, OpenCode, Cursor ou Gemini deve preferir `--target AGENTS.md`
+cli-help-root-install-instructions-print-help = Mostra o trecho na saída padrão em vez de alterar arquivos. O padrão AQUI é alterar. As skills não são mostradas; para isso use `install-skills --print`
+cli-help-root-install-instructions-no-skills-help = Não instala nem atualiza as Agent Skills gerenciadas do orvane
+cli-help-root-install-instructions-compact-help = Grava um trecho compacto, que deixa os detalhes para as Agent Skills instaladas
+cli-help-root-install-instructions-skills-scope-help = Escopo em que instalar as skills gerenciadas do orvane
+cli-help-root-install-instructions-skills-agent-help = Família de diretórios de skills em que instalar as skills gerenciadas do orvane
+cli-help-root-install-instructions-skills-target-dir-help = Outro diretório raiz para as skills gerenciadas
+cli-help-root-install-instructions-skills-force-help = Sobrescreve skills de mesmo nome que não são do orvane
+
+cli-help-root-install-skills-about = Instala as Agent Skills gerenciadas do orvane nos diretórios de skills dos agentes
+cli-help-root-install-skills-scope-help = Instala skills do projeto ou skills globais do usuário
+cli-help-root-install-skills-agent-help = Em qual família de diretórios de skills instalar
+cli-help-root-install-skills-target-dir-help = Outro diretório raiz para as skills. Com ele, `--scope` e `--agent` não contam, e os diretórios das skills ficam abaixo dessa raiz
+cli-help-root-install-skills-print-help = Mostra os caminhos e o conteúdo de cada SKILL.md sem gravar arquivos
+cli-help-root-install-skills-force-help = Sobrescreve skills de mesmo nome que não têm o marcador do orvane. Sem a opção elas ficam como estão, e o comando termina com um erro que diz o que fazer
+
+cli-help-root-setup-agent-about = Configuração de um agente para instalações com docker: extrai os scripts de hooks para um diretório montado do host E mostra o trecho de configuração correspondente. O host não precisa ter o orvane, só o `curl`
+cli-help-root-setup-agent-agent-help = De qual agente extrair e gerar os hooks
+cli-help-root-setup-agent-to-help = Diretório para onde os scripts de hooks são copiados. Com docker, é o caminho dentro do contêiner; monte ali um diretório do host. Exemplo: docker run --rm -v $HOME/.orvane:/host orvane setup-agent --to /host/hooks ...
+cli-help-root-setup-agent-host-prefix-help = Diretório que os comandos dos hooks devem citar na configuração gerada. O padrão é o de `--to`. Use a opção quando o caminho no host (onde o agente roda) for outro que no contêiner. Exemplo: --to /host/hooks --host-prefix $HOME/.orvane/hooks
+cli-help-root-setup-agent-server-url-help = URL do servidor para o qual o agente fará POST. O padrão é o `server_url` configurado / ORVANE_SERVER_URL, se definido; senão, o loopback
+cli-help-root-setup-agent-auth-token-help = Bearer token dos hooks, guardado ao lado dos scripts em um arquivo que só o dono pode ler. Sem a opção, vale o token da configuração
+cli-help-root-setup-agent-source-help = Diretório com scripts de hooks próprios, organizado como o de `--to`. O padrão são os scripts embutidos no programa
+
+cli-help-root-auth-about = Gerencia a autenticação desta instalação
+cli-help-root-auth-enable-about = Passa a exigir um bearer token no servidor desta instalação. Idempotente: cria `<data_dir>/auth-tokens/default` (só o dono pode lê-lo) se faltar, registra `[auth].bearer_token_file`, entrega o token aos hooks pelos arquivos de credenciais e registra de novo a entrada MCP do Claude Code como a ponte stdio `orvane mcp-bridge`. O token nunca é mostrado nem gravado na configuração de um agente. Reinicie o servidor depois
+cli-help-root-auth-enable-no-mcp-help = Não mexe nos registros MCP dos agentes; cuida só do token, da chave da configuração e dos arquivos de credenciais dos hooks
 
 cli-help-root-render-plugins-about = Gera os plugins de marketplace em `plugins/` e seus catálogos (ferramenta de quem mantém o projeto)
 cli-help-root-render-plugins-out-help = Raiz do repositório onde `plugins/` e os catálogos são gravados

@@ -235,6 +235,53 @@ cli-install-mcp-other-token = [orvane] aviso: { $path } já tem outra chave para
 cli-install-mcp-has-login = [orvane] os hooks desta instalação entram por OIDC e continuam assim; a chave de --auth-token fica na entrada MCP
 cli-install-mcp-token-not-kept = [orvane] aviso: não foi possível guardar a chave em { $directory } ({ $reason }); ela fica na entrada MCP
 
+cli-install-instructions-no-file = nota: não há CLAUDE.md nem AGENTS.md em { $directory }; criando CLAUDE.md. Se você usa Codex / OpenCode / Cursor / Gemini CLI / Antigravity CLI / Kimi Code / Kiro CLI, repita o comando com `--target AGENTS.md`.
+cli-install-instructions-hidden = nota: { $path } existe, então o Claude Code lê esse arquivo em vez do AGENTS.md e não verá este bloco. Acrescente `{ $line }` a ele ou defina as instruções de projeto do Claude Code como `claude-md-and-agents-md`.
+cli-install-instructions-would-write = # Seria gravado em: { $path }
+cli-install-skills-folder = # Raiz das skills: { $path }
+cli-install-skills-file = # Seria gravado: { $path }
+cli-install-skills-rule = # Seria gravada a regra do Grok para o handoff no primeiro turno: { $path }
+
+cli-setup-agent-needs-program = { $product } carrega um plugin que entrega os eventos ao orvane e por isso precisa do programa na própria máquina. Instale o orvane nela e execute `orvane install-hooks --agent { $agent } --apply`
+cli-setup-agent-limits = [orvane] Os scripts para { $product } só enviam eventos: não guardam nenhum enquanto o servidor está parado e deixam de lado checkouts cujo .orvane.toml tem regras de captura. Para ter tudo, instale o orvane nessa máquina.
+cli-setup-agent-extracted = ✓ { $count } script(s) de hooks extraído(s) para { $path }
+
+cli-auth-enable-by-variable = auth: ORVANE_AUTH_TOKEN já exige um token; nada mudou. Um servidor que roda sem essa variável não pede token algum: remova-a daqui e repita o comando para guardar um em arquivo.
+cli-auth-enable-by-setting = auth: [auth].bearer_token já exige um token; nada mudou.
+cli-auth-enable-no-server = Esta máquina não tem um servidor próprio: ela usa { $url }. Execute `orvane auth enable` onde esse servidor roda.
+cli-auth-enable-token =
+    { $state ->
+        [generated] auth: bearer token gerado em { $path } (só o dono pode lê-lo)
+       *[other] auth: bearer token mantido em { $path } (só o dono pode lê-lo)
+    }
+cli-auth-enable-recorded = config: [auth].bearer_token_file registrado em { $path }
+cli-auth-enable-named = config: o arquivo do token já consta em { $path }
+cli-auth-enable-hooks-given = hooks: receberam o token pelos arquivos de credenciais
+cli-auth-enable-hooks-already = hooks: já usam o token
+cli-auth-enable-hooks-kept = hooks: outra credencial está guardada para eles e foi mantida; repita `orvane install-hooks --agent <agente> --apply` para que usem este token
+cli-auth-enable-mcp-renewed = mcp { $client }: registrado de novo em { $path }; lê o token sem guardá-lo
+cli-auth-enable-mcp-other = mcp { $client }: aponta para { $url }, outro servidor; ficou como estava
+cli-auth-enable-mcp-by-hand = mcp { $client }: precisa de uma mudança manual: { $reason }
+cli-auth-enable-restart = Reinicie o servidor do orvane para que ele exija o token.
+
 cli-llm-test-server-provider = --- provedor do servidor: { $provider } / { $model } ({ $latency } ms) ---
 cli-llm-test-model = --- modelo: { $model } ---
 cli-llm-test-usage = --- uso: entrada={ $input } saída={ $output } ---
+cli-auth-copilot-logged-out = copilot: login removido
+cli-auth-oidc-device-logged-out = oidc-device: login removido
+cli-auth-openai-oauth-logged-out = openai-oauth: login removido
+cli-auth-token-file = arquivo de tokens: { $value0 }
+cli-auth-openai-oauth-not-logged-in = openai-oauth: sem login
+cli-auth-openai-oauth-logged-in = openai-oauth: com login
+cli-auth-account-account-id = conta: { $value0 }
+cli-auth-expires-in = expira em: { $value0 }
+cli-auth-copilot-not-logged-in = copilot: sem login
+cli-auth-copilot-not-logged-in-cached-token-expired-and-no-refreshable-github-token-s = copilot: sem login (token em cache expirado e nenhum token do GitHub renovável armazenado)
+cli-auth-copilot-cached-token-valid-no-github-token-stored-for-refresh = copilot: token em cache válido (nenhum token do GitHub armazenado para renovação)
+cli-auth-copilot-logged-in = copilot: com login
+cli-auth-github-token-expires-in = token do GitHub expira em: { $value0 }
+cli-auth-cached-copilot-token-expires-in = token do Copilot em cache expira em: { $value0 }
+cli-auth-api-base-api-base-url = base da API: { $value0 }
+cli-auth-oidc-device-not-logged-in = oidc-device: sem login
+cli-auth-oidc-device-logged-in = oidc-device: com login
+cli-auth-issuer-issuer = emissor: { $value0 }

@@ -1,0 +1,97 @@
+#include "cli/agents/hook_scripts.h"
+
+#include <algorithm>
+#include <fmt/format.h>
+#include <utility>
+#include <vector>
+
+#include "base/embedded.h"
+#include "base/error.h"
+#include "base/files.h"
+#include "base/terminal.h"
+#include "base/text.h"
+#include "cli/agents/hook_command.h"
+#include "cli/config.h"
+#include "cli/hook/reply.h"
+
+namespace orvane::cli::agents {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr fs::perms for_all = fs::perms(0755);
+constexpr fs::perms for_owner = fs::perms(0600);
+
+struct Script {
+  fs::path name;  // in the folder
+  std::string text;
+};
+
+std::string text_for(const Agent& agent, HookEvent event, std::string_view word) {
+  const std::string reply(text::trim(neutral_reply(agent.kind, event)));
+  return fmt::format("#!/bin/sh\n. \"${{0%/*}}/../_lib.sh\" && report {} {} {}\n",
+                     record::name(agent.kind), word, text::shell_quoted(reply));
+}
+
+std::vector<Script> scripts_for(const Agent& agent) {
+  std::vector<Script> scripts;
+  for (const std::string_view event : text::split(agent.hooks->events, ' ')) {
+    const std::string_view word = event_word(event);
+    fs::path name = hook_script_path(agent, event);
+    if (std::ranges::find(scripts, name, &Script::name) != scripts.end()) continue;
+    const HookEvent kind = record::find<HookEvent>(event).value_or(HookEvent::other);
+    scripts.push_back({std::move(name), text_for(agent, kind, word)});
+  }
+  return scripts;
+}
+
+// What root makes in a container belongs to whoever owns the folder that was there.
+void make_folders(const fs::path& path) {
+  if (path.empty() || fs::is_directory(path)) return;
+  const fs::path around = path.has_parent_path() ? path.parent_path() : ".";
+  make_folders(around);
+  fs::create_directory(path);
+  files::Directory(around).share_owner(path.filename(), around);
+}
+
+void write(const fs::path& path, std::string_view content, fs::perms mode) {
+  make_folders(path.parent_path());
+  files::replace(path, content, mode);
+  fs::permissions(path, mode);
+  files::Directory(path.parent_path()).share_owner(path.filename(), path.parent_path());
+}
+
+}  // namespace
+
+std::size_t write_hook_scripts(const Agent& agent, const fs::path& folder, const fs::path& source) {
+  std::vector<Script> scripts = scripts_for(agent);
+  const std::size_t count = scripts.size();
+  scripts.push_back({"_lib.sh", std::string(embedded::text("cli/agents/hook_scripts.sh"))});
+  // All is read before anything is replaced.
+  if (!source.empty())
+    for (Script& script : scripts)
+      script.text = in_context("reading " + display_path(source / script.name),
+                               [&] { return files::read(source / script.name); });
+  in_context("creating destination " + display_path(folder), [&] {
+    for (const Script& script : scripts) write(folder / script.name, script.text, for_all);
+  });
+  return count;
+}
+
+fs::path find_hook_scripts(const Agent& agent, const fs::path& folder) {
+  std::vector<Script> scripts = scripts_for(agent);
+  scripts.push_back({"_lib.sh", ""});
+  for (const Script& script : scripts)
+    if (!fs::is_regular_file(folder / script.name))
+      throw ConfigError(
+          "{} does not exist. Refusing to install: hooks without scripts would silently capture "
+          "nothing. Run `orvane setup-agent --agent {} --to {}` first",
+          display_path(folder / script.name), agent.name, display_path(folder));
+  return files::normalize(folder);
+}
+
+void write_script_token(const fs::path& folder, const std::string& token) {
+  write(folder / "auth-header", fmt::format("Authorization: Bearer {}\n", token), for_owner);
+}
+
+}  // namespace orvane::cli::agents

@@ -1,0 +1,52 @@
+# What orvane's hook scripts share. They report an agent's events where the program itself is not installed: the
+# server runs in a container, or on another machine.
+#
+#   ORVANE_HOOK_URL     the server
+#   ORVANE_AUTH_TOKEN   its token; without one the file auth-header beside this one has it
+#
+# `orvane hook` can do more. It keeps events while the server is down, tells the agent what others have left for it,
+# and knows what a checkout wants captured, and where. Checkouts that have rules for that are left alone here.
+
+# All .orvane.toml files that speak for a directory, the nearest first.
+markers() {
+  folder=$1
+  while [ -n "$folder" ]; do
+    if [ -e "$folder/.orvane.toml" ] || [ -L "$folder/.orvane.toml" ]; then
+      # Nobody may take rules that can't be read for none.
+      cat "$folder/.orvane.toml" 2>/dev/null || echo '[capture]'
+      echo
+    fi
+    case $folder in */*) folder=${folder%/*} ;; *) folder= ;; esac
+  done
+}
+
+# The first value of that name in the markers, as a part of a query.
+named() {
+  value=$(printf '%s\n' "$2" | sed -n "s/^[[:space:]]*$1[[:space:]]*=[[:space:]]*[\"']\([^\"']*\)[\"'].*/\1/p" | head -n 1)
+  if [ -n "$value" ]; then printf "&$1="; printf '%%%s' $(printf '%s' "$value" | od -An -v -tx1); fi
+}
+
+send() {
+  directory=$(printf '%s' "$3" | grep -oE '"(cwd|workspace_roots)" *: *\[? *"[^"]*"' | head -n 1 | sed 's/"$//; s/.*"//')
+  rules=$(markers "${directory:-$PWD}")
+  if printf '%s\n' "$rules" | grep -qE '^[[:space:]]*(\[?[[:space:]]*capture|server[[:space:]]*=)'; then return; fi
+  query="event=$2&agent=$1$(named workspace "$rules")$(named project "$rules")"
+  case $query in *'&project='*) query="$query&project_src=marker" ;; esac
+  if [ -n "${ORVANE_AUTH_TOKEN:-}" ]; then
+    header="Authorization: Bearer $ORVANE_AUTH_TOKEN"
+  else
+    header=$(cat "${0%/*}/../auth-header" 2>/dev/null)
+  fi
+  # The token shows in no list of processes.
+  printf '%s' "$3" | curl -s -o /dev/null --connect-timeout 1 --max-time 5 -H 'Content-Type: application/json' \
+    -H @/dev/fd/3 --data-binary @- "${ORVANE_HOOK_URL:-http://127.0.0.1:49374}/hook?$query" 3<<END
+$header
+END
+}
+
+# Takes the agent, the event, and what the agent expects to hear. Many agents take a failing hook for a veto.
+report() {
+  send "$1" "$2" "$(cat)" >/dev/null 2>&1
+  if [ -n "$3" ]; then printf '%s\n' "$3"; fi
+  exit 0
+}

@@ -1,0 +1,118 @@
+#include "cli/commands/auth.h"
+
+#include <string>
+
+#include "base/error.h"
+#include "base/settings_file.h"
+#include "base/toml_document.h"
+#include "base/url.h"
+#include "cli/agents/mcp_document.h"
+#include "cli/agents/own_entry.h"
+#include "cli/agents/table.h"
+#include "cli/commands/install_mcp.h"
+#include "cli/commands/sign_ins.h"
+#include "cli/config.h"
+#include "cli/hook_credentials.h"
+#include "cli/invocation.h"
+#include "cli/root_token.h"
+#include "cli/server_client.h"
+#include "cli/stored_login.h"
+
+namespace orvane::cli {
+namespace {
+
+namespace fs = std::filesystem;
+using agents::Agent;
+
+struct AuthEnableArgs {
+  bool no_mcp = false;
+};
+
+// Returns whether that is new.
+bool record_token_file(const RootToken& root, const Config& config) {
+  if (config.auth.bearer_token_file && !config.auth.token_file_is_default) return false;
+  change_settings_file(
+      config.file,
+      [&](const std::string& old) {
+        toml::Document document(old);
+        document.set({"auth", "bearer_token_file"}, json::Value(root.setting(config.data_dir)));
+        return document.text();
+      },
+      {.holds_secrets = true});
+  return true;
+}
+
+std::string_view give_to_hooks(const std::string& token, const fs::path& data_dir) {
+  const auto present = read_hook_token(data_dir);
+  if (present)
+    return *present == token ? "cli-auth-enable-hooks-already" : "cli-auth-enable-hooks-kept";
+  if (last_login_token(data_dir)) return "cli-auth-enable-hooks-kept";  // they are somebody already
+  in_context("writing the hook credential files under " + display_path(data_dir),
+             [&] { write_hook_credentials(data_dir, token); });
+  return "cli-auth-enable-hooks-given";
+}
+
+// Entries that lead to this server would be refused from now on.
+void renew(const Agent& client, const std::string& own_endpoint, const Invocation& invocation) {
+  const std::string name(client.product);
+  try {
+    const auto entry = agents::installed_entry(client, invocation.env);
+    if (!entry) return;
+    if (agents::is_own_server(*entry, own_endpoint)) {
+      const fs::path file = renew_mcp_entry(client, *entry, invocation);
+      invocation.say("cli-auth-enable-mcp-renewed",
+                     {{"client", name}, {"path", display_path(file)}});
+    } else {
+      const std::string url = agents::server_of_entry(*entry).value_or("");
+      invocation.say("cli-auth-enable-mcp-other", {{"client", name}, {"url", redact_url(url)}});
+    }
+  } catch (const std::exception& error) {
+    invocation.say("cli-auth-enable-mcp-by-hand", {{"client", name}, {"reason", describe(error)}});
+  }
+}
+
+int enable(const AuthEnableArgs& args, Invocation& invocation) {
+  Config& config = invocation.config;
+  if (config.auth.bearer_token && !config.auth.token_from_file) {
+    // The server may run where nobody has set that variable.
+    const bool is_of_shell = invocation.env.text("ORVANE_AUTH_TOKEN").has_value();
+    invocation.say(is_of_shell ? "cli-auth-enable-by-variable" : "cli-auth-enable-by-setting");
+    return 0;
+  }
+  // Behind a proxy its own server has a name that tells nothing of this machine.
+  const bool has_server =
+      is_this_machine(config.server_url) || fs::exists(config.data_dir / "db" / "memory.sqlite");
+  if (!has_server)
+    throw ConfigError("{}", invocation.localizer.text("cli-auth-enable-no-server",
+                                                      {{"url", redact_url(config.server_url)}}));
+  const RootToken root = provide_root_token(config);
+  invocation.say("cli-auth-enable-token", {{"state", root.is_new ? "generated" : "kept"},
+                                           {"path", display_path(root.file)}});
+  const bool is_new = record_token_file(root, config);
+  invocation.say(is_new ? "cli-auth-enable-recorded" : "cli-auth-enable-named",
+                 {{"path", display_path(config.file)}});
+  invocation.say(give_to_hooks(root.token, config.data_dir));
+
+  config.auth.bearer_token = root.token;
+  config.auth.bearer_token_file = root.file;
+  config.auth.token_from_file = true;
+  config.auth.token_file_is_default = false;
+  const ServerTarget server =
+      build_server_target(config.server_url, "", config.server_url_explicit, config.base_path);
+  if (!args.no_mcp)
+    for (const Agent& client : agents::all())
+      if (client.mcp && client.mcp->format != agents::McpServers::Format::printed)
+        renew(client, server.origin + server.base_path + "/mcp", invocation);
+  invocation.say("cli-auth-enable-restart");
+  return 0;
+}
+
+}  // namespace
+
+Command auth_command() {
+  return Command::group("auth", {auth_logout_command(), auth_status_command(),
+                                 Command::of<AuthEnableArgs>(
+                                     "enable", enable, {flag<&AuthEnableArgs::no_mcp>("no_mcp")})});
+}
+
+}  // namespace orvane::cli
