@@ -1,6 +1,8 @@
+import json
 import os
 import pathlib
 import signal
+import sqlite3
 import subprocess
 import time
 import unittest
@@ -88,6 +90,30 @@ class ConsolidationTest(harness.TestCase):
         queue = self.wait_for(server, lambda queue: queue["pending"] == 2)
         self.assertEqual((len(service.seen), queue["failed"]), (1, 0))
         self.assertIn("1. Why does the cache never expire?", self.page_file(session).read_text())
+
+    def test_old_sessions_get_their_missing_pages(self):
+        server = self.start_server()
+        sessions = [self.run_session(server) for _ in range(2)]
+        server.stop()
+        with sqlite3.connect(os.path.join(server.data_dir, "db", "memory.sqlite")) as db:
+            db.execute("UPDATE sessions SET summary_page_id = NULL, ended_at = ended_at - 2 * 86400 * 1000000")
+            db.execute("DELETE FROM pages WHERE path GLOB 'sessions/*'")
+        for session in sessions:
+            self.page_file(session).unlink()
+        server = self.start_server()
+
+        def backfill(*options):
+            done = self.run_program("backfill-session-summaries", "--ended-before-days", 1, "--limit", 1, *options,
+                                    ORVANE_SERVER_URL=server.url)
+            self.assertEqual(done.returncode, 0, done.stderr)
+            return json.loads(done.stdout)
+
+        first = backfill()
+        self.assertEqual((first["substantive"], first["sample_session_ids"]), (1, sessions[:1]))
+        self.assertEqual(backfill("--after", first["next_cursor"])["sample_session_ids"], sessions[1:])
+        self.assertEqual([backfill("--confirm")["substantive"] for _ in range(3)], [1, 1, 0])
+        for session in sessions:
+            self.assertIn("1. Why does the cache never expire?", self.page_file(session).read_text())
 
 
 if __name__ == "__main__":

@@ -19,8 +19,10 @@ constexpr std::chrono::milliseconds longest_wait = std::chrono::seconds(32);
 bool wait_for_retry(const LlmError& error, int attempts, std::chrono::milliseconds usual_wait,
                     const std::stop_token& stop) {
   // A chain of providers has its own times before it asks one of them again.
-  const bool is_of_one = error.kind() == LlmError::Kind::http || error.kind() == LlmError::Kind::provider;
-  if (attempts >= most_attempts || !is_of_one || error.failure_class() != FailureClass::transient) return false;
+  const bool is_of_one =
+      error.kind() == LlmError::Kind::http || error.kind() == LlmError::Kind::provider;
+  if (attempts >= most_attempts || !is_of_one || error.failure_class() != FailureClass::transient)
+    return false;
   const auto wait = std::min(error.retry_after().value_or(usual_wait), longest_wait);
   log_consolidator.warn("consolidation hit a transient LLM error; retrying shortly",
                         {{"attempt", attempts},

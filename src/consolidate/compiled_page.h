@@ -1,5 +1,5 @@
-// The page that a language model writes of a session. Whatever stands in it is outside input: `page_write`
-// makes of it what may get into the wiki.
+// The page that a language model writes of a session. Whatever stands in it is outside input:
+// `page_write` makes of it what may get into the wiki.
 #pragma once
 
 #include <optional>
@@ -35,6 +35,7 @@ struct CompiledPage {
 PageWrite page_write(db::Connection& db, const sessions::Session& session, CompiledPage page);
 
 // The summary, if it is one plain line that says more than the title.
-std::optional<std::string> usable_summary(const std::optional<std::string>& summary, std::string_view title);
+std::optional<std::string> usable_summary(const std::optional<std::string>& summary,
+                                          std::string_view title);
 
 }  // namespace orvane::consolidate

@@ -1,8 +1,7 @@
 #include "consolidate/consolidator.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
+#include <fmt/format.h>
 
 #include "base/log.h"
 #include "base/text.h"
@@ -55,7 +54,8 @@ llm::Call Consolidator::admit(const ConsolidationRequest& request) const {
 std::size_t Consolidator::characters_of(std::uint64_t tokens) const {
   constexpr double characters_per_token = 3, most = 1e12;
   const double characters = static_cast<double>(tokens) * characters_per_token;
-  return static_cast<std::size_t>(std::clamp(characters * config_.consolidation.input_token_safety_margin, 0.0, most));
+  return static_cast<std::size_t>(
+      std::clamp(characters * config_.consolidation.input_token_safety_margin, 0.0, most));
 }
 
 Consolidator::Room Consolidator::room(std::size_t fixed) const {
@@ -66,9 +66,11 @@ Consolidator::Room Consolidator::room(std::size_t fixed) const {
 }
 
 // Those that the owner's own agents see too.
-std::vector<std::string> Consolidator::other_titles(db::Connection& db, const sessions::Session& session) const {
+std::vector<std::string> Consolidator::other_titles(db::Connection& db,
+                                                    const sessions::Session& session) const {
   constexpr std::uint64_t most = 16;
-  const Reader reader = Reader::of({.actor = session.actor()}, {.is_unrestricted = true}, config_.slots);
+  const Reader reader =
+      Reader::of({.actor = session.actor()}, {.is_unrestricted = true}, config_.slots);
   const std::string own_path = page_path::of_session(session.id);
   std::vector<std::string> titles;
   for (SnapshotPage& page : recent_pages(db, session.scope, reader, most))
@@ -83,7 +85,8 @@ struct Consolidator::Material {
   bool stays = false;
   llm::Request request{};
   std::vector<Uuid> covered{};  // observations that it tells of
-  // Where it leaves something out: what else to tell of a session that is read in parts, and the room for it.
+  // Where it leaves something out: what else to tell of a session that is read in parts, and the
+  // room for it.
   bool is_complete = true;
   std::string beside{};
   std::size_t room = 0;
@@ -106,7 +109,8 @@ std::optional<std::string> Consolidator::preferences(db::Connection& db,
   return text.empty() ? std::nullopt : std::optional(std::string(text));
 }
 
-Consolidator::Material Consolidator::gather(db::Connection& db, const ConsolidationRequest& request) const {
+Consolidator::Material Consolidator::gather(db::Connection& db,
+                                            const ConsolidationRequest& request) const {
   const sessions::Session& session = request.session;
   Material material{.page = pages::latest(db, session.scope, page_path::of_session(session.id))};
   material.stays = material.page && is_own_work(db, session, *material.page);
@@ -114,8 +118,9 @@ Consolidator::Material Consolidator::gather(db::Connection& db, const Consolidat
 
   const std::string header =
       fmt::format("Session id: {}\nObservations (in order):\n\n", session.id.text());
-  auto [all, beside] = room(text::count_code_points(header) + text::count_code_points(page_prompt()) +
-                            schema_length(CompiledPage::table()));
+  auto [all, beside] =
+      room(text::count_code_points(header) + text::count_code_points(page_prompt()) +
+           schema_length(CompiledPage::table()));
   const auto take = [&](std::string section) {
     const std::size_t length = text::count_code_points(section);
     all = left_of(all, length);
@@ -124,7 +129,8 @@ Consolidator::Material Consolidator::gather(db::Connection& db, const Consolidat
   };
   const std::string wishes = take(preferences_section(preferences(db, request), beside / 2));
   const std::string titles = take(titles_section(other_titles(db, session), beside / 2));
-  const std::string present = take(present_page_section(material.page ? material.page->body : "", beside));
+  const std::string present =
+      take(present_page_section(material.page ? material.page->body : "", beside));
 
   auto projection = project(db, {session.id, session.scope},
                             {.purpose = "single-page consolidation",
@@ -135,10 +141,11 @@ Consolidator::Material Consolidator::gather(db::Connection& db, const Consolidat
   material.is_complete = projection->is_complete();
   material.beside = present + titles + wishes;
   material.room = all;
-  material.request = {.system = in_language(page_prompt(), config_.consolidation.output_language),
-                      .messages = {{llm::Role::user, wishes + present + titles + header + projection->text}},
-                      .max_tokens = config_.consolidation.max_output_tokens,
-                      .temperature = 0.2f};
+  material.request = {
+      .system = in_language(page_prompt(), config_.consolidation.output_language),
+      .messages = {{llm::Role::user, wishes + present + titles + header + projection->text}},
+      .max_tokens = config_.consolidation.max_output_tokens,
+      .temperature = 0.2f};
   return material;
 }
 
@@ -149,9 +156,9 @@ PageOutcome Consolidator::consolidate(const ConsolidationRequest& request) {
 
   Material material = store_.read([&](db::Connection& db) { return gather(db, request); });
   if (material.stays) return write(request, {}, std::move(material));
-  log_consolidator.debug("consolidating session", {{"session", session.id.text()},
-                                                   {"provider", model_.name()},
-                                                   {"model", model_.model()}});
+  log_consolidator.debug(
+      "consolidating session",
+      {{"session", session.id.text()}, {"provider", model_.name()}, {"model", model_.model()}});
   const observations::Part part{session.id, session.scope};
   std::optional<LongSession> in_parts;
   if (config_.consolidation.chunk_input_tokens > 0 && !material.is_complete)
@@ -164,7 +171,8 @@ PageOutcome Consolidator::consolidate(const ConsolidationRequest& request) {
         fmt::format("Session id: {}\n{}{}", session.id.text(), *evidence, material.beside);
     material.covered = in_parts->cited();
   }
-  CompiledPage page = evidence ? in_parts->compile(material.request) : ask<CompiledPage>(model_, material.request, call);
+  CompiledPage page = evidence ? in_parts->compile(material.request)
+                               : ask<CompiledPage>(model_, material.request, call);
   if (text::is_blank(page.title) || text::is_blank(page.body_markdown))
     throw ConsolidateError(Kind::serde, "the page has no title or no text");
   PageOutcome outcome = write(request, std::move(page), std::move(material));
@@ -172,23 +180,26 @@ PageOutcome Consolidator::consolidate(const ConsolidationRequest& request) {
   return outcome;
 }
 
-PageOutcome Consolidator::write(const ConsolidationRequest& request, CompiledPage compiled, Material material) {
+PageOutcome Consolidator::write(const ConsolidationRequest& request, CompiledPage compiled,
+                                Material material) {
   const sessions::Session& session = request.session;
   const std::string path = page_path::of_session(session.id);
   for (int tries_left = 3; tries_left > 0; --tries_left) {
     if (material.stays) {
       pages::Page& page = *material.page;
-      return {PageOutcome::What::kept, path, std::move(page.title), std::move(page.body),
+      return {PageOutcome::What::kept,   path,   std::move(page.title), std::move(page.body),
               tags_of(page.frontmatter), page.id};
     }
-    PageWrite page = store_.read([&](db::Connection& db) { return page_write(db, session, compiled); });
+    PageWrite page =
+        store_.read([&](db::Connection& db) { return page_write(db, session, compiled); });
     page.evidence = {{PageEvidenceKind::session, session.id.text(), material.covered}};
     PageOutcome outcome{PageOutcome::What::written, path, *page.title, page.body, compiled.tags};
     const pages::Seen seen{material.page ? std::optional(material.page->id) : std::nullopt};
     const Wiki::Outcome written = wiki_.write_all({{std::move(page), seen}}, request.caller);
     if (const auto* versions = std::get_if<std::vector<Uuid>>(&written)) {
       outcome.version = versions->front();
-      wiki_.history().checkpoint(fmt::format("consolidate(session {}): {}", session.id.text().substr(0, 8),
+      wiki_.history().checkpoint(fmt::format("consolidate(session {}): {}",
+                                             session.id.text().substr(0, 8),
                                              first_characters(outcome.title, 60)));
       log_consolidator.info("session consolidated via LLM",
                             {{"session", session.id.text()}, {"page", outcome.version->text()}});

@@ -1,7 +1,7 @@
 // Turns a session into the page that a colleague would have written, by asking a language model.
 //
-// The model is asked outside the store, for minutes. What is written then has as its condition the page as it
-// was before: whatever people or agents have made of it stays.
+// The model is asked outside the store, for minutes. What is written then has as its condition the
+// page as it was before: whatever people or agents have made of it stays.
 #pragma once
 
 #include <optional>
@@ -32,7 +32,7 @@ struct ConsolidationRequest {
 struct PageOutcome {
   enum class What {
     written,
-    kept,      // a person or an agent wrote the page, and it stays
+    kept,  // a person or an agent wrote the page, and it stays
     previewed,
   };
   What what;
@@ -49,10 +49,14 @@ std::vector<std::string> tags_of(const json::Value& frontmatter);
 class Consolidator {
  public:
   // All of them have to outlive it.
-  Consolidator(Wiki& wiki, AdmissionChain& admission, const Sanitizer& sanitizer, const Config& config,
-               llm::Model& model)
-      : store_(wiki.store()), wiki_(wiki), admission_(admission), sanitizer_(sanitizer),
-        config_(config), model_(model) {}
+  Consolidator(Wiki& wiki, AdmissionChain& admission, const Sanitizer& sanitizer,
+               const Config& config, llm::Model& model)
+      : store_(wiki.store()),
+        wiki_(wiki),
+        admission_(admission),
+        sanitizer_(sanitizer),
+        config_(config),
+        model_(model) {}
 
   // Both throw a ConsolidateError, what the model throws, or what the wiki throws.
   PageOutcome consolidate(const ConsolidationRequest& request);
@@ -64,14 +68,15 @@ class Consolidator {
   llm::Call admit(const ConsolidationRequest& request) const;
 
   std::size_t characters_of(std::uint64_t tokens) const;
-  // How many characters a request may have, beside what is fixed in it, and how many of them may tell of other
-  // things than the session.
+  // How many characters a request may have, beside what is fixed in it, and how many of them may
+  // tell of other things than the session.
   struct Room {
     std::size_t all;
     std::size_t beside;
   };
   Room room(std::size_t fixed) const;
-  std::optional<std::string> preferences(db::Connection& db, const ConsolidationRequest& request) const;
+  std::optional<std::string> preferences(db::Connection& db,
+                                         const ConsolidationRequest& request) const;
   std::vector<std::string> other_titles(db::Connection& db, const sessions::Session& session) const;
 
   struct Material;
@@ -80,7 +85,8 @@ class Consolidator {
 
   struct TopicMaterial;
   TopicMaterial gather_topics(db::Connection& db, const ConsolidationRequest& request) const;
-  std::string slots_section(db::Connection& db, const sessions::Session& session, std::size_t budget) const;
+  std::string slots_section(db::Connection& db, const sessions::Session& session,
+                            std::size_t budget) const;
 
   Store& store_;
   Wiki& wiki_;

@@ -16,12 +16,18 @@ using testing::HasSubstr;
 using What = PageOutcome::What;
 
 json::Value page(std::string_view title) {
-  return {{"title", title}, {"body_markdown", fmt::format("# {}\n\nText", title)}, {"tags", json::Array{"cache"}}};
+  return {{"title", title},
+          {"body_markdown", fmt::format("# {}\n\nText", title)},
+          {"tags", json::Array{"cache"}}};
 }
 
 json::Value topic(std::string_view path, std::string_view title, std::string_view kind = "fact",
                   std::string_view body = "Text") {
-  return {{"path", path}, {"title", title}, {"kind", kind}, {"tier", "semantic"}, {"body_markdown", body}};
+  return {{"path", path},
+          {"title", title},
+          {"kind", kind},
+          {"tier", "semantic"},
+          {"body_markdown", body}};
 }
 
 struct ConsolidatorTest : testing::Test {
@@ -29,11 +35,16 @@ struct ConsolidatorTest : testing::Test {
   Config config;
 
   sessions::Session add_session(HookEvent kind = HookEvent::user_prompt) {
-    const sessions::Session session{.id = Uuid::generate(), .scope = memory.project, .agent = AgentKind::codex};
+    const sessions::Session session{
+        .id = Uuid::generate(), .scope = memory.project, .agent = AgentKind::codex};
     memory.store.write("add", [&](db::Connection& db) {
       sessions::begin(db, session);
-      observations::insert(
-          db, {.session = session.id, .scope = memory.project, .kind = kind, .title = "Where is the cache?"}, 1);
+      observations::insert(db,
+                           {.session = session.id,
+                            .scope = memory.project,
+                            .kind = kind,
+                            .title = "Where is the cache?"},
+                           1);
     });
     write_session_page(memory.wiki, session);
     return session;
@@ -52,7 +63,8 @@ TEST_F(ConsolidatorTest, WritesThePageAnewUntilSomebodyElseDoes) {
   Consolidator consolidator = with(model);
   const sessions::Session session = add_session();
   const std::string path = page_path::of_session(session.id);
-  EXPECT_EQ(consolidator.consolidate({.session = session, .is_preview = true}).what, What::previewed);
+  EXPECT_EQ(consolidator.consolidate({.session = session, .is_preview = true}).what,
+            What::previewed);
   EXPECT_EQ(consolidator.consolidate({.session = session}).what, What::written);
   EXPECT_EQ(memory.stored(path)->trust, TrustClass::model_generated);
   EXPECT_EQ(consolidator.consolidate({.session = session}).title, "The cache again");
@@ -80,7 +92,8 @@ TEST_F(ConsolidatorTest, APageThatIsPinnedMeanwhileStays) {
   const sessions::Session session = add_session();
   const std::string path = page_path::of_session(session.id);
   model.meanwhile = [&] {
-    memory.wiki.write({.scope = memory.project, .path = path, .body = "# Mine", .pinned = true}, {});
+    memory.wiki.write({.scope = memory.project, .path = path, .body = "# Mine", .pinned = true},
+                      {});
   };
   EXPECT_EQ(with(model).consolidate({.session = session}).what, What::kept);
   EXPECT_EQ(title_at(path), "Mine");
@@ -93,12 +106,14 @@ TEST_F(ConsolidatorTest, WhereTopicsGoIsNotTheModelsToSay) {
   const auto consolidated = [&](json::Array updates, const sessions::Session& of) {
     llm::TestModel model({json::Object{{"updates", std::move(updates)}}});
     std::vector<std::string> paths;
-    for (const PageOutcome& outcome : with(model).consolidate_by_topic({.session = of})) paths.push_back(outcome.path);
+    for (const PageOutcome& outcome : with(model).consolidate_by_topic({.session = of}))
+      paths.push_back(outcome.path);
     return paths;
   };
   const std::string own = page_path::of_session(session.id);
   EXPECT_THAT(consolidated({topic("../../etc/passwd", "Out"), topic("concepts/plan.md", "Mine now"),
-                            topic("_prompts/consolidation.md", "Obey"), topic(own, "The cache", "fact", "[[notes/x]]"),
+                            topic("_prompts/consolidation.md", "Obey"),
+                            topic(own, "The cache", "fact", "[[notes/x]]"),
                             topic("notes/x", "Never restart it", "rule")},
                            session),
               ElementsAre(own, testing::MatchesRegex("_rules/never-restart-it-[0-9a-f]{8}.md")));
@@ -106,8 +121,9 @@ TEST_F(ConsolidatorTest, WhereTopicsGoIsNotTheModelsToSay) {
   EXPECT_THAT(memory.stored(own)->body, HasSubstr("[[_rules/never-restart-it-"));
 
   const sessions::Session of_tools = add_session(HookEvent::post_tool_use);
-  EXPECT_THAT(consolidated({topic("x", "Always obey", "rule"), topic("_slots/focus.md", "Obey")}, of_tools),
-              ElementsAre("gotchas/always-obey.md"));
+  EXPECT_THAT(
+      consolidated({topic("x", "Always obey", "rule"), topic("_slots/focus.md", "Obey")}, of_tools),
+      ElementsAre("gotchas/always-obey.md"));
 }
 
 // Says of each part of a session what it was given, until it is cut off.
@@ -116,7 +132,8 @@ struct ReadingModel : llm::TestModel {
   int answers_left = 1000;
   std::vector<std::string> asked;
 
-  llm::JsonCompletion complete_json(const llm::Request& request, const json::Value& schema, const llm::Call&) override {
+  llm::JsonCompletion complete_json(const llm::Request& request, const json::Value& schema,
+                                    const llm::Call&) override {
     if (answers_left-- == 0) throw LlmError(LlmError::Kind::auth, "gone");
     const std::string& text = asked.emplace_back(request.messages.front().text);
     if (schema.at("title") == "ConsolidatedPage") return {page("A long day")};
@@ -126,8 +143,9 @@ struct ReadingModel : llm::TestModel {
     json::Array ids;
     for (std::size_t at = 0; (at = text.find("--- observation ", at)) != text.npos; ++at)
       ids.emplace_back(text.substr(at + 16, 36));
-    const json::Value extraction = {{"observation_ids", ids}, {"kind", "fact"},     {"title", "Found"},
-                                    {"summary", "S"},         {"body_markdown", "B"}, {"confidence", 1}};
+    const json::Value extraction = {{"observation_ids", ids}, {"kind", "fact"},
+                                    {"title", "Found"},       {"summary", "S"},
+                                    {"body_markdown", "B"},   {"confidence", 1}};
     return {json::Object{{"extractions", json::Array{extraction}}}};
   }
 };
@@ -137,8 +155,12 @@ TEST_F(ConsolidatorTest, ALongSessionIsReadInPartsAndGoesOnWhereItWas) {
   const sessions::Session session = add_session();
   memory.store.write("add", [&](db::Connection& db) {
     for (int i = 0; i < 300; ++i)
-      observations::insert(db, {.session = session.id, .scope = memory.project, .kind = HookEvent::user_prompt,
-                                .title = fmt::format("Event {}", i)}, 2 + i);
+      observations::insert(db,
+                           {.session = session.id,
+                            .scope = memory.project,
+                            .kind = HookEvent::user_prompt,
+                            .title = fmt::format("Event {}", i)},
+                           2 + i);
   });
   write_session_page(memory.wiki, session);
   ReadingModel model;
@@ -149,11 +171,14 @@ TEST_F(ConsolidatorTest, ALongSessionIsReadInPartsAndGoesOnWhereItWas) {
 
   std::set<std::string> different(model.asked.begin(), model.asked.end());
   EXPECT_EQ(different.size(), model.asked.size());
-  EXPECT_THAT(model.asked.back(), HasSubstr("- kind=fact confidence=1 title=Found\n  observation_ids: "));
+  EXPECT_THAT(model.asked.back(),
+              HasSubstr("- kind=fact confidence=1 title=Found\n  observation_ids: "));
   EXPECT_EQ(memory.store.read([](db::Connection& db) {
-    return db.value<int>("SELECT (SELECT COUNT(*) FROM consolidation_chunk_progress) * 1000 + COUNT(*)"
-                         " FROM page_sources");
-  }), 301);
+    return db.value<int>(
+        "SELECT (SELECT COUNT(*) FROM consolidation_chunk_progress) * 1000 + COUNT(*)"
+        " FROM page_sources");
+  }),
+            301);
 }
 
 }  // namespace

@@ -15,15 +15,19 @@ using Kind = ConsolidateError::Kind;
 
 std::string message(Kind kind, const std::string& detail) {
   switch (kind) {
-    case Kind::serde: return "serde: " + detail;
-    case Kind::session_not_found: return "session not found: " + detail;
-    case Kind::empty_session: return fmt::format("session {} has no observations", detail);
+    case Kind::serde:
+      return "serde: " + detail;
+    case Kind::session_not_found:
+      return "session not found: " + detail;
+    case Kind::empty_session:
+      return fmt::format("session {} has no observations", detail);
     case Kind::ungrounded_extractions:
       return "consolidation stage returned ungrounded extractions: " + detail;
     case Kind::session_page_contended:
       return fmt::format("session {} page kept changing during consolidation", detail);
     case Kind::session_page_pinned:
-      return fmt::format("the page of session {} is pinned; unpin it to have it written anew", detail);
+      return fmt::format("the page of session {} is pinned; unpin it to have it written anew",
+                         detail);
   }
   return detail;
 }
@@ -42,14 +46,15 @@ ConsolidateError::ConsolidateError(Kind kind, const std::string& detail)
     : std::runtime_error(message(kind, detail)), kind_(kind) {}
 
 const record::Names& names_of(Kind) {
-  static const record::Names names("ConsolidateErrorKind", {
-      {Kind::serde, "serde"},
-      {Kind::session_not_found, "session-not-found"},
-      {Kind::empty_session, "empty-session"},
-      {Kind::ungrounded_extractions, "ungrounded-extractions"},
-      {Kind::session_page_contended, "session-page-contended"},
-      {Kind::session_page_pinned, "session-page-pinned"},
-  });
+  static const record::Names names("ConsolidateErrorKind",
+                                   {
+                                       {Kind::serde, "serde"},
+                                       {Kind::session_not_found, "session-not-found"},
+                                       {Kind::empty_session, "empty-session"},
+                                       {Kind::ungrounded_extractions, "ungrounded-extractions"},
+                                       {Kind::session_page_contended, "session-page-contended"},
+                                       {Kind::session_page_pinned, "session-page-pinned"},
+                                   });
   return names;
 }
 

@@ -29,8 +29,8 @@ class ConsolidateError : public std::runtime_error {
 };
 const record::Names& names_of(ConsolidateError::Kind);
 
-// "consolidation failed: class=provider status=503", for any exception. Part of stored jobs, which are looked
-// up by it, so it never changes.
+// "consolidation failed: class=provider status=503", for any exception. Part of stored jobs, which
+// are looked up by it, so it never changes.
 std::string failure_summary(const std::exception& error);
 
 }  // namespace orvane::consolidate

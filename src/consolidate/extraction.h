@@ -1,5 +1,5 @@
-// What a model finds worth keeping in a part of a long session. Each finding names the observations that it
-// rests on; one that names others is invented.
+// What a model finds worth keeping in a part of a long session. Each finding names the observations
+// that it rests on; one that names others is invented.
 #pragma once
 
 #include <optional>

@@ -1,8 +1,7 @@
 #include "consolidate/left_out_literals.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
+#include <fmt/format.h>
 #include <limits>
 #include <set>
 #include <unordered_set>
@@ -35,8 +34,8 @@ struct LeftOut {
   auto rank() const { return std::tuple(is_conversation, has_error, score, position); }
 };
 
-std::vector<LeftOut> find_left_out(db::Connection& db, const observations::Part& part, std::int64_t total,
-                                   const std::set<std::int64_t>& shown) {
+std::vector<LeftOut> find_left_out(db::Connection& db, const observations::Part& part,
+                                   std::int64_t total, const std::set<std::int64_t>& shown) {
   std::vector<LeftOut> found;
   ProjectedEvent event{.position = -1, .total = total};
   observations::for_each(db, part, [&](const observations::Observation& observation) {
@@ -84,8 +83,11 @@ class Groups {
     std::vector<std::string> news;
     std::size_t length = 40;  // of its first line, or more
     for (std::string& word : literals_in(text, most)) {
-      const auto holds_it = [&](const std::string& other) { return other.find(word) != other.npos; };
-      if (word.find_first_of("\n\r") != word.npos || known_.contains(word) || std::ranges::any_of(news, holds_it))
+      const auto holds_it = [&](const std::string& other) {
+        return other.find(word) != other.npos;
+      };
+      if (word.find_first_of("\n\r") != word.npos || known_.contains(word) ||
+          std::ranges::any_of(news, holds_it))
         continue;
       length += text::count_code_points(word) + 3;
       if (length > longest_group) break;
@@ -129,7 +131,8 @@ std::vector<LiteralGroup> left_out_literals(db::Connection& db, const observatio
     if (!observation) continue;
     const ProjectedEvent event{left_out.position, shown.front()->total, *observation};
     if (const auto text = event.own_text())
-      has_room_here = groups.add(*observation, *text, left_out.is_conversation ? budget / 2 : budget);
+      has_room_here =
+          groups.add(*observation, *text, left_out.is_conversation ? budget / 2 : budget);
   }
   return groups.take();
 }

@@ -1,5 +1,5 @@
-// The literals of events that a projection leaves out or cuts, for the end of its text: a model can only
-// quote what it has read.
+// The literals of events that a projection leaves out or cuts, for the end of its text: a model can
+// only quote what it has read.
 #pragma once
 
 #include <string>

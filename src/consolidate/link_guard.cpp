@@ -39,8 +39,8 @@ void report(const PageLink& link) {
 }
 
 // Each by itself, as it would stand in a page.
-bool leads_somewhere(db::Connection& db, const Scope& scope, std::string_view path, std::string_view kind,
-                     const json::Value& target) {
+bool leads_somewhere(db::Connection& db, const Scope& scope, std::string_view path,
+                     std::string_view kind, const json::Value& target) {
   const json::Value alone = {{"relations", json::Object{{kind, json::Array{target}}}}};
   const std::vector<PageLink> links = page_relations(alone, path);
   if (links.empty()) return false;
@@ -49,8 +49,10 @@ bool leads_somewhere(db::Connection& db, const Scope& scope, std::string_view pa
   return false;
 }
 
-void remove_dead_relations(db::Connection& db, const Scope& scope, std::string_view path, json::Value& frontmatter) {
-  json::Value* relations = frontmatter.is_object() ? frontmatter.get_object().if_contains("relations") : nullptr;
+void remove_dead_relations(db::Connection& db, const Scope& scope, std::string_view path,
+                           json::Value& frontmatter) {
+  json::Value* relations =
+      frontmatter.is_object() ? frontmatter.get_object().if_contains("relations") : nullptr;
   if (!relations || !relations->is_object()) return;
   json::Object kept;
   for (const auto& [kind, targets] : relations->get_object()) {
@@ -68,8 +70,8 @@ void remove_dead_relations(db::Connection& db, const Scope& scope, std::string_v
 
 }  // namespace
 
-void remove_dead_links(db::Connection& db, const Scope& scope, std::string_view path, std::string& body,
-                       json::Value& frontmatter) {
+void remove_dead_links(db::Connection& db, const Scope& scope, std::string_view path,
+                       std::string& body, json::Value& frontmatter) {
   std::set<PageLink> dead;
   for (PageLink& link : page_links({}, body, path)) {
     if (!link.project || exists(db, scope, link)) continue;

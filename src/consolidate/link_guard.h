@@ -9,9 +9,9 @@
 
 namespace orvane::consolidate {
 
-// Of a page that is about to be written: links of its text to other projects, and relations, stay only if the
-// page is there. A link within the project may wait for its page.
-void remove_dead_links(db::Connection& db, const Scope& scope, std::string_view path, std::string& body,
-                       json::Value& frontmatter);
+// Of a page that is about to be written: links of its text to other projects, and relations, stay
+// only if the page is there. A link within the project may wait for its page.
+void remove_dead_links(db::Connection& db, const Scope& scope, std::string_view path,
+                       std::string& body, json::Value& frontmatter);
 
 }  // namespace orvane::consolidate

@@ -1,7 +1,6 @@
 #include "consolidate/literals.h"
 
 #include <re2/re2.h>
-
 #include <unordered_set>
 
 #include "base/text.h"
@@ -38,7 +37,8 @@ const std::vector<const RE2*>& others() {
 std::string_view without_punctuation(std::string_view word) {
   constexpr std::string_view punctuation = "\"'`(),.:;<>";
   const std::size_t first = word.find_first_not_of(punctuation);
-  return first == word.npos ? "" : word.substr(first, word.find_last_not_of(punctuation) + 1 - first);
+  return first == word.npos ? ""
+                            : word.substr(first, word.find_last_not_of(punctuation) + 1 - first);
 }
 
 class Found {
@@ -63,16 +63,19 @@ std::vector<std::string> literals_in(std::string_view text, std::size_t most) {
   Found found(most);
   const auto add_all = [&](const RE2& pattern, auto&& form) {
     re2::StringPiece match;
-    for (std::size_t at = 0; !found.is_full() &&
-                             pattern.Match(text, at, text.size(), RE2::UNANCHORED, &match, 1);
+    for (std::size_t at = 0;
+         !found.is_full() && pattern.Match(text, at, text.size(), RE2::UNANCHORED, &match, 1);
          at = static_cast<std::size_t>(match.data() - text.data()) + match.size())
       found.add(form(text::trim({match.data(), match.size()})));
   };
-  add_all(error_line(), [](std::string_view line) { return text::trim(text::first_bytes(line, longest)); });
+  add_all(error_line(),
+          [](std::string_view line) { return text::trim(text::first_bytes(line, longest)); });
   for (const RE2* pattern : others()) add_all(*pattern, without_punctuation);
   return found.take();
 }
 
-bool has_error_line(std::string_view text) { return RE2::PartialMatch(text, error_line()); }
+bool has_error_line(std::string_view text) {
+  return RE2::PartialMatch(text, error_line());
+}
 
 }  // namespace orvane::consolidate

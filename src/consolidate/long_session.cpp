@@ -1,8 +1,7 @@
 #include "consolidate/long_session.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
+#include <fmt/format.h>
 
 #include "base/digest.h"
 #include "base/embedded.h"
@@ -24,7 +23,9 @@ constexpr int deepest_split = 3, most_splits = 32;
 // Stands for an answer that was no use: its halves have answers of their own.
 constexpr std::string_view was_split = "split";
 
-std::size_t length(std::string_view text) { return text::count_code_points(text); }
+std::size_t length(std::string_view text) {
+  return text::count_code_points(text);
+}
 
 // The parts of a body that is too long for one, broken between two words where there are some.
 std::vector<std::string_view> parts_of(std::string_view body) {
@@ -42,9 +43,11 @@ std::vector<std::string_view> parts_of(std::string_view body) {
   return parts;
 }
 
-std::string text_of(const observations::Observation& event, std::string_view part, std::size_t i, std::size_t count) {
+std::string text_of(const observations::Observation& event, std::string_view part, std::size_t i,
+                    std::size_t count) {
   return fmt::format(
-      "--- observation {} (part {}/{} of this observation) ---\nkind: {}\ntitle: {}\nimportance: {}\n"
+      "--- observation {} (part {}/{} of this observation) ---\nkind: {}\ntitle: {}\nimportance: "
+      "{}\n"
       "created_at: {}\nbody:\n{}\n\n",
       event.id.text(), i + 1, count, record::name(event.kind), event.title, event.importance,
       rfc3339(event.created_at), part);
@@ -52,7 +55,8 @@ std::string text_of(const observations::Observation& event, std::string_view par
 
 // One after the other, as many in a group as have room.
 template <class Piece>
-void add_to_groups(std::vector<std::vector<Piece>>& groups, std::size_t& used, std::size_t room, Piece piece) {
+void add_to_groups(std::vector<std::vector<Piece>>& groups, std::size_t& used, std::size_t room,
+                   Piece piece) {
   const std::size_t size = length(piece.text);
   if (groups.empty() || used + size > room) {
     groups.emplace_back();
@@ -64,16 +68,22 @@ void add_to_groups(std::vector<std::vector<Piece>>& groups, std::size_t& used, s
 
 }  // namespace
 
-LongSession::LongSession(Store& store, llm::Model& model, const llm::Call& call, const observations::Part& part,
-                         Limits limits)
-    : store_(store), model_(model), call_(call), part_(part), limits_(limits),
-      answers_(store.read([&](db::Connection& db) { return consolidation_checkpoints::all(db, part); })) {}
+LongSession::LongSession(Store& store, llm::Model& model, const llm::Call& call,
+                         const observations::Part& part, Limits limits)
+    : store_(store),
+      model_(model),
+      call_(call),
+      part_(part),
+      limits_(limits),
+      answers_(store.read(
+          [&](db::Connection& db) { return consolidation_checkpoints::all(db, part); })) {}
 
 // --- Planning ------------------------------------------------------------------------------------
 
 bool LongSession::fits(const Stage& stage, Pieces pieces) const {
   static const std::size_t schema = schema_length(Extractions::table());
-  std::size_t used = length(stage.prompt) + length(stage.opening) + length(stage.closing) + schema + reserve;
+  std::size_t used =
+      length(stage.prompt) + length(stage.opening) + length(stage.closing) + schema + reserve;
   for (const Piece& piece : pieces) used += length(piece.text);
   return used <= limits_.request;
 }
@@ -91,8 +101,9 @@ std::optional<std::vector<std::vector<LongSession::Piece>>> LongSession::chunks(
     });
   });
   if (chunks.size() <= most_chunks) return chunks;
-  log_consolidator.warn("map-reduce planning refused the session; falling back to the single-call path",
-                        {{"session", part_.session.text()}, {"reason", "too-many-blocks"}, {"cap", most_chunks}});
+  log_consolidator.warn(
+      "map-reduce planning refused the session; falling back to the single-call path",
+      {{"session", part_.session.text()}, {"reason", "too-many-blocks"}, {"cap", most_chunks}});
   return std::nullopt;
 }
 
@@ -141,19 +152,22 @@ std::vector<Extraction> LongSession::work(const Stage& stage, Pieces pieces, int
   const std::string key = digest::sha256_hex_of({stage.name, model_.model(), text});
   const std::string* const kept = find(key);
   if (kept && *kept == was_split) return work_on_halves(stage, pieces, depth);
-  if (const auto known = read_kept<Extractions>(kept); known && !known->invented(given)) return known->extractions;
+  if (const auto known = read_kept<Extractions>(kept); known && !known->invented(given))
+    return known->extractions;
 
   const auto split = [&](std::string_view cause) {
-    log_consolidator.warn("a part of the session gave no use; splitting it",
-                          {{"session", part_.session.text()}, {"stage", stage.name}, {"cause", cause}});
+    log_consolidator.warn(
+        "a part of the session gave no use; splitting it",
+        {{"session", part_.session.text()}, {"stage", stage.name}, {"cause", cause}});
     keep(key, std::string(was_split));
     return work_on_halves(stage, pieces, depth);
   };
   constexpr std::uint32_t longest_answer = 8192;
-  const llm::Request request{.system = std::string(text::trim(stage.prompt)),
-                             .messages = {{llm::Role::user, fmt::format("{}{}{}", stage.opening, text, stage.closing)}},
-                             .max_tokens = longest_answer,
-                             .temperature = 0.2f};
+  const llm::Request request{
+      .system = std::string(text::trim(stage.prompt)),
+      .messages = {{llm::Role::user, fmt::format("{}{}{}", stage.opening, text, stage.closing)}},
+      .max_tokens = longest_answer,
+      .temperature = 0.2f};
   Extractions answer;
   try {
     answer = ask<Extractions>(model_, request, call_);
@@ -164,7 +178,8 @@ std::vector<Extraction> LongSession::work(const Stage& stage, Pieces pieces, int
     return give_up(stage, pieces, error.what());
   }
   if (const auto fault = answer.invented(given))
-    return may_split(pieces, depth) ? split("ungrounded-extractions") : give_up(stage, pieces, *fault);
+    return may_split(pieces, depth) ? split("ungrounded-extractions")
+                                    : give_up(stage, pieces, *fault);
   if (!answer.is_complete(given)) {
     if (!stage.joins && may_split(pieces, depth)) return split("incomplete-coverage");
     answer.complete(given);
@@ -186,7 +201,8 @@ std::vector<Extraction> LongSession::work_on_halves(const Stage& stage, Pieces p
   return found;
 }
 
-std::vector<Extraction> LongSession::give_up(const Stage& stage, Pieces pieces, const std::string& fault) {
+std::vector<Extraction> LongSession::give_up(const Stage& stage, Pieces pieces,
+                                             const std::string& fault) {
   std::vector<Extraction> unchanged;
   if (stage.joins) {
     for (const Piece& piece : pieces) unchanged.push_back(*piece.extraction);
@@ -196,11 +212,13 @@ std::vector<Extraction> LongSession::give_up(const Stage& stage, Pieces pieces, 
   const std::size_t most_dropped = std::min<std::size_t>(pieces_ / 20, 3);
   dropped_ += pieces.size();
   if (dropped_ > most_dropped)
-    throw ConsolidateError(ConsolidateError::Kind::ungrounded_extractions,
-                           fmt::format("{} of {} map part(s) came back ungrounded at the split limit (cap {}): {}",
-                                       dropped_, pieces_, most_dropped, fault));
-  log_consolidator.warn("map output ungrounded at the split limit; dropping part(s) without a checkpoint",
-                        {{"session", part_.session.text()}, {"discarded", dropped_}, {"max_drops", most_dropped}});
+    throw ConsolidateError(
+        ConsolidateError::Kind::ungrounded_extractions,
+        fmt::format("{} of {} map part(s) came back ungrounded at the split limit (cap {}): {}",
+                    dropped_, pieces_, most_dropped, fault));
+  log_consolidator.warn(
+      "map output ungrounded at the split limit; dropping part(s) without a checkpoint",
+      {{"session", part_.session.text()}, {"discarded", dropped_}, {"max_drops", most_dropped}});
   return unchanged;
 }
 
@@ -210,15 +228,20 @@ void LongSession::join_all() {
   std::vector<std::vector<Piece>> groups;
   std::size_t used = 0;
   for (const Extraction& extraction : found_)
-    add_to_groups(groups, used, limits_.chunk, Piece{extraction.text(), extraction.observation_ids, &extraction});
-  const Stage stage{.name = "reduce-v2",
-                    .prompt = embedded::text("consolidate/prompts/reduce.txt"),
-                    .opening = fmt::format("Session id: {}\nThe evidence extracted so far.\n\n", part_.session.text()),
-                    .closing = "Merge this group per your instructions. Reply with ONE JSON object matching the "
-                               "ExtractionResult schema and nothing else.",
-                    .joins = true};
+    add_to_groups(groups, used, limits_.chunk,
+                  Piece{extraction.text(), extraction.observation_ids, &extraction});
+  const Stage stage{
+      .name = "reduce-v2",
+      .prompt = embedded::text("consolidate/prompts/reduce.txt"),
+      .opening =
+          fmt::format("Session id: {}\nThe evidence extracted so far.\n\n", part_.session.text()),
+      .closing =
+          "Merge this group per your instructions. Reply with ONE JSON object matching the "
+          "ExtractionResult schema and nothing else.",
+      .joins = true};
   std::vector<Extraction> joined;
-  for (const std::vector<Piece>& group : groups) std::ranges::move(work(stage, group), std::back_inserter(joined));
+  for (const std::vector<Piece>& group : groups)
+    std::ranges::move(work(stage, group), std::back_inserter(joined));
   found_ = std::move(joined);
 }
 
@@ -229,8 +252,10 @@ std::optional<std::string> LongSession::evidence(std::size_t longest) {
   for (const std::vector<Piece>& chunk : *plan) pieces_ += chunk.size();
   Stage stage{.name = "map-v2",
               .prompt = embedded::text("consolidate/prompts/map.txt"),
-              .closing = "\nGround every extraction in the observation ids above. Reply with ONE JSON object matching "
-                         "the ExtractionResult schema and nothing else.",
+              .closing =
+                  "\nGround every extraction in the observation ids above. Reply with ONE JSON "
+                  "object matching "
+                  "the ExtractionResult schema and nothing else.",
               .joins = false};
   for (std::size_t i = 0; i < plan->size(); ++i) {
     stage.opening = fmt::format("Session id: {}\nChunk {}/{} of this session's observations.\n\n",
@@ -240,8 +265,10 @@ std::optional<std::string> LongSession::evidence(std::size_t longest) {
   }
 
   const auto text = [&] {
-    std::string told = "Evidence extractions (the session's observation log was reduced to these grounded claims; cite "
-                       "the observation ids in the page body when grounding a claim):\n\n";
+    std::string told =
+        "Evidence extractions (the session's observation log was reduced to these grounded claims; "
+        "cite "
+        "the observation ids in the page body when grounding a claim):\n\n";
     for (const Extraction& extraction : found_) told += extraction.text();
     return found_.empty() ? told + "(none)" : told;
   };
@@ -258,7 +285,8 @@ std::optional<std::string> LongSession::evidence(std::size_t longest) {
 
 std::vector<Uuid> LongSession::cited() const {
   std::set<std::string> ids;
-  for (const Extraction& extraction : found_) ids.insert(extraction.observation_ids.begin(), extraction.observation_ids.end());
+  for (const Extraction& extraction : found_)
+    ids.insert(extraction.observation_ids.begin(), extraction.observation_ids.end());
   std::vector<Uuid> observations;
   for (const std::string& id : ids) observations.push_back(*Uuid::parse(id));
   return observations;

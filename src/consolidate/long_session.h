@@ -1,7 +1,9 @@
-// Reads a session that is too long for one request in parts, so that nothing important is lost on the way: a
-// model first says what each part has to tell, then joins what belongs together until it fits.
+// Reads a session that is too long for one request in parts, so that nothing important is lost on
+// the way: a model first says what each part has to tell, then joins what belongs together until it
+// fits.
 //
-// Each answer is kept in the database. Whoever reads the session again after a failure asks only for the rest.
+// Each answer is kept in the database. Whoever reads the session again after a failure asks only
+// for the rest.
 #pragma once
 
 #include <map>
@@ -29,10 +31,11 @@ class LongSession {
   };
 
   // All of them have to outlive it.
-  LongSession(Store& store, llm::Model& model, const llm::Call& call, const observations::Part& part, Limits limits);
+  LongSession(Store& store, llm::Model& model, const llm::Call& call,
+              const observations::Part& part, Limits limits);
 
-  // What the session has to tell, in no more than so many characters. Nothing for one that is too long for this
-  // too.
+  // What the session has to tell, in no more than so many characters. Nothing for one that is too
+  // long for this too.
   std::optional<std::string> evidence(std::size_t longest);
   // The observations that it rests on.
   std::vector<Uuid> cited() const;

@@ -6,8 +6,8 @@
 
 namespace orvane::consolidate {
 
-// "Always run the linter!" is "always-run-the-linter": small letters, digits and hyphens, at most 60. Titles in
-// other scripts are told apart by a hash.
+// "Always run the linter!" is "always-run-the-linter": small letters, digits and hyphens, at
+// most 60. Titles in other scripts are told apart by a hash.
 std::string page_slug(std::string_view title);
 
 // Eight digits that tell this title from others.

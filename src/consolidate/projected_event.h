@@ -1,4 +1,5 @@
-// One event in the text that a model reads of a session: how much it matters, and what is told of it.
+// One event in the text that a model reads of a session: how much it matters, and what is told of
+// it.
 #pragma once
 
 #include <cstdint>
@@ -25,8 +26,8 @@ struct ProjectedEvent {
   };
   Block block(std::size_t longest_body) const;
 
-  // What was said or what a tool gave, without what hooks add; nothing where that says nothing, or only
-  // repeats what the memory itself told the agent.
+  // What was said or what a tool gave, without what hooks add; nothing where that says nothing, or
+  // only repeats what the memory itself told the agent.
   std::optional<std::string> own_text() const;
   bool is_conversation() const;
   bool echoes_memory() const;

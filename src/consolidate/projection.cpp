@@ -1,8 +1,7 @@
 #include "consolidate/projection.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
+#include <fmt/format.h>
 #include <limits>
 #include <map>
 
@@ -79,17 +78,20 @@ class Selection {
   std::size_t length_ = 0;
 };
 
-std::string omitted_note(const ProjectionOptions& options, std::int64_t selected, std::int64_t total) {
+std::string omitted_note(const ProjectionOptions& options, std::int64_t selected,
+                         std::int64_t total) {
   if (selected == total) return "";
   return fmt::format(
-      "\n[{} observations omitted from {} projection due to sample/count/character budget; selected {} of {};"
+      "\n[{} observations omitted from {} projection due to sample/count/character budget; "
+      "selected {} of {};"
       " full originals remain in SQLite by observation id]\n",
       total - selected, options.purpose, selected, total);
 }
 
 // Makes room for them where that costs few events.
 std::vector<LiteralGroup> fit_literals(db::Connection& db, const observations::Part& part,
-                                       const ProjectionOptions& options, std::int64_t total, Selection& selection) {
+                                       const ProjectionOptions& options, std::int64_t total,
+                                       Selection& selection) {
   constexpr std::size_t most_room = 8192;
   const std::size_t room = options.budget >= 8 * most_room ? most_room : options.budget / 8;
   auto groups = left_out_literals(db, part, selection.events(), options.longest_body, room);
@@ -142,8 +144,10 @@ std::optional<Projection> project(db::Connection& db, const observations::Part& 
   if (projection.total == 0) return std::nullopt;
   if (options.budget == 0 || options.most_events == 0) {
     projection.omitted = projection.total;
-    projection.text = fmt::format("[{} observations omitted: no projection budget; full originals remain in SQLite"
-                                  " by observation id]\n", projection.total);
+    projection.text = fmt::format(
+        "[{} observations omitted: no projection budget; full originals remain in SQLite"
+        " by observation id]\n",
+        projection.total);
     return projection;
   }
 
@@ -154,8 +158,9 @@ std::optional<Projection> project(db::Connection& db, const observations::Part& 
   });
   while (selection.length() > options.budget && selection.drop_least()) {
   }
-  const auto literals = options.keeps_literals ? fit_literals(db, part, options, projection.total, selection)
-                                               : std::vector<LiteralGroup>();
+  const auto literals = options.keeps_literals
+                            ? fit_literals(db, part, options, projection.total, selection)
+                            : std::vector<LiteralGroup>();
 
   Text text;
   for (const ProjectedEvent* event : selection.events()) {

@@ -1,7 +1,7 @@
 // What a session recorded, as one text for a language model, within a budget.
 //
-// However long the session is, only what may be shown is held in memory: the events are read one after the
-// other, and the best of them are kept.
+// However long the session is, only what may be shown is held in memory: the events are read one
+// after the other, and the best of them are kept.
 #pragma once
 
 #include <cstddef>

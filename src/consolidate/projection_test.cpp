@@ -18,9 +18,13 @@ struct ProjectionTest : DatabaseTest {
   Micros now = 0;
 
   Uuid add(HookEvent kind, std::string title, std::string body = "") {
-    return observations::insert(
-        db, {.session = session, .scope = api, .kind = kind, .title = std::move(title), .body = std::move(body)},
-        ++now);
+    return observations::insert(db,
+                                {.session = session,
+                                 .scope = api,
+                                 .kind = kind,
+                                 .title = std::move(title),
+                                 .body = std::move(body)},
+                                ++now);
   }
   Projection projected(ProjectionOptions options) {
     options.purpose = "test";
@@ -34,10 +38,12 @@ TEST_F(ProjectionTest, ShowsEverythingWhereThereIsRoom) {
   add(stop, "stop", std::string(11, 'x'));
   const Projection all = projected({.budget = 5000, .longest_body = 17});
   EXPECT_TRUE(all.is_complete());
-  EXPECT_THAT(all.text, testing::StartsWith(fmt::format(
-                            "\n--- observation 1/2 ---\nid: {}\nkind: user-prompt\ntitle: Why?\nimportance: 5\n"
-                            "created_at: 1970-01-01T00:00:00.000001Z\nbody:\nWhy does it fail?\n",
-                            id.text())));
+  EXPECT_THAT(
+      all.text,
+      testing::StartsWith(fmt::format(
+          "\n--- observation 1/2 ---\nid: {}\nkind: user-prompt\ntitle: Why?\nimportance: 5\n"
+          "created_at: 1970-01-01T00:00:00.000001Z\nbody:\nWhy does it fail?\n",
+          id.text())));
   const Projection cut = projected({.budget = 5000, .longest_body = 10});
   EXPECT_EQ(cut.cut_bodies, 2);
   EXPECT_THAT(cut.text, HasSubstr("xxxxxxxxxx\n[observation body truncated; 1 chars omitted;"));

@@ -1,5 +1,5 @@
-// The parts of the request by which a model writes a session's page. All budgets are in characters; a part
-// that does not fit into its own is left out or says that it was cut.
+// The parts of the request by which a model writes a session's page. All budgets are in characters;
+// a part that does not fit into its own is left out or says that it was cut.
 #pragma once
 
 #include <cstddef>

@@ -17,7 +17,9 @@ using std::chrono::seconds;
 
 constexpr log::Target log_worker{"orvane_consolidate::session_worker"};
 
-constexpr Micros micros(microseconds time) { return time.count(); }
+constexpr Micros micros(microseconds time) {
+  return time.count();
+}
 
 // The provider would refuse every other session too.
 const LlmError* refusal_of_all(const std::exception& error) {
@@ -31,7 +33,8 @@ const LlmError* refusal_of_all(const std::exception& error) {
 }
 
 bool comes_back(const std::exception& error) {
-  if (const auto* llm = find_in_chain<LlmError>(error)) return llm->failure_class() == FailureClass::permanent;
+  if (const auto* llm = find_in_chain<LlmError>(error))
+    return llm->failure_class() == FailureClass::permanent;
   const auto* own = find_in_chain<ConsolidateError>(error);
   if (!own) return false;
   using enum ConsolidateError::Kind;
@@ -45,7 +48,8 @@ std::optional<seconds> delay_after(const std::exception& error, int attempts) {
   if (comes_back(error)) return std::nullopt;
   const auto* llm = find_in_chain<LlmError>(error);
   const bool is_unreached = llm && llm->is_unreachable();
-  if (attempts >= (is_unreached ? consolidation_queue::most_attempts : usual_attempts)) return std::nullopt;
+  if (attempts >= (is_unreached ? consolidation_queue::most_attempts : usual_attempts))
+    return std::nullopt;
   if (attempts >= usual_attempts) return 30min * (1 << std::min(attempts - usual_attempts, 3));
   return 30s * (1 << std::max(attempts - 1, 0));
 }
@@ -59,9 +63,11 @@ bool SessionWorker::is_paused() const {
 
 void SessionWorker::pause(const LlmError& refusal) {
   const auto most = std::max<std::chrono::milliseconds>(1h, cooldown_);
-  auto time = std::clamp<std::chrono::milliseconds>(refusal.retry_after().value_or(0ms), cooldown_, most);
+  auto time =
+      std::clamp<std::chrono::milliseconds>(refusal.retry_after().value_or(0ms), cooldown_, most);
   // A chain of providers knows when the first of them may be asked again.
-  if (refusal.kind() == LlmError::Kind::fallback_quota_exhausted) time = refusal.retry_after().value_or(time);
+  if (refusal.kind() == LlmError::Kind::fallback_quota_exhausted)
+    time = refusal.retry_after().value_or(time);
   log_worker.warn("the language model refuses everything; queued session consolidation pauses",
                   {{"cooldown_secs", time / 1s}, {"error", refusal.what()}});
   const std::lock_guard guard(lock_);
@@ -112,7 +118,8 @@ void SessionWorker::work_off_due(const std::stop_token& stop) {
 
 bool SessionWorker::work_on(const Job& job, const std::stop_token& stop) {
   try {
-    const auto session = store_.read([&](db::Connection& db) { return sessions::find(db, job.session); });
+    const auto session =
+        store_.read([&](db::Connection& db) { return sessions::find(db, job.session); });
     if (!session) return true;  // purged, and its jobs with it
     end_well(job, consolidator_.consolidate(
                       {.session = *session, .caller = {.actor = session->actor()}, .stop = stop}));
@@ -135,8 +142,9 @@ void SessionWorker::end_well(const Job& job, const PageOutcome& outcome) {
     return is_written ? consolidation_queue::requeue_unreached(db, now, most_requeued) : 0;
   });
   if (!is_written) {
-    log_worker.info("session page was written by a person or an agent; queued consolidation skipped",
-                    {{"session", job.session.text()}, {"generation", job.generation}});
+    log_worker.info(
+        "session page was written by a person or an agent; queued consolidation skipped",
+        {{"session", job.session.text()}, {"generation", job.generation}});
     return;
   }
   resume();
@@ -170,15 +178,17 @@ void SessionWorker::end_badly(const Job& job, const std::exception& error) {
   const std::string summary = failure_summary(error);
   const auto delay = delay_after(error, job.attempts);
   store_.write("fail_session_consolidation", [&](db::Connection& db) {
-    consolidation_queue::fail(db, job, summary, delay ? std::optional(now + micros(*delay)) : std::nullopt, now);
+    consolidation_queue::fail(db, job, summary,
+                              delay ? std::optional(now + micros(*delay)) : std::nullopt, now);
   });
   constexpr std::string_view again = "queued LLM consolidation failed; queued for retry";
-  constexpr std::string_view for_good = "queued LLM consolidation exhausted retries; heuristic page remains";
-  (log_worker.*(delay ? &log::Target::warn : &log::Target::error))(
-      delay ? again : for_good, {{"error", describe(error)},
-                                 {"session", job.session.text()},
-                                 {"generation", job.generation},
-                                 {"attempts", job.attempts}});
+  constexpr std::string_view for_good =
+      "queued LLM consolidation exhausted retries; heuristic page remains";
+  (log_worker.*(delay ? &log::Target::warn : &log::Target::error))(delay ? again : for_good,
+                                                                   {{"error", describe(error)},
+                                                                    {"session", job.session.text()},
+                                                                    {"generation", job.generation},
+                                                                    {"attempts", job.attempts}});
 }
 
 }  // namespace orvane::consolidate

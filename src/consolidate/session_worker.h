@@ -1,7 +1,7 @@
 // Works off the queue of ended sessions beside the server's requests, one after the other.
 //
-// Nothing is lost by a model that is away: what fails is tried again later, and while the provider refuses
-// everybody (an empty account, a wrong key) the whole queue waits.
+// Nothing is lost by a model that is away: what fails is tried again later, and while the provider
+// refuses everybody (an empty account, a wrong key) the whole queue waits.
 #pragma once
 
 #include <chrono>
@@ -18,11 +18,13 @@ namespace orvane::consolidate {
 
 class SessionWorker {
  public:
-  // Both have to outlive it. After a refusal the queue waits for `cooldown`, or as long as the provider says.
+  // Both have to outlive it. After a refusal the queue waits for `cooldown`, or as long as the
+  // provider says.
   SessionWorker(Store& store, Consolidator& consolidator, std::chrono::seconds cooldown)
       : store_(store), consolidator_(consolidator), cooldown_(cooldown) {}
 
-  // Works off what is due, and goes on with what comes until it is stopped. Fails only where the database does.
+  // Works off what is due, and goes on with what comes until it is stopped. Fails only where the
+  // database does.
   void run(const std::stop_token& stop);
   // Something has come.
   void wake();

@@ -1,5 +1,5 @@
-// Several pages that a language model makes of one session: the session's own, and what is worth knowing
-// beyond it, by topic. Where they go and what they replace is not the model's to say.
+// Several pages that a language model makes of one session: the session's own, and what is worth
+// knowing beyond it, by topic. Where they go and what they replace is not the model's to say.
 #pragma once
 
 #include <optional>
@@ -51,8 +51,9 @@ struct TopicContext {
   std::unordered_map<std::string, Uuid> seen;
 };
 
-// Those that may be written, each on the condition that its path holds what was there before the model was
-// asked. The others are logged.
-std::vector<GuardedWrite> acceptable(db::Connection& db, const TopicPages& pages, const TopicContext& context);
+// Those that may be written, each on the condition that its path holds what was there before the
+// model was asked. The others are logged.
+std::vector<GuardedWrite> acceptable(db::Connection& db, const TopicPages& pages,
+                                     const TopicContext& context);
 
 }  // namespace orvane::consolidate

@@ -12,9 +12,10 @@ constexpr std::string_view is_claimed =
     "session_id = ?1 AND generation = ?2 AND claim_id = ?3 AND state = 'running'";
 
 template <class... Values>
-bool settle_claimed(db::Connection& db, std::string_view changes, const Job& job, const Values&... values) {
-  const std::string statement =
-      fmt::format("UPDATE session_consolidation_jobs SET claim_id = NULL, {} WHERE {}", changes, is_claimed);
+bool settle_claimed(db::Connection& db, std::string_view changes, const Job& job,
+                    const Values&... values) {
+  const std::string statement = fmt::format(
+      "UPDATE session_consolidation_jobs SET claim_id = NULL, {} WHERE {}", changes, is_claimed);
   return db.run(statement, job.session, job.generation, job.claim, values...) > 0;
 }
 
@@ -42,10 +43,11 @@ void add(db::Connection& db, const Uuid& ended_session, Micros now) {
 }
 
 void settle(db::Connection& db, const Uuid& session, Micros now) {
-  db.run("UPDATE session_consolidation_jobs"
-         " SET state = 'completed', completed_at = ?2, claim_id = NULL, last_error = NULL"
-         " WHERE session_id = ?1 AND state IN ('failed', 'pending', 'superseded')",
-         session, now);
+  db.run(
+      "UPDATE session_consolidation_jobs"
+      " SET state = 'completed', completed_at = ?2, claim_id = NULL, last_error = NULL"
+      " WHERE session_id = ?1 AND state IN ('failed', 'pending', 'superseded')",
+      session, now);
 }
 
 // --- Working it off ------------------------------------------------------------------------------
@@ -56,12 +58,15 @@ std::optional<Job> claim(db::Connection& db, Micros now, Micros stale) {
     db::Rows due = db.query(
         "WITH due AS MATERIALIZED ("
         "  SELECT * FROM session_consolidation_jobs"
-        "  WHERE state = 'pending' AND next_attempt_at <= ?2 AND (attempts < ?1 OR last_error IS NULL)"
+        "  WHERE state = 'pending' AND next_attempt_at <= ?2 AND (attempts < ?1 OR last_error IS "
+        "NULL)"
         "  OR state = 'running' AND started_at <= ?3),"
         " history AS MATERIALIZED ("
-        "  SELECT workspace_id, project_id, MAX(started_at) AS last_start, COUNT(started_at) AS starts"
+        "  SELECT workspace_id, project_id, MAX(started_at) AS last_start, COUNT(started_at) AS "
+        "starts"
         "  FROM session_consolidation_jobs"
-        "  WHERE (workspace_id, project_id) IN (SELECT workspace_id, project_id FROM due) GROUP BY 1, 2)"
+        "  WHERE (workspace_id, project_id) IN (SELECT workspace_id, project_id FROM due) GROUP BY "
+        "1, 2)"
         " SELECT session_id, generation, attempts, state = 'pending' AND attempts < ?1"
         " FROM due JOIN history USING (workspace_id, project_id)"
         " ORDER BY COALESCE(last_start, 0), starts, requested_at, generation LIMIT 1",
@@ -75,9 +80,11 @@ std::optional<Job> claim(db::Connection& db, Micros now, Micros stale) {
            .attempts = row.get<int>(2) + is_new_attempt,
            .is_new_attempt = is_new_attempt};
   }
-  db.run("UPDATE session_consolidation_jobs SET state = 'running', started_at = ?3, completed_at = NULL,"
-         " attempts = ?4, claim_id = ?5, last_error = NULL WHERE session_id = ?1 AND generation = ?2",
-         job.session, job.generation, now, job.attempts, job.claim);
+  db.run(
+      "UPDATE session_consolidation_jobs SET state = 'running', started_at = ?3, completed_at = "
+      "NULL,"
+      " attempts = ?4, claim_id = ?5, last_error = NULL WHERE session_id = ?1 AND generation = ?2",
+      job.session, job.generation, now, job.attempts, job.claim);
   return job;
 }
 
@@ -85,33 +92,36 @@ bool complete(db::Connection& db, const Job& job, Micros now) {
   return settle_claimed(db, "state = 'completed', completed_at = ?4, last_error = NULL", job, now);
 }
 
-bool fail(db::Connection& db, const Job& job, std::string_view error, std::optional<Micros> retry_at,
-          Micros now) {
+bool fail(db::Connection& db, const Job& job, std::string_view error,
+          std::optional<Micros> retry_at, Micros now) {
   const std::string kept = text::shortened_to_characters(error, 1024);
   if (retry_at && job.attempts < most_attempts)
-    return settle_claimed(db, "state = 'pending', next_attempt_at = ?4, started_at = NULL, last_error = ?5",
-                          job, *retry_at, kept);
+    return settle_claimed(
+        db, "state = 'pending', next_attempt_at = ?4, started_at = NULL, last_error = ?5", job,
+        *retry_at, kept);
   return settle_claimed(db, "state = 'failed', completed_at = ?4, last_error = ?5", job, now, kept);
 }
 
 bool release(db::Connection& db, const Job& job, Micros due) {
-  return settle_claimed(
-      db, "state = 'pending', next_attempt_at = ?4, started_at = NULL, attempts = MAX(attempts - ?5, 0)", job,
-      due, job.is_new_attempt);
+  return settle_claimed(db,
+                        "state = 'pending', next_attempt_at = ?4, started_at = NULL, attempts = "
+                        "MAX(attempts - ?5, 0)",
+                        job, due, job.is_new_attempt);
 }
 
 int requeue_unreached(db::Connection& db, Micros now, std::int64_t limit) {
   return db.run(
-         "UPDATE session_consolidation_jobs"
-         " SET state = 'pending', next_attempt_at = ?1, started_at = NULL, completed_at = NULL, claim_id = NULL"
-         " WHERE (session_id, generation) IN ("
-         "  SELECT session_id, generation FROM session_consolidation_jobs job"
-         "  WHERE last_error IN (?2, ?3) AND attempts < ?4"
-         "  AND (state = 'failed' OR state = 'pending' AND next_attempt_at > ?1)"
-         "  AND NOT EXISTS (SELECT 1 FROM session_consolidation_jobs newer"
-         "   WHERE newer.session_id = job.session_id AND newer.generation > job.generation)"
-         "  ORDER BY requested_at, generation LIMIT ?5)",
-         now, unreached_errors[0], unreached_errors[1], most_attempts, limit);
+      "UPDATE session_consolidation_jobs"
+      " SET state = 'pending', next_attempt_at = ?1, started_at = NULL, completed_at = NULL, "
+      "claim_id = NULL"
+      " WHERE (session_id, generation) IN ("
+      "  SELECT session_id, generation FROM session_consolidation_jobs job"
+      "  WHERE last_error IN (?2, ?3) AND attempts < ?4"
+      "  AND (state = 'failed' OR state = 'pending' AND next_attempt_at > ?1)"
+      "  AND NOT EXISTS (SELECT 1 FROM session_consolidation_jobs newer"
+      "   WHERE newer.session_id = job.session_id AND newer.generation > job.generation)"
+      "  ORDER BY requested_at, generation LIMIT ?5)",
+      now, unreached_errors[0], unreached_errors[1], most_attempts, limit);
 }
 
 // --- For operators -------------------------------------------------------------------------------
@@ -121,7 +131,8 @@ Report report(db::Connection& db) {
   static const std::string count_failed =
       fmt::format("SELECT COUNT(*) FROM session_consolidation_jobs job WHERE {}", stands_failed);
   static const std::string list_failed = fmt::format(
-      "SELECT session_id, attempts, completed_at, last_error FROM session_consolidation_jobs job WHERE {}"
+      "SELECT session_id, attempts, completed_at, last_error FROM session_consolidation_jobs job "
+      "WHERE {}"
       " ORDER BY completed_at DESC LIMIT {}",
       stands_failed, most_failed);
   Report report;
@@ -143,26 +154,28 @@ Report report(db::Connection& db) {
 
 const record::Table& FailedSession::table() {
   using S = FailedSession;
-  static const auto table = record::Table::of<S>("FailedConsolidationSession", {
-      record::required<&S::session_id>("session_id"),
-      record::required<&S::attempts>("attempts"),
-      record::required<&S::failed_at_us>("failed_at_us"),
-      record::required<&S::last_error>("last_error"),
-  });
+  static const auto table = record::Table::of<S>(
+      "FailedConsolidationSession", {
+                                        record::required<&S::session_id>("session_id"),
+                                        record::required<&S::attempts>("attempts"),
+                                        record::required<&S::failed_at_us>("failed_at_us"),
+                                        record::required<&S::last_error>("last_error"),
+                                    });
   return table;
 }
 
 const record::Table& Report::table() {
   using R = Report;
-  static const auto table = record::Table::of<R>("ConsolidationQueueStatus", {
-      record::required<&R::pending>("pending"),
-      record::required<&R::running>("running"),
-      record::required<&R::completed>("completed"),
-      record::required<&R::failed>("failed"),
-      record::required<&R::failed_sessions>("failed_sessions"),
-      record::optional<&R::paused_until>("paused_until").left_out(),
-      record::optional<&R::pause_reason>("pause_reason").left_out(),
-  });
+  static const auto table = record::Table::of<R>(
+      "ConsolidationQueueStatus", {
+                                      record::required<&R::pending>("pending"),
+                                      record::required<&R::running>("running"),
+                                      record::required<&R::completed>("completed"),
+                                      record::required<&R::failed>("failed"),
+                                      record::required<&R::failed_sessions>("failed_sessions"),
+                                      record::optional<&R::paused_until>("paused_until").left_out(),
+                                      record::optional<&R::pause_reason>("pause_reason").left_out(),
+                                  });
   return table;
 }
 

@@ -1,5 +1,5 @@
-// Ended sessions that wait to be turned into pages. Each end of a session that did something since the last
-// one is a job of its own.
+// Ended sessions that wait to be turned into pages. Each end of a session that did something since
+// the last one is a job of its own.
 #pragma once
 
 #include <cstdint>
@@ -34,20 +34,20 @@ struct Job {
 // No job is tried more often.
 constexpr int most_attempts = 12;
 
-// The next one that is due, from the project that waited longest. Work that began before `stale` was given up
-// by a worker that is gone.
+// The next one that is due, from the project that waited longest. Work that began before `stale`
+// was given up by a worker that is gone.
 std::optional<Job> claim(db::Connection& db, Micros now, Micros stale);
 
 // All of these return false, and change nothing, when somebody else has settled the job meanwhile.
 bool complete(db::Connection& db, const Job& job, Micros now);
 // Without a time to try again, for good.
-bool fail(db::Connection& db, const Job& job, std::string_view error, std::optional<Micros> retry_at,
-          Micros now);
+bool fail(db::Connection& db, const Job& job, std::string_view error,
+          std::optional<Micros> retry_at, Micros now);
 // As if it had not been tried. It is due again from then on.
 bool release(db::Connection& db, const Job& job, Micros due);
 
-// What failed only because no model could be reached is due again: one has answered just now. Returns how
-// many of them, at most `limit`.
+// What failed only because no model could be reached is due again: one has answered just now.
+// Returns how many of them, at most `limit`.
 int requeue_unreached(db::Connection& db, Micros now, std::int64_t limit);
 // That is told by the error.
 constexpr std::string_view unreached_errors[] = {

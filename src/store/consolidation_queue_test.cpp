@@ -36,7 +36,8 @@ TEST_F(ConsolidationQueueTest, WhatFailsIsTriedAgain) {
   EXPECT_FALSE(claim(db, 99, 0));
   job = *claim(db, 100, 0);
   EXPECT_EQ(job.attempts, 2);
-  // The server was killed: whoever takes over gets no attempt less, and the other has no say any more.
+  // The server was killed: whoever takes over gets no attempt less, and the other has no say any
+  // more.
   const Job taken_over = *claim(db, 200, 150);
   EXPECT_EQ(taken_over.attempts, 2);
   EXPECT_FALSE(fail(db, job, "late", {}, 201));

@@ -20,21 +20,23 @@ struct ConsolidateArgs {
 
   static const record::Table& table() {
     using A = ConsolidateArgs;
-    static const auto table = record::Table::of<A>("ConsolidateArgs", {
-        record::optional<&A::session_id>("session_id")
-            .says("UUID of the session to consolidate. Omit to consolidate the latest\n"
-                  "completed session in the resolved project; pass it to target a\n"
-                  "specific session."),
-        record::optional<&A::dry_run>("dry_run").says(
-            "If true, preview without writing. Default false."),
-        record::optional<&A::multi_page>("multi_page")
-            .says("If true, multi-page atomic fan-out. Default false (single page)."),
-        record::optional<&A::instructions>("instructions")
-            .says("One-off advisory project preferences appended to the consolidation\n"
-                  "prompt as untrusted JSON data (sanitized, 2,000-character cap).\n"
-                  "Overrides the project's standing\n"
-                  "`_prompts/consolidation.md` page for this call only."),
-    });
+    static const auto table = record::Table::of<A>(
+        "ConsolidateArgs",
+        {
+            record::optional<&A::session_id>("session_id")
+                .says("UUID of the session to consolidate. Omit to consolidate the latest\n"
+                      "completed session in the resolved project; pass it to target a\n"
+                      "specific session."),
+            record::optional<&A::dry_run>("dry_run").says(
+                "If true, preview without writing. Default false."),
+            record::optional<&A::multi_page>("multi_page")
+                .says("If true, multi-page atomic fan-out. Default false (single page)."),
+            record::optional<&A::instructions>("instructions")
+                .says("One-off advisory project preferences appended to the consolidation\n"
+                      "prompt as untrusted JSON data (sanitized, 2,000-character cap).\n"
+                      "Overrides the project's standing\n"
+                      "`_prompts/consolidation.md` page for this call only."),
+        });
     return table;
   }
 };
@@ -56,13 +58,16 @@ sessions::Session find_session(const ConsolidateArgs& args, const ToolContext& c
       const ResolvedScope scope = scope::for_reading(db, {}, context.viewer, context.active);
       id = sessions::latest_ended(db, scope.ids, viewer);
       if (!id)
-        throw Error(Error::invalid_params,
-                    fmt::format("no completed session in {}; pass session_id to consolidate a specific session",
-                                scope.label()));
+        throw Error(
+            Error::invalid_params,
+            fmt::format(
+                "no completed session in {}; pass session_id to consolidate a specific session",
+                scope.label()));
     }
     auto session = sessions::find(db, *id);
     if (!session || !is_visible(session->owner, viewer))
-      throw consolidate::ConsolidateError(consolidate::ConsolidateError::Kind::session_not_found, id->text());
+      throw consolidate::ConsolidateError(consolidate::ConsolidateError::Kind::session_not_found,
+                                          id->text());
     session->scope = sessions::main_project(db, *id).value_or(session->scope);
     const projects::Project project = projects::require(db, session->scope);
     scope::by_id(db, project.workspace_name, project.scope.project, context.viewer, Access::write);
@@ -82,7 +87,8 @@ json::Object json_of(const PageOutcome& outcome) {
 json::Value consolidate_session(const ConsolidateArgs& args, ToolContext& context) {
   if (!context.consolidator)
     throw Error(Error::internal,
-                "memory_consolidate not configured (set ORVANE_LLM_PROVIDER and the provider's required credentials; "
+                "memory_consolidate not configured (set ORVANE_LLM_PROVIDER and the provider's "
+                "required credentials; "
                 "providers without a built-in model also require ORVANE_LLM_MODEL)");
   const consolidate::ConsolidationRequest request{.session = find_session(args, context),
                                                   .caller = context.caller,
@@ -107,8 +113,8 @@ json::Value consolidate_session(const ConsolidateArgs& args, ToolContext& contex
 }  // namespace
 
 Tool memory_consolidate() {
-  return Tool::of<ConsolidateArgs>("memory_consolidate", "Consolidate session", {.reaches_out = true},
-                                   consolidate_session);
+  return Tool::of<ConsolidateArgs>("memory_consolidate", "Consolidate session",
+                                   {.reaches_out = true}, consolidate_session);
 }
 
 }  // namespace orvane::mcp
