@@ -78,6 +78,12 @@ LongSession::LongSession(Store& store, llm::Model& model, const llm::Call& call,
       answers_(store.read(
           [&](db::Connection& db) { return consolidation_checkpoints::all(db, part); })) {}
 
+std::size_t LongSession::shortest_request() {
+  constexpr std::size_t around_an_event = 162, opening_and_closing = 230;
+  return length(embedded::text("consolidate/prompts/map.txt")) + schema_length(Extractions::table()) +
+         around_an_event + opening_and_closing + reserve;
+}
+
 // --- Planning ------------------------------------------------------------------------------------
 
 bool LongSession::fits(const Stage& stage, Pieces pieces) const {

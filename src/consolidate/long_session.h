@@ -30,6 +30,9 @@ class LongSession {
     std::size_t chunk;  // of the session, in one request
   };
 
+  // Of an event that says nothing, with all that stands around it: a chunk must have more room.
+  static std::size_t shortest_request();
+
   // All of them have to outlive it.
   LongSession(Store& store, llm::Model& model, const llm::Call& call,
               const observations::Part& part, Limits limits);

@@ -19,6 +19,21 @@ bool settle_claimed(db::Connection& db, std::string_view changes, const Job& job
   return db.run(statement, job.session, job.generation, job.claim, values...) > 0;
 }
 
+void add_generation(db::Connection& db, const Uuid& session, Micros now, std::string_view query) {
+  const auto generation = db.one<std::optional<std::int64_t>>(query, session).value_or(std::nullopt);
+  if (generation.value_or(0) == 0) return;
+  db.run(
+      "INSERT OR IGNORE INTO session_consolidation_jobs (session_id, workspace_id, project_id,"
+      " generation, state, requested_at, next_attempt_at)"
+      " SELECT id, workspace_id, project_id, ?3, 'pending', ?2, ?2 FROM sessions WHERE id = ?1",
+      session, now, generation);
+  db.run(
+      "UPDATE session_consolidation_jobs SET state = 'superseded', completed_at = ?2,"
+      " claim_id = NULL, last_error = 'superseded by a newer observation generation'"
+      " WHERE session_id = ?1 AND state = 'pending' AND generation < ?3",
+      session, now, generation);
+}
+
 // It failed, and no later end of the session has been worked off.
 constexpr std::string_view stands_failed =
     "job.state = 'failed' AND NOT EXISTS (SELECT 1 FROM session_consolidation_jobs newer"
@@ -28,18 +43,12 @@ constexpr std::string_view stands_failed =
 }  // namespace
 
 void add(db::Connection& db, const Uuid& ended_session, Micros now) {
-  db.run(
-      "INSERT OR IGNORE INTO session_consolidation_jobs (session_id, workspace_id, project_id,"
-      " generation, state, requested_at, next_attempt_at)"
-      " SELECT id, workspace_id, project_id, ended_observation_count, 'pending', ?2, ?2"
-      " FROM sessions WHERE id = ?1 AND ended_at IS NOT NULL AND ended_observation_count > 0",
-      ended_session, now);
-  db.run(
-      "UPDATE session_consolidation_jobs SET state = 'superseded', completed_at = ?2,"
-      " claim_id = NULL, last_error = 'superseded by a newer observation generation'"
-      " WHERE session_id = ?1 AND state = 'pending' AND generation <"
-      " (SELECT ended_observation_count FROM sessions WHERE id = ?1)",
-      ended_session, now);
+  add_generation(db, ended_session, now,
+                 "SELECT ended_observation_count FROM sessions WHERE id = ?1 AND ended_at IS NOT NULL");
+}
+
+void add_open(db::Connection& db, const Uuid& session, Micros now) {
+  add_generation(db, session, now, "SELECT COUNT(*) FROM observations WHERE session_id = ?1");
 }
 
 void settle(db::Connection& db, const Uuid& session, Micros now) {

@@ -18,6 +18,9 @@ namespace orvane::consolidation_queue {
 // earlier end of it gives way.
 void add(db::Connection& db, const Uuid& ended_session, Micros now);
 
+// The same for one that goes on, with all that it has done until now.
+void add_open(db::Connection& db, const Uuid& session, Micros now);
+
 // Somebody else has written the session's page.
 void settle(db::Connection& db, const Uuid& session, Micros now);
 
