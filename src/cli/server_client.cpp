@@ -61,7 +61,9 @@ bool comes_from_route(const ServerResponseError& refusal) {
 // The text that says what to do about it, if we know.
 std::string_view advice_on(const ServerResponseError& refusal) {
   if (refusal.status == 401) return "cli-http-token-needed";
-  if (refusal.status == 403 && comes_from_route(refusal)) return "cli-http-operators-only";
+  // Others are about a project, and say what to do.
+  if (refusal.status == 403 && refusal.body.find("admin operation") != refusal.body.npos)
+    return "cli-http-operators-only";
   return {};
 }
 

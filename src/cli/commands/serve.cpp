@@ -21,6 +21,7 @@
 #include "base/error.h"
 #include "base/http_server.h"
 #include "base/log.h"
+#include "base/memory.h"
 #include "base/scheduler.h"
 #include "base/url.h"
 #include "cli/config.h"
@@ -88,6 +89,9 @@ class EndSignals {
     sigaddset(&signals_, SIGINT);
     sigaddset(&signals_, SIGTERM);
     sigaddset(&signals_, SIGUSR1);
+    // The terminal is closed, unless `nohup` told us to stay.
+    struct sigaction hang_up = {};
+    if (::sigaction(SIGHUP, nullptr, &hang_up) == 0 && hang_up.sa_handler == SIG_DFL) sigaddset(&signals_, SIGHUP);
     pthread_sigmask(SIG_BLOCK, &signals_, nullptr);
   }
   // Empty after `end`.
@@ -95,7 +99,7 @@ class EndSignals {
     int signal = 0;
     while (sigwait(&signals_, &signal) != 0) {
     }
-    return signal == SIGUSR1 ? "" : signal == SIGINT ? "ctrl-c" : "terminate";
+    return signal == SIGUSR1 ? "" : signal == SIGINT ? "ctrl-c" : signal == SIGHUP ? "hang-up" : "terminate";
   }
   // Ends the waiting from within the program.
   void end() const { ::kill(::getpid(), SIGUSR1); }
@@ -335,6 +339,8 @@ void ServeRun::start_schedule() {
                      [this](const std::stop_token& stop) { session_worker_->run(stop); });
   scheduler_.every(15min, "orvane-idle-end",
                    [this](const std::stop_token& stop) { session_ends_->end_silent(stop); });
+  // After a crowd or a large page: most of it is not used again soon.
+  scheduler_.every(5min, "orvane-memory", [](const std::stop_token&) { give_back_free_memory(); });
   scheduler_.every(60s, "orvane-history", [this](const std::stop_token& stop) {
     wiki::look_after(wiki_->history(), stop);
   });
