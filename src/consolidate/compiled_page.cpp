@@ -2,7 +2,6 @@
 
 #include "base/log.h"
 #include "base/text.h"
-#include "consolidate/link_guard.h"
 #include "core/page_path.h"
 #include "store/page_listing.h"
 
@@ -50,16 +49,14 @@ std::optional<std::string> usable_summary(const std::optional<std::string>& summ
 PageWrite page_write(db::Connection& db, const sessions::Session& session, CompiledPage page) {
   page.title = text::collapse_white_space(page.title);
   make_title_unique(db, session, page);
-  PageWrite write{.scope = session.scope,
-                  .path = page_path::of_session(session.id),
-                  .body = std::move(page.body_markdown),
-                  .title = page.title,
-                  .frontmatter = frontmatter_of(session, page),
-                  .tier = Tier::episodic,
-                  .keeps_properties = true,
-                  .trust = TrustClass::model_generated};
-  remove_dead_links(db, session.scope, write.path, write.body, write.frontmatter);
-  return write;
+  return {.scope = session.scope,
+          .path = page_path::of_session(session.id),
+          .body = std::move(page.body_markdown),
+          .title = page.title,
+          .frontmatter = frontmatter_of(session, page),
+          .tier = Tier::episodic,
+          .keeps_properties = true,
+          .trust = TrustClass::model_generated};
 }
 
 const record::Table& Relations::table() {

@@ -31,7 +31,7 @@ struct CompiledPage {
   static const record::Table& table();
 };
 
-// The session's page, under a title that no other page has, with links that lead somewhere.
+// The session's page, under a title that no other page has.
 PageWrite page_write(db::Connection& db, const sessions::Session& session, CompiledPage page);
 
 // The summary, if it is one plain line that says more than the title.

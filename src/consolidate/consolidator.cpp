@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "consolidate/ask.h"
 #include "consolidate/error.h"
+#include "consolidate/link_guard.h"
 #include "consolidate/long_session.h"
 #include "consolidate/projection.h"
 #include "consolidate/prompt_sections.h"
@@ -187,11 +188,16 @@ PageOutcome Consolidator::write(const ConsolidationRequest& request, CompiledPag
   for (int tries_left = 3; tries_left > 0; --tries_left) {
     if (material.stays) {
       pages::Page& page = *material.page;
+      if (page.pinned && request.is_awaited)
+        throw ConsolidateError(Kind::session_page_pinned, session.id.text());
       return {PageOutcome::What::kept,   path,   std::move(page.title), std::move(page.body),
               tags_of(page.frontmatter), page.id};
     }
-    PageWrite page =
-        store_.read([&](db::Connection& db) { return page_write(db, session, compiled); });
+    PageWrite page = store_.read([&](db::Connection& db) {
+      PageWrite write = page_write(db, session, compiled);
+      remove_dead_links(db, write.scope, write.path, write.body, write.frontmatter);
+      return write;
+    });
     page.evidence = {{PageEvidenceKind::session, session.id.text(), material.covered}};
     PageOutcome outcome{PageOutcome::What::written, path, *page.title, page.body, compiled.tags};
     const pages::Seen seen{material.page ? std::optional(material.page->id) : std::nullopt};

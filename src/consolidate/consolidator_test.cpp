@@ -97,6 +97,7 @@ TEST_F(ConsolidatorTest, APageThatIsPinnedMeanwhileStays) {
   };
   EXPECT_EQ(with(model).consolidate({.session = session}).what, What::kept);
   EXPECT_EQ(title_at(path), "Mine");
+  EXPECT_THROW(with(model).consolidate({.session = session, .is_awaited = true}), ConsolidateError);
 }
 
 TEST_F(ConsolidatorTest, WhereTopicsGoIsNotTheModelsToSay) {
@@ -119,6 +120,13 @@ TEST_F(ConsolidatorTest, WhereTopicsGoIsNotTheModelsToSay) {
               ElementsAre(own, testing::MatchesRegex("_rules/never-restart-it-[0-9a-f]{8}.md")));
   EXPECT_EQ(title_at("concepts/plan.md"), "Our plan");
   EXPECT_THAT(memory.stored(own)->body, HasSubstr("[[_rules/never-restart-it-"));
+
+  memory.write("_slots/mine.md", "# Mine");
+  EXPECT_THAT(consolidated({topic("_slots/mine.md", "Not mine"), topic("_slots/focus.md", "Focus")},
+                           session),
+              ElementsAre("_slots/focus.md"));
+  EXPECT_THAT(consolidated({topic("_slots/focus.md", "New focus")}, session),
+              ElementsAre("_slots/focus.md"));
 
   const sessions::Session of_tools = add_session(HookEvent::post_tool_use);
   EXPECT_THAT(

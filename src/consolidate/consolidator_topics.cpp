@@ -49,11 +49,9 @@ std::string Consolidator::slots_section(db::Connection& db, const sessions::Sess
         !page_path::is_visible(heading.path, reader.own_slots))
       continue;
     const auto page = pages::latest(db, session.scope, heading.path);
-    const bool is_invariant =
-        json::text_of(page->frontmatter, "slot_kind") == record::name(SlotKind::invariant);
-    section += fmt::format("- {} | slot_kind={} | title={}\n", heading.path,
-                           record::name(is_invariant ? SlotKind::invariant : SlotKind::state),
-                           text::collapse_white_space(heading.title));
+    section +=
+        fmt::format("- {} | slot_kind={} | title={}\n", heading.path,
+                    record::name(slot_kind(db, *page)), text::collapse_white_space(heading.title));
     if (!text::is_blank(page->body))
       section += "    body:\n" + indented(cut(page->body, longest_body));
   }

@@ -38,19 +38,18 @@ void report(const PageLink& link) {
                  {{"project", link.project.value_or("")}, {"path", link.path}});
 }
 
-// Each by itself, as it would stand in a page.
-bool leads_somewhere(db::Connection& db, const Scope& scope, std::string_view path,
-                     std::string_view kind, const json::Value& target) {
-  const json::Value alone = {{"relations", json::Object{{kind, json::Array{target}}}}};
-  const std::vector<PageLink> links = page_relations(alone, path);
-  if (links.empty()) return false;
-  if (exists(db, scope, links.front())) return true;
-  report(links.front());
-  return false;
-}
-
 void remove_dead_relations(db::Connection& db, const Scope& scope, std::string_view path,
-                           json::Value& frontmatter) {
+                           json::Value& frontmatter, const std::set<std::string>& arriving) {
+  const auto leads_somewhere = [&](std::string_view kind, const json::Value& target) {
+    // By itself, as it would stand in a page.
+    const json::Value alone = {{"relations", json::Object{{kind, json::Array{target}}}}};
+    const std::vector<PageLink> links = page_relations(alone, path);
+    if (links.empty()) return false;
+    const PageLink& link = links.front();
+    if ((!link.project && arriving.contains(link.path)) || exists(db, scope, link)) return true;
+    report(link);
+    return false;
+  };
   json::Value* relations =
       frontmatter.is_object() ? frontmatter.get_object().if_contains("relations") : nullptr;
   if (!relations || !relations->is_object()) return;
@@ -59,7 +58,7 @@ void remove_dead_relations(db::Connection& db, const Scope& scope, std::string_v
     if (!targets.is_array()) continue;
     json::Array live;
     for (const json::Value& target : targets.get_array())
-      if (leads_somewhere(db, scope, path, kind, target)) live.push_back(target);
+      if (leads_somewhere(kind, target)) live.push_back(target);
     if (!live.empty()) kept[kind] = std::move(live);
   }
   if (kept.empty())
@@ -71,7 +70,8 @@ void remove_dead_relations(db::Connection& db, const Scope& scope, std::string_v
 }  // namespace
 
 void remove_dead_links(db::Connection& db, const Scope& scope, std::string_view path,
-                       std::string& body, json::Value& frontmatter) {
+                       std::string& body, json::Value& frontmatter,
+                       const std::set<std::string>& arriving) {
   std::set<PageLink> dead;
   for (PageLink& link : page_links({}, body, path)) {
     if (!link.project || exists(db, scope, link)) continue;
@@ -79,7 +79,7 @@ void remove_dead_links(db::Connection& db, const Scope& scope, std::string_view 
     dead.insert(std::move(link));
   }
   if (!dead.empty()) body = unlink_wiki_links(body, dead);
-  remove_dead_relations(db, scope, path, frontmatter);
+  remove_dead_relations(db, scope, path, frontmatter, arriving);
 }
 
 }  // namespace orvane::consolidate

@@ -26,11 +26,6 @@ std::string title_key(std::string_view title) {
   return text::lower(text::collapse_white_space(title));
 }
 
-SlotKind slot_kind_of(const pages::Page& page) {
-  const auto kind = record::find<SlotKind>(json::text_of(page.frontmatter, "slot_kind"));
-  return kind.value_or(SlotKind::state);
-}
-
 class Acceptance {
  public:
   Acceptance(db::Connection& db, const TopicContext& context) : db_(db), context_(context) {}
@@ -58,15 +53,20 @@ class Acceptance {
     if (const auto named = wiki_link_path(page.path); named && *named != path)
       moved_[*named] = path;
     titles_[path] = title_key(title);
-    writes_.push_back(
-        write_of(page, is_refused_rule ? TopicKind::gotcha : page.kind, title, std::move(path)));
+    writes_.push_back(write_of(page,
+                               is_refused_rule ? TopicKind::gotcha
+                               : is_rule       ? TopicKind::rule
+                                               : page.kind,
+                               title, std::move(path)));
   }
 
   std::vector<GuardedWrite> take() {
+    std::set<std::string> arriving;
+    for (const GuardedWrite& write : writes_) arriving.insert(write.page.path);
     for (GuardedWrite& write : writes_) {
       PageWrite& page = write.page;
       if (!moved_.empty()) page.body = retarget_wiki_links(page.body, moved_);
-      remove_dead_links(db_, page.scope, page.path, page.body, page.frontmatter);
+      remove_dead_links(db_, page.scope, page.path, page.body, page.frontmatter, arriving);
     }
     return std::move(writes_);
   }
@@ -97,8 +97,8 @@ class Acceptance {
     const auto present = pages::latest(db_, context_.session.scope, path);
     if (is_slot) {
       if (context_.is_by_tools_alone) return "nobody but tools asked for it";
-      return present && slot_kind_of(*present) == SlotKind::invariant ? "the slot is invariant"
-                                                                      : "";
+      return present && slot_kind(db_, *present) == SlotKind::invariant ? "the slot is invariant"
+                                                                        : "";
     }
     if (!present) return "";
     if (present->pinned) return "the existing page is pinned";
@@ -147,6 +147,11 @@ class Acceptance {
 };
 
 }  // namespace
+
+SlotKind slot_kind(db::Connection& db, const pages::Page& slot) {
+  const auto said = record::find<SlotKind>(json::text_of(slot.frontmatter, "slot_kind"));
+  return said.value_or(is_by_model_alone(db, slot) ? SlotKind::state : SlotKind::invariant);
+}
 
 std::vector<GuardedWrite> acceptable(db::Connection& db, const TopicPages& pages,
                                      const TopicContext& context) {

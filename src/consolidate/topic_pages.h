@@ -19,6 +19,9 @@ const record::Names& names_of(TopicKind);
 enum class SlotKind { invariant, state };
 const record::Names& names_of(SlotKind);
 
+// What a person or an agent wrote may change only where it says so.
+SlotKind slot_kind(db::Connection& db, const pages::Page& slot);
+
 struct TopicPage {
   std::string path;
   Tier tier = Tier::semantic;
