@@ -10,17 +10,6 @@ namespace {
 
 constexpr log::Target log_consolidator{"orvane_consolidate::consolidator"};
 
-void make_title_unique(db::Connection& db, const sessions::Session& session, CompiledPage& page) {
-  std::string title = pages::session_title(db, session.scope, session.id, page.title);
-  if (title == page.title) return;
-  log_consolidator.warn("session page title collided with an existing page; disambiguated",
-                        {{"session", session.id.text()}, {"old", page.title}, {"new", title}});
-  const std::string heading = "# " + page.title;
-  if (page.body_markdown == heading || page.body_markdown.starts_with(heading + "\n"))
-    page.body_markdown.replace(0, heading.size(), "# " + title);
-  page.title = std::move(title);
-}
-
 json::Value frontmatter_of(const sessions::Session& session, const CompiledPage& page) {
   json::Object frontmatter = {{"title", page.title},
                               {"tier", record::name(Tier::episodic)},
@@ -36,6 +25,18 @@ json::Value frontmatter_of(const sessions::Session& session, const CompiledPage&
 
 }  // namespace
 
+void make_title_unique(db::Connection& db, const sessions::Session& session, std::string& title,
+                       std::string& body) {
+  std::string own = pages::session_title(db, session.scope, session.id, title);
+  if (own == title) return;
+  log_consolidator.warn("session page title collided with an existing page; disambiguated",
+                        {{"session", session.id.text()}, {"old", title}, {"new", own}});
+  const std::string heading = "# " + title;
+  if (body == heading || body.starts_with(heading + "\n"))
+    body.replace(0, heading.size(), "# " + own);
+  title = std::move(own);
+}
+
 std::optional<std::string> usable_summary(const std::optional<std::string>& summary,
                                           std::string_view title) {
   const std::string_view line = summary ? text::trim(*summary) : "";
@@ -48,7 +49,7 @@ std::optional<std::string> usable_summary(const std::optional<std::string>& summ
 
 PageWrite page_write(db::Connection& db, const sessions::Session& session, CompiledPage page) {
   page.title = text::collapse_white_space(page.title);
-  make_title_unique(db, session, page);
+  make_title_unique(db, session, page.title, page.body_markdown);
   return {.scope = session.scope,
           .path = page_path::of_session(session.id),
           .body = std::move(page.body_markdown),

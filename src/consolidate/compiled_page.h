@@ -34,6 +34,10 @@ struct CompiledPage {
 // The session's page, under a title that no other page has.
 PageWrite page_write(db::Connection& db, const sessions::Session& session, CompiledPage page);
 
+// Where another page has the title, the session's id tells them apart, in the heading too.
+void make_title_unique(db::Connection& db, const sessions::Session& session, std::string& title,
+                       std::string& body);
+
 // The summary, if it is one plain line that says more than the title.
 std::optional<std::string> usable_summary(const std::optional<std::string>& summary,
                                           std::string_view title);
