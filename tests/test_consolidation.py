@@ -91,6 +91,14 @@ class ConsolidationTest(harness.TestCase):
         self.assertEqual((len(service.seen), queue["failed"]), (1, 0))
         self.assertIn("1. Why does the cache never expire?", self.page_file(session).read_text())
 
+        service.answers = [PAGE]  # somebody asks, and finds that the key is good again
+        call = {"name": "memory_consolidate", "arguments": {"session_id": session}}
+        server.request("POST", "/mcp", {"jsonrpc": "2.0", "id": 1, "method": "tools/call", "params": call},
+                       {"accept": "application/json, text/event-stream"})
+        self.assertNotIn("paused_until", server.request("GET", "/admin/status")[2]["consolidation"])
+        self.run_session(server)
+        self.wait_for(server, lambda queue: queue["completed"] == 3)
+
     def test_old_sessions_get_their_missing_pages(self):
         server = self.start_server()
         sessions = [self.run_session(server) for _ in range(2)]

@@ -10,6 +10,9 @@ namespace {
 
 constexpr log::Target log_consolidator{"orvane_consolidate::consolidator"};
 
+// Small models repeat themselves without end.
+constexpr std::size_t longest_title = 200, longest_summary = 500, most_tags = 10;
+
 json::Value frontmatter_of(const sessions::Session& session, const CompiledPage& page) {
   json::Object frontmatter = {{"title", page.title},
                               {"tier", record::name(Tier::episodic)},
@@ -37,6 +40,10 @@ void make_title_unique(db::Connection& db, const sessions::Session& session, std
   title = std::move(own);
 }
 
+std::string usable_title(std::string_view title) {
+  return text::shortened_to_characters(text::collapse_white_space(title), longest_title);
+}
+
 std::optional<std::string> usable_summary(const std::optional<std::string>& summary,
                                           std::string_view title) {
   const std::string_view line = summary ? text::trim(*summary) : "";
@@ -44,11 +51,12 @@ std::optional<std::string> usable_summary(const std::optional<std::string>& summ
     return std::nullopt;
   for (const char* mark : {"#", "---", "___", "***", "- ", "* ", "+ "})
     if (line.starts_with(mark)) return std::nullopt;
-  return std::string(line);
+  return text::shortened_to_characters(line, longest_summary);
 }
 
 PageWrite page_write(db::Connection& db, const sessions::Session& session, CompiledPage page) {
-  page.title = text::collapse_white_space(page.title);
+  page.title = usable_title(page.title);
+  if (page.tags.size() > most_tags) page.tags.resize(most_tags);
   make_title_unique(db, session, page.title, page.body_markdown);
   return {.scope = session.scope,
           .path = page_path::of_session(session.id),

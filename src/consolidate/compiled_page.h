@@ -38,6 +38,9 @@ PageWrite page_write(db::Connection& db, const sessions::Session& session, Compi
 void make_title_unique(db::Connection& db, const sessions::Session& session, std::string& title,
                        std::string& body);
 
+// In one line, which ends.
+std::string usable_title(std::string_view title);
+
 // The summary, if it is one plain line that says more than the title.
 std::optional<std::string> usable_summary(const std::optional<std::string>& summary,
                                           std::string_view title);

@@ -174,6 +174,7 @@ PageOutcome Consolidator::consolidate(const ConsolidationRequest& request) {
   }
   CompiledPage page = evidence ? in_parts->compile(material.request)
                                : ask<CompiledPage>(model_, material.request, call);
+  page.title = sanitizer_.clean(page.title);  // nothing may be left of it
   if (text::is_blank(page.title) || text::is_blank(page.body_markdown))
     throw ConsolidateError(Kind::serde, "the page has no title or no text");
   PageOutcome outcome = write(request, std::move(page), std::move(material));
@@ -204,6 +205,7 @@ PageOutcome Consolidator::write(const ConsolidationRequest& request, CompiledPag
     const Wiki::Outcome written = wiki_.write_all({{std::move(page), seen}}, request.caller);
     if (const auto* versions = std::get_if<std::vector<Uuid>>(&written)) {
       outcome.version = versions->front();
+      written_at_ = now_micros();
       wiki_.history().checkpoint(fmt::format("consolidate(session {}): {}",
                                              session.id.text().substr(0, 8),
                                              first_characters(outcome.title, 60)));
@@ -212,10 +214,13 @@ PageOutcome Consolidator::write(const ConsolidationRequest& request, CompiledPag
       return outcome;
     }
     // Somebody has written the page meanwhile. Rules may have, because the session went on.
+    const bool was_there = material.page.has_value();
     store_.read([&](db::Connection& db) {
       material.page = pages::latest(db, session.scope, path);
       material.stays = material.page && is_own_work(db, session, *material.page);
     });
+    // What somebody has just removed comes back only for those who ask for it.
+    if (was_there && !material.page && !request.is_awaited) return {PageOutcome::What::kept, path};
   }
   throw ConsolidateError(Kind::session_page_contended, session.id.text());
 }

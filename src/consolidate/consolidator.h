@@ -4,6 +4,7 @@
 // page as it was before: whatever people or agents have made of it stays.
 #pragma once
 
+#include <atomic>
 #include <optional>
 #include <stop_token>
 #include <string>
@@ -32,7 +33,7 @@ struct ConsolidationRequest {
 struct PageOutcome {
   enum class What {
     written,
-    kept,  // a person or an agent wrote the page, and it stays
+    kept,  // what a person or an agent did with the page stays: wrote it, or removed it
     previewed,
   };
   What what;
@@ -62,6 +63,9 @@ class Consolidator {
   PageOutcome consolidate(const ConsolidationRequest& request);
   // Up to five pages: the session's own, and others for what is worth knowing beyond it.
   std::vector<PageOutcome> consolidate_by_topic(const ConsolidationRequest& request);
+
+  // When a page of the model was written last, for whomever: it answers then.
+  Micros written_at() const { return written_at_; }
 
  private:
   // For the model, if the webhooks let the session's page be written.
@@ -94,6 +98,7 @@ class Consolidator {
   const Sanitizer& sanitizer_;
   const Config& config_;
   llm::Model& model_;
+  std::atomic<Micros> written_at_ = 0;
 };
 
 }  // namespace orvane::consolidate

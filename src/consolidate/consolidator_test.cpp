@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "base/text.h"
 #include "consolidate/error.h"
 #include "consolidate/session_page.h"
 #include "core/page_path.h"
@@ -100,6 +101,28 @@ TEST_F(ConsolidatorTest, APageThatIsPinnedMeanwhileStays) {
   EXPECT_THROW(with(model).consolidate({.session = session, .is_awaited = true}), ConsolidateError);
 }
 
+TEST_F(ConsolidatorTest, APageThatIsRemovedMeanwhileStaysAway) {
+  SlowModel model({page("The cache")});
+  const sessions::Session session = add_session();
+  const std::string path = page_path::of_session(session.id);
+  model.meanwhile = [&] { memory.wiki.remove({memory.project, path}, {}); };
+  EXPECT_EQ(with(model).consolidate({.session = session}).what, What::kept);
+  EXPECT_FALSE(memory.stored(path));
+}
+
+TEST_F(ConsolidatorTest, AnAnswerWithoutEndOrContentIsNoTitle) {
+  const sessions::Session session = add_session();
+  llm::TestModel model({page(std::string(9000, 'x')), page("\x01")});
+  EXPECT_LE(text::count_code_points(with(model).consolidate({.session = session}).title), 200u);
+  EXPECT_THROW(with(model).consolidate({.session = session}), ConsolidateError);
+}
+
+TEST(FailureSummaryTest, SaysWhatHelpsAgainstASessionThatIsTooLong) {
+  const LlmError refusal(LlmError::Kind::provider, "request exceeds the available context size",
+                         {.status = 400});
+  EXPECT_THAT(failure_summary(refusal), HasSubstr("lower consolidation.max_input_tokens"));
+}
+
 TEST_F(ConsolidatorTest, WhereTopicsGoIsNotTheModelsToSay) {
   memory.write("concepts/plan.md", "# Our plan");
   memory.write("_rules/never-restart-it.md", "# Never restart it at all");
@@ -118,6 +141,11 @@ TEST_F(ConsolidatorTest, WhereTopicsGoIsNotTheModelsToSay) {
                             topic("notes/x", "Never restart it", "rule")},
                            session),
               ElementsAre(own, testing::MatchesRegex("_rules/never-restart-it-[0-9a-f]{8}.md")));
+  EXPECT_THAT(
+      consolidated({topic("concepts/Plan.md", "Twin"), topic("concepts/plan.md/x.md", "Below"),
+                    topic("concepts/New.md", "New"), topic("concepts/new.md", "New too")},
+                   session),
+      ElementsAre("concepts/New.md"));
   EXPECT_EQ(title_at("concepts/plan.md"), "Our plan");
   EXPECT_THAT(memory.stored(own)->body, HasSubstr("[[_rules/never-restart-it-"));
 

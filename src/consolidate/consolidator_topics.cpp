@@ -125,6 +125,7 @@ std::vector<PageOutcome> Consolidator::consolidate_by_topic(const ConsolidationR
       writes.erase(writes.begin() + static_cast<std::ptrdiff_t>(conflict->index));
       continue;
     }
+    written_at_ = now_micros();
     std::vector<PageOutcome> outcomes;
     for (std::size_t i = 0; i < writes.size(); ++i) {
       PageWrite& page = writes[i].page;

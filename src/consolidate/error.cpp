@@ -1,8 +1,10 @@
 #include "consolidate/error.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 
 #include "base/error.h"
+#include "base/text.h"
 #include "llm/error.h"
 #include "store/scope.h"
 #include "wiki/admission.h"
@@ -40,6 +42,28 @@ std::string_view class_of(const std::exception& error) {
   return "store";
 }
 
+bool is_too_long(const LlmError& error) {
+  const int status = error.status().value_or(0);
+  if (status != 400 && status != 413 && status != 422) return false;
+  const std::string text = text::ascii_lower(error.detail());
+  constexpr std::string_view marks[] = {
+      "context size",   "context length", "context window",  "context_length",
+      "exceed_context", "too long",       "too many tokens", "maximum number of tokens"};
+  return std::ranges::any_of(marks,
+                             [&](std::string_view mark) { return text.find(mark) != text.npos; });
+}
+
+// What to do about it. The provider's own words may repeat the session, and are not kept.
+std::string_view advice_on(const LlmError& error) {
+  if (is_too_long(error))
+    return "; the session is too long for the model: lower consolidation.max_input_tokens, or take "
+           "a model with a larger context";
+  if (error.kind() == LlmError::Kind::truncated_response)
+    return "; the model's answer was cut off: raise consolidation.max_output_tokens, or take a "
+           "model with a larger context";
+  return "";
+}
+
 }  // namespace
 
 ConsolidateError::ConsolidateError(Kind kind, const std::string& detail)
@@ -61,8 +85,8 @@ const record::Names& names_of(Kind) {
 std::string failure_summary(const std::exception& error) {
   const auto* llm = find_in_chain<LlmError>(error);
   const auto status = llm ? llm->status() : std::nullopt;
-  return fmt::format("consolidation failed: class={} status={}", class_of(error),
-                     status ? std::to_string(*status) : "none");
+  return fmt::format("consolidation failed: class={} status={}{}", class_of(error),
+                     status ? std::to_string(*status) : "none", llm ? advice_on(*llm) : "");
 }
 
 }  // namespace orvane::consolidate

@@ -58,7 +58,8 @@ std::optional<seconds> delay_after(const std::exception& error, int attempts) {
 
 bool SessionWorker::is_paused() const {
   const std::lock_guard guard(lock_);
-  return paused_until_ > now_micros();
+  // Somebody who did not wait for the queue may have found that the model answers again.
+  return paused_until_ > now_micros() && consolidator_.written_at() <= paused_at_;
 }
 
 void SessionWorker::pause(const LlmError& refusal) {
@@ -71,18 +72,19 @@ void SessionWorker::pause(const LlmError& refusal) {
   log_worker.warn("the language model refuses everything; queued session consolidation pauses",
                   {{"cooldown_secs", time / 1s}, {"error", refusal.what()}});
   const std::lock_guard guard(lock_);
-  paused_until_ = now_micros() + micros(time);
+  paused_at_ = now_micros();
+  paused_until_ = paused_at_ + micros(time);
   pause_reason_ = text::shortened_to_characters(refusal.what(), 200);
 }
 
-void SessionWorker::resume() {
-  const std::lock_guard guard(lock_);
-  paused_until_ = 0;
+bool SessionWorker::is_refused_alone(const Uuid& session) {
+  const auto [refused, is_new] = refused_.try_emplace(session, now_micros());
+  return !is_new && consolidator_.written_at() > refused->second;
 }
 
 void SessionWorker::add_pause(consolidation_queue::Report& report) const {
+  if (!is_paused()) return;
   const std::lock_guard guard(lock_);
-  if (paused_until_ <= now_micros()) return;
   report.paused_until = rfc3339(paused_until_);
   report.pause_reason = pause_reason_;
 }
@@ -136,6 +138,7 @@ bool SessionWorker::work_on(const Job& job, const std::stop_token& stop) {
 void SessionWorker::end_well(const Job& job, const PageOutcome& outcome) {
   constexpr int most_requeued = 10;
   const bool is_written = outcome.what == PageOutcome::What::written;
+  refused_.erase(job.session);
   const int requeued = store_.write("complete_session_consolidation", [&](db::Connection& db) {
     const Micros now = now_micros();
     consolidation_queue::complete(db, job, now);
@@ -147,7 +150,6 @@ void SessionWorker::end_well(const Job& job, const PageOutcome& outcome) {
         {{"session", job.session.text()}, {"generation", job.generation}});
     return;
   }
-  resume();
   log_worker.info("queued LLM consolidation written", {{"session", job.session.text()},
                                                        {"generation", job.generation},
                                                        {"attempts", job.attempts},
@@ -161,9 +163,10 @@ void SessionWorker::end_badly(const Job& job, const std::exception& error) {
   // By then the others had their turn: what is refused may be this one session after all.
   constexpr Micros turn = 3600 * micros_per_second;
   const Micros now = now_micros();
-  if (const LlmError* const refusal = refusal_of_all(error)) {
+  const LlmError* const refusal = refusal_of_all(error);
+  const bool is_empty = refusal && refusal->failure_class() == FailureClass::quota_exhausted;
+  if (refusal && (is_empty || !is_refused_alone(job.session))) {
     pause(*refusal);
-    const bool is_empty = refusal->failure_class() == FailureClass::quota_exhausted;
     store_.write("release_session_consolidation", [&](db::Connection& db) {
       consolidation_queue::release(db, job, is_empty ? now : now + turn);
     });

@@ -6,6 +6,7 @@
 
 #include <chrono>
 #include <condition_variable>
+#include <map>
 #include <mutex>
 #include <stop_token>
 #include <string>
@@ -36,7 +37,8 @@ class SessionWorker {
 
   bool is_paused() const;
   void pause(const LlmError& refusal);
-  void resume();
+  // Others got their pages since it was refused first.
+  bool is_refused_alone(const Uuid& session);
 
   void work_off_due(const std::stop_token& stop);
   // False when the server ends.
@@ -53,8 +55,9 @@ class SessionWorker {
   mutable std::mutex lock_;
   std::condition_variable_any woken_;
   bool has_news_ = false;
-  Micros paused_until_ = 0;
+  Micros paused_at_ = 0, paused_until_ = 0;
   std::string pause_reason_;
+  std::map<Uuid, Micros> refused_;  // sessions, and when that was first; the worker's own
 };
 
 // After so many attempts, when to try again. Nothing for failures that come back with each attempt.

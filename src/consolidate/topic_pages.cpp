@@ -33,7 +33,7 @@ class Acceptance {
   void consider(const TopicPage& page) {
     const std::string title = text::is_blank(page.title)
                                   ? page_title({}, page.body_markdown, page.path)
-                                  : text::collapse_white_space(page.title);
+                                  : usable_title(page.title);
     const bool is_rule = page.kind == TopicKind::rule || page.path.starts_with(rules);
     const bool is_refused_rule = is_rule && context_.is_by_tools_alone;
     std::string path = is_refused_rule ? free_path("gotchas/", title)
@@ -87,7 +87,14 @@ class Acceptance {
   std::string_view fault_of(const std::string& path) const {
     if (path.empty()) return "it is somebody else's slot";
     if (page_path::fault(path)) return "its path is invalid";
-    if (titles_.contains(path)) return "another update has its path";
+    // All are written or none: one that can't be would take the others with it.
+    if (path.find(".md/") != path.npos) return "its folder has the name of a page";
+    const auto is_same_file = [&](const auto& other) {
+      return page_path::key(other.first) == page_path::key(path);
+    };
+    if (std::ranges::any_of(titles_, is_same_file)) return "another update has its path";
+    if (pages::twin(db_, context_.session.scope, path))
+      return "another page has this path but for letter case or accents";
     const bool is_own = path == page_path::of_session(context_.session.id);
     if (path.starts_with("sessions/") && !is_own) return "it sums up another session";
     const bool is_slot = path.starts_with(page_path::slots);

@@ -16,6 +16,7 @@
 #include "core/page_metadata.h"
 #include "core/page_path.h"
 #include "store/backfills.h"
+#include "store/consolidation_queue.h"
 #include "store/page_trust.h"
 #include "wiki/errors.h"
 #include "wiki/own_words.h"
@@ -304,7 +305,11 @@ bool Wiki::remove(const WikiFile& page, const Caller& writer, const std::optiona
   };
   try {
     const bool was_there = store_.write("delete_page", [&](db::Connection& db) {
-      return pages::remove(db, page.scope, page.path, writer.user_id, only_if);
+      if (!pages::remove(db, page.scope, page.path, writer.user_id, only_if)) return false;
+      // Nor shall a model write it again, until the session goes on.
+      if (const auto session = page_path::session_of(page.path))
+        consolidation_queue::settle(db, *session, now_micros());
+      return true;
     });
     // A file that the database does not know goes too, when no version was asked for.
     if (!was_there && (only_if || !aside)) {
