@@ -2,7 +2,6 @@
 #include <cerrno>
 #include <fcntl.h>
 #include <signal.h>
-#include <sys/stat.h>
 #include <system_error>
 #include <unistd.h>
 
@@ -22,16 +21,6 @@ bool is_unsupported() {
 }
 
 }  // namespace
-
-void Directory::inherit_owner(const std::string& name, const std::string& other) const {
-  struct stat owned {};
-  if (::geteuid() != 0 ||
-      (::fstatat(descriptor_, other.c_str(), &owned, AT_SYMLINK_NOFOLLOW) != 0 &&
-       ::fstat(descriptor_, &owned) != 0))
-    return;
-  if (::fchownat(descriptor_, name.c_str(), owned.st_uid, owned.st_gid, AT_SYMLINK_NOFOLLOW) != 0)
-    fail(path_ / name);
-}
 
 bool Directory::move_to_free_name(const std::string& name, const std::string& new_name) const {
   if (::renameat2(descriptor_, name.c_str(), descriptor_, new_name.c_str(), RENAME_NOREPLACE) == 0)

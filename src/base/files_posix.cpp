@@ -61,8 +61,7 @@ void write_all(const Descriptor& file, std::string_view content, const std::file
   }
 }
 
-// Root may work in somebody's home, as `sudo` does and containers do. What it leaves there must not lock
-// its owner out. Only for what is new, and so nobody else's.
+// Only for what is new, and so nobody else's.
 void give_to_owner(int directory, int created) {
   struct stat around {};
   if (::geteuid() == 0 && ::fstat(directory, &around) == 0 && around.st_uid != 0 &&
@@ -96,12 +95,10 @@ bool install(const std::filesystem::path& path, std::string_view content,
   }
 }
 
-}  // namespace
-
-void create_private_directories(const std::filesystem::path& path) {
+void create_directories(const std::filesystem::path& path, mode_t mode) {
   if (path.empty() || std::filesystem::is_directory(path)) return;
-  create_private_directories(path.parent_path());
-  if (::mkdir(path.c_str(), 0700) != 0) {
+  create_directories(path.parent_path(), mode);
+  if (::mkdir(path.c_str(), mode) != 0) {
     if (errno == EEXIST && std::filesystem::is_directory(path)) return;
     errno = errno == EEXIST ? ENOTDIR : errno;
     fail(path);
@@ -111,6 +108,12 @@ void create_private_directories(const std::filesystem::path& path) {
                   Descriptor(path, O_RDONLY | O_DIRECTORY | O_NOFOLLOW).number());
   Directory(directory_of(path)).flush();
 }
+
+}  // namespace
+
+void create_private_directories(const std::filesystem::path& path) { create_directories(path, 0700); }
+
+void create_directories(const std::filesystem::path& path) { create_directories(path, 0777); }
 
 bool create_private_file(const std::filesystem::path& path) {
   const Descriptor file(path, O_WRONLY | O_CREAT | O_EXCL, 0600);
@@ -252,8 +255,13 @@ std::optional<Directory> Directory::open(const std::string& name) const {
 }
 
 void Directory::create_directory(const std::string& name) const {
-  if (::mkdirat(descriptor_, name.c_str(), 0700) == 0) flush();
-  else if (errno != EEXIST) fail(path_ / name);
+  if (::mkdirat(descriptor_, name.c_str(), 0700) != 0) {
+    if (errno == EEXIST) return;
+    fail(path_ / name);
+  }
+  give_to_owner(descriptor_,
+                Descriptor(descriptor_, name.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW).number());
+  flush();
 }
 
 std::optional<std::string> Directory::read(const std::string& name, std::size_t most) const {

@@ -39,8 +39,9 @@ StagedFile::StagedFile(Files& files, std::string path, std::string_view content,
       seen_(std::move(seen)),
       temporary_(std::string(page_path::temporary_prefix) + Uuid::generate().text()) {
   const Files::Place place = files.make(path_);
-  place.directory.write_new(temporary_, content, mode_of(place.directory.path() / place.name));
-  place.directory.inherit_owner(temporary_, place.name);
+  const std::filesystem::path file = place.directory.path() / place.name;
+  place.directory.write_new(temporary_, content, mode_of(file));
+  place.directory.share_owner(temporary_, file);
 }
 
 StagedFile::StagedFile(StagedFile&& other) noexcept
