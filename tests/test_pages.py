@@ -79,6 +79,7 @@ class PagesTest(harness.TestCase):
             (["restore-page", "--path", "a.md"], 2, "--from <FROM>"),
             (["restore-page", "--path", "a.md", "--from", "x", "--page-id", "y"], 2, "--page-id <PAGE_ID>"),
             (["write-page", "--path", "a.md", "--body", "x", "--tier", "hot"], 1, "unknown tier 'hot'"),
+            (["write-page", "--path", "a.md", "--body", "-"], 1, "nothing came from stdin"),
         ]:
             self.assertIn(text, self.run_command(*words, status=status), words)
 

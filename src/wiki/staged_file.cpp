@@ -40,8 +40,12 @@ StagedFile::StagedFile(Files& files, std::string path, std::string_view content,
       temporary_(std::string(page_path::temporary_prefix) + Uuid::generate().text()) {
   const Files::Place place = files.make(path_);
   const std::filesystem::path file = place.directory.path() / place.name;
-  place.directory.write_new(temporary_, content, mode_of(file));
-  place.directory.share_owner(temporary_, file);
+  try {
+    place.directory.write_new(temporary_, content, mode_of(file));
+    place.directory.share_owner(temporary_, file);
+  } catch (const std::system_error& error) {  // agents are not told where we keep our files
+    throw WikiError(WikiError::Kind::persist, error.code().message());
+  }
 }
 
 StagedFile::StagedFile(StagedFile&& other) noexcept

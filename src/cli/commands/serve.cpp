@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -110,11 +111,12 @@ class ServeRun {
   void warn_of_schema_change();
   void open_store();
   void check_accounts();
-  void find_active_projects();
   void build_models();
   void build_sanitizer();
   void build_admission_chain();
   void open_wiki();
+  void take_in_lost_projects();
+  void find_active_projects();
   void refresh_manifests();
   void start_watcher();
   void build_hook_intake();
@@ -137,10 +139,12 @@ class ServeRun {
       {"warn of a schema change", &ServeRun::warn_of_schema_change},
       {"open the store", &ServeRun::open_store},
       {"check the accounts", &ServeRun::check_accounts},
-      {"find the active projects", &ServeRun::find_active_projects},
       {"build the sanitizer", &ServeRun::build_sanitizer},
       {"build the admission webhook chain", &ServeRun::build_admission_chain},
       {"open the wiki", &ServeRun::open_wiki},
+      // In this order: a wiki that was brought along has a default project already.
+      {"take in lost projects", &ServeRun::take_in_lost_projects},
+      {"find the active projects", &ServeRun::find_active_projects},
       {"refresh the wiki's manifests", &ServeRun::refresh_manifests},
       {"start the watcher", &ServeRun::start_watcher},
       {"build the hook intake", &ServeRun::build_hook_intake},
@@ -159,10 +163,10 @@ class ServeRun {
   std::unique_ptr<llm::Chains> models_;
   std::unique_ptr<Store> store_;
   std::unique_ptr<AuthState> auth_;
-  std::unique_ptr<ActiveProjects> active_projects_;
   std::unique_ptr<Sanitizer> sanitizer_;
   std::unique_ptr<AdmissionChain> admission_;
   std::unique_ptr<Wiki> wiki_;
+  std::unique_ptr<ActiveProjects> active_projects_;
   std::unique_ptr<wiki::Watcher> watcher_;
   hooks::Deliveries deliveries_;
   std::unique_ptr<hooks::SessionEnds> session_ends_;
@@ -181,11 +185,14 @@ void ServeRun::check_options() {
 void ServeRun::take_lock() { lock_ = acquire_serve_lock(config_.data_dir, args_.force); }
 
 void ServeRun::build_models() {
+  const std::size_t workers =
+      runtime_bounds(env_).max_blocking_threads.value_or(http::ServerOptions{}.most_workers);
   in_context("building LLM provider chains from config", [&] {
     models_ = std::make_unique<llm::Chains>(
         llm::build_models(config_, env_),
         llm::SchedulerLimits{.max_concurrent = config_.llm_max_concurrent,
-                             .max_background_per_project = config_.llm_max_background_per_project});
+                             .max_background_per_project = config_.llm_max_background_per_project,
+                             .max_people = std::max<std::size_t>(workers / 2, 1)});
   });
   if (const llm::Model* const model = models_->find(llm::Workload::unspecified))
     log_serve.info("language model configured", {{"provider", model->name()}, {"model", model->model()}});
@@ -262,9 +269,16 @@ void ServeRun::open_wiki() {
   wiki_ = std::make_unique<Wiki>(config_.data_dir, *store_, *sanitizer_, *admission_);
 }
 
-void ServeRun::refresh_manifests() {
+void ServeRun::take_in_lost_projects() {
   try {
     wiki::take_in_lost_projects(*store_, wiki_->files());
+  } catch (const std::exception& error) {
+    log_serve.warn("looking for lost projects failed (non-fatal)", {{"error", describe(error)}});
+  }
+}
+
+void ServeRun::refresh_manifests() {
+  try {
     if (const int count = wiki_->refresh_scope_manifests())
       log_serve.info("wrote _meta.md scope manifests", {{"count", count}});
   } catch (const std::exception& error) {
