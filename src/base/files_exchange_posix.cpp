@@ -1,10 +1,10 @@
 // What `Directory` does with files that other programs write at the same time.
 #include <cerrno>
-#include <fcntl.h>
 #include <signal.h>
 #include <system_error>
 #include <unistd.h>
 
+#include "base/descriptor_posix.h"
 #include "base/files.h"
 #include "base/uuid.h"
 
@@ -56,15 +56,12 @@ bool Directory::exchange(const std::string& name, const std::string& other) cons
 }
 
 bool Directory::is_being_written(const std::string& name) const {
-  const int file =
-      ::openat(descriptor_, name.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
-  if (file < 0) return false;
+  const Descriptor file(descriptor_, name.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK);
+  if (!file) return false;
   // The system grants a read lease only while nobody can write. Whoever opens the file in the
   // instant until we give it back waits for that, and we get a signal: one that ends no program.
-  ::fcntl(file, F_SETSIG, SIGURG);
-  const bool is_refused = ::fcntl(file, F_SETLEASE, F_RDLCK) != 0 && errno == EAGAIN;
-  ::close(file);
-  return is_refused;
+  ::fcntl(file.number(), F_SETSIG, SIGURG);
+  return ::fcntl(file.number(), F_SETLEASE, F_RDLCK) != 0 && errno == EAGAIN;
 }
 
 }  // namespace orvane::files

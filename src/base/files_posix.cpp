@@ -7,6 +7,7 @@
 #include <functional>
 #include <system_error>
 
+#include "base/descriptor_posix.h"
 #include "base/files.h"
 #include "base/uuid.h"
 
@@ -16,26 +17,6 @@ namespace {
 [[noreturn]] void fail(const std::filesystem::path& path) {
   throw std::system_error(errno, std::generic_category(), path.string());
 }
-
-// An open file, closed at the end of its scope.
-class Descriptor {
- public:
-  Descriptor(const std::filesystem::path& path, int flags, mode_t mode = 0)
-      : Descriptor(AT_FDCWD, path.c_str(), flags, mode) {}
-  Descriptor(int directory, const char* name, int flags, mode_t mode = 0)
-      : number_(::openat(directory, name, flags | O_CLOEXEC, mode)) {}
-  ~Descriptor() {
-    if (number_ >= 0) ::close(number_);
-  }
-  Descriptor(const Descriptor&) = delete;
-  Descriptor& operator=(const Descriptor&) = delete;
-
-  explicit operator bool() const { return number_ >= 0; }
-  int number() const { return number_; }
-
- private:
-  int number_;
-};
 
 std::string read_all(const Descriptor& file, const std::filesystem::path& path,
                      std::size_t most = std::string::npos) {

@@ -1,8 +1,5 @@
 #include "base/http_client.h"
 
-#include <fmt/format.h>
-#include <openssl/evp.h>
-
 #include <algorithm>
 #include <array>
 #include <boost/asio/io_context.hpp>
@@ -14,9 +11,12 @@
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/http/basic_parser.hpp>
 #include <condition_variable>
+#include <fmt/format.h>
 #include <mutex>
 #include <thread>
 #include <vector>
+
+#include "base/digest.h"
 
 namespace orvane::http {
 namespace {
@@ -38,12 +38,7 @@ bool is_socks(const Url& proxy) {
 }
 
 std::string basic_credentials(const Url& url) {
-  const std::string plain = percent_decode(url.user) + ":" + percent_decode(url.password);
-  std::string encoded(4 * ((plain.size() + 2) / 3), '\0');
-  EVP_EncodeBlock(reinterpret_cast<unsigned char*>(encoded.data()),
-                  reinterpret_cast<const unsigned char*>(plain.data()),
-                  static_cast<int>(plain.size()));
-  return "Basic " + encoded;
+  return "Basic " + digest::base64(percent_decode(url.user) + ":" + percent_decode(url.password));
 }
 
 // --- What is sent and what comes back ------------------------------------------------------------
