@@ -49,6 +49,8 @@ class PagesTest(harness.TestCase):
         self.assertEqual((page["workspace"], page["project"], page["body"], page["frontmatter"]["tags"]),
                          ("acme", "api", "# The plan\n\nfirst", ["a", "b"]))
         self.assertEqual(self.run_command("commit", "-m", "mine"), "nothing to commit\n")
+        self.run_command("write-page", "--path", "index.md", "--body", "notes/plan.md: notes, plan, notes, plan")
+        self.assertIn("path: notes/plan.md\n", self.run_command("read-page", "notes/plan.md"))
 
     def test_pages_are_found_and_listed(self):
         self.assertEqual(self.run_command("recent", "--global"), "no recent pages\n")

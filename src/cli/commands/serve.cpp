@@ -1,6 +1,7 @@
 #include "cli/commands/serve.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include <algorithm>
 #include <chrono>
@@ -179,6 +180,10 @@ class ServeRun {
 };
 
 void ServeRun::check_options() {
+  if (!config_.unknown.empty())
+    log_serve.warn("config.toml has settings that don't exist; those that belong to no [table] must stand "
+                   "above the first one",
+                   {{"settings", fmt::format("{}", fmt::join(config_.unknown, ", "))}});
   check_auth_settings(config_.auth);
 }
 
