@@ -1,5 +1,4 @@
-// The signals that ask a server to end. They are held back in every thread and fetched by `wait`,
-// so that no code is ever interrupted by them. Make it before there is a second thread.
+// The signals that ask a program to end.
 #pragma once
 
 #include <csignal>
@@ -7,6 +6,8 @@
 
 namespace orvane {
 
+// For servers. The signals are held back in every thread and fetched by `wait`, so that no code is
+// ever interrupted by them. Make it before there is a second thread.
 class EndSignals {
  public:
   EndSignals();
@@ -18,6 +19,18 @@ class EndSignals {
 
  private:
   sigset_t signals_;
+};
+
+// Holds them back for as long as it lives. What comes meanwhile counts afterwards.
+class Uninterrupted {
+ public:
+  Uninterrupted();
+  Uninterrupted(const Uninterrupted&) = delete;
+  Uninterrupted& operator=(const Uninterrupted&) = delete;
+  ~Uninterrupted();
+
+ private:
+  sigset_t before_;
 };
 
 }  // namespace orvane

@@ -37,4 +37,15 @@ void EndSignals::end() const {
   ::kill(::getpid(), SIGUSR1);
 }
 
+Uninterrupted::Uninterrupted() {
+  sigset_t ends;
+  sigemptyset(&ends);
+  for (const int signal : {SIGINT, SIGTERM, SIGHUP}) sigaddset(&ends, signal);
+  pthread_sigmask(SIG_BLOCK, &ends, &before_);
+}
+
+Uninterrupted::~Uninterrupted() {
+  pthread_sigmask(SIG_SETMASK, &before_, nullptr);
+}
+
 }  // namespace orvane

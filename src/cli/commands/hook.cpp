@@ -1,12 +1,11 @@
 #include "cli/commands/hook.h"
 
-#include <signal.h>
-
 #include <algorithm>
 #include <cstdio>
 #include <fmt/format.h>
 
 #include "base/digest.h"
+#include "base/end_signals.h"
 #include "base/error.h"
 #include "base/files.h"
 #include "base/terminal.h"
@@ -82,24 +81,6 @@ void shorten(json::Value& payload) {
   if (shorten_texts(payload, 65'536) > most) shorten_texts(payload, 4'096);  // no path is longer
 }
 
-// Ctrl-C ends an agent with its hooks. What the server has handed over by then must still be given back, so the
-// hook goes on until it knows whether the agent has read it.
-class Uninterrupted {
- public:
-  Uninterrupted() {
-    sigset_t ends;
-    sigemptyset(&ends);
-    for (const int signal : {SIGINT, SIGTERM, SIGHUP}) sigaddset(&ends, signal);
-    pthread_sigmask(SIG_BLOCK, &ends, &before_);
-  }
-  Uninterrupted(const Uninterrupted&) = delete;
-  Uninterrupted& operator=(const Uninterrupted&) = delete;
-  ~Uninterrupted() { pthread_sigmask(SIG_SETMASK, &before_, nullptr); }
-
- private:
-  sigset_t before_{};
-};
-
 // Antigravity calls a hook before each call of its model. Only before the first has it anything to learn.
 bool is_first_call(const json::Value& payload, bool unless_told) {
   const json::Value* number = json::find(payload, "invocationNum");
@@ -158,7 +139,9 @@ class Hook {
   bool is_captured_ = false;  // there was an event to keep, ...
   bool is_kept_ = false;      // ... and that worked
   std::string request_;   // by which the server knows what it has told the agent now
-  std::optional<Uninterrupted> uninterrupted_;  // from then on
+  // From then on. Ctrl-C ends an agent with its hooks, and what the server has handed over must still be
+  // given back: the hook goes on until it knows whether the agent has read it.
+  std::optional<Uninterrupted> uninterrupted_;
 };
 
 std::string Hook::answer(std::string_view input) {
