@@ -34,7 +34,6 @@
 #include "cli/hook/token_usage.h"
 #include "cli/invocation.h"
 #include "cli/server_profiles.h"
-#include "cli/stored_login.h"
 #include "core/agents/payload.h"
 #include "hooks/query.h"
 #include "hooks/session_name.h"
@@ -285,11 +284,10 @@ std::string Hook::context() {
   request_ = digest::hex(Uuid::generate().bytes);
   uninterrupted_.emplace();
   query += "&request=" + request_;
-  const std::string& token = outbox_->token();
   const std::string text = session_context(
       event_, judged_.project,
       {.server = outbox_->server(),
-       .token = token.empty() ? last_login_token(config_.data_dir).value_or("") : token,
+       .token = outbox_->token_now(),
        .query = std::move(query),
        .timeout = minutes_or(env_, "ORVANE_HOOK_HANDOFF_TIMEOUT_MINUTES", 3s),
        .peer = dispatch_->peer(),
