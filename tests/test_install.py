@@ -228,7 +228,7 @@ class InstallMcpTest(InstallTest):
                                   text=True, timeout=60, cwd=self.directory, env=environment)
             answers = [json.loads(line) for line in done.stdout.splitlines()]
             self.assertEqual(len(answers), 2, done.stderr)
-            return answers[1]["result"]["tools"]
+            return next(answer for answer in answers if answer["id"] == 2)["result"]["tools"]  # they come in any order
         url = entry.get("url") or entry.get("httpUrl") or entry["serverUrl"]
         port, path = re.fullmatch(r"http://127\.0\.0\.1:(\d+)(/.*)", url).groups()
         self.assertEqual(int(port), self.server.port)

@@ -121,6 +121,16 @@ class ModelAccountsTest(harness.TestCase):
             done = self.run_program("--data-dir", self.data, "auth", "login", *words.split())
             self.assertEqual((done.returncode, done.stderr.startswith("Error: " + fault)), (1, True), done.stderr)
 
+    def test_whoever_a_server_no_longer_knows_is_told_to_sign_in_again(self):
+        server = self.start_server(data="server", ORVANE_AUTH_TOKEN="root")
+        self.write("data/auth.json", {"oidc": {
+            "type": "oauth", "access": "ended", "refresh": "r", "expires": int(time.time() * 1000) + 3600_000,
+            "issuer": "https://sso.example.org", "client_id": "me", "token_endpoint": "https://sso.example.org/token"}})
+        prompt = {"session_id": "s", "cwd": self.directory, "hook_event_name": "UserPromptSubmit", "prompt": "hello"}
+        for words in ["search hello", "call memory_recent", "hook --event UserPromptSubmit --agent claude-code"]:
+            done = self.run_program("--data-dir", self.data, *words.split(), stdin=json.dumps(prompt), ORVANE_SERVER_URL=server.url)
+            self.assertIn("`orvane auth login oidc-device`", done.stderr, words)
+
     def test_a_github_token_at_hand_saves_the_sign_in(self):
         login = ["--data-dir", self.data, "auth", "login", "copilot", "--github-token"]
         for token, stored in [(" mine ", " mine "), (" ", "shell's")]:

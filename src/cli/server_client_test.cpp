@@ -35,6 +35,8 @@ TEST(ServerTargetTest, ComesFromTheUrlAndTheBasePath) {
       {"", "", "http://127.0.0.1:49374", "", "http://127.0.0.1:49374"},
       {"http://h:1///", "memory/", "http://h:1", "/memory", "http://h:1/memory"},
       {"http://ana:secret@h/base/", "memory", "http://ana:secret@h", "/base", "http://h/base"},
+      {"http://mcp/", "", "http://mcp", "", "http://mcp"},
+      {"http://h:1/base/mcp/", "", "http://h:1", "/base", "http://h:1/base"},
       {"127.0.0.1:49374", "", "127.0.0.1:49374", "", "<invalid-server-url>"},
   };
   for (const Case& c : cases) {

@@ -132,6 +132,11 @@ LlmError refusal(const http::Client::Response& response, std::string_view questi
   return LlmError(Kind::provider, cut(text, longest_excerpt), circumstances);
 }
 
+void throw_failure(const http::ClientError& error) {
+  if (error.kind() == http::ClientError::Kind::stopped) throw Stopped();
+  throw failure(error);
+}
+
 http::Client::Response send(http::Client& http, http::Client::Request request,
                             const http::Client::Receive& receive) {
   for (const auto& [name, value] : request.headers)
@@ -144,8 +149,7 @@ http::Client::Response send(http::Client& http, http::Client::Request request,
   try {
     return http.send(request, receive);
   } catch (const http::ClientError& error) {
-    if (error.kind() == http::ClientError::Kind::stopped) throw Stopped();
-    throw failure(error);
+    throw_failure(error);
   }
 }
 
@@ -215,12 +219,14 @@ std::optional<Usage> usage_in(const json::Value& counts, std::string_view input,
 }
 
 const record::Table& TokenAnswer::table() {
-  static const auto table = record::Table::of<TokenAnswer>("OidcTokenResponse", {
-      record::required<&TokenAnswer::access_token>("access_token").holds_secrets(),
-      record::optional<&TokenAnswer::refresh_token>("refresh_token").holds_secrets(),
-      record::optional<&TokenAnswer::id_token>("id_token").holds_secrets(),
-      record::optional<&TokenAnswer::expires_in>("expires_in"),
-  });
+  static const auto table = record::Table::of<TokenAnswer>(
+      "OidcTokenResponse",
+      {
+          record::required<&TokenAnswer::access_token>("access_token").holds_secrets(),
+          record::optional<&TokenAnswer::refresh_token>("refresh_token").holds_secrets(),
+          record::optional<&TokenAnswer::id_token>("id_token").holds_secrets(),
+          record::optional<&TokenAnswer::expires_in>("expires_in"),
+      });
   return table;
 }
 

@@ -67,6 +67,8 @@ struct TokenAnswer {
 
 // --- For protocols with answers of their own -----------------------------------------------------
 
+// What becomes of a request without a whole answer: an LlmError, or Stopped.
+[[noreturn]] void throw_failure(const http::ClientError& error);
 // What an answer with an error status becomes. `question` is the body that was sent, `sent` its
 // headers: what the answer repeats of them is left out (llm/repeated_text.h).
 LlmError refusal(const http::Client::Response& response, std::string_view question,

@@ -1,6 +1,7 @@
 #include "cli/commands/serve.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 #include <signal.h>
 #include <unistd.h>
 
@@ -134,11 +135,12 @@ class ServeRun {
   void warn_of_schema_change();
   void open_store();
   void check_accounts();
-  void find_active_projects();
   void build_models();
   void build_sanitizer();
   void build_admission_chain();
   void open_wiki();
+  void take_in_lost_projects();
+  void find_active_projects();
   void refresh_manifests();
   void start_watcher();
   void build_hook_intake();
@@ -161,10 +163,12 @@ class ServeRun {
       {"warn of a schema change", &ServeRun::warn_of_schema_change},
       {"open the store", &ServeRun::open_store},
       {"check the accounts", &ServeRun::check_accounts},
-      {"find the active projects", &ServeRun::find_active_projects},
       {"build the sanitizer", &ServeRun::build_sanitizer},
       {"build the admission webhook chain", &ServeRun::build_admission_chain},
       {"open the wiki", &ServeRun::open_wiki},
+      // In this order: a wiki that was brought along has a default project already.
+      {"take in lost projects", &ServeRun::take_in_lost_projects},
+      {"find the active projects", &ServeRun::find_active_projects},
       {"refresh the wiki's manifests", &ServeRun::refresh_manifests},
       {"start the watcher", &ServeRun::start_watcher},
       {"build the hook intake", &ServeRun::build_hook_intake},
@@ -183,10 +187,10 @@ class ServeRun {
   std::unique_ptr<llm::Chains> models_;
   std::unique_ptr<Store> store_;
   std::unique_ptr<AuthState> auth_;
-  std::unique_ptr<ActiveProjects> active_projects_;
   std::unique_ptr<Sanitizer> sanitizer_;
   std::unique_ptr<AdmissionChain> admission_;
   std::unique_ptr<Wiki> wiki_;
+  std::unique_ptr<ActiveProjects> active_projects_;
   std::unique_ptr<wiki::Watcher> watcher_;
   hooks::Deliveries deliveries_;
   std::unique_ptr<hooks::SessionEnds> session_ends_;
@@ -199,6 +203,10 @@ class ServeRun {
 };
 
 void ServeRun::check_options() {
+  if (!config_.unknown.empty())
+    log_serve.warn("config.toml has settings that don't exist; those that belong to no [table] must stand "
+                   "above the first one",
+                   {{"settings", fmt::format("{}", fmt::join(config_.unknown, ", "))}});
   check_auth_settings(config_.auth);
 }
 
@@ -289,9 +297,16 @@ void ServeRun::open_wiki() {
   wiki_ = std::make_unique<Wiki>(config_.data_dir, *store_, *sanitizer_, *admission_);
 }
 
-void ServeRun::refresh_manifests() {
+void ServeRun::take_in_lost_projects() {
   try {
     wiki::take_in_lost_projects(*store_, wiki_->files());
+  } catch (const std::exception& error) {
+    log_serve.warn("looking for lost projects failed (non-fatal)", {{"error", describe(error)}});
+  }
+}
+
+void ServeRun::refresh_manifests() {
+  try {
     if (const int count = wiki_->refresh_scope_manifests())
       log_serve.info("wrote _meta.md scope manifests", {{"count", count}});
   } catch (const std::exception& error) {

@@ -76,7 +76,7 @@ std::string_view fault_in(const LoginArgs& args) {
 llm::DeviceUser user_at_terminal(const LoginArgs& args, const Invocation& invocation) {
   constexpr std::uint64_t a_year = 366 * 24 * 60 * 60;
   return {.patience = std::chrono::seconds(std::min(args.timeout_secs, a_year)),
-          .show = [&](const llm::DeviceCode& code) {
+          .show = [&invocation](const llm::DeviceCode& code) {
             invocation.say("cli-auth-open-this-url-complete", {{"value0", code.url}});
             if (!code.user_code.empty())
               invocation.say("cli-auth-enter-code", {{"value0", code.user_code}});

@@ -205,6 +205,8 @@ cli-restore-agents-wants-secrets = Note: this archive contains sanitized configu
 
 cli-write-page-blank-path = --path was passed empty; specify the wiki page path to write
 cli-write-page-body-not-utf8 = reading body from stdin: the text is not valid UTF-8
+cli-write-page-body-missing = nothing came from stdin, so the page stays as it is; an empty page is written by `--body ""`
+cli-write-page-typed-not-utf8 = --body is not valid UTF-8; does your terminal use another encoding?
 cli-write-page-context = writing page via server
 cli-write-page-wrote = ✓ wrote { $path } (page_id={ $id }) under { $workspace }/{ $project }
 

@@ -205,6 +205,8 @@ cli-restore-agents-wants-secrets = Nota: este arquivo contém configurações li
 
 cli-write-page-blank-path = --path foi passado vazio; informe o caminho da página da wiki a gravar
 cli-write-page-body-not-utf8 = lendo o corpo da entrada padrão: o texto não é UTF-8 válido
+cli-write-page-body-missing = nada veio da entrada padrão, então a página fica como está; uma página vazia é escrita com `--body ""`
+cli-write-page-typed-not-utf8 = --body não é UTF-8 válido; o seu terminal usa outra codificação?
 cli-write-page-context = gravando a página pelo servidor
 cli-write-page-wrote = ✓ { $path } gravada (page_id={ $id }) em { $workspace }/{ $project }
 
