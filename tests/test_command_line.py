@@ -58,7 +58,7 @@ class CommandLineTest(harness.TestCase):
     def test_completions(self):
         script = self.run_program("completions", "bash").stdout
         cases = [
-            ("orvane se", "search serve setup-agent server"),
+            ("orvane se", "setup search serve setup-agent server"),
             ("orvane --data-dir serve server ", "add list remove"),
             ("orvane serve --transport ", "stdio http"),
             ("orvane serve --bind ", ""),
@@ -79,6 +79,12 @@ class CommandLineTest(harness.TestCase):
         down = self.run_program("healthcheck", "--url", server.url)
         self.assertEqual(down.returncode, 1)
         self.assertIn("Error: ", down.stderr)
+
+    def test_new_tokens(self):
+        first, second = (self.run_program("generate-auth-token").stdout for _ in range(2))
+        self.assertRegex(first, r"\A[0-9a-f]{64}\n\Z")
+        self.assertNotEqual(first, second)
+        self.assertEqual([len(self.run_program("generate-auth-token", "--bytes", size).stdout) for size in (0, 4)], [1, 9])
 
 
 if __name__ == "__main__":
