@@ -7,19 +7,22 @@
 
 namespace orvane::consolidate {
 
-// Waits before the next attempt. Returns false when there should be none.
-bool wait_for_retry(const LlmError& error, int attempts, std::chrono::milliseconds usual_wait,
-                    const std::stop_token& stop);
+// Waits before the next attempt. Returns false when there should be none, such as after one that
+// took minutes: the next would do so too, is paid for, and others wait.
+bool wait_for_retry(const LlmError& error, int attempts, std::chrono::steady_clock::duration took,
+                    std::chrono::milliseconds usual_wait, const std::stop_token& stop);
 
 // Throws what the model throws.
 template <record::Record Answer>
 Answer ask(llm::Model& model, const llm::Request& request, const llm::Call& call,
            std::chrono::milliseconds usual_wait = std::chrono::seconds(2)) {
   for (int attempt = 1;; ++attempt) {
+    const auto begin = std::chrono::steady_clock::now();
     try {
       return llm::complete_structured<Answer>(model, request, call);
     } catch (const LlmError& error) {
-      if (!wait_for_retry(error, attempt, usual_wait, call.stop)) throw;
+      const auto took = std::chrono::steady_clock::now() - begin;
+      if (!wait_for_retry(error, attempt, took, usual_wait, call.stop)) throw;
     }
   }
 }

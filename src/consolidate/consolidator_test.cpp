@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "base/text.h"
+#include "consolidate/ask.h"
 #include "consolidate/error.h"
 #include "consolidate/session_page.h"
 #include "core/page_path.h"
@@ -15,6 +16,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 using What = PageOutcome::What;
+using namespace std::chrono_literals;
 
 json::Value page(std::string_view title) {
   return {{"title", title},
@@ -115,6 +117,13 @@ TEST_F(ConsolidatorTest, AnAnswerWithoutEndOrContentIsNoTitle) {
   llm::TestModel model({page(std::string(9000, 'x')), page("\x01")});
   EXPECT_LE(text::count_code_points(with(model).consolidate({.session = session}).title), 200u);
   EXPECT_THROW(with(model).consolidate({.session = session}), ConsolidateError);
+}
+
+TEST(AskTest, WhatTookMinutesIsNotTriedAgainAtOnce) {
+  const LlmError error(LlmError::Kind::http, "timed out",
+                       {.failure_class = FailureClass::transient});
+  EXPECT_TRUE(wait_for_retry(error, 1, 1s, 0ms, {}));
+  EXPECT_FALSE(wait_for_retry(error, 1, 5min, 0ms, {}));
 }
 
 TEST(FailureSummaryTest, SaysWhatHelpsAgainstASessionThatIsTooLong) {
