@@ -175,8 +175,10 @@ PageOutcome Consolidator::consolidate(const ConsolidationRequest& request) {
   CompiledPage page = evidence ? in_parts->compile(material.request)
                                : ask<CompiledPage>(model_, material.request, call);
   page.title = sanitizer_.clean(page.title);  // nothing may be left of it
-  if (text::is_blank(page.title) || text::is_blank(page.body_markdown))
+  if (text::is_blank(page.title) || text::is_blank(page.body_markdown)) {
+    if (evidence) in_parts->refuse_page();
     throw ConsolidateError(Kind::serde, "the page has no title or no text");
+  }
   PageOutcome outcome = write(request, std::move(page), std::move(material));
   if (in_parts) in_parts->forget();
   return outcome;

@@ -175,13 +175,14 @@ TEST_F(ConsolidatorTest, WhereTopicsGoIsNotTheModelsToSay) {
 struct ReadingModel : llm::TestModel {
   ReadingModel() : TestModel({json::Value()}) {}
   int answers_left = 1000;
+  std::string title = "A long day";
   std::vector<std::string> asked;
 
   llm::JsonCompletion complete_json(const llm::Request& request, const json::Value& schema,
                                     const llm::Call&) override {
     if (answers_left-- == 0) throw LlmError(LlmError::Kind::auth, "gone");
     const std::string& text = asked.emplace_back(request.messages.front().text);
-    if (schema.at("title") == "ConsolidatedPage") return {page("A long day")};
+    if (schema.at("title") == "ConsolidatedPage") return {page(title)};
     // The first half of a chunk is too much to answer at once.
     if (text.find("Event 1\n") != text.npos && text.find("Event 9\n") != text.npos)
       throw LlmError(LlmError::Kind::truncated_response, "m");
@@ -195,19 +196,36 @@ struct ReadingModel : llm::TestModel {
   }
 };
 
-TEST_F(ConsolidatorTest, ALongSessionIsReadInPartsAndGoesOnWhereItWas) {
-  config.consolidation.chunk_input_tokens = 2000;
-  const sessions::Session session = add_session();
-  memory.store.write("add", [&](db::Connection& db) {
-    for (int i = 0; i < 300; ++i)
-      observations::insert(db,
-                           {.session = session.id,
-                            .scope = memory.project,
-                            .kind = HookEvent::user_prompt,
-                            .title = fmt::format("Event {}", i)},
-                           2 + i);
-  });
-  write_session_page(memory.wiki, session);
+struct LongSessionTest : ConsolidatorTest {
+  LongSessionTest() { config.consolidation.chunk_input_tokens = 2000; }
+
+  sessions::Session add_long_session() {
+    const sessions::Session session = add_session();
+    memory.store.write("add", [&](db::Connection& db) {
+      for (int i = 0; i < 300; ++i)
+        observations::insert(db,
+                             {.session = session.id,
+                              .scope = memory.project,
+                              .kind = HookEvent::user_prompt,
+                              .title = fmt::format("Event {}", i)},
+                             2 + i);
+    });
+    write_session_page(memory.wiki, session);
+    return session;
+  }
+};
+
+TEST_F(LongSessionTest, AnEmptyPageIsAskedForAgain) {
+  const sessions::Session session = add_long_session();
+  ReadingModel model;
+  model.title = "";
+  EXPECT_THROW(with(model).consolidate({.session = session}), ConsolidateError);
+  model.title = "A long day";
+  EXPECT_EQ(with(model).consolidate({.session = session}).title, "A long day");
+}
+
+TEST_F(LongSessionTest, IsReadInPartsAndGoesOnWhereItWas) {
+  const sessions::Session session = add_long_session();
   ReadingModel model;
   model.answers_left = 5;
   EXPECT_THROW(with(model).consolidate({.session = session}), LlmError);

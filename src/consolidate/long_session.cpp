@@ -80,8 +80,8 @@ LongSession::LongSession(Store& store, llm::Model& model, const llm::Call& call,
 
 std::size_t LongSession::shortest_request() {
   constexpr std::size_t around_an_event = 162, opening_and_closing = 230;
-  return length(embedded::text("consolidate/prompts/map.txt")) + schema_length(Extractions::table()) +
-         around_an_event + opening_and_closing + reserve;
+  return length(embedded::text("consolidate/prompts/map.txt")) +
+         schema_length(Extractions::table()) + around_an_event + opening_and_closing + reserve;
 }
 
 // --- Planning ------------------------------------------------------------------------------------
@@ -299,12 +299,16 @@ std::vector<Uuid> LongSession::cited() const {
 }
 
 CompiledPage LongSession::compile(const llm::Request& request) {
-  const std::string key = digest::sha256_hex_of(
+  page_key_ = digest::sha256_hex_of(
       {"final-v2", model_.model(), request.system.value_or(""), request.messages.front().text});
-  if (auto known = read_kept<CompiledPage>(find(key))) return *std::move(known);
+  if (auto known = read_kept<CompiledPage>(find(page_key_))) return *std::move(known);
   CompiledPage page = ask<CompiledPage>(model_, request, call_);
-  keep(key, json::write(record::to_json(page)));
+  keep(page_key_, json::write(record::to_json(page)));
   return page;
+}
+
+void LongSession::refuse_page() {
+  keep(page_key_, "");
 }
 
 }  // namespace orvane::consolidate

@@ -45,6 +45,8 @@ class LongSession {
 
   // Asks for the page, unless that was done.
   CompiledPage compile(const llm::Request& request);
+  // That page is no use: whoever reads the session again asks for another.
+  void refuse_page();
   // When the page is written.
   void forget();
 
@@ -82,6 +84,7 @@ class LongSession {
   const observations::Part part_;
   const Limits limits_;
   std::map<std::string, std::string> answers_;
+  std::string page_key_;
   std::vector<Extraction> found_;
   std::size_t pieces_ = 0, dropped_ = 0;
   int splits_ = 0;
