@@ -4,6 +4,7 @@
 #include "cli/agents/mcp_document.h"
 #include "cli/agents/own_entry.h"
 #include "cli/server_client.h"
+#include "cli/server_profiles.h"
 
 namespace orvane::cli::agents {
 namespace {
@@ -39,7 +40,7 @@ Connection connection_for(const Agent& agent, const std::optional<std::string>& 
 
   Connection connection{.url = own};
   if (server_url)
-    connection.url = server_of(*server_url);
+    connection.url = server_of(normal_server_url(*server_url));
   else if (!configured.configured && !present_url.empty())
     connection.url = present_url;
 
