@@ -5,6 +5,7 @@ import json
 import pathlib
 import re
 import threading
+import urllib.parse
 
 ANSWERS = pathlib.Path(__file__).with_name("model_answers")
 
@@ -19,10 +20,14 @@ def recorded(name):
 class ModelService:
     """Answers in turn, then goes on with the last: a text, an object, (status, headers, body), "silence", which lasts
     until the client has gone, or "cut", which ends in the middle. `seen` has what it was asked, `refused` why it did
-    not like it."""
+    not like it. `pages` are for questions that are no JSON, such as those for tokens: by their path, an object or
+    (status, object), or a function of the form's fields that returns one; `asked` has their fields."""
 
-    def __init__(self, *answers, is_compatible=False):
+    def __init__(self, *answers, is_compatible=False, pages=None):
         self.answers = list(answers) or ["done"]
+        self.pages = pages or {}
+        self.asked = []
+        self.headers = []
         self.seen = []
         self.refused = []
         self.waiting = threading.Semaphore(0)  # one for each silence that has begun
@@ -36,8 +41,27 @@ class ModelService:
             def log_message(self, *_):
                 pass
 
+            def do_GET(self):
+                length = int(self.headers.get("content-length", 0))
+                fields = dict(urllib.parse.parse_qsl(self.rfile.read(length).decode()))
+                service.asked.append(fields)
+                page = service.pages.get(self.path, (404, {"message": "Not Found"}))
+                page = page(fields) if callable(page) else page
+                self.answer(*(page if isinstance(page, tuple) else (200, page)))
+
+            def answer(self, status, value):
+                body = json.dumps(value).encode()
+                self.send_response(status)
+                self.send_header("content-type", "application/json")
+                self.send_header("content-length", str(len(body)))
+                self.end_headers()
+                self.wfile.write(body)
+
             def do_POST(self):
+                if self.headers["content-type"] == "application/x-www-form-urlencoded":
+                    return self.do_GET()
                 request = json.loads(self.rfile.read(int(self.headers["content-length"])))
+                service.headers.append(self.headers)
                 answer = service.answer_to(self.path, request, is_compatible)
                 if answer == "silence":
                     service.waiting.release()
@@ -63,8 +87,8 @@ class ModelService:
         self.server.server_close()
 
     def answer_to(self, path, request, is_compatible):
-        protocol = "anthropic" if path == "/v1/messages" else "openai"
-        problems = list((claude_problems if protocol == "anthropic" else openai_problems)(request, is_compatible))
+        problems_in, answer_with = next(speaker for end, speaker in SPEAKERS.items() if path.endswith(end))
+        problems = list(problems_in(request, is_compatible))
         with self._lock:
             self.seen.append(request)
             self.refused += problems
@@ -73,7 +97,7 @@ class ModelService:
             return 400, {}, json.dumps({"error": {"type": "invalid_request_error", "message": problems[0]}}).encode()
         if isinstance(answer, tuple) or answer in ("silence", "cut"):
             return answer
-        return 200, {}, json.dumps((claude_answer if protocol == "anthropic" else openai_answer)(request, answer)).encode()
+        return 200, {}, json.dumps(answer_with(request, answer)).encode()
 
 
 def claude_answer(request, answer):
@@ -89,6 +113,19 @@ def openai_answer(request, answer):
     return {"id": "chat_1", "object": "chat.completion", "created": 1, "model": request["model"],
             "choices": [{"index": 0, "message": {"role": "assistant", "content": text}, "finish_reason": "stop"}],
             "usage": {"prompt_tokens": 10, "completion_tokens": 5, "total_tokens": 15}}
+
+
+def responses_answer(request, answer):
+    text = answer if isinstance(answer, str) else json.dumps(answer)
+    return {"id": "resp_1", "object": "response", "status": "completed", "model": request["model"],
+            "output": [{"type": "message", "role": "assistant", "content": [{"type": "output_text", "text": text}]}],
+            "usage": {"input_tokens": 10, "output_tokens": 5, "total_tokens": 15}}
+
+
+def gemini_answer(_, answer):
+    text = answer if isinstance(answer, str) else json.dumps(answer)
+    return {"candidates": [{"content": {"role": "model", "parts": [{"text": text}]}, "finishReason": "STOP"}],
+            "usageMetadata": {"promptTokenCount": 10, "candidatesTokenCount": 5}}
 
 
 # --- What the services refuse, by their makers' documentation and client libraries ---
@@ -156,6 +193,59 @@ def openai_problems(request, is_compatible):
         yield f"Unsupported value: 'reasoning_effort' does not support '{effort}'"
 
 
+def responses_problems(request, _):
+    yield from unknown_members(request, "model instructions input max_output_tokens temperature store stream text reasoning")
+    for message in request["input"]:
+        if [part["type"] for part in message["content"]] != ["output_text" if message["role"] == "assistant" else "input_text"]:
+            yield f"input: no such content for {message['role']}"
+    schema_format = request.get("text", {}).get("format")
+    if schema_format:
+        yield from strict_schema_problems(schema_format["schema"], "root")
+    if request.get("max_output_tokens", 16) < 16:
+        yield "Invalid 'max_output_tokens': integer below minimum value"
+    effort = request.get("reasoning", {}).get("effort")
+    as_chat = {"model": request["model"], **({"reasoning_effort": effort} if effort else {}),
+               **{name: request[name] for name in ["temperature"] if name in request}}
+    yield from openai_problems(as_chat, False)
+
+
+def codex_problems(request, _):
+    if "instructions" not in request:
+        yield "Instructions are required"
+    if request.get("store") is not False or request.get("stream") is not True:
+        yield "Store must be set to false and stream to true"
+    for name in ("temperature", "max_output_tokens"):
+        if name in request:
+            yield f"Unsupported parameter: {name}"
+    yield from responses_problems(request, False)
+
+
+def gemini_problems(request, _):
+    yield from unknown_members(request, "contents systemInstruction generationConfig")
+    settings = request["generationConfig"]
+    yield from unknown_members(settings, "maxOutputTokens temperature thinkingConfig responseMimeType responseSchema")
+    if "responseSchema" in settings:
+        yield from gemini_schema_problems(settings["responseSchema"], "response_schema")
+
+
+def gemini_schema_problems(schema, place):
+    known = ("type format title description nullable enum properties required items anyOf minItems maxItems minimum "
+             "maximum minLength maxLength pattern")
+    yield from (f"{place}: {problem}" for problem in unknown_members(schema, known))
+    if not isinstance(schema.get("type"), str) and "anyOf" not in schema:
+        yield f"{place}: schema didn't specify the schema type field"
+    if schema.get("type") == "object":
+        if not schema.get("properties"):
+            yield f"{place}.properties: should be non-empty for OBJECT type"
+        for name in schema.get("required", []):
+            if name not in schema["properties"]:
+                yield f"{place}.required: property {name} is not defined"
+    if schema.get("type") == "array" and "items" not in schema:
+        yield f"{place}.items: missing field."
+    for inner in [*schema.get("properties", {}).values(), *schema.get("anyOf", []), *([schema["items"]] if "items" in schema else [])]:
+        yield from gemini_schema_problems(inner, place)
+
+
 def strict_schema_problems(schema, place):
     for keyword in ("oneOf", "allOf", "not", "default", "patternProperties"):
         if keyword in schema:
@@ -170,3 +260,12 @@ def strict_schema_problems(schema, place):
             yield from strict_schema_problems(inner, f"{place}.{name}")
     for inner in schema.get("anyOf", []) + ([schema["items"]] if "items" in schema else []):
         yield from strict_schema_problems(inner, place)
+
+
+SPEAKERS = {  # by the end of the path; the first that fits
+    "/messages": (claude_problems, claude_answer),
+    "/chat/completions": (openai_problems, openai_answer),
+    "/codex/responses": (codex_problems, responses_answer),
+    "/responses": (responses_problems, responses_answer),
+    ":generateContent": (gemini_problems, gemini_answer),
+}

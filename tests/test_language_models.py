@@ -29,6 +29,8 @@ class LanguageModelsTest(harness.TestCase):
                           "claude-fable-5", "claude-mythos-preview", "a-gateways-name"],
             "openai": ["gpt-4o", "gpt-5-mini", "gpt-5.1", "gpt-5.3-codex", "gpt-5.4-mini", "gpt-5.5", "gpt-6.3-astra",
                        "gpt-7", "o4-mini", "gpt-5-chat-latest"],
+            "gemini": ["gemini-2.5-flash", "gemini-3.5-pro"],
+            "opencode": ["claude-sonnet-4-6", "gpt-5.4", "grok-4.7"],
         }
         service = self.start_service({"answer": "yes"})
 
@@ -62,10 +64,31 @@ class LanguageModelsTest(harness.TestCase):
                 ("openai", "refusal", ["--structured"], "the model refused to answer"),
                 ("openai", "filtered", ["--structured"], "the model refused to answer"),
                 ("openai", "error-quota", [], "You exceeded your current quota"),
+                ("gemini", "text", [], "The cache is cold."),
+                ("gemini", "unknown", [], "The cache is cold."),
+                ("gemini", "thought", ["--structured"], found),
+                ("gemini", "structured", ["--structured"], found),
+                ("gemini", "cut", ["--structured"], "truncated"),
+                ("gemini", "continuation", ["--structured"], "truncated"),
+                ("gemini", "refusal", ["--structured"], "the model refused to answer"),
+                ("gemini", "blocked", ["--structured"], "the model refused to answer"),
+                ("gemini", "error-quota", [], "You exceeded your current quota"),
+                ("responses", "text-stream", [], "The cache is cold."),
+                ("responses", "unknown", [], "The cache is cold."),
+                ("responses", "commentary-stream", ["--structured"], found),
+                ("responses", "two-parts-stream", ["--structured"], found),
+                ("responses", "reasoning-text", ["--structured"], found),
+                ("responses", "structured", ["--structured"], found),
+                ("responses", "cut-stream", ["--structured"], "truncated"),
+                ("responses", "refusal", ["--structured"], "the model refused to answer"),
+                ("responses", "failed-stream", [], "The model had an error."),
+                ("responses", "error-stream", [], "Rate limit reached."),
+                ("responses", "error-429", [], "The usage limit has been reached"),
         ]:
             with self.subTest(provider=provider, answer=answer):
                 service = self.start_service(recorded(f"{provider}-{answer}"))
-                done = self.ask(service, provider, "claude-opus-5-5" if provider == "anthropic" else "gpt-5.4", *options)
+                done = self.ask(service, "opencode" if provider == "responses" else provider,
+                                "claude-opus-5-5" if provider == "anthropic" else "gpt-5.4", *options)
                 self.assertIn(expected, done.stdout + done.stderr)
 
     def start_server_with(self, service, **variables):

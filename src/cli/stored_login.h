@@ -1,13 +1,30 @@
-// The sign-in of a person at their organisation's identity provider, by which servers know them. It
-// is kept in <data>/auth.json under "oidc", beside those for language models.
+// The sign-in of a person at their organisation's identity provider, by which servers know them: the
+// entry "oidc" of their sign-ins (llm/sign_ins.h).
 #pragma once
 
 #include <chrono>
+#include <cstdint>
 #include <filesystem>
 #include <optional>
 #include <string>
 
+#include "base/record.h"
+
 namespace orvane::cli {
+
+struct StoredLogin {
+  static constexpr std::string_view name = "oidc";
+
+  std::string type = "oauth";
+  std::string access;
+  std::string refresh;
+  std::uint64_t expires = 0;  // in milliseconds since the Unix epoch
+  std::string issuer;
+  std::string client_id;
+  std::string token_endpoint;
+
+  static const record::Table& table();
+};
 
 // The token for servers; nothing when nobody has signed in. One that ends within a minute is
 // renewed first. Where that fails it is returned as it is: the server's refusal tells more than any

@@ -69,7 +69,8 @@ std::optional<Delay> delay_in(const http::Headers& headers) {
   return std::nullopt;
 }
 
-// Google's services tell it somewhere within the error's details.
+// Google's services tell it somewhere within the error's details, and ChatGPT accounts when their
+// limit ends.
 std::optional<Delay> delay_in(const json::Value& value, int depth = 0) {
   if (depth > 32) return std::nullopt;
   if (value.is_array()) {
@@ -78,6 +79,10 @@ std::optional<Delay> delay_in(const json::Value& value, int depth = 0) {
   } else if (value.is_object()) {
     if (json::text_of(value, "@type").ends_with("google.rpc.RetryInfo"))
       if (const auto delay = parse_retry_delay(json::text_of(value, "retryDelay"))) return delay;
+    const json::Value* reset = json::find(value, "resets_in_seconds");
+    if (reset && reset->is_int64() && reset->get_int64() >= 0)
+      return std::chrono::seconds(
+          std::min(static_cast<std::uint64_t>(reset->get_int64()), longest_delay_secs));
     for (const auto& member : value.get_object())
       if (const auto delay = delay_in(member.value(), depth + 1)) return delay;
   }
@@ -146,18 +151,24 @@ LlmError refusal(const http::Client::Response& response, std::string_view questi
   return LlmError(Kind::provider, cut(text, longest_excerpt), circumstances);
 }
 
-http::Client::Response exchange(http::Client& http, http::Client::Request request,
-                                const http::Client::Receive& receive) {
+http::Client::Response send(http::Client& http, http::Client::Request request,
+                            const http::Client::Receive& receive) {
   request.body_limit = longest_answer;
   if (!request.connect_timeout) request.connect_timeout = connect_timeout;
   try {
-    http::Client::Response response = http.send(request, receive);
-    if (!response.is_success()) throw refusal(response, request.body);
-    return response;
+    return http.send(request, receive);
   } catch (const http::ClientError& error) {
     if (error.kind() == http::ClientError::Kind::stopped) throw Stopped();
     throw failure(error);
   }
+}
+
+http::Client::Response exchange(http::Client& http, http::Client::Request request,
+                                const http::Client::Receive& receive) {
+  const std::string question = request.body;
+  http::Client::Response response = send(http, std::move(request), receive);
+  if (!response.is_success()) throw refusal(response, question);
+  return response;
 }
 
 http::Client::Response post_json(http::Client& http, const Url& url, http::Headers headers,
@@ -206,6 +217,7 @@ const record::Table& TokenAnswer::table() {
   static const auto table = record::Table::of<TokenAnswer>("OidcTokenResponse", {
       record::required<&TokenAnswer::access_token>("access_token").holds_secrets(),
       record::optional<&TokenAnswer::refresh_token>("refresh_token").holds_secrets(),
+      record::optional<&TokenAnswer::id_token>("id_token").holds_secrets(),
       record::optional<&TokenAnswer::expires_in>("expires_in"),
   });
   return table;

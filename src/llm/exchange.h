@@ -12,7 +12,12 @@
 
 namespace orvane::llm {
 
-// Returns only a success. Whatever else comes, or comes not, is thrown: as LlmError, or as Stopped.
+// Returns whatever the service answers. What leaves us without an answer is thrown: as LlmError, or
+// as Stopped.
+http::Client::Response send(http::Client& http, http::Client::Request request,
+                            const http::Client::Receive& receive = {});
+
+// Returns only a success: a refusal is thrown too.
 http::Client::Response exchange(http::Client& http, http::Client::Request request,
                                 const http::Client::Receive& receive = {});
 
@@ -47,6 +52,7 @@ T read_answer(const http::Client::Response& response) {
 struct TokenAnswer {
   std::string access_token;
   std::optional<std::string> refresh_token;
+  std::optional<std::string> id_token;      // says who has signed in
   std::optional<std::uint64_t> expires_in;  // in seconds
 
   static const record::Table& table();

@@ -65,6 +65,7 @@ TEST(ExchangeTest, FindsOutHowLongToWait) {
       {answer("Retry-After: 7\r\n", details), 7s},
       {answer("Retry-After: 12\r\nretry-after-ms: 1500\r\n"), 1500ms},
       {answer("Retry-After: Sat, 01 Mar 2025 12:00:00 GMT\r\n", details), 13500ms},
+      {answer("", R"({"error":{"type":"usage_limit_reached","resets_in_seconds":3600}})"), 3600s},
       {answer("Retry-After: -1\r\n"), std::nullopt},
       {answer("Retry-After: 18446744073709551615\r\n"), std::chrono::hours(24 * 366)},
   };

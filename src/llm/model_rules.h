@@ -35,4 +35,16 @@ struct ClaudeRules {
 };
 ClaudeRules claude_rules(std::string_view model, std::optional<ReasoningEffort> wish);
 
+// --- Gemini --------------------------------------------------------------------------------------
+
+// Whether the model can be told not to think. Its thoughts count as part of the answer's length.
+bool gemini_can_skip_thoughts(std::string_view model);
+
+// --- OpenCode ------------------------------------------------------------------------------------
+
+// One address has models of many makers, each behind its maker's protocol.
+enum class OpenCodeProtocol { responses, messages, chat };
+// Its plan "Go" has some models that the other has not.
+OpenCodeProtocol opencode_protocol(std::string_view model, bool is_go_plan);
+
 }  // namespace orvane::llm

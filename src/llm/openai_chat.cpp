@@ -149,8 +149,30 @@ const std::string& ChatAnswer::whole_text() const {
   throw LlmError(LlmError::Kind::empty_content, model);
 }
 
+ChatAnswer chat_answer(const json::Value& response, std::string_view asked) {
+  ChatResponse read = read_answer<ChatResponse>(response);
+  ChatAnswer answer{.text = {},
+                    .model = read.model.empty() ? std::string(asked) : std::move(read.model)};
+  if (const auto& usage = read.usage)
+    answer.usage = Usage{usage->prompt_tokens.value_or(0), usage->completion_tokens.value_or(0)};
+  if (read.choices.empty()) return answer;
+  ChatChoice& first = read.choices.front();
+  answer.text = std::move(first.message.content).value_or("");
+  answer.finish_reason = std::move(first.finish_reason).value_or("");
+  answer.is_refused = first.message.refusal || answer.finish_reason == "content_filter";
+  return answer;
+}
+
 Completion completion_of(ChatAnswer answer) {
   return {std::move(answer.text), std::move(answer.model), answer.usage};
+}
+
+JsonCompletion json_of(const ChatAnswer& answer) {
+  try {
+    return {json::parse(text::trim(answer.whole_text())), answer.usage};
+  } catch (const json::ParseError& error) {
+    refuse_answer(error);
+  }
 }
 
 // --- The exchange --------------------------------------------------------------------------------
@@ -245,18 +267,9 @@ json::Value OpenAiChat::send(const json::Object& body, const Call& call) {
 
 ChatAnswer OpenAiChat::ask(const Request& request, const Call& call,
                            const json::Value& response_format) {
-  ChatResponse response = read_answer<ChatResponse>(
-      spare_members_.ask(body_of(request, response_format),
-                         [&](const json::Object& body) { return send(body, call); }));
-  ChatAnswer answer{.model = response.model.empty() ? config_.model : std::move(response.model)};
-  if (const auto& usage = response.usage)
-    answer.usage = Usage{usage->prompt_tokens.value_or(0), usage->completion_tokens.value_or(0)};
-  if (response.choices.empty()) return answer;
-  ChatChoice& first = response.choices.front();
-  answer.text = std::move(first.message.content).value_or("");
-  answer.finish_reason = std::move(first.finish_reason).value_or("");
-  answer.is_refused = first.message.refusal || answer.finish_reason == "content_filter";
-  return answer;
+  return spare_members_.ask(
+      body_of(request, response_format),
+      [&](const json::Object& body) { return chat_answer(send(body, call), config_.model); });
 }
 
 JsonCompletion OpenAiChat::ask_by_schema(const Request& request, const json::Value& schema,
@@ -264,12 +277,7 @@ JsonCompletion OpenAiChat::ask_by_schema(const Request& request, const json::Val
   const json::Object format{
       {"type", "json_schema"},
       {"json_schema", {{"name", "Result"}, {"schema", schema}, {"strict", true}}}};
-  const ChatAnswer answer = ask(request, call, format);
-  try {
-    return {json::parse(text::trim(answer.whole_text())), answer.usage};
-  } catch (const json::ParseError& error) {
-    refuse_answer(error);
-  }
+  return json_of(ask(request, call, format));
 }
 
 // --- The provider --------------------------------------------------------------------------------

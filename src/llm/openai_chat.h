@@ -23,6 +23,11 @@ struct ChatAnswer {
   const std::string& whole_text() const;
 };
 
+// Of one object. `asked` is the model's name for answers that say none.
+ChatAnswer chat_answer(const json::Value& response, std::string_view asked);
+Completion completion_of(ChatAnswer answer);
+JsonCompletion json_of(const ChatAnswer& answer);
+
 // The exchange of all who speak the protocol.
 class OpenAiChat {
  public:
@@ -74,7 +79,5 @@ class OpenAi : public Model {
  private:
   OpenAiChat chat_;
 };
-
-Completion completion_of(ChatAnswer answer);
 
 }  // namespace orvane::llm

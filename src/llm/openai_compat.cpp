@@ -19,13 +19,14 @@ using Kind = LlmError::Kind;
   throw LlmError(Kind::not_configured, std::move(text));
 }
 
-ProviderConfig checked(ProviderConfig config) {
+ProviderConfig checked(ProviderConfig config, bool tells_about_call) {
   if (!config.base_url)
     refuse("openai-compat needs the address of its service: set llm_base_url or LLM_BASE_URL");
   if (config.compat_stream == true)
     refuse(
         "ORVANE_LLM_COMPAT_STREAM (llm_compat_stream) must be false or unset: openai-compat Chat "
         "Completions does not support SSE responses");
+  if (!tells_about_call) return config;
   for (const auto& [name, value] : config.headers) {
     const bool is_id = name == "x-request-id";
     if (!is_id && !std::ranges::count(OpenAiChat::metadata_headers, name)) continue;
@@ -51,8 +52,11 @@ bool refuses_schemas(const LlmError& error) {
                              [&](std::string_view mark) { return text.find(mark) != text.npos; });
 }
 
-OpenAiCompat::OpenAiCompat(ProviderConfig config)
-    : chat_(checked(std::move(config)), {.is_compatible = true, .tells_about_call = true}) {}
+OpenAiCompat::OpenAiCompat(ProviderConfig config, std::string_view session_header)
+    : chat_(checked(std::move(config), session_header.empty()),
+            {.is_compatible = true,
+             .tells_about_call = session_header.empty(),
+             .session_header = session_header}) {}
 
 Completion OpenAiCompat::complete(const Request& request, const Call& call) {
   return completion_of(chat_.ask(request, call));

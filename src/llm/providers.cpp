@@ -10,7 +10,13 @@
 #include "base/url.h"
 #include "llm/anthropic.h"
 #include "llm/chain.h"
+#include "llm/codex.h"
+#include "llm/copilot.h"
+#include "llm/cursor.h"
+#include "llm/gemini.h"
+#include "llm/openai_account.h"
 #include "llm/openai_compat.h"
+#include "llm/opencode.h"
 #include "llm/request_headers.h"
 
 namespace orvane::llm {
@@ -51,14 +57,14 @@ const Provider& provider_of(ProviderKind kind) {
        {"ANTHROPIC_OAUTH_TOKEN", "CLAUDE_CODE_OAUTH_TOKEN"},
        make<Anthropic>},
       {openai, "gpt-5.4-mini", {"OPENAI_API_KEY"}, make<OpenAi>},
-      {gemini, "gemini-3.5-flash", {"GEMINI_API_KEY", "GOOGLE_API_KEY"}},
-      {vertex, "gemini-3.5-flash"},
+      {gemini, "gemini-3.5-flash", {"GEMINI_API_KEY", "GOOGLE_API_KEY"}, make<Gemini>},
+      {vertex, "gemini-3.5-flash", {}, make<Gemini>},
       {openai_compat, "", {"LLM_API_KEY"}, make<OpenAiCompat>, true},
-      {openai_oauth, "gpt-5.5"},
-      {codex, "gpt-5.6-luna"},
-      {copilot, "gpt-5.5"},
-      {opencode, "mimo-v2.6-flash", {"OPENCODE_API_KEY"}, nullptr, true},
-      {cursor, "cursor-grok-4.6-high"},
+      {openai_oauth, "gpt-5.5", {}, make<OpenAiAccount>},
+      {codex, "gpt-5.6-luna", {}, make<Codex>},
+      {copilot, "gpt-5.5", {}, make<Copilot>},
+      {opencode, "mimo-v2.6-flash", {"OPENCODE_API_KEY"}, make<OpenCode>, true},
+      {cursor, "cursor-grok-4.6-high", {}, make<Cursor>},
   };
   return *std::ranges::find(all, kind, &Provider::kind);
 }
@@ -200,9 +206,7 @@ ProviderConfig provider_config(const Config& config, const ProcessEnv& env, Prov
 }
 
 std::shared_ptr<Model> build_model(ProviderConfig config) {
-  const auto build = provider_of(config.kind).build;
-  if (!build) refuse("this version can't ask the provider {} yet", record::name(config.kind));
-  return build(std::move(config));
+  return provider_of(config.kind).build(std::move(config));
 }
 
 Models build_models(const Config& config, const ProcessEnv& env) {

@@ -20,7 +20,7 @@ bool SpareMembers::learn(const LlmError& error, const json::Object& body) {
   const std::string text = text::ascii_lower(error.detail());
   bool has_learned = false;
   for (const std::string_view name : names_) {
-    if (!body.contains(name) || text.find(name) == text.npos) continue;
+    if (!body.contains(name) || text.find(text::ascii_lower(name)) == text.npos) continue;
     log_members.info("the service takes no such member; leaving it out from now on",
                      {{"member", name}});
     const std::lock_guard guard(lock_);

@@ -10,6 +10,7 @@
 #include "cli/agents/own_entry.h"
 #include "cli/agents/table.h"
 #include "cli/commands/install_mcp.h"
+#include "cli/commands/sign_ins.h"
 #include "cli/config.h"
 #include "cli/hook_credentials.h"
 #include "cli/invocation.h"
@@ -109,8 +110,9 @@ int enable(const AuthEnableArgs& args, Invocation& invocation) {
 }  // namespace
 
 Command auth_command() {
-  return Command::group("auth", {Command::of<AuthEnableArgs>(
-                                    "enable", enable, {flag<&AuthEnableArgs::no_mcp>("no_mcp")})});
+  return Command::group("auth", {auth_logout_command(), auth_status_command(),
+                                 Command::of<AuthEnableArgs>(
+                                     "enable", enable, {flag<&AuthEnableArgs::no_mcp>("no_mcp")})});
 }
 
 }  // namespace orvane::cli

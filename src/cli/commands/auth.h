@@ -1,4 +1,4 @@
-// `orvane auth`: who may use this machine's server.
+// `orvane auth`: who may use this machine's server, and the user's sign-ins at other services.
 #pragma once
 
 #include "cli/command.h"

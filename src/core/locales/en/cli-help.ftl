@@ -145,6 +145,9 @@ cli-help-root-llm-test-prompt-help = Prompt to send
 cli-help-root-llm-test-structured-help = Request a small JSON-schema response instead of plain text
 cli-help-root-llm-test-base-url-help = Base URL override (required for openai-compat)
 cli-help-root-llm-test-api-key-help = Optional API key override (otherwise pulled from env)
+cli-help-root-auth-logout-about = Remove stored provider credentials
+cli-help-root-auth-logout-provider-help = Provider to sign out from
+cli-help-root-auth-status-about = Show stored provider auth state without printing secrets
 
 cli-help-root-recover-about = Recover history a server outage missed: drain the local hook spool. Safe to re-run
 cli-help-root-recover-json-help = Print the machine-readable report as JSON on stdout

@@ -199,6 +199,7 @@ diag-provider-openai-compatible-local = OpenAI-compatible local (Ollama, vLLM, L
 diag-provider-openai-oauth-backend = OpenAI ChatGPT/Codex OAuth backend
 diag-provider-reuse-codex-cli = Reuse Codex CLI authentication and delegated refresh
 diag-provider-github-copilot-chat = GitHub Copilot Chat backend
+diag-provider-oidc-device = Generic OIDC device-authorization grant (e.g. Keycloak). Stores a per-developer token the lifecycle hooks use to authenticate to the orvane server, instead of a shared static `--auth-token`
 diag-provider-opencode-cloud-api = OpenCode cloud API (Go by default; ORVANE_LLM_BASE_URL selects Zen)
 diag-provider-cursor-subscription = Cursor subscription via the logged-in `agent` CLI (`--print --mode ask`)
 

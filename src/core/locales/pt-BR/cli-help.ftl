@@ -145,6 +145,9 @@ cli-help-root-llm-test-prompt-help = Prompt a enviar
 cli-help-root-llm-test-structured-help = Pede uma pequena resposta por JSON Schema em vez de texto
 cli-help-root-llm-test-base-url-help = Outra URL base (obrigatória para openai-compat)
 cli-help-root-llm-test-api-key-help = Outra chave de API (por padrão, a do ambiente)
+cli-help-root-auth-logout-about = Remove as credenciais armazenadas de um provedor
+cli-help-root-auth-logout-provider-help = Provedor do qual sair
+cli-help-root-auth-status-about = Mostra o estado das autenticações armazenadas, sem exibir segredos
 
 cli-help-root-recover-about = Recupera o histórico perdido durante uma indisponibilidade do servidor: envia a fila local de hooks. Pode ser executado novamente com segurança
 cli-help-root-recover-json-help = Imprime em stdout o relatório em JSON, legível por máquina

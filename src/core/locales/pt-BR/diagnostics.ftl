@@ -197,6 +197,7 @@ diag-provider-openai-compatible-local = Local compatível com a OpenAI (Ollama, 
 diag-provider-openai-oauth-backend = Backend OAuth do ChatGPT/Codex da OpenAI
 diag-provider-reuse-codex-cli = Usa o login do Codex CLI, que também o renova
 diag-provider-github-copilot-chat = Backend do GitHub Copilot Chat
+diag-provider-oidc-device = Concessão OIDC genérica de autorização de dispositivo (por exemplo, Keycloak). Armazena um token por desenvolvedor com que os hooks se autenticam no servidor orvane, no lugar de um `--auth-token` estático e compartilhado
 diag-provider-opencode-cloud-api = API de nuvem do OpenCode (Go por padrão; ORVANE_LLM_BASE_URL escolhe o Zen)
 diag-provider-cursor-subscription = Assinatura do Cursor pela CLI `agent` já conectada (`--print --mode ask`)
 

@@ -1,0 +1,12 @@
+// `orvane auth status` and `orvane auth logout`: the user's sign-ins at services, those of language
+// models and the organisation's own.
+#pragma once
+
+#include "cli/command.h"
+
+namespace orvane::cli {
+
+Command auth_status_command();
+Command auth_logout_command();
+
+}  // namespace orvane::cli
