@@ -33,8 +33,10 @@ constexpr std::string_view openclaw_manifests[] = {"package.json", "openclaw.plu
 
 // Rules for all projects. `install-instructions --target` may have been told to write there.
 constexpr Place global_rules[] = {
-    {"CLAUDE.md", ".claude", "CLAUDE_CONFIG_DIR"}, {"AGENTS.md", ".codex", "CODEX_HOME"},
-    {".gemini/GEMINI.md", "", "GEMINI_CLI_HOME"},  {"AGENTS.md", ".config/opencode"},
+    {"CLAUDE.md", ".claude", "CLAUDE_CONFIG_DIR"},
+    {"AGENTS.md", ".codex", "CODEX_HOME"},
+    {".gemini/GEMINI.md", "", "GEMINI_CLI_HOME"},
+    {"AGENTS.md", ".config/opencode"},
     {"QWEN.md", ".qwen"},
 };
 

@@ -23,6 +23,7 @@
 #include "cli/hook/cut_off_session.h"
 #include "cli/hook/delivery.h"
 #include "cli/hook/dispatch.h"
+#include "cli/hook/droid.h"
 #include "cli/hook/event_project.h"
 #include "cli/hook/hidden_calls.h"
 #include "cli/hook/outbox.h"
@@ -287,8 +288,9 @@ bool Hook::capture() {
                                         .server = outbox_->server(),
                                         .data_dir = config_.data_dir,
                                         .env = env_});
-    // Its tokens are in no transcript, so nothing is lost here.
-    if (agent_ == AgentKind::antigravity_cli || agent_ == AgentKind::cline) cursors = capture_prompts();
+    // Their tokens are in no transcript, so nothing is lost here.
+    if (agent_ == AgentKind::antigravity_cli || agent_ == AgentKind::cline || agent_ == AgentKind::droid)
+      cursors = capture_prompts();
     if (kind_ == HookEvent::pre_tool_use || kind_ == HookEvent::post_tool_use) shorten_texts(payload);
     if (args_.capture_assistant)
       has_answer = hooks::excerpt_answer(payload, agent_, kind_, Sanitizer());
@@ -308,6 +310,8 @@ PendingCursors Hook::capture_prompts() {
   FoundPrompts found;
   if (agent_ == AgentKind::cline) {
     found = find_cline_prompts(event_.payload, kind_, config_.data_dir, env_, Sanitizer());
+  } else if (agent_ == AgentKind::droid) {
+    found = find_droid_prompts(event_.payload, kind_, config_.data_dir, Sanitizer());
   } else {
     const AntigravityFiles files(env_.home().value_or(""), config_.capture.antigravity_transcript_roots);
     found = read_antigravity(event_.payload, kind_, files, config_.data_dir, Sanitizer());
