@@ -233,6 +233,21 @@ class HookCommandTest(harness.TestCase):
         self.hook({**self.tool("Read", file_path="notes.md"), "tool_response": {"file": {"content": "é" * 6_000_000}}})
         content = json.loads(self.waiting()[0]["body"])["tool_response"]["file"]["content"]
         self.assertEqual(content, "é" * 32_768)
+        for event in ({**SESSION[1], "prompt": "long " * 3_000_000},
+                      {**self.tool("Grep", pattern="x"), "tool_response": ["y" * 60_000] * 400}):
+            self.assertEqual(self.hook(event), ("{}\n", ""))
+        self.assertEqual(len(self.waiting()), 3)
+
+    def test_events_follow_their_server_through_trouble_here(self):
+        self.write("data/config.toml", 'server_url = "http://10.0.0.1:1"\nlog_level = oops\n')
+        self.hook(SESSION[1])
+        self.assertTrue(self.waiting()[0]["url"].startswith("http://10.0.0.1:1/hook?"))
+        server = self.start_server(data="elsewhere")
+        shutil.rmtree(self.data_dir)
+        self.write("data", "no directory")
+        self.assertEqual(self.hook(SESSION[1], "--server-url", server.url), ("{}\n", ""))
+        with sqlite3.connect(os.path.join(self.directory, "elsewhere", "db", "memory.sqlite")) as db:
+            self.assertEqual(db.execute("SELECT title FROM observations").fetchall(), [("Where is the cache?",)])
 
     def test_an_agent_is_told_once_of_each_new_message(self):
         url = ("--server-url", self.start_server().url)
@@ -272,6 +287,29 @@ class HookCommandTest(harness.TestCase):
                             "claude-code", *url], input=json.dumps({**start, "session_id": "away"}), stdout=full, text=True,
                            check=True, env=harness.environment(self.directory))
         self.assertIn("pending handoff", self.hook({**start, "session_id": "next"}, *url)[0])
+
+    def test_ctrl_c_loses_nothing_that_was_handed_over(self):
+        class Handing(http.server.BaseHTTPRequestHandler):
+            def do_GET(self):
+                self.server.hook.send_signal(signal.SIGINT)
+                self.send_response(200)
+                self.send_header("Content-Type", "text/plain")
+                self.send_header("x-orvane-context", "1")
+                self.end_headers()
+                self.wfile.write(b"Mind the tests.")
+
+            def log_message(self, *_):
+                pass
+
+        with http.server.ThreadingHTTPServer(("127.0.0.1", 0), Handing) as server:
+            threading.Thread(target=server.serve_forever, daemon=True).start()
+            server.hook = subprocess.Popen(
+                [harness.PROGRAM, "--data-dir", self.data_dir, "hook", "--event", "session-start", "--agent", "claude-code",
+                 "--server-url", f"http://127.0.0.1:{server.server_port}"],
+                stdin=subprocess.PIPE, stdout=subprocess.PIPE, stderr=subprocess.DEVNULL, env=harness.environment(self.directory))
+            answer, _ = server.hook.communicate(json.dumps({**SESSION[0], "cwd": self.checkout}).encode(), 30)
+            server.shutdown()
+        self.assertIn(b"Mind the tests.", answer)
 
     def test_a_handoff_goes_only_where_a_model_reads_it(self):
         url = ("--server-url", self.start_server().url)

@@ -175,8 +175,6 @@ class InstallHooksTest(InstallTest):
             ("cursor", "--capture-assistant"): "--capture-assistant requires",
             ("codex", "--no-capture-prompts"): "require --agent claude-code",
             ("codex", "--as-user", "ana"): "--as-user 'ana' requires --auth-token",
-            ("codex", "--server-url", "localhost:49374"): "`localhost:49374` is not",
-            ("codex", "--server-url", ""): "`` is not",
         }.items():
             with self.subTest(words):
                 done = self.run_program("install-hooks", "--apply", "--agent", *words)
@@ -230,7 +228,7 @@ class InstallMcpTest(InstallTest):
                                   text=True, timeout=60, cwd=self.directory, env=environment)
             answers = [json.loads(line) for line in done.stdout.splitlines()]
             self.assertEqual(len(answers), 2, done.stderr)
-            return answers[1]["result"]["tools"]
+            return next(answer for answer in answers if answer["id"] == 2)["result"]["tools"]  # they come in any order
         url = entry.get("url") or entry.get("httpUrl") or entry["serverUrl"]
         port, path = re.fullmatch(r"http://127\.0\.0\.1:(\d+)(/.*)", url).groups()
         self.assertEqual(int(port), self.server.port)

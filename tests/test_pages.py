@@ -49,6 +49,8 @@ class PagesTest(harness.TestCase):
         self.assertEqual((page["workspace"], page["project"], page["body"], page["frontmatter"]["tags"]),
                          ("acme", "api", "# The plan\n\nfirst", ["a", "b"]))
         self.assertEqual(self.run_command("commit", "-m", "mine"), "nothing to commit\n")
+        self.run_command("write-page", "--path", "index.md", "--body", "notes/plan.md: notes, plan, notes, plan")
+        self.assertIn("path: notes/plan.md\n", self.run_command("read-page", "notes/plan.md"))
 
     def test_pages_are_found_and_listed(self):
         self.assertEqual(self.run_command("recent", "--global"), "no recent pages\n")
@@ -79,6 +81,7 @@ class PagesTest(harness.TestCase):
             (["restore-page", "--path", "a.md"], 2, "--from <FROM>"),
             (["restore-page", "--path", "a.md", "--from", "x", "--page-id", "y"], 2, "--page-id <PAGE_ID>"),
             (["write-page", "--path", "a.md", "--body", "x", "--tier", "hot"], 1, "unknown tier 'hot'"),
+            (["write-page", "--path", "a.md", "--body", "-"], 1, "nothing came from stdin"),
         ]:
             self.assertIn(text, self.run_command(*words, status=status), words)
 

@@ -118,8 +118,9 @@ class HookScriptsTest(ShopTest):
         # What these scripts can't judge is not theirs to send.
         private = self.home / "private"
         private.mkdir()
-        (private / ".orvane.toml").write_text('[capture]\nignore_paths = ["secrets/"]\n')
-        self.report(command, private, session_id="three")
+        for table in ("[capture]\n", ""):
+            (private / ".orvane.toml").write_text(table + 'ignore_paths = ["secrets/"]\n')
+            self.report(command, private, session_id="three")
         self.assertEqual(self.projects(), {"shop", "maçãs & more"})
 
     def test_settings_name_the_scripts(self):

@@ -195,8 +195,9 @@ class SpoolTest(harness.TestCase):
         self.write(server.url, token="old-token", auth_mode="static")
         self.write(server.url)
         self.write("http://127.0.0.1:1")
-        self.assertEqual(self.drain(ORVANE_SERVER_URL=server.url, ORVANE_AUTH_TOKEN="new-token"), "")
-        self.assertEqual(sorted(self.prompts()), ["prompt 1", "prompt 2", "prompt 3"])
+        self.write("memory.example.org")  # a slip that has been mended since
+        self.assertEqual(self.drain(ORVANE_SERVER_URL=server.url + "/mcp", ORVANE_AUTH_TOKEN="new-token"), "")
+        self.assertEqual(sorted(self.prompts()), ["prompt 1", "prompt 2", "prompt 3", "prompt 4"])
 
     def test_files_that_hold_no_event_any_more(self):
         server = self.serve(taken)

@@ -1,4 +1,5 @@
 import os
+import shutil
 import signal
 import sqlite3
 import subprocess
@@ -64,6 +65,17 @@ class WikiTest(harness.TestCase):
         self.start()
         self.expect({"a.md": "two"})
         self.wait_for("two", lambda: self.committed("a.md"))
+
+    def test_a_wiki_brought_along_keeps_its_places(self):
+        self.start()
+        self.edit("a.md", "text")
+        self.expect({"a.md": "text"})
+        before = self.query("SELECT id, workspace_id, name FROM projects")
+        self.server.stop()
+        shutil.rmtree(os.path.join(self.server.data_dir, "db"))
+        self.start()
+        self.expect({"a.md": "text"})
+        self.assertEqual(self.query("SELECT id, workspace_id, name FROM projects"), before)
 
     def test_one_bad_file_holds_up_no_other(self):
         self.start()

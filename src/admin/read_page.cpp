@@ -2,12 +2,16 @@
 
 #include "core/page_path.h"
 #include "store/page_search.h"
+#include "store/pages.h"
 #include "wiki/page_reading.h"
 
 namespace orvane::admin {
 namespace {
 
 std::string found_path(const Scope& project, const std::string& query, const Context& context) {
+  // People also type the paths that lists show.
+  if (context.store.read([&](db::Connection& db) { return pages::latest_id(db, project, query); }))
+    return query;
   const PageResults found = context.store.read([&](db::Connection& db) {
     return page_search::in_projects(db, {project}, {.text = query, .limit = 1}, Reader::everything(),
                                     context.config);

@@ -21,6 +21,14 @@ constexpr log::Target log_auth{"orvane_mcp::auth"};
 // changed database anew.
 constexpr Micros shortest_between_notes = micros_per_second;
 
+// Root's, where the configuration gives none, and the key that follows from it.
+constexpr std::string_view usual_name = "root", usual_key = "user:root";
+
+ActorContext with_name(ActorContext root) {
+  if (!root.identity_key()) root.user = usual_name;
+  return root;
+}
+
 // Empty when there is none, and when there are several: then a proxy may have added its own, and it
 // would be chance who calls.
 std::string_view bearer_token(const http::Headers& headers) {
@@ -81,6 +89,7 @@ AuthState::AuthState(const AuthSettings& settings, Store& store)
             .email = settings.root_email,
             .issuer = settings.root_issuer,
             .sub = settings.root_subject},
+      named_root_(with_name(root_)),
       store_(store) {}
 
 bool AuthState::distinguishes_operators() {
@@ -89,11 +98,21 @@ bool AuthState::distinguishes_operators() {
   return does;
 }
 
+Caller AuthState::root() {
+  Caller root{.level = AuthLevel::root};
+  root.actor = distinguishes_operators() ? named_root_ : root_;
+  return root;
+}
+
 void AuthState::give_past_to_root() {
-  const auto root = root_.identity_key();
-  if (!root) return;
+  const auto root = named_root_.identity_key();
   try {
-    const int sessions = store_.write("give_past_to_root", [&](db::Connection& db) { return give_all_to(db, *root); });
+    const int sessions = store_.write("give_past_to_root", [&](db::Connection& db) {
+      int given = give_all_to(db, *root);
+      // Until the configuration gave a name, root had the usual one.
+      if (root != usual_key && !users::find(db, usual_name)) given += rename_owner(db, usual_key, *root);
+      return given;
+    });
     if (sessions > 0) log_auth.info("earlier sessions belong to root now", {{"sessions", sessions}});
   } catch (const std::exception& error) {
     has_given_past_ = false;
@@ -111,11 +130,16 @@ std::optional<std::string_view> AuthState::refuses_as_operator(const Caller& cal
 std::optional<Caller> AuthState::authenticate(const http::Headers& headers) {
   const std::string_view token = bearer_token(headers);
   if (token.empty()) return std::nullopt;
-  if (is_equal(settings_.bearer_token, token)) return Caller{root_, AuthLevel::root};
+  if (is_equal(settings_.bearer_token, token)) return root();
   if (is_equal(settings_.actor_proxy_bearer_token, token)) {
     Caller caller{asserted_identity(headers), AuthLevel::user};
     const auto identity = caller.actor.identity_key();
-    if (identity == root_.identity_key()) caller.level = AuthLevel::root;
+    if (identity == root_.identity_key()) {
+      caller.level = AuthLevel::root;
+    } else if (identity == named_root_.identity_key()) {
+      throw AssertionError("the proxy must not assert the user root: that is the server's own, unless "
+                           "[auth].root_username names another");
+    }
     log_auth.debug("identity asserted by trusted proxy",
                    {{"actor", *identity}, {"level", record::name(caller.level)}});
     return caller;

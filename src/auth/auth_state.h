@@ -34,6 +34,9 @@ class AuthState {
   // has an owner. What there is by then is given to root, or the second person would see it all.
   bool distinguishes_operators();
 
+  // Whoever holds the server's own token, or works on its data directly.
+  Caller root();
+
   // Why the caller may not do what concerns everybody here; nothing for those who may. Where people
   // have accounts, only the server's root does.
   std::optional<std::string_view> refuses_as_operator(const Caller& caller);
@@ -50,6 +53,7 @@ class AuthState {
 
   const AuthSettings settings_;
   const ActorContext root_;
+  const ActorContext named_root_;  // among others, who must not take root's work for nobody's
   Store& store_;
 
   std::atomic<bool> has_given_past_ = false;

@@ -107,6 +107,11 @@ TEST_F(AuthStateTest, TheCredentialDecidesWhoCalls) {
   AuthState auth(settings, store);
   for (const auto& [headers, answer] : cases)
     EXPECT_EQ(ask(auth, headers), answer) << testing::PrintToString(headers);
+
+  // That is what root is called here, and owns.
+  settings.root_username.reset();
+  AuthState unnamed(settings, store);
+  EXPECT_EQ(ask(unnamed, {proxy, {"x-memory-actor-user", "root"}}).find("the proxy must not assert"), 0);
 }
 
 TEST_F(AuthStateTest, AnOpenServerTakesEverybodyButWebPages) {
@@ -135,8 +140,18 @@ TEST_F(AuthStateTest, WhatWasBeforeTheSecondPersonIsNotForThem) {
   store.write("add ben", [](db::Connection& db) {
     db.run("INSERT INTO users (id, username, created_at) VALUES (?1, 'ben', 0)", Uuid::generate());
   });
+  // Most configurations give root no name. It is somebody all the same, also when it gets one later.
+  settings.root_username.reset();
+  AuthState unnamed(settings, store);
+  EXPECT_EQ(ask(unnamed, {{"authorization", "Bearer root-token"}}), "root user:root in none");
+  EXPECT_EQ(owners(), std::vector<std::string>{"user:root"});
+  // Versions before this one took what unnamed roots did later for nobody's.
+  store.write("work on", [](db::Connection& db) {
+    const auto scope = db.value<Uuid>("SELECT project_id FROM sessions");
+    sessions::begin(db, {.id = Uuid::generate(), .scope = {db.value<Uuid>("SELECT id FROM workspaces"), scope}});
+  });
   EXPECT_TRUE(auth.distinguishes_operators());
-  EXPECT_EQ(owners(), std::vector<std::string>{"user:boss"});
+  EXPECT_EQ(owners(), (std::vector<std::string>{"user:boss", "user:boss"}));
 }
 
 TEST_F(AuthStateTest, OnlyWhoOperatesTheServerLeavesOutWebhooks) {

@@ -1,6 +1,9 @@
 #include "base/log.h"
 
+#include <limits.h>
+#include <poll.h>
 #include <signal.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
@@ -44,10 +47,24 @@ constexpr LevelLook looks[] = {
     {"INFO", "\x1b[32m"}, {"DEBUG", "\x1b[34m"}, {"TRACE", "\x1b[35m"},
 };
 
-void tell(std::string line) {
-  line += '\n';
-  std::fwrite(line.data(), 1, line.size(), stderr);
+// Standard error may lead into a pipe that nobody empties, as some agents leave it to their servers, or to a
+// terminal that was halted. Then lines are dropped there: no request may wait for them.
+void show(std::string_view lines) {
+  constexpr int patience_ms = 100;
+  static std::mutex lock;
+  static bool is_taken = true;
+  const std::lock_guard guard(lock);
+  while (!lines.empty()) {
+    pollfd errors{.fd = STDERR_FILENO, .events = POLLOUT};
+    is_taken = ::poll(&errors, 1, is_taken ? patience_ms : 0) != 0;
+    if (!is_taken) return;
+    const std::string_view piece = lines.substr(0, PIPE_BUF);  // for which there is room now
+    std::fwrite(piece.data(), 1, piece.size(), stderr);
+    lines.remove_prefix(piece.size());
+  }
 }
+
+void tell(const std::string& line) { show(line + '\n'); }
 
 // By name, or by number from 0 (off) to 5 (trace).
 std::optional<Level> parse_level(std::string_view text) {
@@ -224,7 +241,7 @@ void Target::write(Level level, std::string_view message, Values values) const {
   const std::string coloured =
       pipeline->colours ? fmt::format("{} {}{:>5}\x1b[0m{}", time, look.colour, look.name, text)
                         : line;
-  std::fwrite(coloured.data(), 1, coloured.size(), stderr);
+  show(coloured);
 }
 
 void start(const Options& options, const ProcessEnv& env) {

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <thread>
@@ -150,6 +151,20 @@ TEST_F(LogTest, NothingIsLostAtTheEndAndLateThreadsAreSafe) {
   EXPECT_EQ(counted, 8000);
   run({.directory = logs, .level = "info"}, [] { log_writer.info("the next run"); });
   done = true;
+}
+
+TEST_F(LogTest, NobodyHasToReadStandardError) {
+  constexpr int lines = 1000;  // more than a pipe holds
+  int unread[2];
+  ASSERT_EQ(::pipe(unread), 0);
+  const int errors = ::dup(STDERR_FILENO);
+  ::dup2(unread[1], STDERR_FILENO);
+  log::start({.directory = logs, .level = "info", .of_server = true}, {});
+  for (int i = 0; i < lines; ++i) log_writer.info(std::string(200, 'x'));
+  log::stop();
+  ::dup2(errors, STDERR_FILENO);
+  for (const int file : {errors, unread[0], unread[1]}) ::close(file);
+  EXPECT_EQ(std::ranges::count(today_in(logs), '\n'), lines);
 }
 
 }  // namespace

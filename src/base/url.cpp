@@ -1,7 +1,5 @@
 #include "base/url.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <boost/url/ipv4_address.hpp>
 #include <boost/url/ipv6_address.hpp>
@@ -9,6 +7,7 @@
 #include <boost/url/url.hpp>
 #include <boost/url/url_view.hpp>
 #include <charconv>
+#include <fmt/format.h>
 
 #include "base/text.h"
 
@@ -114,6 +113,17 @@ std::string redact_url(std::string_view text) {
   if (!url) return "an unparsable URL";
   url->user.clear();
   url->password.clear();
+  std::string query;
+  for (const std::string_view pair : text::split(url->query, '&')) {
+    const std::string_view name = pair.substr(0, pair.find('='));
+    const std::string lower = text::ascii_lower(name);
+    const bool is_secret = std::ranges::any_of(
+        std::initializer_list<std::string_view>{"key", "token", "secret", "pass", "sig", "auth"},
+        [&](std::string_view mark) { return lower.find(mark) != lower.npos; });
+    query += (query.empty() ? "" : "&") + std::string(is_secret ? name : pair);
+    if (is_secret) query += "=...";
+  }
+  url->query = query;
   return url->text();
 }
 

@@ -11,6 +11,7 @@ TEST(UrlTest, IsWrittenInItsUsualFormAndWithoutSecrets) {
       {"HTTPS://Example.ORG:443/A%20b/?q=1&r#top", "https://example.org/A%20b/?q=1&r#top"},
       {"https://ana:s%40cret@example.org:8443/x", "https://example.org:8443/x"},
       {"http://[::1]:80/", "http://[::1]/"},
+      {"https://a.org/v1?api-Key=s3cret&v=2&page=1", "https://a.org/v1?api-Key=...&v=2&page=1"},
       {"127.0.0.1:49374", "an unparsable URL"},
       {"http://", "an unparsable URL"},
       {"http://host:99999/", "an unparsable URL"},

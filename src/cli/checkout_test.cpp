@@ -48,7 +48,7 @@ TEST_F(CheckoutTest, AMarkerDecidesOtherwise) {
     const char *marker, *project;
   } cases[] = {
       {"workspace = \"acme\" # ours\nproject = \"billing\"\n", "acme/billing"},
-      {"workspace = \"acme\"\nproject = 'billing'\n", "acme/acme-api"},
+      {"workspace = \"acme\"\nproject = 'billing'\n", "acme/billing"},
       {"identity_style = \"host_path\"\n", "default/lib"},
       {"identity = \"x\"\nproject_strategy = \"repo-root\"\n", "default/api"},
       {"[capture]\nignore_paths = [\"secret/**\"]\n", "outer/acme-api"},
@@ -67,7 +67,8 @@ TEST_F(CheckoutTest, AMarkerDecidesOtherwise) {
 TEST_F(CheckoutTest, AMarkerInTheHomeSpeaksForDirectoriesWithoutOne) {
   write("home/.orvane.toml", "workspace = \"ana\"\n");
   write("elsewhere/notes/a.md", "");
-  EXPECT_EQ(project_of("elsewhere/notes", {{"ORVANE_HOME", (home / "home").string()}}), "ana/notes");
+  EXPECT_EQ(project_of("elsewhere/notes", {{"ORVANE_HOME", (home / "home").string()}}),
+            "ana/notes");
 }
 
 TEST_F(CheckoutTest, AContainerSeesTheDirectoryAtAnotherPath) {

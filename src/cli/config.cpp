@@ -73,12 +73,27 @@ json::Object settings_of(const ProcessEnv& env) {
   return settings;
 }
 
+void find_unknown(const json::Object& settings, const record::Table& table,
+                  const std::string& place, std::vector<std::string>& unknown) {
+  for (const auto& member : settings) {
+    const std::string name = place + std::string(member.key());
+    const auto field = std::ranges::find_if(
+        table.fields(), [&](const record::Field& known) { return known.is_named(member.key()); });
+    if (field == table.fields().end())
+      unknown.push_back(name);
+    else if (const auto* inner = dynamic_cast<const record::Table*>(&field->type());
+             inner && member.value().is_object())
+      find_unknown(member.value().get_object(), *inner, name + ".", unknown);
+  }
+}
+
 // Returns whether there is a file.
 bool read_layers(Config& config, const ProcessEnv& env) {
   const std::optional<std::string> text = files::read_if_exists(config.file);
   if (text) {
     const json::Object settings = toml::parse(*text);
     lay_over(config, settings, record::Source::json, key_name);
+    find_unknown(settings, Config::table(), "", config.unknown);
     config.data_dir_explicit = settings.contains("data_dir");
     config.server_url_explicit = settings.contains("server_url");
   }
@@ -181,8 +196,9 @@ Config load_config(const std::optional<fs::path>& file, const std::optional<fs::
   const std::optional<fs::path> chosen_dir = data_dir ? data_dir : env.path("ORVANE_DATA_DIR");
   const std::optional<std::string> chosen_url = env.text("ORVANE_SERVER_URL");
   if (!data_dir && chosen_dir && !chosen_dir->is_absolute())
-    throw ConfigError("ORVANE_DATA_DIR must be a full path: `{}` is another directory in each folder",
-                      display_path(*chosen_dir));
+    throw ConfigError(
+        "ORVANE_DATA_DIR must be a full path: `{}` is another directory in each folder",
+        display_path(*chosen_dir));
 
   Config config;
   config.data_dir = chosen_dir ? *chosen_dir : default_data_dir(env);
@@ -192,7 +208,8 @@ Config load_config(const std::optional<fs::path>& file, const std::optional<fs::
                  [&] { return read_layers(config, env); });
   apply_own_variables(config, env);
 
-  config.data_dir = files::absolutize(chosen_dir ? *chosen_dir : config.file.parent_path() / config.data_dir);
+  config.data_dir =
+      files::absolutize(chosen_dir ? *chosen_dir : config.file.parent_path() / config.data_dir);
   config.data_dir_explicit |= chosen_dir.has_value();
 
   if (chosen_url) config.server_url = *chosen_url;

@@ -143,6 +143,11 @@ TEST_F(ConfigTest, AFileThatCannotBeReadIsNotNoFile) {
   EXPECT_THAT(failure(), testing::EndsWith("Is a directory"));
 }
 
+TEST_F(ConfigTest, NamesSettingsThatNobodyReads) {
+  write("config.toml", "bnd = \"a\"\nlog_level = \"info\"\n[run.profiles.x.env]\nA = \"1\"\n[auth]\nbind = \"a:1\"\n");
+  EXPECT_THAT(load().unknown, ElementsAre("bnd", "auth.bind"));
+}
+
 TEST_F(ConfigTest, TheServerUrlFollowsTheAddress) {
   const struct {
     std::string toml;

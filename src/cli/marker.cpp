@@ -14,6 +14,14 @@ constexpr std::string_view name = ".orvane.toml";
 // Cloned repositories bring theirs along, and may link it to anything.
 constexpr std::size_t most_bytes = 65'536;
 
+// The text in quotes of either kind at the beginning. Nothing without them, or when they don't end.
+std::optional<std::string> text_in_quotes(std::string_view rest) {
+  const bool is_quoted = rest.starts_with('"') || rest.starts_with('\'');
+  const std::size_t end = is_quoted ? rest.find(rest.front(), 1) : rest.npos;
+  if (end == rest.npos) return std::nullopt;
+  return std::string(rest.substr(1, end - 1));
+}
+
 // Gives `read` what stands behind `key =`, until it makes a value of it.
 std::optional<std::string> first_value(std::string_view text, std::string_view key,
                                        std::optional<std::string> (*read)(std::string_view rest)) {
@@ -62,17 +70,13 @@ std::optional<File> find(const fs::path& start, const std::optional<fs::path>& h
 
 std::optional<std::string> value(std::string_view text, std::string_view key) {
   return first_value(text, key, [](std::string_view rest) -> std::optional<std::string> {
-    if (rest.starts_with('"')) return std::string(rest.substr(1, rest.find('"', 1) - 1));
+    if (auto quoted = text_in_quotes(rest)) return quoted;
     return std::string(text::trim(rest.substr(0, rest.find('#'))));
   });
 }
 
 std::optional<std::string> quoted(std::string_view text, std::string_view key) {
-  return first_value(text, key, [](std::string_view rest) -> std::optional<std::string> {
-    const std::size_t end = rest.starts_with('"') ? rest.find('"', 1) : rest.npos;
-    if (end == rest.npos) return std::nullopt;
-    return std::string(rest.substr(1, end - 1));
-  });
+  return first_value(text, key, text_in_quotes);
 }
 
 }  // namespace orvane::cli::marker

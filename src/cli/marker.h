@@ -20,8 +20,8 @@ struct File {
   std::optional<std::string> text;  // nothing when it can't be read
 };
 
-// Whether the directory has one, though it may not be readable: a link that leads nowhere also says that
-// there are rules. Nobody may take them for none.
+// Whether the directory has one, though it may not be readable: a link that leads nowhere also says
+// that there are rules. Nobody may take them for none.
 bool exists_in(const std::filesystem::path& directory);
 // To be called where one exists.
 File read(const std::filesystem::path& directory);
@@ -35,7 +35,7 @@ std::optional<File> find(const std::filesystem::path& start,
 
 // What the first line `key = ...` says, in quotes or without.
 std::optional<std::string> value(std::string_view text, std::string_view key);
-// What the first line `key = "..."` says. Other forms don't count.
+// What the first line `key = "..."` or `key = '...'` says. Other forms don't count.
 std::optional<std::string> quoted(std::string_view text, std::string_view key);
 
 }  // namespace orvane::cli::marker

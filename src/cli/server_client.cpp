@@ -14,6 +14,8 @@
 namespace orvane::cli {
 namespace {
 
+using namespace std::chrono_literals;
+
 constexpr std::string_view local_server = "http://127.0.0.1:49374";
 
 std::string_view without_last_slashes(std::string_view text) {
@@ -30,6 +32,11 @@ std::string refusal_text(const Localizer& localizer, std::string_view method, st
        {"path", path},
        {"status", http::status_text(response.status)},
        {"detail", detail}});
+}
+
+// A server that takes longer has been stopped, and whoever waits should learn of it.
+std::chrono::seconds longest_answer(std::string_view method) {
+  return method == "GET" ? 30s : 300s;
 }
 
 bool is_connection_failure(const http::ClientError& error) {
@@ -61,7 +68,9 @@ bool comes_from_route(const ServerResponseError& refusal) {
 // The text that says what to do about it, if we know.
 std::string_view advice_on(const ServerResponseError& refusal) {
   if (refusal.status == 401) return "cli-http-token-needed";
-  if (refusal.status == 403 && comes_from_route(refusal)) return "cli-http-operators-only";
+  // Others are about a project, and say what to do.
+  if (refusal.status == 403 && refusal.body.find("admin operation") != refusal.body.npos)
+    return "cli-http-operators-only";
   return {};
 }
 
@@ -75,6 +84,9 @@ ServerTarget build_server_target(std::string_view url, std::string_view token, b
   const std::size_t scheme_end = url.find("://");
   const std::size_t path = scheme_end == url.npos ? url.npos : url.find('/', scheme_end + 3);
   if (path != url.npos) base_path = url.substr(path);
+  // Agents' settings hold the address of the tools, and people copy it.
+  constexpr std::string_view tools = "/mcp";
+  if (path != url.npos && base_path.ends_with(tools)) base_path.remove_suffix(tools.size());
   return {.origin = std::string(without_last_slashes(url.substr(0, path))),
           .base_path = normalise_base_path(base_path),
           .token = std::string(token),
@@ -124,7 +136,9 @@ Url ServerClient::url_of(std::string_view route, const QueryPairs& pairs) const 
 
 http::Client::Response ServerClient::send(std::string_view method, const Url& url,
                                           const std::optional<json::Value>& body) {
-  http::Client::Request request{.url = url, .method = std::string(method), .timeout = timeout_};
+  http::Client::Request request{.url = url,
+                                .method = std::string(method),
+                                .timeout = timeout_.value_or(longest_answer(method))};
   request.headers.add("x-orvane-client", "cli");
   if (!target_.token.empty()) request.headers.add("Authorization", "Bearer " + target_.token);
   if (body) {
@@ -143,7 +157,8 @@ http::Client::Response ServerClient::request(std::string_view method, std::strin
   try {
     http::Client::Response response = send(method, url, body);
     if (response.is_success()) return response;
-    const ServerResponseError refusal(refusal_text(localizer_, method, url.path, response), response);
+    const ServerResponseError refusal(refusal_text(localizer_, method, url.path, response),
+                                      response);
     const std::string_view advice = advice_on(refusal);
     if (advice.empty()) throw refusal;
     return in_context([&] { return localizer_.text(advice); },
@@ -167,8 +182,7 @@ void ServerClient::exchange(std::string_view method, std::string_view route,
                             const record::Type& type, void* answer) {
   const http::Client::Response response = request(method, route, pairs, body);
   const auto parsing = [&] {
-    return fmt::format("parsing JSON body from {} {}", method,
-                       redact_url(url_of(route).text()));
+    return fmt::format("parsing JSON body from {} {}", method, redact_url(url_of(route).text()));
   };
   try {
     in_context(parsing,

@@ -60,7 +60,8 @@ struct ServerResponseError : std::runtime_error {
 // One for each command, so that its requests share a connection.
 class ServerClient {
  public:
-  // `timeout` is for each request as a whole.
+  // `timeout` is for each request as a whole. Without one it is half a minute for those that only
+  // read, and five minutes for others.
   ServerClient(ServerTarget target, Localizer localizer,
                std::optional<std::chrono::milliseconds> timeout = {})
       : target_(std::move(target)), localizer_(localizer), timeout_(timeout) {}

@@ -35,6 +35,8 @@ TEST(ServerTargetTest, ComesFromTheUrlAndTheBasePath) {
       {"", "", "http://127.0.0.1:49374", "", "http://127.0.0.1:49374"},
       {"http://h:1///", "memory/", "http://h:1", "/memory", "http://h:1/memory"},
       {"http://ana:secret@h/base/", "memory", "http://ana:secret@h", "/base", "http://h/base"},
+      {"http://mcp/", "", "http://mcp", "", "http://mcp"},
+      {"http://h:1/base/mcp/", "", "http://h:1", "/base", "http://h:1/base"},
       {"127.0.0.1:49374", "", "127.0.0.1:49374", "", "<invalid-server-url>"},
   };
   for (const Case& c : cases) {
@@ -110,9 +112,9 @@ TEST(ServerClientTest, AnswersThatAreNoSuccessAreTold) {
       {http_answer("403 Forbidden", "forbidden host"),
        {"GET /page: server returned 403 Forbidden: forbidden host"},
        "rejected "},
-      {http_answer("403 Forbidden", R"({"error":"no"})"),
+      {http_answer("403 Forbidden", R"({"error":"admin operation is for root"})"),
        {english.text("cli-http-operators-only"),
-        R"(GET /page: server returned 403 Forbidden: {"error":"no"})"},
+        R"(GET /page: server returned 403 Forbidden: {"error":"admin operation is for root"})"},
        "rejected "},
       {http_answer("404 Not Found", " \n"),
        {"GET /page: server returned 404 Not Found"},

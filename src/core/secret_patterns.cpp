@@ -115,12 +115,14 @@ std::span<const SecretPattern> value_patterns() {
   const std::string told =
       R"((?:\\+"([^"\\\r\n]+)|\\+'([^'\\\r\n]+)|"((?:[^"\\\r\n]|\\.)+)|'((?:[^'\\\r\n]|\\.)+))"
       R"(|([^\s"'`\\(){}\[\],;<>&|]+(?:[({\[|<>][^\s"'`\\(){}\[\],;<>&|]+)*)))";
-  const std::string is = R"((?:\\*["'])?\]?[ \t]*(?:=>|:=|[=:])[ \t]*)";
+  const std::string is = R"((?:\\*["'])?\]?[ \t]*(?:=>|:=|[=:]|：)[ \t]*)";
   const std::string password =
       "(?i)(?:passw(?:or)?d|passphrase|passcode|[_.-]pwd|;[ ]?pwd|secret|[_.-]pass|(?:^|[^a-z0-9])(?:psk|pw)"
-      "|(?-i:[a-z]Pass)|senha|passwort|kennwort|contraseña)";
+      "|(?-i:[a-z]Pass)|senha|passwort|kennwort|contraseña|mot de passe|wachtwoord|hasło|пароль|密码|密碼"
+      "|パスワード|비밀번호)";
   const std::string token =
       "(?i)(?:token|api[_-]?key|(?:access|secret|private|signing|encryption)[_-]?key|client-key-data|_auth)";
+  const std::string shown = "(?i)(?:password|passphrase|secret|token|api[ _-]?key|senha|passwort)";
   const std::string option = R"((?:^|[^a-zA-Z0-9-])--?(?:[a-z0-9]+-|store|key)*)";
   const std::string next_word = R"((?:[ \t]+|\\*["'],\s*))";
   const std::string command_with_password =
@@ -128,6 +130,7 @@ std::span<const SecretPattern> value_patterns() {
       R"(|\b(?:docker|podman|helm|az|oc)\b[^\r\n]*? login\b[^\r\n]*?[ \t]-p[ \t]*|\bredis-cli\b[^\r\n]*?[ \t]-a[ \t]+)"
       R"(|\b(?:un)?zip[ \t][^\r\n]*?-P[ \t]*|\bhtpasswd[ \t]+-[a-zA-Z]*b[a-zA-Z]*[ \t]+\S+[ \t]+\S+[ \t]+)"
       R"(|[ \t]-pass(?:in|out)?[ \t]+pass:|\b(?:requirepass|masterauth)[ \t]+)"
+      R"(|\bConvertTo-SecureString[ \t]+(?:-String[ \t]+)?|\b[sS]etPassword\(\\*["'])"
       // new BasicAuth("ana", "...")
       R"(|[aA]uth[ \t]*=?[ \t]*\([ \t]*\\*["'][^"'\\\r\n]*\\*["'],[ \t]*))";
   const std::string secret_variable = "[A-Z0-9_]*(?:PASSWORD|PASS|TOKEN|SECRET|API_KEY|ACCESS_KEY|PRIVATE_KEY)";
@@ -164,6 +167,15 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"((?i)\b(?:machine\s+\S+(?:\s+(?:login|account)\s+\S+){0,2}|default\s+login\s+\S+))"
                    R"(\s+password\s+(\S+))"},
       {"password", R"((?m)^(?:localhost|\*|[\w-]+(?:\.[\w-]+)+):(?:[0-9]+|\*):[\w*-]+:[\w.*-]+:(\S+)$)"},
+      // define('DB_PASSWORD', '...')
+      {"password", secret_variable + R"(\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", secret_settings::tells_option},
+      {"password", R"((?i)\b(?:key|name)=\\*["'][a-z0-9_.: -]*(?:password|secret|apikey|token)\\*["'][ \t]+)"
+                   R"(value=\\*["']([^"'\\\r\n]+))", secret_settings::tells_option},
+      // Agents sum up in Markdown: **Password:** `...`, | password | ... |
+      {"password", shown + R"([`*_]*[ \t]*(?:[=:|]|：)[*_]*[ \t]*`([^`\r\n]+)`)", secret_settings::tells_token},
+      {"password", shown + R"((?:\*\*[ \t]*:|:\*\*)[ \t]*([^\s`|*"'\\]+))", secret_settings::tells_token},
+      {"password", R"(\|[ \t]*[`*]*)" + shown + R"([`*]*[ \t]*\|[ \t]*([^\s`|*"'\\]+)[ \t]*\|)",
+       secret_settings::tells_token},
       {"cookie", R"((?i)\b(?:set-)?cookie:[ \t]*([a-z0-9_.-]+=[^\r\n"'\\]+))"},
   };
   return patterns;

@@ -110,6 +110,7 @@ struct Config {
   bool data_dir_explicit = false;    // somebody chose `data_dir`
   bool server_url_explicit = false;  // somebody chose `server_url`
   bool server_url_derived = false;   // `server_url` follows from `bind`
+  std::vector<std::string> unknown;  // what the file says and nobody reads, such as "auth.bind"
 
   static const record::Table& table();
 };

@@ -288,7 +288,7 @@ TEST_F(ContextTest, ARecapTellsWhatWasSaidBetweenTwoCompactions) {
   EXPECT_THAT(recap("session_id=u"), HasSubstr("had not answered yet"));
 
   caller = add_user("ben");
-  EXPECT_THAT(recap("session_id=s"), HasSubstr("first")) << "it belongs to nobody";
+  EXPECT_THAT(recap("session_id=s"), HasSubstr("no session is recorded")) << "root was alone then";
   observe("t", pre_compact, "", now);
   caller = add_user("eve");
   EXPECT_THAT(recap("session_id=t"), HasSubstr("no session is recorded"));

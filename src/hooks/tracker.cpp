@@ -226,6 +226,11 @@ void Tracker::store(db::Connection& db, Arrival& arrival) const {
   }
   if (event.reaches_all_owners && !arrival.viewer.is_unrestricted)
     throw StoreError(StoreError::Kind::session_collision);
+  // Agents go on with their session after their person got an account of their own. It stays with whom it
+  // belonged to; what comes now is a session of the new owner's.
+  const auto known = sessions::find(db, report.session.id);
+  if (known && report.session.owner && !is_visible(known->owner, report.visibility))
+    report.session.id = report.observation.session = Uuid::from_name(*report.session.owner, known->id);
   report.session.scope = report.observation.scope =
       project_of(db, event, report.session.id, arrival.viewer);
   arrival.admitted = sessions::admit(db, report, arrival.now);

@@ -223,8 +223,11 @@ TEST_F(TrackerTest, PeopleReachOnlyTheirProjectsAndSessions) {
   });
   EXPECT_EQ(report("user-prompt", "/srv/vault", anna), dropped_unauthorized);
   EXPECT_EQ(report("user-prompt", "/srv/api", anna), stored);
-  EXPECT_EQ(report("user-prompt", "/srv/api", ben), dropped_collision);
-  EXPECT_THAT(texts("SELECT actor_user FROM sessions"), ElementsAre("user:anna"));
+  EXPECT_EQ(report("user-prompt", "/srv/api", ben), stored) << "with the same session: each has one";
+  EXPECT_EQ(report("user-prompt", "/srv/api", ben), stored);
+  EXPECT_THAT(texts("SELECT s.actor_user || COUNT(*) FROM observations o JOIN sessions s ON s.id = o.session_id"
+                    " GROUP BY s.id ORDER BY s.actor_user"),
+              ElementsAre("user:anna1", "user:ben2"));
 
   Event recovery = read_event({.event = "stop", .agent = "codex", .all_owners = "1"},
                               {{"session_id", "s1"}, {"cwd", "/srv/api"}});

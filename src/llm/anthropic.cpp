@@ -14,24 +14,11 @@ constexpr std::string_view result_tool = "result";
 
 using Kind = LlmError::Kind;
 
-struct AnthropicUsage {
-  std::uint32_t input_tokens = 0;
-  std::uint32_t output_tokens = 0;
-
-  static const record::Table& table() {
-    static const auto table = record::Table::of<AnthropicUsage>("AnthropicUsage", {
-        record::required<&AnthropicUsage::input_tokens>("input_tokens"),
-        record::required<&AnthropicUsage::output_tokens>("output_tokens"),
-    });
-    return table;
-  }
-};
-
 struct AnthropicResponse {
   std::string model;
   std::vector<json::Value> content;  // blocks of more kinds than we know
   std::optional<std::string> stop_reason;
-  std::optional<AnthropicUsage> usage;
+  json::Value usage;
 
   static const record::Table& table() {
     using R = AnthropicResponse;
@@ -39,7 +26,7 @@ struct AnthropicResponse {
         record::required<&R::model>("model"),
         record::required<&R::content>("content"),
         record::optional<&R::stop_reason>("stop_reason"),
-        record::optional<&R::usage>("usage"),
+        record::defaulted<&R::usage>("usage"),
     });
     return table;
   }
@@ -113,8 +100,7 @@ Anthropic::Answer Anthropic::ask(const Request& request, const json::Value& sche
     const json::Value* input = type == "tool_use" ? json::find(block, "input") : nullptr;
     if (input && result.is_null()) result = *input;
   }
-  std::optional<Usage> usage;
-  if (response.usage) usage = Usage{response.usage->input_tokens, response.usage->output_tokens};
+  const auto usage = usage_in(response.usage, "input_tokens", "output_tokens");
   return {std::move(response.model),         std::move(text), std::move(result),
           response.stop_reason.value_or(""), usage,           rules.can_be_forced};
 }

@@ -37,6 +37,8 @@ std::string read_key(const std::filesystem::path& file) {
   } catch (const std::system_error& error) {
     refuse("read API key file {}: {}", name, error.code().message());
   }
+  constexpr std::string_view byte_order_mark = "\xEF\xBB\xBF";
+  if (text.starts_with(byte_order_mark)) text.erase(0, byte_order_mark.size());
   const std::string_view key = text::trim(text);
   if (key.empty()) refuse("API key file {} is empty", name);
   if (key.find_first_of("\r\n") != key.npos)

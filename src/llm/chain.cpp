@@ -25,18 +25,20 @@ struct Chain::Failures {
   bool all_unreachable = true;
   // Those whose accounts are empty: when they may be asked again.
   std::vector<Clock::time_point> quota_ends;
+  bool has_final = false;  // the last one refused for good
+  std::optional<std::uint16_t> final_status{};
 
   LlmError error(Clock::time_point now) const {
     const std::string summary = fmt::to_string(fmt::join(lines, "; "));
-    LlmError::Circumstances circumstances{.failure_class = FailureClass::transient,
-                                          .attempted = attempted};
+    LlmError::Circumstances circumstances{
+        .failure_class = FailureClass::transient, .status = final_status, .attempted = attempted};
     if (lines.empty()) {
       circumstances.failure_class = FailureClass::permanent;
       return LlmError(LlmError::Kind::all_candidates_failed, summary, circumstances);
     }
     if (all_unreachable)
       return LlmError(LlmError::Kind::fallback_transport_unreachable, summary, circumstances);
-    if (quota_ends.size() < lines.size())
+    if (quota_ends.size() + has_final < lines.size())
       return LlmError(LlmError::Kind::all_candidates_failed, summary, circumstances);
     const auto [first, last] = std::ranges::minmax(quota_ends);
     const auto until = [&](Clock::time_point end) {
@@ -78,7 +80,13 @@ auto Chain::first_answer(Ask ask) {
       return answer;
     } catch (const LlmError& error) {
       record_failure(position, error, failures);
-      if (error.failure_class() == FailureClass::permanent) throw;
+      if (error.failure_class() != FailureClass::permanent) continue;
+      if (failures.lines.size() == 1) throw;
+      // Those before it were only away: one of them may take the question when it is back.
+      failures.has_final = true;
+      failures.final_status = error.status();
+      failures.lines.back() += ": " + error.detail();
+      break;
     }
   }
   throw failures.error(now_());

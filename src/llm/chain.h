@@ -15,7 +15,8 @@ namespace orvane::llm {
 
 // One that fails is left out for a while, so that nobody waits for it again and again: after a
 // passing failure from half a minute to an hour, as it asks; longer when its account is empty. A
-// question that fails for good would fail with the others too, and ends the call.
+// question that fails for good would fail with the others too, and ends the call: for good only
+// when nobody before was merely away.
 class Chain : public Model {
  public:
   using Clock = std::chrono::steady_clock;

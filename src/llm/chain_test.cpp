@@ -73,6 +73,13 @@ TEST_F(ChainTest, NeverMakesAPassingFailureFinal) {
   EXPECT_EQ(again.attempted(), 0u);
   EXPECT_EQ(again.failure_class(), FailureClass::transient);
 
+  // The stand-in's wrong key says nothing about the question.
+  build(overloaded, wrong_key);
+  EXPECT_EQ(failure().status(), 401);
+  EXPECT_EQ(failure().failure_class(), FailureClass::transient);
+  build(no_credit(60s), wrong_key);
+  EXPECT_EQ(failure().failure_class(), FailureClass::quota_exhausted);
+
   build(no_network, no_network);
   EXPECT_EQ(failure().kind(), Kind::fallback_transport_unreachable);
   EXPECT_EQ(failure().failure_class(), FailureClass::transient);

@@ -11,6 +11,7 @@
 #include "llm/answer_text.h"
 #include "llm/error.h"
 #include "llm/exchange.h"
+#include "llm/repeated_text.h"
 
 namespace orvane::llm {
 namespace {
@@ -96,7 +97,8 @@ std::string Cursor::run(const Request& request, const json::Value& schema, const
   constexpr std::size_t most_output = 1024 * 1024, most_errors = 64 * 1024;
   try {
     const Workspace workspace;
-    files::replace(workspace.path() / "request.md", question_text(request, schema));
+    const std::string question = question_text(request, schema);
+    files::replace(workspace.path() / "request.md", question);
     std::vector<std::string> command = {program_,  "--print",         "--mode",
                                         "ask",     "--output-format", "text",
                                         "--trust", "--workspace",     workspace.path().string()};
@@ -115,9 +117,11 @@ std::string Cursor::run(const Request& request, const json::Value& schema, const
                                                   .most_errors = most_errors,
                                                   .stop = call.stop});
     if (finished.status != 0)
-      throw LlmError(Kind::provider, excerpt(finished.errors, 500),
-                     {.failure_class = classify(502, finished.errors),
-                      .status = static_cast<std::uint16_t>(finished.status)});
+      throw LlmError(
+          Kind::provider,
+          without_question(excerpt(finished.errors, 500), json::write(json::Value(question))),
+          {.failure_class = classify(502, finished.errors),
+           .status = static_cast<std::uint16_t>(finished.status)});
     const std::string answer = text::to_valid_utf8(finished.output);
     if (text::is_blank(answer))
       throw LlmError(Kind::unexpected_shape, "cursor agent returned an empty answer");

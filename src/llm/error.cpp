@@ -86,8 +86,10 @@ std::string_view LlmError::class_name() const {
 }
 
 bool LlmError::is_unreachable() const {
+  // A passing `serde` is a page that somebody between us and the provider has sent.
+  const bool is_silent = kind_ == Kind::http || kind_ == Kind::serde;
   return kind_ == Kind::fallback_transport_unreachable ||
-         (kind_ == Kind::http && failure_class() == FailureClass::transient && !status());
+         (is_silent && failure_class() == FailureClass::transient && !status());
 }
 
 namespace llm {

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <charconv>
 #include <fmt/format.h>
+#include <limits>
 
 #include "base/text.h"
 #include "core/sanitize.h"
+#include "llm/repeated_text.h"
 
 namespace orvane::llm {
 namespace {
@@ -33,14 +35,9 @@ LlmError failure(const http::ClientError& error) {
     return LlmError(Kind::provider, too_long(is_success ? longest_answer : longest_refusal),
                     {.failure_class = classify(error.status(), ""), .status = status});
   }
-  // Whatever left us without an answer may pass, a missing network included.
-  const bool passes = error.never_connected() ||
-                      error.kind() == ClientError::Kind::could_not_connect ||
-                      error.kind() == ClientError::Kind::timed_out ||
-                      error.kind() == ClientError::Kind::connection_lost;
+  // Whatever left us without an answer may pass: no network, or another program on the port.
   return LlmError(Kind::http, error.what(),
-                  {.failure_class = passes ? FailureClass::transient : FailureClass::permanent,
-                   .status = status});
+                  {.failure_class = FailureClass::transient, .status = status});
 }
 
 // --- How long to wait ----------------------------------------------------------------------------
@@ -91,25 +88,6 @@ std::optional<Delay> delay_in(const json::Value& value, int depth = 0) {
 
 // --- What others may read ------------------------------------------------------------------------
 
-// Some services, and most proxies, repeat the request in their refusals. It is what somebody's
-// session said.
-std::string without_question(std::string text, std::string_view question) {
-  constexpr std::size_t piece = 24, shortest = 48;
-  for (std::size_t at = 0; at + piece <= text.size(); at += piece) {
-    const std::size_t found = question.find(std::string_view(text).substr(at, piece));
-    if (found == question.npos) continue;
-    std::size_t begin = at, before = found;
-    while (begin > 0 && before > 0 && text[begin - 1] == question[before - 1]) --begin, --before;
-    std::size_t end = at + piece, behind = found + piece;
-    while (end < text.size() && behind < question.size() && text[end] == question[behind])
-      ++end, ++behind;
-    if (end - begin < shortest) continue;
-    text.replace(begin, end - begin, "[...]");
-    at = begin;
-  }
-  return text::to_valid_utf8(text);
-}
-
 std::string cut(std::string_view text, std::size_t bytes) {
   const std::string_view beginning = text::first_bytes(text, bytes);
   return std::string(beginning) + (beginning.size() < text.size() ? "…" : "");
@@ -133,7 +111,8 @@ std::string excerpt(std::string_view text, std::size_t bytes) {
   return cut(Sanitizer().clean_beginning(text::to_valid_utf8(text), bytes), bytes);
 }
 
-LlmError refusal(const http::Client::Response& response, std::string_view question) {
+LlmError refusal(const http::Client::Response& response, std::string_view question,
+                 const http::Headers& sent) {
   const std::string& body = response.body;
   // By the whole text: what is cut off may be the reason.
   LlmError::Circumstances circumstances{.failure_class = classify(response.status, body),
@@ -147,27 +126,38 @@ LlmError refusal(const http::Client::Response& response, std::string_view questi
   if (body.size() > longest_refusal)
     return LlmError(Kind::provider, too_long(longest_refusal), circumstances);
   if (!circumstances.retry_after) circumstances.retry_after = delay_in(json::parse_or_null(body));
-  const std::string text = without_question(excerpt(body, 4 * longest_excerpt), question);
+  const std::string text =
+      without_question(excerpt(without_credentials(body, sent), 4 * longest_excerpt), question);
   return LlmError(Kind::provider, cut(text, longest_excerpt), circumstances);
+}
+
+void throw_failure(const http::ClientError& error) {
+  if (error.kind() == http::ClientError::Kind::stopped) throw Stopped();
+  throw failure(error);
 }
 
 http::Client::Response send(http::Client& http, http::Client::Request request,
                             const http::Client::Receive& receive) {
+  for (const auto& [name, value] : request.headers)
+    if (!http::is_header_value(value))  // a key with a line break, and nothing that passes
+      throw LlmError(Kind::auth,
+                     fmt::format("the value of the header {} has a control character", name));
+  request.headers.set("accept-encoding", "identity");  // else any encoding would be welcome
   request.body_limit = longest_answer;
   if (!request.connect_timeout) request.connect_timeout = connect_timeout;
   try {
     return http.send(request, receive);
   } catch (const http::ClientError& error) {
-    if (error.kind() == http::ClientError::Kind::stopped) throw Stopped();
-    throw failure(error);
+    throw_failure(error);
   }
 }
 
 http::Client::Response exchange(http::Client& http, http::Client::Request request,
                                 const http::Client::Receive& receive) {
   const std::string question = request.body;
+  const http::Headers sent = request.headers;
   http::Client::Response response = send(http, std::move(request), receive);
-  if (!response.is_success()) throw refusal(response, question);
+  if (!response.is_success()) throw refusal(response, question, sent);
   return response;
 }
 
@@ -205,21 +195,37 @@ json::Value json_of(const http::Client::Response& response) {
   try {
     return json::parse(response.body, json::RepeatedKeys::refused);
   } catch (const json::ParseError& error) {
-    // Most often a proxy's own page, or the address of something else.
+    // Most often a proxy's own page: that of a hotel's network is gone when somebody has signed in.
+    std::string message = error.what();
     const auto type = response.headers.find_text("content-type");
-    if (!type || type->find("json") != type->npos) refuse_answer(error);
-    throw LlmError(Kind::serde, fmt::format("{} (the answer is {}, not JSON)", error.what(),
-                                            excerpt(*type, 100)));
+    if (type && type->find("json") == type->npos)
+      message += fmt::format(" (the answer is {}, not JSON)", excerpt(*type, 100));
+    throw LlmError(Kind::serde, message, {.failure_class = FailureClass::transient});
   }
 }
 
+std::optional<Usage> usage_in(const json::Value& counts, std::string_view input,
+                              std::string_view output) {
+  const auto count = [&](std::string_view name) -> std::optional<std::uint32_t> {
+    const json::Value* const value = json::find(counts, name);
+    if (!value || !value->is_number()) return std::nullopt;
+    constexpr double most = std::numeric_limits<std::uint32_t>::max();
+    return static_cast<std::uint32_t>(std::clamp(value->to_number<double>(), 0.0, most));
+  };
+  const auto sent = count(input), answered = count(output);
+  if (!sent && !answered) return std::nullopt;
+  return Usage{sent.value_or(0), answered.value_or(0)};
+}
+
 const record::Table& TokenAnswer::table() {
-  static const auto table = record::Table::of<TokenAnswer>("OidcTokenResponse", {
-      record::required<&TokenAnswer::access_token>("access_token").holds_secrets(),
-      record::optional<&TokenAnswer::refresh_token>("refresh_token").holds_secrets(),
-      record::optional<&TokenAnswer::id_token>("id_token").holds_secrets(),
-      record::optional<&TokenAnswer::expires_in>("expires_in"),
-  });
+  static const auto table = record::Table::of<TokenAnswer>(
+      "OidcTokenResponse",
+      {
+          record::required<&TokenAnswer::access_token>("access_token").holds_secrets(),
+          record::optional<&TokenAnswer::refresh_token>("refresh_token").holds_secrets(),
+          record::optional<&TokenAnswer::id_token>("id_token").holds_secrets(),
+          record::optional<&TokenAnswer::expires_in>("expires_in"),
+      });
   return table;
 }
 

@@ -9,6 +9,7 @@
 #include "base/json.h"
 #include "base/record.h"
 #include "llm/error.h"
+#include "llm/model.h"
 
 namespace orvane::llm {
 
@@ -48,6 +49,10 @@ T read_answer(const http::Client::Response& response) {
   return read_answer<T>(json_of(response));
 }
 
+// The tokens that an answer counts under these names. Counts that can't be read cost nobody the answer.
+std::optional<Usage> usage_in(const json::Value& counts, std::string_view input,
+                              std::string_view output);
+
 // What sign-in services answer, those of language models and others.
 struct TokenAnswer {
   std::string access_token;
@@ -60,9 +65,12 @@ struct TokenAnswer {
 
 // --- For protocols with answers of their own -----------------------------------------------------
 
-// What an answer with an error status becomes. `question` is what was sent: what the answer repeats
-// of it is left out, because people other than the one who asked read the error.
-LlmError refusal(const http::Client::Response& response, std::string_view question);
+// What becomes of a request without a whole answer: an LlmError, or Stopped.
+[[noreturn]] void throw_failure(const http::ClientError& error);
+// What an answer with an error status becomes. `question` is the body that was sent, `sent` its
+// headers: what the answer repeats of them is left out (llm/repeated_text.h).
+LlmError refusal(const http::Client::Response& response, std::string_view question,
+                 const http::Headers& sent = {});
 // "30s", "1.5s"
 std::optional<LlmError::Delay> parse_retry_delay(std::string_view text);
 // For messages: without secrets, and cut.

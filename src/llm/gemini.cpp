@@ -99,22 +99,9 @@ struct GeminiCandidate {
   }
 };
 
-struct GeminiUsage {
-  std::optional<std::uint32_t> input;
-  std::optional<std::uint32_t> output;
-
-  static const record::Table& table() {
-    static const auto table = record::Table::of<GeminiUsage>("GeminiUsage", {
-        record::optional<&GeminiUsage::input>("promptTokenCount"),
-        record::optional<&GeminiUsage::output>("candidatesTokenCount"),
-    });
-    return table;
-  }
-};
-
 struct GeminiResponse {
   std::optional<std::vector<GeminiCandidate>> candidates;
-  std::optional<GeminiUsage> usage;
+  json::Value usage;
   std::optional<std::string> model;
   std::optional<json::Value> feedback;  // of a question that was blocked
 
@@ -122,7 +109,7 @@ struct GeminiResponse {
     using R = GeminiResponse;
     static const auto table = record::Table::of<R>("GeminiResponse", {
         record::optional<&R::candidates>("candidates"),
-        record::optional<&R::usage>("usageMetadata"),
+        record::defaulted<&R::usage>("usageMetadata"),
         record::optional<&R::model>("modelVersion"),
         record::optional<&R::feedback>("promptFeedback"),
     });
@@ -213,8 +200,7 @@ Gemini::Answer Gemini::ask(const Request& request, const json::Value& schema, co
       }));
 
   Answer answer{.text = {}, .model = response.model.value_or(config_.model)};
-  if (response.usage)
-    answer.usage = Usage{response.usage->input.value_or(0), response.usage->output.value_or(0)};
+  answer.usage = usage_in(response.usage, "promptTokenCount", "candidatesTokenCount");
   if (!response.candidates || response.candidates->empty()) {
     if (response.feedback) answer.finish_reason = json::text_of(*response.feedback, "blockReason");
     return answer;

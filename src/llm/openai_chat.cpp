@@ -75,12 +75,12 @@ bool is_xai(const Url& url) {
 // --- The answer ----------------------------------------------------------------------------------
 
 struct ChatText {
-  std::optional<std::string> content;
+  json::Value content;
   std::optional<std::string> refusal;
 
   static const record::Table& table() {
     static const auto table = record::Table::of<ChatText>("OpenAiMessageResponse", {
-        optional<&ChatText::content>("content"),
+        defaulted<&ChatText::content>("content"),
         optional<&ChatText::refusal>("refusal"),
     });
     return table;
@@ -100,33 +100,32 @@ struct ChatChoice {
   }
 };
 
-struct ChatUsage {
-  std::optional<std::uint32_t> prompt_tokens;
-  std::optional<std::uint32_t> completion_tokens;
-
-  static const record::Table& table() {
-    static const auto table = record::Table::of<ChatUsage>("OpenAiUsage", {
-        optional<&ChatUsage::prompt_tokens>("prompt_tokens"),
-        optional<&ChatUsage::completion_tokens>("completion_tokens"),
-    });
-    return table;
-  }
-};
-
 struct ChatResponse {
   std::vector<ChatChoice> choices;
-  std::string model;
-  std::optional<ChatUsage> usage;
+  std::optional<std::string> model;
+  json::Value usage;
 
   static const record::Table& table() {
     static const auto table = record::Table::of<ChatResponse>("OpenAiResponse", {
         required<&ChatResponse::choices>("choices"),
-        defaulted<&ChatResponse::model>("model"),
-        optional<&ChatResponse::usage>("usage"),
+        optional<&ChatResponse::model>("model"),
+        defaulted<&ChatResponse::usage>("usage"),
     });
     return table;
   }
 };
+
+// Some models that think answer in parts, and their thoughts are others.
+std::string text_of(const json::Value& content) {
+  if (content.is_string()) return std::string(content.get_string());
+  if (!content.is_null() && !content.is_array())
+    throw LlmError(LlmError::Kind::unexpected_shape, "the message's content is no text");
+  std::string text;
+  if (content.is_array())
+    for (const json::Value& part : content.get_array())
+      if (json::text_of(part, "type") == "text") text += json::text_of(part, "text");
+  return text;
+}
 
 // Gateways that have begun their answer can't change its status when the model behind them fails.
 // They tell of it in the answer.
@@ -152,12 +151,11 @@ const std::string& ChatAnswer::whole_text() const {
 ChatAnswer chat_answer(const json::Value& response, std::string_view asked) {
   ChatResponse read = read_answer<ChatResponse>(response);
   ChatAnswer answer{.text = {},
-                    .model = read.model.empty() ? std::string(asked) : std::move(read.model)};
-  if (const auto& usage = read.usage)
-    answer.usage = Usage{usage->prompt_tokens.value_or(0), usage->completion_tokens.value_or(0)};
+                    .model = read.model.value_or("").empty() ? std::string(asked) : *read.model};
+  answer.usage = usage_in(read.usage, "prompt_tokens", "completion_tokens");
   if (read.choices.empty()) return answer;
   ChatChoice& first = read.choices.front();
-  answer.text = std::move(first.message.content).value_or("");
+  answer.text = text_of(first.message.content);
   answer.finish_reason = std::move(first.finish_reason).value_or("");
   answer.is_refused = first.message.refusal || answer.finish_reason == "content_filter";
   return answer;
@@ -246,11 +244,11 @@ json::Value OpenAiChat::send(const json::Object& body, const Call& call) {
     http::Headers headers = headers_for(call);
     headers.set("authorization", "Bearer " + key);
     http::Client::Response response =
-        post_json(http_, url_, std::move(headers), body, config_.timeout, call.stop);
+        post_json(http_, url_, headers, body, config_.timeout, call.stop);
     json::Value answer = json_of(response);
     if (const auto status = late_error(answer)) {
       response.status = *status;
-      throw refusal(response, json::write(body));
+      throw refusal(response, json::write(body), headers);
     }
     return answer;
   };

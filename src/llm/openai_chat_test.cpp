@@ -50,6 +50,10 @@ TEST(OpenAiCompatTest, AsksInPlainWordsWhoKnowsNoSchemas) {
        R"({"a":1})",
        2},
       {{says("Certainly!"), says("It is {\"a\":1}.")}, R"({"a":1})", 2},
+      {{http_answer("200 OK", R"({"model":null,"usage":{"prompt_tokens":-1.5},"choices":[{"message":{"content":
+           [{"type":"thinking","thinking":"{}"},{"type":"text","text":"{\"a\":1}"}]}}]})")},
+       R"({"a":1})",
+       1},
       {{says("[1]"), says("none")}, "unexpected-shape", 2},
       {{refuses("no such model")}, "provider", 1},
       {{says(R"({"a":1})", "LENGTH")}, "truncated-response", 1},

@@ -81,6 +81,13 @@ std::optional<std::string> unless_blank(const std::optional<std::string>& text) 
   return std::string(text::trim(*text));
 }
 
+// People put the key itself where its variable's name belongs. Messages end in logs.
+std::string shown_variable(const std::string& name) {
+  const bool is_name = std::ranges::all_of(
+      name, [](char c) { return (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_'; });
+  return is_name ? name : "(not shown: it wants the name of a variable, not a key)";
+}
+
 // --- Profiles ------------------------------------------------------------------------------------
 
 // A provider with settings of its own: of a task, or a fallback.
@@ -93,8 +100,7 @@ class Profiles {
     const auto kind = record::find<ProviderKind>(text::trim(task.provider));
     if (!kind)
       refuse("{}.provider={} is not a supported provider", label, text::trim(task.provider));
-    ProviderConfig config =
-        provider_config(config_, env_, *kind, task.model, unless_blank(task.base_url));
+    ProviderConfig config = provider_of_profile(label, *kind, task.model, task.base_url);
     apply(config, label, task.api_key_env, task.headers);
     return chain(build_model(std::move(config)), label + ".fallbacks", task.fallbacks);
   }
@@ -118,6 +124,14 @@ class Profiles {
   }
 
  private:
+  ProviderConfig provider_of_profile(const std::string& label, ProviderKind kind,
+                                     const std::optional<std::string>& model,
+                                     const std::optional<std::string>& base_url) const {
+    if (kind == ProviderKind::openai_compat && !unless_blank(base_url))
+      refuse("{} needs a base_url of its own: llm_base_url is only for llm_provider", label);
+    return provider_config(config_, env_, kind, model, unless_blank(base_url));
+  }
+
   std::shared_ptr<Model> fallback(const std::string& label, const FallbackProfile& profile) {
     const std::string_view provider = text::trim(profile.provider);
     if (provider.empty()) refuse("{}.provider must not be empty", label);
@@ -129,8 +143,7 @@ class Profiles {
     if (needs_key && !profile.api_key_env)
       refuse("{} provider={} requires api_key_env (no native credential source for this provider)",
              label, provider);
-    ProviderConfig config =
-        provider_config(config_, env_, *kind, profile.model, unless_blank(profile.base_url));
+    ProviderConfig config = provider_of_profile(label, *kind, profile.model, profile.base_url);
     if (*kind == ProviderKind::openai_compat) {  // the global key is for the global address
       config.key.reset();
       config.key_file.reset();
@@ -155,7 +168,7 @@ class Profiles {
     if (!config.key)
       missing_.push_back(
           fmt::format("{}.api_key_env={} is set but the environment variable is missing or empty",
-                      label, *api_key_env));
+                      label, shown_variable(*api_key_env)));
   }
 
   const Config& config_;
@@ -215,10 +228,19 @@ Models build_models(const Config& config, const ProcessEnv& env) {
   if (const auto name = unless_blank(config.llm_provider)) {
     const auto kind = record::find<ProviderKind>(*name);
     if (!kind) refuse("ORVANE_LLM_PROVIDER={} is not one of {}", *name, provider_names);
-    models.primary = build_model(
-        provider_config(config, env, *kind, config.llm_model, global_base_url(config, env, *kind)));
+    ProviderConfig primary =
+        provider_config(config, env, *kind, config.llm_model, global_base_url(config, env, *kind));
+    if (!primary.key && !primary.key_variable.empty() && *kind != ProviderKind::openai_compat)
+      log_config.warn("the language model has no API key: its calls will fail",
+                      {{"provider", *name}, {"variable", primary.key_variable}});
+    models.primary = build_model(std::move(primary));
     models.primary =
         profiles.chain(std::move(models.primary), "llm_fallbacks", config.llm_fallbacks);
+  } else if (!config.llm_fallbacks.empty() || unless_blank(config.llm_model) ||
+             unless_blank(config.llm_base_url)) {
+    log_config.warn(
+        "no language model is used for lack of llm_provider, though others of its "
+        "settings are there");
   }
   for (const auto& [name, task] : config.llm) {
     const auto workload = find_task(name);

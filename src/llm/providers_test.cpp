@@ -31,6 +31,10 @@ TEST(ProvidersTest, RefuseSettingsWithTheirReason) {
       {R"({"llm_provider":"openai","llm_fallbacks":[{"provider":"anthropic","model":"m"}]})",
        "llm_fallbacks[0] provider=anthropic requires api_key_env"},
       {R"({"llm":{"Lint":{"provider":"openai"}}})", "unknown LLM task llm.Lint"},
+      {R"({"llm_base_url":"http://a","llm":{"lint":{"provider":"openai-compat","model":"m"}}})",
+       "llm.lint needs a base_url of its own"},
+      {R"({"llm":{"lint":{"provider":"openai","api_key_env":"house-key"}}})",
+       "llm.lint.api_key_env=(not shown"},
       // A wrong setting is told before a missing variable.
       {R"({"llm":{"lint":{"provider":"openai","api_key_env":"NONE","fallbacks":[{"provider":"x","model":"m"}]}}})",
        "llm.lint.fallbacks[0].provider=x is not one of"},

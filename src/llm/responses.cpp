@@ -45,19 +45,6 @@ struct Item {
   }
 };
 
-struct TokenCounts {
-  std::optional<std::uint32_t> input;
-  std::optional<std::uint32_t> output;
-
-  static const record::Table& table() {
-    static const auto table = record::Table::of<TokenCounts>("ResponsesUsage", {
-        record::optional<&TokenCounts::input>("input_tokens"),
-        record::optional<&TokenCounts::output>("output_tokens"),
-    });
-    return table;
-  }
-};
-
 struct Details {
   std::optional<std::string> reason;
 
@@ -73,7 +60,7 @@ struct Reply {
   std::optional<std::string> status;
   std::optional<Details> incomplete_details;
   std::optional<std::vector<Item>> output;
-  std::optional<TokenCounts> usage;
+  json::Value usage;
   std::optional<std::string> model;
 
   static const record::Table& table() {
@@ -81,7 +68,7 @@ struct Reply {
         record::optional<&Reply::status>("status"),
         record::optional<&Reply::incomplete_details>("incomplete_details"),
         record::optional<&Reply::output>("output"),
-        record::optional<&Reply::usage>("usage"),
+        record::defaulted<&Reply::usage>("usage"),
         record::optional<&Reply::model>("model"),
     });
     return table;
@@ -104,8 +91,7 @@ Answer answer_of(const json::Value& value, std::string_view asked, std::string_v
 
   Answer answer{.text = {}, .model = reply.model.value_or(std::string(asked))};
   answer.is_refused = reason == "content_filter";
-  if (const auto& usage = reply.usage; usage && (usage->input || usage->output))
-    answer.usage = Usage{usage->input.value_or(0), usage->output.value_or(0)};
+  answer.usage = usage_in(reply.usage, "input_tokens", "output_tokens");
   for (const Item& item : reply.output.value_or(std::vector<Item>())) {
     if (!item.is_answer() || !item.content) continue;
     for (const Part& part : *item.content) {
@@ -114,6 +100,11 @@ Answer answer_of(const json::Value& value, std::string_view asked, std::string_v
     }
   }
   return answer;
+}
+
+// A gateway has hung up, which passes.
+LlmError cut_off(const char* where) {
+  return LlmError(Kind::unexpected_shape, where, {.failure_class = FailureClass::transient});
 }
 
 // --- Events --------------------------------------------------------------------------------------
@@ -130,7 +121,7 @@ class Events {
       value = json::parse(data);
     } catch (const json::ParseError& error) {
       if (answer_) refuse_answer(error);
-      throw LlmError(Kind::unexpected_shape, "the answer's stream was cut off within an event");
+      throw cut_off("the answer's stream was cut off within an event");
     }
     std::string_view type = json::text_of(value, "type");
     if (type.empty()) type = event.name;
@@ -151,7 +142,7 @@ class Events {
 
   Answer answer() && {
     if (!answer_)
-      throw LlmError(Kind::unexpected_shape, "the answer's stream ended before response.completed");
+      throw cut_off("the answer's stream ended before response.completed");
     if (answer_->text.empty() && !answer_->is_refused && items_.empty()) answer_->text = pieces_;
     return *std::move(answer_);
   }

@@ -24,7 +24,8 @@ std::string read_events(std::string body) {
   try {
     return read(response, "m", "").text;
   } catch (const LlmError& error) {
-    return std::string(error.class_name());
+    return std::string(error.class_name()) +
+           (error.failure_class() == FailureClass::transient ? ", passes" : "");
   }
 }
 
@@ -40,8 +41,8 @@ TEST(ResponsesTest, FindsTheAnswerAmongTheEvents) {
       {pieces + end, "Hello"},
       {pieces + done + end, "whole"},
       {pieces + R"(data: {"type":"response.completed","response":{"output":[)" + item + "]}}", "whole"},
-      {pieces + "data: [DONE]\n\n", "unexpected-shape"},
-      {pieces + end.substr(0, 50), "unexpected-shape"},
+      {pieces + "data: [DONE]\n\n", "unexpected-shape, passes"},
+      {pieces + end.substr(0, 50), "unexpected-shape, passes"},
       {R"(data: {"type":"response.incomplete","response":{"status":"incomplete","incomplete_details":{"reason":"max_output_tokens"}}})",
        "truncated-response"},
       {R"(data: {"type":"response.failed","response":{"error":{"code":"insufficient_quota"}}})",

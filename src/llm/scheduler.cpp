@@ -22,6 +22,11 @@ const record::Table& SchedulerReport::table() {
 Scheduler::Turn Scheduler::wait(const Call& call) {
   const auto& [workspace, project, user] = call.scope;
   std::unique_lock lock(lock_);
+  if (limits_.max_people && call.is_foreground() &&
+      std::ranges::count(visits_, true, &Visit::is_foreground) >=
+          static_cast<std::ptrdiff_t>(limits_.max_people))
+    throw LlmError(LlmError::Kind::capacity_busy, "language model",
+                   {.failure_class = FailureClass::transient});
   Visit& visit = visits_.emplace_back(
       call.is_foreground(), workspace && project ? Project(*workspace, *project) : Project());
   admit_waiting();

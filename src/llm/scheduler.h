@@ -18,6 +18,9 @@ namespace orvane::llm {
 struct SchedulerLimits {
   std::uint64_t max_concurrent = 0;  // 0: any number. From 2 on one place is kept for people.
   std::uint64_t max_background_per_project = 1;
+  // People whose calls wait or run, 0: any number. Each holds a thread that others need for calls
+  // that ask no model.
+  std::uint64_t max_people = 0;
 };
 
 struct SchedulerReport {
@@ -43,7 +46,8 @@ class Scheduler {
 
   // Given back when it goes.
   using Turn = std::unique_ptr<Visit, GiveBack>;
-  // Waits as long as it takes. Throws Stopped when the call is stopped before its turn.
+  // Waits as long as it takes. Throws Stopped when the call is stopped before its turn, and an
+  // LlmError at once when too many people are there already.
   Turn wait(const Call& call);
 
   SchedulerReport report() const;

@@ -48,6 +48,13 @@ TEST(SchedulerTest, LetsPeopleGoFirstAndProjectsTakeTurns) {
   EXPECT_EQ(order.size(), 204u);
 }
 
+TEST(SchedulerTest, RefusesPeopleOnlyWhenTooManyWait) {
+  Scheduler scheduler({.max_people = 1});
+  const Scheduler::Turn first = scheduler.wait({.is_awaited = true});
+  EXPECT_THROW(scheduler.wait({.is_awaited = true}), LlmError);
+  EXPECT_TRUE(scheduler.wait(call_of("a")));
+}
+
 TEST(SchedulerTest, KeepsAPlaceForPeopleAndNoneForOneProject) {
   Scheduler scheduler({.max_concurrent = 4, .max_background_per_project = 2});
   const auto has_room = [&](const Call& wanted) {

@@ -45,10 +45,15 @@ json::Object read_entries(const fs::path& file) {
 
 void write_entries(const fs::path& file, const json::Object& entries) {
   try {
-    if (entries.empty())
-      fs::remove(file);
-    else
-      files::replace(file, json::write_pretty(entries));
+    // Behind a link the tokens would stay where they are.
+    const fs::path real = fs::is_symlink(file) ? fs::weakly_canonical(file) : file;
+    if (entries.empty()) {
+      fs::remove(real);
+      return;
+    }
+    files::replace(real, json::write_pretty(entries));
+    std::error_code ignored;  // some write it by hand, readable for all
+    fs::permissions(real, fs::perms::owner_read | fs::perms::owner_write, ignored);
   } catch (const std::system_error& error) {
     refuse("{} auth file {}: {}", entries.empty() ? "remove" : "write", file.string(),
            error.code().message());

@@ -71,6 +71,14 @@ TEST_F(SignInsTest, AFileThatIsNoneIsLeftAlone) {
   EXPECT_THROW(sign_ins.find<Entry>("b"), LlmError);
 }
 
+TEST_F(SignInsTest, BehindALinkNothingIsLeft) {
+  const std::filesystem::path real = sign_ins.file().string() + ".real";
+  files::replace(real, R"({"a":{"access":"1"},"b":1})");
+  std::filesystem::create_symlink(real, sign_ins.file());
+  sign_ins.remove("a");
+  EXPECT_EQ(files::read(real), json::write_pretty({{"b", 1}}));
+}
+
 TEST_F(SignInsTest, ADiskThatIsFullCostsNobodyTheirSignIn) {
   store("1");
   ::signal(SIGXFSZ, SIG_IGN);  // as our program does

@@ -8,6 +8,7 @@
 #include "base/digest.h"
 #include "base/event_stream.h"
 #include "base/text.h"
+#include "core/agents/payload.h"
 
 namespace orvane::mcp {
 namespace {
@@ -100,7 +101,7 @@ class Endpoint {
       return refuse(415, Error::invalid_request, "the content type must be application/json");
     json::Value message;
     try {
-      message = json::parse(request.body);
+      message = parse_payload(request.body);
     } catch (const json::ParseError& error) {
       return refuse(400, Error::parse_error, error.what());
     }

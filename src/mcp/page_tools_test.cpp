@@ -142,6 +142,13 @@ TEST_F(PageToolsTest, PeoplesFilesAreTakenAsTheyAre) {
             "photo.png is no page; nothing was deleted");
 }
 
+TEST_F(PageToolsTest, TheStatusTellsWhyThereAreNoCheckpoints) {
+  files::replace(directory.path() / "wiki/.git/MERGE_HEAD", "");
+  call("memory_write_page", {{"path", "a.md"}, {"body", "text"}});
+  EXPECT_THAT(std::string(call("memory_status", {}).at("history_problem").as_string()),
+              testing::HasSubstr("a merge or rebase is under way"));
+}
+
 TEST_F(PageToolsTest, ABatchIsWrittenAsAWhole) {
   write("old.md", "old");
   const auto batch = [&](const char* second) {

@@ -271,7 +271,7 @@ void Server::find_launch_project(json::Value& arguments, ToolContext& context,
 
 ToolContext Server::context_of(const Request& request) {
   // Whoever starts the program on the data directory to speak to it directly owns what is in there.
-  Caller caller = request.http ? caller_of(*request.http) : Caller{.level = AuthLevel::root};
+  Caller caller = request.http ? caller_of(*request.http) : services_.auth.root();
 
   // The agent's own session, as its bridge or a proxy tells it, else the agent itself. The
   // transport's comes last: some clients share one among all of their agent's sessions.

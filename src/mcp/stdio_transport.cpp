@@ -7,6 +7,7 @@
 
 #include "base/terminal.h"
 #include "base/text.h"
+#include "core/agents/payload.h"
 
 namespace orvane::mcp {
 namespace {
@@ -65,7 +66,7 @@ void StdioTransport::take(std::string line) {
 void StdioTransport::answer(const std::string& line) {
   Reply reply;
   try {
-    reply = receive_(json::parse(line), client_, cancelled_.get_token());
+    reply = receive_(parse_payload(line), client_, cancelled_.get_token());
   } catch (const json::ParseError& error) {
     reply = refuse({}, Error(Error::parse_error, error.what()));
   }

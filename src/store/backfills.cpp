@@ -1,10 +1,11 @@
 #include "store/backfills.h"
 
 #include <fmt/format.h>
-
 #include <limits>
 #include <optional>
 
+#include "base/digest.h"
+#include "base/json.h"
 #include "store/fts_query.h"
 
 namespace orvane::backfills {
@@ -41,8 +42,8 @@ int index_cjk_words(db::Connection& db) {
         fmt::format("SELECT {} FROM {} WHERE rowid = ?1", column, table), row));
   };
   complete("cjk_pages", "pages", "is_latest = 1", [&](std::int64_t row) {
-    db.run("INSERT INTO pages_cjk_fts (rowid, title, body, path_search) VALUES (?1, ?2, ?3, ?4)", row,
-           words("title", "pages", row), words("body", "pages", row),
+    db.run("INSERT INTO pages_cjk_fts (rowid, title, body, path_search) VALUES (?1, ?2, ?3, ?4)",
+           row, words("title", "pages", row), words("body", "pages", row),
            words("path", "pages", row));
   });
   complete("cjk_observations", "observations", "TRUE", [&](std::int64_t row) {
@@ -50,6 +51,34 @@ int index_cjk_words(db::Connection& db) {
            words("title", "observations", row), words("body", "observations", row));
   });
   return indexed;
+}
+
+int remove_secrets(db::Connection& db, const Sanitizer& sanitizer) {
+  constexpr std::string_view name = "page_secrets";
+  if (watermark(db, name) != std::numeric_limits<std::int64_t>::min()) return 0;
+  int changed = 0;
+  for (const std::int64_t row : db.all<std::int64_t>("SELECT rowid FROM pages")) {
+    const auto column = [&](std::string_view column) {
+      return db.value<std::string>(fmt::format("SELECT {} FROM pages WHERE rowid = ?1", column),
+                                   row);
+    };
+    const std::string title = column("title");
+    const std::string body = column("body");
+    const json::Value frontmatter = json::parse(column("frontmatter_json"));
+    const std::string clean_title = sanitizer.clean(title);
+    const std::string clean_body = sanitizer.clean(body);
+    json::Value clean_frontmatter = frontmatter;
+    sanitizer.clean_texts(clean_frontmatter);
+    if (clean_title == title && clean_body == body && clean_frontmatter == frontmatter) continue;
+    db.run(
+        "UPDATE pages SET title = ?2, body = ?3, body_sha256 = ?4, frontmatter_json = ?5"
+        " WHERE rowid = ?1",
+        row, clean_title, clean_body, digest::sha256(clean_body), json::write(clean_frontmatter));
+    ++changed;
+  }
+  if (changed > 0) index_cjk_words(db);
+  raise_watermark(db, name, "pages");
+  return changed;
 }
 
 }  // namespace orvane::backfills

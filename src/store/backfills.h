@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "base/sqlite.h"
+#include "core/sanitize.h"
 
 namespace orvane::backfills {
 
@@ -17,8 +18,12 @@ std::int64_t watermark(db::Connection& db, std::string_view name);
 // To be called when the pass is through: all rows that `table` now has are done.
 void raise_watermark(db::Connection& db, std::string_view name, std::string_view table);
 
-// Makes pages and observations found by Chinese, Japanese, Korean and Arabic words that are not yet.
-// Returns how many there were.
+// Makes pages and observations found by Chinese, Japanese, Korean and Arabic words that are not
+// yet. Returns how many there were.
 int index_cjk_words(db::Connection& db);
+
+// Takes secrets out of all versions of pages, once: until a certain program, what people wrote into
+// their files was stored as it was. Returns how many versions held some.
+int remove_secrets(db::Connection& db, const Sanitizer& sanitizer);
 
 }  // namespace orvane::backfills

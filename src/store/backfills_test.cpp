@@ -1,10 +1,10 @@
 #include "store/backfills.h"
 
 #include <gtest/gtest.h>
-
 #include <limits>
 
 #include "store/migrations.h"
+#include "store/test_pages.h"
 
 namespace orvane {
 namespace {
@@ -25,7 +25,8 @@ TEST(BackfillsTest, AWatermarkStandsAtTheLastRowUntilARowBelowItChanges) {
          project, workspace);
   for (const int row : {5, 9}) {
     db.run(
-        "INSERT INTO pages (rowid, id, workspace_id, project_id, path, title, tier, body, body_sha256,"
+        "INSERT INTO pages (rowid, id, workspace_id, project_id, path, title, tier, body, "
+        "body_sha256,"
         " created_at, updated_at) VALUES (?1, ?2, ?3, ?4, ?1, '', 'semantic', '', x'00', 0, 0)",
         row, Uuid::generate(), workspace, project);
   }
@@ -42,6 +43,21 @@ TEST(BackfillsTest, AWatermarkStandsAtTheLastRowUntilARowBelowItChanges) {
   EXPECT_EQ(db.all<int>("SELECT rowid FROM pages_cjk_fts WHERE pages_cjk_fts MATCH '記憶'"),
             std::vector<int>{5});
   EXPECT_EQ(backfills::index_cjk_words(db), 0);
+}
+
+TEST_F(PagesTest, EarlierVersionsLoseTheirSecretsOnce) {
+  const std::string secret = "https://ana:hunter2hunter2@example.com";
+  write(page("a.md", "old " + secret));
+  write(page("a.md", "new", {{"link", secret}}));
+  EXPECT_EQ(backfills::remove_secrets(db, {}), 2);
+  EXPECT_EQ(
+      db.value<int>("SELECT COUNT(*) FROM pages WHERE instr(body || frontmatter_json, 'hunter2')"),
+      0);
+  EXPECT_EQ(
+      db.value<int>(
+          "SELECT COUNT(*) FROM earlier_pages_fts WHERE earlier_pages_fts MATCH 'hunter2hunter2'"),
+      0);
+  EXPECT_EQ(backfills::remove_secrets(db, {}), 0);
 }
 
 }  // namespace

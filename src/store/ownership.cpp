@@ -17,9 +17,14 @@ int give_all_to(db::Connection& db, std::string_view owner) {
   const bool has_owners = db.value<bool>(
       "SELECT EXISTS (SELECT 1 FROM sessions WHERE actor_user IS NOT NULL)"
       " OR EXISTS (SELECT 1 FROM handoffs WHERE owner_user IS NOT NULL)");
-  if (has_owners) return 0;
-  db.run("UPDATE handoffs SET owner_user = ?1", owner);
-  return db.run("UPDATE sessions SET actor_user = ?1", owner);
+  db.run("UPDATE handoffs SET owner_user = ?1 WHERE owner_user IS NULL AND (manual = 0 OR NOT ?2)", owner,
+         has_owners);
+  return db.run("UPDATE sessions SET actor_user = ?1 WHERE actor_user IS NULL", owner);
+}
+
+int rename_owner(db::Connection& db, std::string_view from, std::string_view to) {
+  db.run("UPDATE handoffs SET owner_user = ?2 WHERE owner_user = ?1", from, to);
+  return db.run("UPDATE sessions SET actor_user = ?2 WHERE actor_user = ?1", from, to);
 }
 
 }  // namespace orvane

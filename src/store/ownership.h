@@ -21,8 +21,11 @@ std::string visible_to_owner(std::string_view owner, int first_parameter);
 // The same for one owner's key.
 bool is_visible(const std::optional<std::string>& owner, const OwnerVisibility& visibility);
 
-// Whoever worked alone until now owns all that there is, before others come. Does nothing once anything
-// belongs to somebody. Returns how many sessions that were.
+// Whoever worked alone until now owns all that there is, before others come. Later only sessions without an
+// owner, and what they left: agents may have begun a handoff for everybody. Returns how many sessions that were.
 int give_all_to(db::Connection& db, std::string_view owner);
+
+// For an owner who is called differently from now on.
+int rename_owner(db::Connection& db, std::string_view from, std::string_view to);
 
 }  // namespace orvane

@@ -49,6 +49,7 @@ TEST_F(PageSearchTest, FindsPagesInManyWays) {
   write(links);
   const std::string session = write_session("the certificate had expired");
   write(page("notes/zh.md", "数据库迁移失败"));
+  write(page("notes/mail.md", "E-mail needs the office's wifi"));
 
   const std::pair<const char*, std::vector<std::string>> cases[] = {
       {"what was deployed?", {"notes/deploy.md", "notes/links.md"}},
@@ -58,6 +59,9 @@ TEST_F(PageSearchTest, FindsPagesInManyWays) {
       {"trains", {"notes/deploy.md", "notes/links.md"}},
       {"expired certificate", {session}},
       {"迁移", {"notes/zh.md"}},
+      {"为什么迁移会失败", {"notes/zh.md"}},
+      {"does email arrive", {"notes/mail.md"}},
+      {"printing over wi-fi", {"notes/mail.md"}},
       {"\"迁移\"", {"notes/zh.md"}},
       {" ?! ", {}},
   };

@@ -9,12 +9,14 @@
 
 #include "base/digest.h"
 #include "base/fts_relevance.h"
+#include "base/text.h"
+#include "store/cjk_words.h"
 #include "store/fts_query.h"
 
 namespace orvane {
 
-// Hyphenated names stand in `title` and `body` as a whole, in the other columns by their parts. Only
-// what somebody puts into quotes may need the first two.
+// Hyphenated names stand in `title` and `body` as a whole, in the other columns by their parts.
+// Only what somebody puts into quotes may need the first two.
 const TextTable pages_text = {.name = "pages_fts",
                               .written = "{title body path_search title_parts body_parts tags}",
                               .weights = "0.5, 0.1, 2.0, 5.0, 1.0, 1.0, 0.0, 0.0",
@@ -52,7 +54,10 @@ struct CountedWord {
 class Finder {
  public:
   Finder(db::Connection& db, const TextTable& table, const TextQuery& query)
-      : db_(db), table_(table), cjk_expression_(fts::cjk_expression(query.text)) {
+      : db_(db),
+        table_(table),
+        text_(query.text),
+        cjk_expression_(fts::cjk_expression(query.text)) {
     first_row_ = edge("ASC");
     last_row_ = edge("DESC");
     all_rows_ = estimate(db_.query(fmt::format("SELECT COUNT(*), MAX(id) FROM"
@@ -84,15 +89,14 @@ class Finder {
            among_filtered(expression_), wanted);
     }
     if (!words_.empty()) rank_by_words(wanted);
-    if (cjk_expression_) {
-      rank(table_.cjk_name, fmt::format("bm25({}, {})", table_.cjk_name, table_.cjk_weights),
-           *cjk_expression_, wanted);
+    if (cjk_expression_ && !rank_cjk(*cjk_expression_, wanted) && scores_.empty()) {
+      // A whole sentence, which nobody has written like that.
+      if (const auto words = fts::cjk_expression(fts::cjk_words(text_))) rank_cjk(*words, wanted);
     }
     Found found{.are_all = are_all_};
     for (const auto& [row, score] : scores_) found.best.push_back({row, score});
-    std::ranges::sort(found.best, {}, [](const TextMatch& match) {
-      return std::pair(match.score, match.row);
-    });
+    std::ranges::sort(found.best, {},
+                      [](const TextMatch& match) { return std::pair(match.score, match.row); });
     return found;
   }
 
@@ -116,9 +120,10 @@ class Finder {
   std::int64_t edge(std::string_view order) const {
     const auto row =
         filters_.empty()
-            // The lengths of all rows: `SELECT rowid FROM pages_fts` would look for them among all versions.
-            ? db_.one<std::int64_t>(
-                  fmt::format("SELECT id FROM {}_docsize ORDER BY id {} LIMIT 1", table_.name, order))
+            // The lengths of all rows: `SELECT rowid FROM pages_fts` would look for them among all
+            // versions.
+            ? db_.one<std::int64_t>(fmt::format("SELECT id FROM {}_docsize ORDER BY id {} LIMIT 1",
+                                                table_.name, order))
             : db_.one<std::int64_t>(fmt::format("SELECT rowid FROM {0} WHERE {0} MATCH ?1"
                                                 " ORDER BY rowid {1} LIMIT 1",
                                                 table_.name, order),
@@ -129,10 +134,11 @@ class Finder {
   std::int64_t rows_up_to(std::int64_t row) const { return row - first_row_ + 1; }
 
   std::int64_t count(const std::string& expression) const {
-    return estimate(db_.query(fmt::format("SELECT COUNT(*), MAX(rowid) FROM (SELECT rowid FROM {0}"
-                                          " WHERE {0} MATCH ?1 AND rowid BETWEEN ?2 AND ?3 LIMIT ?4)",
-                                          table_.name),
-                              expression, first_row_, last_row_, counted_rows));
+    return estimate(
+        db_.query(fmt::format("SELECT COUNT(*), MAX(rowid) FROM (SELECT rowid FROM {0}"
+                              " WHERE {0} MATCH ?1 AND rowid BETWEEN ?2 AND ?3 LIMIT ?4)",
+                              table_.name),
+                  expression, first_row_, last_row_, counted_rows));
   }
 
   // From the number of the first rows and the last of them.
@@ -145,19 +151,44 @@ class Finder {
 
   void count_words(std::vector<std::string> words) {
     words.resize(std::min(words.size(), most_words));
-    for (const std::string& word : words) {
-      std::string term =
-          table_.matches_beginnings ? fts::term(SearchWord(word)) : fmt::format("\"{}\"", word);
-      if (std::ranges::count(words_, term, &CountedWord::term) > 0) continue;
-      std::int64_t rows = count(term);
-      if (rows >= counted_rows && !filters_.empty()) rows = count(among_filtered(term));
-      if (rows == 0) continue;
-      // As BM25 has it, but even a word that most rows have tells something.
-      const double others = static_cast<double>(std::max<std::int64_t>(0, all_rows_ - rows));
-      const double weight = std::log(1 + (others + 0.5) / (static_cast<double>(rows) + 0.5));
-      words_.push_back({std::move(term), rows, weight});
+    for (std::size_t i = 0; i < words.size(); ++i) {
+      if (!count_word(table_.matches_beginnings ? fts::term(SearchWord(words[i]))
+                                                : fmt::format("\"{}\"", words[i])))
+        count_apart(words[i]);
+      // "hot fix" is written "hotfix", too.
+      if (i > 0) count_word(fmt::format("\"{}{}\"", words[i - 1], words[i]));
     }
     std::ranges::stable_sort(words_, {}, &CountedWord::rows);
+  }
+
+  // Returns whether any of the filtered rows has it.
+  bool count_word(std::string term) {
+    if (std::ranges::count(words_, term, &CountedWord::term) > 0) return true;
+    std::int64_t rows = count(term);
+    if (rows == 0) return false;
+    if (!filters_.empty()) {
+      const std::int64_t filtered_rows = count(among_filtered(term));
+      if (rows >= counted_rows) rows = filtered_rows;
+      if (filtered_rows == 0) return false;
+    }
+    // As BM25 has it, but even a word that most rows have tells something.
+    const double others = static_cast<double>(std::max<std::int64_t>(0, all_rows_ - rows));
+    const double weight = std::log(1 + (others + 0.5) / (static_cast<double>(rows) + 0.5));
+    words_.push_back({std::move(term), rows, weight});
+    return true;
+  }
+
+  // A word that nobody has written may stand there as two: "email" as "e-mail".
+  void count_apart(std::string_view word) {
+    constexpr std::size_t longest_word = 20;
+    if (word.size() > longest_word) return;
+    std::string_view end = word;
+    text::next_code_point(end);
+    while (!end.empty()) {
+      const std::string_view begin = word.substr(0, word.size() - end.size());
+      if (count_word(fmt::format("\"{} {}\"", begin, end))) return;
+      text::next_code_point(end);
+    }
   }
 
   void rank_by_words(std::int64_t wanted) {
@@ -184,14 +215,19 @@ class Finder {
       weights.push_back(word.weight);
     }
     rank(table_.name, fmt::format("relevance({}, ?5, ?4, {})", table_.name, table_.weights),
-         among_filtered(fmt::format("({}) AND ({})", fmt::join(rarest, " OR "),
-                                fmt::join(ranked, " OR "))),
+         among_filtered(
+             fmt::format("({}) AND ({})", fmt::join(rarest, " OR "), fmt::join(ranked, " OR "))),
          wanted, db::phrase_weights(weights));
   }
 
-  // A text in two scripts has words in both tables.
+  bool rank_cjk(const std::string& expression, std::int64_t wanted) {
+    return rank(table_.cjk_name, fmt::format("bm25({}, {})", table_.cjk_name, table_.cjk_weights),
+                expression, wanted);
+  }
+
+  // A text in two scripts has words in both tables. Returns whether this one has any.
   template <class... More>
-  void rank(std::string_view table, std::string_view score, const std::string& expression,
+  bool rank(std::string_view table, std::string_view score, const std::string& expression,
             std::int64_t wanted, const More&... more) {
     const std::string statement = fmt::format(
         "SELECT rowid, {1} AS score FROM {0} WHERE {0} MATCH ?1 AND rowid BETWEEN ?2 AND ?3"
@@ -204,10 +240,12 @@ class Finder {
       ++count;
     }
     are_all_ &= count < wanted;
+    return count > 0;
   }
 
   db::Connection& db_;
   const TextTable& table_;
+  const std::string_view text_;
 
   std::vector<std::string> filters_;  // what all rows must have
   std::int64_t first_row_ = 0;

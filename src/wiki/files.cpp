@@ -127,7 +127,10 @@ std::optional<Files::Place> Files::locate(const std::string& path, bool creating
 }
 
 void Files::expect_files() {
-  is_away_ = true;
+  {
+    const std::lock_guard lock(presence_lock_);
+    has_files_ = true;
+  }
   try {
     check_presence();
   } catch (const WikiError& error) {
@@ -136,12 +139,17 @@ void Files::expect_files() {
 }
 
 void Files::check_presence() const {
-  if (!is_away_) return;
-  for (const auto& entry : std::filesystem::directory_iterator(root_)) {
+  const std::lock_guard lock(presence_lock_);
+  const auto present = files::file_at(root_);
+  if (present && present == known_root_) return;
+  std::error_code missing;
+  for (const auto& entry : std::filesystem::directory_iterator(root_, missing)) {
     if (entry.path().filename() == ".git") continue;
-    is_away_ = false;
+    has_files_ = true;
+    known_root_ = present;
     return;
   }
+  if (!has_files_) return;
   throw WikiError(
       WikiError::Kind::io,
       fmt::format("there are pages, but none of their files is in {}. Is its disk mounted? "

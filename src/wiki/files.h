@@ -10,7 +10,6 @@
 // Failures throw WikiError, and what the system refuses std::system_error.
 #pragma once
 
-#include <atomic>
 #include <filesystem>
 #include <functional>
 #include <map>
@@ -52,8 +51,9 @@ class Files {
 
   const std::filesystem::path& root() const { return root_; }
 
-  // For a start that finds nothing here though there are pages: a disk may not be mounted, and
-  // whatever we wrote now would be lost below it. Until something lies here, all writing fails.
+  // For a start with pages. Where nothing lies here though there are some, or were a moment ago, a
+  // disk may not be mounted, and whatever we wrote now would be lost below it: until something lies
+  // here, all writing fails.
   void expect_files();
   void check_presence() const;
 
@@ -144,7 +144,9 @@ class Files {
 
   const std::filesystem::path root_;
 
-  mutable std::atomic<bool> is_away_ = false;
+  mutable std::mutex presence_lock_;  // held for a look at the root
+  mutable bool has_files_ = false;
+  mutable std::optional<files::FileId> known_root_;  // which directory held them
 
   mutable std::mutex reported_lock_;  // held for a few instructions only
   std::set<std::string> reported_;

@@ -70,6 +70,21 @@ TEST_F(WikiFilesTest, NoLinkLeadsAway) {
   EXPECT_THAT(failure([&] { Files(directory.path() / "linked"); }), HasSubstr(links_refused));
 }
 
+TEST_F(WikiFilesTest, NothingIsWrittenWhileItsDiskIsAway) {
+  files.write("p/page.md", "one");
+  files.write("p/page.md", "two");
+  std::filesystem::rename(root, directory.path() / "disk");
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_THAT(failure([&] { files.write("p/page.md", "three"); }),
+                HasSubstr("Is its disk mounted?"));
+    std::filesystem::create_directory(root);  // where it is mounted
+  }
+  std::filesystem::remove(root);
+  std::filesystem::rename(directory.path() / "disk", root);
+  EXPECT_EQ(files.read("p/page.md"), "two");
+  files.write("p/page.md", "three");
+}
+
 TEST_F(WikiFilesTest, AnInterruptedDeleteIsFoundAtTheNextStart) {
   files.write("p/page.md", "old");
   files.write("p/.orvane-tmp." + Uuid::generate().text(), "never installed");

@@ -90,6 +90,8 @@ TEST_F(HistoryTest, WholeDirectoriesComeAndGo) {
   files.write("w/p/a.md", "a");
   files.write("w/p/b/c.md", "c");
   history->commit("first");
+  history->edits().add("w/p/b");
+  EXPECT_EQ(history->commit_edits({}), std::nullopt) << "nothing changed below it";
   files.rename("w/p", "w/q");
   history->commit("move");
   EXPECT_EQ(git({"ls-files"}), "w/q/a.md\nw/q/b/c.md");
@@ -117,6 +119,27 @@ TEST_F(HistoryTest, LedgersAndUnfinishedChangesStayOut) {
   EXPECT_TRUE(files.read("w/p/log.md"));
   files.remove("w/p/log.md");
   files.remove(aside);
+}
+
+TEST_F(HistoryTest, PeopleWhoAddEverythingAddNoLedger) {
+  files.write("w/p/log-2026-12.md", "## [event]\n");
+  files.write("w/p/.orvane-tmp.1", "a page on its way");
+  files.write("w/p/a.md", "a");
+  git({"add", "--all"});
+  EXPECT_EQ(git({"ls-files"}), "w/p/a.md");
+  files.write("w/p/log-2026-12.md", "a diary");
+  history->commit("first");
+  EXPECT_EQ(git({"ls-files"}), "w/p/a.md\nw/p/log-2026-12.md");
+}
+
+TEST_F(HistoryTest, WhatSomebodyDidNotCheckOutIsNotDeleted) {
+  files.write("w/p/a.md", "a");
+  files.write("w/q/b.md", "b");
+  history->commit("first");
+  git({"sparse-checkout", "set", "w/p"});
+  files.write("w/p/a.md", "a2");
+  history->commit("second");
+  EXPECT_EQ(git({"ls-tree", "-r", "--name-only", "HEAD"}), "w/p/a.md\nw/q/b.md");
 }
 
 TEST_F(HistoryTest, AnotherClientsCommitsSurvive) {
@@ -180,7 +203,10 @@ TEST_F(HistoryTest, AMergeByHandIsLeftAlone) {
   git({"checkout", "-q", "-"});
   files.write("w/p/a.md", "ours");
   history->commit("ours");
-  EXPECT_EQ(run_program({"git", "-C", root, "-c", "user.name=a", "-c", "user.email=a", "merge", "other"}).status, 1);
+  EXPECT_EQ(
+      run_program({"git", "-C", root, "-c", "user.name=a", "-c", "user.email=a", "merge", "other"})
+          .status,
+      1);
   files.report("w/p/a.md");
   EXPECT_THROW(history->commit("markers"), WikiError);
   git({"merge", "--abort"});
@@ -270,7 +296,8 @@ TEST_F(HistoryTest, AFolderWithoutItsHistoryGetsNoNewOne) {
   std::filesystem::rename(root, away);
   std::filesystem::create_directory(root);
   restart();
-  files.write("w/p/b.md", "b");
+  files::replace(root / "w/p/b.md", "b");
+  files.report("w/p/b.md");
   EXPECT_EQ(history->checkpoint("over it"), std::nullopt);
   EXPECT_FALSE(std::filesystem::exists(root / ".git"));
   EXPECT_THAT(history->health().report().problem.value_or(""), HasSubstr("If its disk"));
@@ -281,9 +308,24 @@ TEST_F(HistoryTest, AFolderWithoutItsHistoryGetsNoNewOne) {
   EXPECT_TRUE(history->checkpoint("goes on"));
 }
 
+TEST_F(HistoryTest, AHistoryThatSomebodyWroteAnewGoesOn) {
+  files.write("w/p/a.md", "a secret");
+  history->commit("first");
+  files.write("w/p/a.md", "a");
+  history->commit("second");
+  git({"update-ref", "HEAD", git({"commit-tree", "HEAD^{tree}", "-m", "without the secret"})});
+  git({"reflog", "expire", "--expire=now", "--all"});
+  git({"gc", "--quiet", "--prune=now"});
+  restart();
+  files.write("w/p/a.md", "a2");
+  history->commit("third");
+  EXPECT_THAT(story(), ElementsAre("third", "without the secret"));
+}
+
 TEST_F(HistoryTest, TheTimeOfAPageIsNoConflict) {
   const auto page = [](const char* time, const char* first, const char* last) {
-    return fmt::format("---\ngenerated:\n  by: us\n  at: {}\n---\n{}\n1\n2\n3\n{}", time, first, last);
+    return fmt::format("---\ngenerated:\n  by: us\n  at: {}\n---\n{}\n1\n2\n3\n{}", time, first,
+                       last);
   };
   files.write("w/p/a.md", page("2026-01-01T00:00:00Z", "a", "b"));
   history->commit("first");

@@ -63,7 +63,7 @@ void move_pages(Files& files, const std::string& from, const std::string& to) {
   files.remove_tree(from);
 }
 
-bool take_in(Store& store, Files& files, const Scope& scope) {
+bool take_in(Store& store, Files& files, const Scope& scope, Namesakes namesakes) {
   if (!store.read([&](db::Connection& db) { return is_lost(db, scope); })) return false;
   const auto project = Manifests::read(files, scope);
   if (!project) {
@@ -72,8 +72,11 @@ bool take_in(Store& store, Files& files, const Scope& scope) {
     return false;
   }
   const Scope place = store.write("take_in_lost_project", [&](db::Connection& db) {
-    return find_place(db, *project, store.new_projects());
+    const Scope found = find_place(db, *project, store.new_projects());
+    if (found != scope && namesakes == Namesakes::wait) db.roll_back_at_end();
+    return found;
   });
+  if (place != scope && namesakes == Namesakes::wait) return false;
   if (place != scope) {
     move_pages(files, page_file(scope.workspace, scope.project),
                page_file(place.workspace, place.project));
@@ -85,12 +88,12 @@ bool take_in(Store& store, Files& files, const Scope& scope) {
 
 }  // namespace
 
-int take_in_lost_projects(Store& store, Files& files) {
+int take_in_lost_projects(Store& store, Files& files, Namesakes namesakes) {
   int taken = 0;
   for (const Uuid& workspace : ids_in(files.root())) {
     for (const Uuid& project : ids_in(files.root() / workspace.text())) {
       try {
-        taken += take_in(store, files, {workspace, project});
+        taken += take_in(store, files, {workspace, project}, namesakes);
       } catch (const std::exception& error) {
         log_wiki.warn("a project that only its files know could not be taken in",
                       {{"directory", page_file(workspace, project)}, {"error", error.what()}});

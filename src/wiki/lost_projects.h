@@ -8,10 +8,11 @@
 namespace orvane::wiki {
 
 // Makes them known again, with the ids that they had. Where a project of the same name or repository has taken
-// their place since, it gets their pages; a page that says something else there lies in "recovered/" then.
+// their place since, it gets their pages; a page that says something else there lies in "recovered/" then. That
+// is for the start of a server, before anybody writes; later on, such projects wait for the next one.
 //
-// For the start of a server, before anybody writes. Returns how many there were. Those that make no sense are
-// logged and left as they are.
-int take_in_lost_projects(Store& store, Files& files);
+// Returns how many it took in. Those that make no sense are logged and left as they are.
+enum class Namesakes { get_the_pages, wait };
+int take_in_lost_projects(Store& store, Files& files, Namesakes namesakes = Namesakes::get_the_pages);
 
 }  // namespace orvane::wiki

@@ -26,6 +26,12 @@ std::filesystem::path known_commit_file(const std::filesystem::path& root) {
   return root.parent_path() / "wiki.history";
 }
 
+// The same in the repository itself, which so stays known when people write its history anew to get
+// a secret out of it.
+std::filesystem::path known_commit_copy(const std::filesystem::path& root) {
+  return root / ".git" / "orvane.history";
+}
+
 std::filesystem::path mark_of(const std::filesystem::path& root) {
   return root / ".git" / "orvane.committing";
 }
@@ -47,7 +53,8 @@ bool has_commit(const std::filesystem::path& root, const std::string& commit) {
 
 void check_is_known(const std::filesystem::path& root) {
   const auto known = files::read_trimmed(known_commit_file(root));
-  if (!known || has_commit(root, *known)) return;
+  if (!known || files::read_trimmed(known_commit_copy(root)) == known || has_commit(root, *known))
+    return;
   throw WikiError(
       WikiError::Kind::io,
       fmt::format("{} does not hold the history that it had. If its disk is not mounted, or the "
@@ -58,8 +65,9 @@ void check_is_known(const std::filesystem::path& root) {
 
 void create(const std::filesystem::path& root) {
   log_git.debug("initialising wiki repo", {{"root", root.string()}});
-  // Made beside the wiki and moved into it: a start that is killed leaves no half of a repository.
-  const std::filesystem::path beside = root.parent_path() / ".orvane-tmp.git";
+  // Moved to its place when it is whole: a start that is killed leaves no half of a repository. The
+  // wiki may have a disk of its own, so that place and this one have to be in it.
+  const std::filesystem::path beside = root / ".orvane-tmp.git";
   std::filesystem::remove_all(beside);
   git::make<git::Repository>(git_repository_init, beside.c_str(), 0u);
   files::flush_tree(beside / ".git");
@@ -78,7 +86,8 @@ void remove_left_locks(const std::filesystem::path& root) {
   std::filesystem::remove(mark_of(root));
 }
 
-// A power cut soon after the repository was made could leave this file empty, and all of the history with it.
+// A power cut soon after the repository was made could leave this file empty, and all of the
+// history with it.
 void mend_head(const std::filesystem::path& git_dir) {
   if (files::read_if_exists(git_dir / "HEAD") != "") return;
   std::string branch = "master";
@@ -89,6 +98,20 @@ void mend_head(const std::filesystem::path& git_dir) {
 
 void write(const std::filesystem::path& file, std::string_view content) {
   if (files::read_if_exists(file) != content) files::replace(file, content);
+}
+
+// A person's own rules stay, and count more.
+void put_in_front(const std::filesystem::path& file, std::string_view rules) {
+  const std::string present = files::read_if_exists(file).value_or("");
+  if (present.find(rules) == present.npos) files::replace(file, std::string(rules) + present);
+}
+
+// For people who add all there is. The ledgers hold what others have asked their agents.
+void teach_ignoring(const std::filesystem::path& root) {
+  put_in_front(root / ".git" / "info" / "exclude",
+               "/*/*/log-[0-9][0-9][0-9][0-9]-[0-9][0-9].md\n"
+               ".orvane-tmp.*\n"
+               ".orvane-delete.*\n");
 }
 
 // For people who merge with their own client.
@@ -107,11 +130,7 @@ void teach_merging(const std::filesystem::path& root) {
     git::check(git_config_set_string(config.get(), "merge.orvane.driver", driver.c_str()));
     files::flush(root / ".git" / "config");
   }
-  constexpr std::string_view rule = "*.md merge=orvane\n";
-  const std::filesystem::path attributes = root / ".git" / "info" / "attributes";
-  const std::string rules = files::read_if_exists(attributes).value_or("");
-  // In front: a person's own rules count more.
-  if (rules.find(rule) == rules.npos) files::replace(attributes, std::string(rule) + rules);
+  put_in_front(root / ".git" / "info" / "attributes", "*.md merge=orvane\n");
 }
 
 // Tells what is wrong, and knows the history again the next time.
@@ -147,6 +166,7 @@ void prepare(const std::filesystem::path& root) {
   remove_left_locks(root);
   mend_head(root / ".git");
   write(root / git::private_config, private_settings);
+  teach_ignoring(root);
   try {
     teach_merging(root);
     look_at(root);
@@ -159,7 +179,10 @@ void prepare(const std::filesystem::path& root) {
 
 void remember(const std::filesystem::path& root, const std::string& commit) {
   const std::filesystem::path file = known_commit_file(root);
-  if (!std::filesystem::exists(file)) files::replace(file, commit + "\n");
+  const std::filesystem::path copy = known_commit_copy(root);
+  const bool is_new = !std::filesystem::exists(file);
+  if (is_new) files::replace(file, commit + "\n");
+  if (is_new || !std::filesystem::exists(copy)) files::replace(copy, files::read(file));
 }
 
 CommitMark::CommitMark(const std::filesystem::path& root) : path_(mark_of(root)) {

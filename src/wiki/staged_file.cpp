@@ -39,8 +39,12 @@ StagedFile::StagedFile(Files& files, std::string path, std::string_view content,
       seen_(std::move(seen)),
       temporary_(std::string(page_path::temporary_prefix) + Uuid::generate().text()) {
   const Files::Place place = files.make(path_);
-  place.directory.write_new(temporary_, content, mode_of(place.directory.path() / place.name));
-  place.directory.inherit_owner(temporary_, place.name);
+  try {
+    place.directory.write_new(temporary_, content, mode_of(place.directory.path() / place.name));
+    place.directory.inherit_owner(temporary_, place.name);
+  } catch (const std::system_error& error) {  // agents are not told where we keep our files
+    throw WikiError(WikiError::Kind::persist, error.code().message());
+  }
 }
 
 StagedFile::StagedFile(StagedFile&& other) noexcept

@@ -6,7 +6,9 @@
 
 #include "base/error.h"
 #include "base/log.h"
+#include "core/page_path.h"
 #include "store/page_listing.h"
+#include "wiki/lost_projects.h"
 #include "wiki/page_files.h"
 
 namespace orvane::wiki {
@@ -20,6 +22,8 @@ constexpr log::Target log_watcher{"orvane_wiki::watcher"};
 constexpr auto settling_time = 300ms;
 constexpr auto time_between_passes = 300s;
 constexpr int alarming_failures = 5;
+
+const std::string manifest_name = fmt::format("/{}", page_path::manifest);
 
 }  // namespace
 
@@ -102,6 +106,10 @@ void Watcher::follow(const std::string& path, const std::string& moved_from,
   try {
     // The ledger changes with every event, and has no history.
     if (files.is_rotated_ledger(path)) return;
+    // Somebody's git client has brought a project along: its pages are read in the next pass.
+    if (path.ends_with(manifest_name) &&
+        take_in_lost_projects(wiki_.store(), files, Namesakes::wait) > 0)
+      next_pass_ = Clock::now();
     const bool is_directory = files.kind(path) == files::Kind::directory;
     // What is in a new directory is reported file by file.
     if (!is_directory || !moved_from.empty()) wiki_.history().edits().add(path);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "base/text.h"
 #include "wiki/test_wiki.h"
 
 namespace orvane::wiki {
@@ -50,6 +51,15 @@ TEST_F(WatcherTest, FollowsFilesThatMoveTwiceOrIntoNewFolders) {
   EXPECT_EQ(eventually("a.md", "(no page)"), "(no page)");
   EXPECT_EQ(eventually("e.md", "two"), "two");
   EXPECT_EQ(eventually("c.md", "(no page)"), "(no page)");
+}
+
+TEST_F(WatcherTest, TakesInAProjectThatSomebodyBringsAlong) {
+  write("a.md", "makes the manifests");
+  const std::string manifest = files::read(file("_meta.md"));
+  project.project = Uuid::generate();
+  edit("b.md", "brought");
+  edit("_meta.md", text::replace_all(manifest, "scratch", "other"));
+  EXPECT_EQ(eventually("b.md", "brought"), "brought");
 }
 
 }  // namespace

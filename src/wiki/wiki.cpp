@@ -15,6 +15,7 @@
 #include "core/okf.h"
 #include "core/page_metadata.h"
 #include "core/page_path.h"
+#include "store/backfills.h"
 #include "store/page_trust.h"
 #include "wiki/errors.h"
 #include "wiki/own_words.h"
@@ -75,6 +76,10 @@ Wiki::Wiki(const std::filesystem::path& data_dir, Store& store, const Sanitizer&
       manifests_(files_),
       mark_(data_dir / "wiki.open"),
       was_killed_(std::filesystem::exists(mark_)) {
+  const int cleaned = store_.write("remove_secrets", [&](db::Connection& db) {
+    return backfills::remove_secrets(db, sanitizer);
+  });
+  if (cleaned > 0) log_wiki.info("secrets taken out of earlier pages", {{"versions", cleaned}});
   const bool has_pages = store_.read([](db::Connection& db) {
     return db.value<bool>("SELECT EXISTS (SELECT 1 FROM pages WHERE is_latest = 1)");
   });

@@ -22,7 +22,8 @@ std::filesystem::path index_file(const Files& files) {
 // Editors and other programs keep their own state there, and change it with every click.
 bool is_in_hidden_directory(std::string_view path) {
   const std::size_t name = path.rfind('/');
-  return name != path.npos && (path.starts_with('.') || path.substr(0, name).find("/.") != path.npos);
+  return name != path.npos &&
+         (path.starts_with('.') || path.substr(0, name).find("/.") != path.npos);
 }
 
 }  // namespace
@@ -110,10 +111,15 @@ bool WorkingTree::is_changed(const std::string& path, const FileState& state) co
   const git_index_entry* known = entry(path);
   if (!files_.has_history(path)) return known != nullptr;
   switch (state.kind) {
-    case files::Kind::file: return !(known && state.is_as(*known)) && is_ours(path);
-    case files::Kind::missing: return known && is_ours(path);
-    case files::Kind::directory: return known && known->mode != GIT_FILEMODE_COMMIT;
-    default: break;
+    case files::Kind::file:
+      return !(known && state.is_as(*known)) && is_ours(path);
+    case files::Kind::missing:
+      // Somebody may have checked out a part of the wiki only.
+      return known && !(known->flags_extended & GIT_INDEX_ENTRY_SKIP_WORKTREE) && is_ours(path);
+    case files::Kind::directory:
+      return known && known->mode != GIT_FILEMODE_COMMIT;
+    default:
+      break;
   }
   // Emacs marks what it edits by links that lead nowhere.
   if (!known && !path.substr(path.rfind('/') + 1).starts_with(".#"))
@@ -128,6 +134,8 @@ bool WorkingTree::is_committed(const std::string& path) const {
     const int result = git_tree_entry_bypath(&found, latest.get(), path.c_str());
     if (result != GIT_ENOTFOUND) git::check(result);
     committed.reset(found);
+    // A directory is committed by its files.
+    if (found && git_tree_entry_type(found) == GIT_OBJECT_TREE) committed.reset();
   }
   const git_index_entry* known = entry(path);
   if (!known || !committed) return !known && !committed;
@@ -174,8 +182,8 @@ std::optional<git_index_entry> WorkingTree::store(const std::string& path,
   git_index_entry stored = state.noted;
   if (git_index_caps(index_.get()) & GIT_INDEX_CAPABILITY_NO_FILEMODE)
     stored.mode = GIT_FILEMODE_BLOB;  // the disk gives every file the same rights
-  git::check(git_blob_create_from_buffer(&stored.id, repository_.get(), content->data(),
-                                         content->size()));
+  git::check(
+      git_blob_create_from_buffer(&stored.id, repository_.get(), content->data(), content->size()));
   return stored;
 }
 
@@ -191,8 +199,8 @@ void WorkingTree::stage(const std::string& path, const StoredFiles& stored) {
     if (state.kind != files::Kind::file) return;
 
     const auto before = stored.find(path);
-    auto file = before != stored.end() && state.is_as(before->second) ? before->second
-                                                                     : store(path, state);
+    auto file =
+        before != stored.end() && state.is_as(before->second) ? before->second : store(path, state);
     if (!file) return;
     file->path = path.c_str();
     const int result = git_index_add(index_.get(), &*file);

@@ -39,8 +39,9 @@ Connection connection_for(const Agent& agent, const std::optional<std::string>& 
   if (present_url.empty()) present_url = installed.value_or("");
 
   Connection connection{.url = own};
-  if (server_url)
-    connection.url = server_of(normal_server_url(*server_url));
+  // Scripts leave variables unset. An address that leads nowhere would cost every event.
+  if (server_url && !text::is_blank(*server_url))
+    connection.url = normal_server_url(server_of(*server_url));
   else if (!configured.configured && !present_url.empty())
     connection.url = present_url;
 

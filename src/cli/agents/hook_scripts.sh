@@ -29,7 +29,9 @@ named() {
 send() {
   directory=$(printf '%s' "$3" | grep -oE '"(cwd|workspace_roots)" *: *\[? *"[^"]*"' | head -n 1 | sed 's/"$//; s/.*"//')
   rules=$(markers "${directory:-$PWD}")
-  if printf '%s\n' "$rules" | grep -qE '^[[:space:]]*(\[?[[:space:]]*capture|server[[:space:]]*=)'; then return; fi
+  # Also where a line has been misspelt, as [Capture].
+  if printf '%s\n' "$rules" |
+    LC_ALL=C grep -qiE '^([^#]*[^_[:alnum:]#])?(capture|ignore_paths|server["[:space:]]*=)'; then return; fi
   query="event=$2&agent=$1$(named workspace "$rules")$(named project "$rules")"
   case $query in *'&project='*) query="$query&project_src=marker" ;; esac
   if [ -n "${ORVANE_AUTH_TOKEN:-}" ]; then

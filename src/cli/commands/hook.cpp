@@ -1,5 +1,7 @@
 #include "cli/commands/hook.h"
 
+#include <signal.h>
+
 #include <algorithm>
 #include <cstdio>
 #include <fmt/format.h>
@@ -71,17 +73,44 @@ struct HookArgs {
   std::string chain_command_b64;
 };
 
-// The memory keeps the beginning of what a tool is given and puts out. Some agents report whole files and
-// images with it, which would fill the disk and take the agent's time.
-void shorten_texts(json::Value& value) {
-  constexpr std::size_t longest = 65'536;
-  if (json::Object* members = value.if_object())
-    for (auto& member : *members) shorten_texts(member.value());
-  else if (json::Array* items = value.if_array())
-    for (json::Value& item : *items) shorten_texts(item);
-  else if (const json::String* text = value.if_string(); text && text->size() > longest)
-    value = std::string(text::first_bytes(*text, longest));
+// Returns how much text is left.
+std::size_t shorten_texts(json::Value& value, std::size_t longest) {
+  std::size_t left = 0;
+  if (json::Object* members = value.if_object()) {
+    for (auto& member : *members) left += shorten_texts(member.value(), longest);
+  } else if (json::Array* items = value.if_array()) {
+    for (json::Value& item : *items) left += shorten_texts(item, longest);
+  } else if (const json::String* text = value.if_string()) {
+    left = std::min(text->size(), longest);
+    if (text->size() > longest) value = std::string(text::first_bytes(*text, longest));
+  }
+  return left;
 }
+
+// The memory keeps the beginning of what people and tools say. Agents report whole files, logs and images with
+// it, which would fill the disk and take the agent's time. No server takes events above 10 MB.
+void shorten(json::Value& payload) {
+  constexpr std::size_t most = 2'000'000;
+  if (shorten_texts(payload, 65'536) > most) shorten_texts(payload, 4'096);  // no path is longer
+}
+
+// Ctrl-C ends an agent with its hooks. What the server has handed over by then must still be given back, so the
+// hook goes on until it knows whether the agent has read it.
+class Uninterrupted {
+ public:
+  Uninterrupted() {
+    sigset_t ends;
+    sigemptyset(&ends);
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP}) sigaddset(&ends, signal);
+    pthread_sigmask(SIG_BLOCK, &ends, &before_);
+  }
+  Uninterrupted(const Uninterrupted&) = delete;
+  Uninterrupted& operator=(const Uninterrupted&) = delete;
+  ~Uninterrupted() { pthread_sigmask(SIG_SETMASK, &before_, nullptr); }
+
+ private:
+  sigset_t before_{};
+};
 
 // Antigravity calls a hook before each call of its model. Only before the first has it anything to learn.
 bool is_first_call(const json::Value& payload, bool unless_told) {
@@ -102,6 +131,8 @@ class Hook {
 
   // What the agent gets to read; empty when there is nothing to say.
   std::string answer(std::string_view input);
+  // To be called when the agent has it: it may end the hook at any moment, and what it was told is told once.
+  void finish();
   // The agent never gets to read that. What was in it for one session alone is for the next one.
   void take_back_answer();
 
@@ -142,8 +173,10 @@ class Hook {
   std::optional<Outbox> outbox_;
   std::optional<Patience> patience_;  // with its server
   std::optional<Dispatch> dispatch_;
-  bool is_kept_ = false;  // the event
+  bool is_captured_ = false;  // there was an event to keep, ...
+  bool is_kept_ = false;      // ... and that worked
   std::string request_;   // by which the server knows what it has told the agent now
+  std::optional<Uninterrupted> uninterrupted_;  // from then on
 };
 
 std::string Hook::answer(std::string_view input) {
@@ -178,14 +211,17 @@ std::string Hook::answer(std::string_view input) {
                   config_, env_);
   patience_.emplace(config_.data_dir, outbox_->server());
   dispatch_.emplace(invocation_, *outbox_, *patience_);
-  if (has_other_owner() || !capture()) return context();
+  is_captured_ = !has_other_owner() && capture();
+  if (!is_captured_) return context();
   if (kind_ == HookEvent::session_start)
     dispatch_->send_now(minutes_or(env_, "ORVANE_HOOK_START_BUDGET_MINUTES", 3s));
   if (is_kept_ && changes_project(event_, project_, config_.data_dir) && kind_ != HookEvent::session_start)
     dispatch_->send_now(1s);
-  const std::string text = context();
-  dispatch_->send_later(agent_, kind_);
-  return text;
+  return context();
+}
+
+void Hook::finish() {
+  if (is_captured_) dispatch_->send_later(agent_, kind_);
 }
 
 void Hook::apply_rules_of_checkouts() {
@@ -291,11 +327,11 @@ bool Hook::capture() {
     // Their tokens are in no transcript, so nothing is lost here.
     if (agent_ == AgentKind::antigravity_cli || agent_ == AgentKind::cline || agent_ == AgentKind::droid)
       cursors = capture_prompts();
-    if (kind_ == HookEvent::pre_tool_use || kind_ == HookEvent::post_tool_use) shorten_texts(payload);
     if (args_.capture_assistant)
       has_answer = hooks::excerpt_answer(payload, agent_, kind_, Sanitizer());
     else
       hooks::remove_answer(payload);
+    shorten(payload);
     // People rename sessions between their prompts.
     if (agent_ == AgentKind::codex && (kind_ == HookEvent::user_prompt || kind_ == HookEvent::stop))
       if (const auto name = hooks::find_session_name(codex_directory(env_), event_.session, Sanitizer()))
@@ -348,6 +384,7 @@ std::string Hook::context() {
   if (has_other_owner()) query += "&claim=0";
   if (!leaves_handoff()) query += "&auto_handoff=0";
   request_ = digest::hex(Uuid::generate().bytes);
+  uninterrupted_.emplace();
   query += "&request=" + request_;
   const std::string& token = outbox_->token();
   const std::string text = session_context(
@@ -410,7 +447,7 @@ int run(const HookArgs& args, Invocation& invocation) {
                            record::find<HookEvent>(args.event).value_or(HookEvent::other));
   const bool is_written =
       std::fwrite(answer.data(), 1, answer.size(), stdout) == answer.size() && std::fflush(stdout) == 0;
-  if (hook && !is_written) hook->take_back_answer();
+  if (hook) is_written ? hook->finish() : hook->take_back_answer();
   return 0;
 }
 

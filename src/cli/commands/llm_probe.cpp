@@ -5,6 +5,7 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "base/terminal.h"
+#include "base/text.h"
 #include "cli/invocation.h"
 #include "cli/server_client.h"
 #include "llm/providers.h"
@@ -43,7 +44,11 @@ int test_server(const Invocation& invocation) {
 }
 
 std::shared_ptr<llm::Model> build(const LlmTestArgs& args, const Invocation& invocation) {
-  const Config& config = invocation.config;
+  Config config = invocation.config;
+  // The address of the configured provider is not where another one's key goes.
+  const auto configured =
+      record::find<llm::ProviderKind>(text::trim(config.llm_provider.value_or("")));
+  if (configured && configured != args.provider) config.llm_base_url.reset();
   const auto base_url =
       args.base_url ? args.base_url : llm::global_base_url(config, invocation.env, *args.provider);
   llm::ProviderConfig provider =

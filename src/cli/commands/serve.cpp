@@ -1,9 +1,11 @@
 #include "cli/commands/serve.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 #include <signal.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -21,6 +23,7 @@
 #include "base/error.h"
 #include "base/http_server.h"
 #include "base/log.h"
+#include "base/memory.h"
 #include "base/scheduler.h"
 #include "base/url.h"
 #include "cli/config.h"
@@ -87,6 +90,9 @@ class EndSignals {
     sigaddset(&signals_, SIGINT);
     sigaddset(&signals_, SIGTERM);
     sigaddset(&signals_, SIGUSR1);
+    // The terminal is closed, unless `nohup` told us to stay.
+    struct sigaction hang_up = {};
+    if (::sigaction(SIGHUP, nullptr, &hang_up) == 0 && hang_up.sa_handler == SIG_DFL) sigaddset(&signals_, SIGHUP);
     pthread_sigmask(SIG_BLOCK, &signals_, nullptr);
   }
   // Empty after `end`.
@@ -94,7 +100,7 @@ class EndSignals {
     int signal = 0;
     while (sigwait(&signals_, &signal) != 0) {
     }
-    return signal == SIGUSR1 ? "" : signal == SIGINT ? "ctrl-c" : "terminate";
+    return signal == SIGUSR1 ? "" : signal == SIGINT ? "ctrl-c" : signal == SIGHUP ? "hang-up" : "terminate";
   }
   // Ends the waiting from within the program.
   void end() const { ::kill(::getpid(), SIGUSR1); }
@@ -129,11 +135,12 @@ class ServeRun {
   void warn_of_schema_change();
   void open_store();
   void check_accounts();
-  void find_active_projects();
   void build_models();
   void build_sanitizer();
   void build_admission_chain();
   void open_wiki();
+  void take_in_lost_projects();
+  void find_active_projects();
   void refresh_manifests();
   void start_watcher();
   void build_hook_intake();
@@ -156,10 +163,12 @@ class ServeRun {
       {"warn of a schema change", &ServeRun::warn_of_schema_change},
       {"open the store", &ServeRun::open_store},
       {"check the accounts", &ServeRun::check_accounts},
-      {"find the active projects", &ServeRun::find_active_projects},
       {"build the sanitizer", &ServeRun::build_sanitizer},
       {"build the admission webhook chain", &ServeRun::build_admission_chain},
       {"open the wiki", &ServeRun::open_wiki},
+      // In this order: a wiki that was brought along has a default project already.
+      {"take in lost projects", &ServeRun::take_in_lost_projects},
+      {"find the active projects", &ServeRun::find_active_projects},
       {"refresh the wiki's manifests", &ServeRun::refresh_manifests},
       {"start the watcher", &ServeRun::start_watcher},
       {"build the hook intake", &ServeRun::build_hook_intake},
@@ -178,10 +187,10 @@ class ServeRun {
   std::unique_ptr<llm::Chains> models_;
   std::unique_ptr<Store> store_;
   std::unique_ptr<AuthState> auth_;
-  std::unique_ptr<ActiveProjects> active_projects_;
   std::unique_ptr<Sanitizer> sanitizer_;
   std::unique_ptr<AdmissionChain> admission_;
   std::unique_ptr<Wiki> wiki_;
+  std::unique_ptr<ActiveProjects> active_projects_;
   std::unique_ptr<wiki::Watcher> watcher_;
   hooks::Deliveries deliveries_;
   std::unique_ptr<hooks::SessionEnds> session_ends_;
@@ -194,17 +203,24 @@ class ServeRun {
 };
 
 void ServeRun::check_options() {
+  if (!config_.unknown.empty())
+    log_serve.warn("config.toml has settings that don't exist; those that belong to no [table] must stand "
+                   "above the first one",
+                   {{"settings", fmt::format("{}", fmt::join(config_.unknown, ", "))}});
   check_auth_settings(config_.auth);
 }
 
 void ServeRun::take_lock() { lock_ = acquire_serve_lock(config_.data_dir, args_.force); }
 
 void ServeRun::build_models() {
+  const std::size_t workers =
+      runtime_bounds(env_).max_blocking_threads.value_or(http::ServerOptions{}.most_workers);
   in_context("building LLM provider chains from config", [&] {
     models_ = std::make_unique<llm::Chains>(
         llm::build_models(config_, env_),
         llm::SchedulerLimits{.max_concurrent = config_.llm_max_concurrent,
-                             .max_background_per_project = config_.llm_max_background_per_project});
+                             .max_background_per_project = config_.llm_max_background_per_project,
+                             .max_people = std::max<std::size_t>(workers / 2, 1)});
   });
   if (const llm::Model* const model = models_->find(llm::Workload::unspecified))
     log_serve.info("language model configured", {{"provider", model->name()}, {"model", model->model()}});
@@ -281,9 +297,16 @@ void ServeRun::open_wiki() {
   wiki_ = std::make_unique<Wiki>(config_.data_dir, *store_, *sanitizer_, *admission_);
 }
 
-void ServeRun::refresh_manifests() {
+void ServeRun::take_in_lost_projects() {
   try {
     wiki::take_in_lost_projects(*store_, wiki_->files());
+  } catch (const std::exception& error) {
+    log_serve.warn("looking for lost projects failed (non-fatal)", {{"error", describe(error)}});
+  }
+}
+
+void ServeRun::refresh_manifests() {
+  try {
     if (const int count = wiki_->refresh_scope_manifests())
       log_serve.info("wrote _meta.md scope manifests", {{"count", count}});
   } catch (const std::exception& error) {
@@ -315,6 +338,8 @@ void ServeRun::build_hook_intake() {
 void ServeRun::start_schedule() {
   scheduler_.every(15min, "orvane-idle-end",
                    [this](const std::stop_token& stop) { session_ends_->end_silent(stop); });
+  // After a crowd or a large page: most of it is not used again soon.
+  scheduler_.every(5min, "orvane-memory", [](const std::stop_token&) { give_back_free_memory(); });
   scheduler_.every(60s, "orvane-history", [this](const std::stop_token& stop) {
     wiki::look_after(wiki_->history(), stop);
   });

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/time.h"
+#include "base/url.h"
 #include "cli/invocation.h"
 #include "cli/stored_login.h"
 #include "llm/copilot_access.h"
@@ -75,7 +76,8 @@ void show_copilot(const llm::SignIns& sign_ins, const Invocation& invocation) {
     invocation.say("cli-auth-cached-copilot-token-expires-in",
                    {{"value0", expires_in(*sign_in->copilot_expires)}});
   if (sign_in->api_base_url)
-    invocation.say("cli-auth-api-base-api-base-url", {{"value0", *sign_in->api_base_url}});
+    invocation.say("cli-auth-api-base-api-base-url",
+                   {{"value0", redact_url(*sign_in->api_base_url)}});
 }
 
 void show_organisation(const llm::SignIns& sign_ins, const Invocation& invocation) {

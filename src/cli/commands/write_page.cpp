@@ -27,10 +27,14 @@ struct WritePageArgs {
 };
 
 std::string body_of(const WritePageArgs& args, const Localizer& localizer) {
-  if (args.body != "-") return args.body;
-  std::string body = read_stdin();
+  const bool is_typed = args.body != "-";
+  std::string body = is_typed ? args.body : read_stdin();
+  // The program in front of the pipe has failed.
+  if (!is_typed && body.empty())
+    throw std::runtime_error(localizer.text("cli-write-page-body-missing"));
   if (!text::is_valid_utf8(body))
-    throw std::runtime_error(localizer.text("cli-write-page-body-not-utf8"));
+    throw std::runtime_error(
+        localizer.text(is_typed ? "cli-write-page-typed-not-utf8" : "cli-write-page-body-not-utf8"));
   return body;
 }
 

@@ -76,6 +76,10 @@ std::vector<fs::directory_entry> folders_and_links_in(const std::string& folder,
 IgnorePolicy read_ignore_policy(const marker::File& marker, std::string_view home) {
   if (!marker.text) throw std::runtime_error("the marker file can't be read");
   const json::Object settings = toml::parse(*marker.text);
+  // Whoever forgets the line above them has something to hide all the same.
+  for (const auto& table : settings)
+    if (table.key() == "ignore_paths" || (table.key() != "capture" && json::find(table.value(), "ignore_paths")))
+      throw std::runtime_error("`ignore_paths` has to stand below a line [capture]");
   const json::Value* table = settings.if_contains("capture");
   if (!table) return IgnorePolicy(PolicyState::inactive);
   return IgnorePolicy(record::from_json<CaptureTable>(*table).ignore_paths, marker.directory.native(), home);

@@ -79,7 +79,8 @@ TEST_F(CheckoutRulesTest, TheNearestMarkerDecides) {
 
 TEST_F(CheckoutRulesTest, RulesThatCannotBeReadLetNoContentOut) {
   for (const char* marker : {"[capture]\nignore_paths = \"secret\"\n", "[capture]\nignore = []\n",
-                             "[capture\n", "[capture]\nignore_paths = [\"../x\"]\n"}) {
+                             "[capture\n", "ignore_paths = [\"secret\"]\n", "[Capture]\nignore_paths = []\n",
+                             "[capture]\nignore_paths = [\"../x\"]\n"}) {
     mark(api, marker);
     EXPECT_EQ(after("cat notes.md"), "metadata-only") << marker;
   }

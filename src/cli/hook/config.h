@@ -4,8 +4,9 @@
 
 namespace orvane::cli {
 
-// The configuration for what runs in an agent's background. Where it is broken, only what was asked for on
-// the command line and the usual settings count: other commands tell of that, here it would cost events.
+// The configuration for what runs in an agent's background. Where it is broken, only the server's
+// address and what was asked for on the command line count: other commands tell of that, here it
+// would cost events.
 Config config_for_hooks(const Invocation& invocation);
 
 }  // namespace orvane::cli

@@ -33,11 +33,14 @@ bool Dispatch::keep(std::string_view query, const json::Value& payload, std::str
   } catch (const std::exception&) {
     // What has been sent makes room, in a full spool and on a full disk.
   }
+  const bool is_there = is_server_there();
   try {
-    if (is_server_there()) deliver(500ms);
+    if (is_there) deliver(500ms);
     waiting_ = outbox_.add(query, payload);
     return true;
   } catch (const std::exception& error) {
+    // Nothing can be written here, as in many containers. The server may be elsewhere.
+    if (is_there && outbox_.send(query, payload, patience_.of(1s))) return true;
     invocation_.note(failure, {{"error", describe(error)}});
     return false;
   }
@@ -78,10 +81,13 @@ void Dispatch::send_now(std::chrono::milliseconds limit) {
 
 bool Dispatch::is_due(HookEvent kind) const {
   using enum HookEvent;
-  if (kind == session_start) return spool::count(invocation_.config.data_dir) > 0;  // also for other servers
-  if (kind != post_tool_use) return kind == user_prompt || kind == stop || kind == session_end || kind == pre_compact;
+  if (kind == session_start)
+    return spool::count(invocation_.config.data_dir) > 0;  // also for other servers
+  if (kind != post_tool_use)
+    return kind == user_prompt || kind == stop || kind == session_end || kind == pre_compact;
   if (waiting_.events == 0) return false;
-  const auto waited = std::chrono::microseconds(now_micros()) - std::chrono::milliseconds(waiting_.oldest_ms);
+  const auto waited =
+      std::chrono::microseconds(now_micros()) - std::chrono::milliseconds(waiting_.oldest_ms);
   return waiting_.events % most_waiting(invocation_.env) == 0 ||
          (waited > longest_wait && !was_delivered_lately(outbox_.queue(), longest_wait));
 }

@@ -1,8 +1,10 @@
 #include "cli/hook/outbox.h"
 
 #include "base/text.h"
+#include "cli/hook/delivery.h"
 #include "cli/hook_credentials.h"
 #include "cli/server_client.h"
+#include "cli/stored_login.h"
 
 namespace orvane::cli {
 
@@ -33,6 +35,14 @@ spool::Waiting Outbox::add(std::string_view query, const json::Value& payload) c
   }
   if (is_of_checkout()) entry.profile = profile_;
   return spool::add(data_dir_, std::move(entry));
+}
+
+bool Outbox::send(std::string_view query, const json::Value& payload,
+                  std::chrono::milliseconds timeout) const {
+  const std::string token = token_.empty() ? last_login_token(data_dir_).value_or("") : token_;
+  return HookClient()
+      .post(server_ + "/hook?" + std::string(query), token, json::write(payload), timeout)
+      .is_success();
 }
 
 }  // namespace orvane::cli

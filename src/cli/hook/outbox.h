@@ -1,6 +1,7 @@
 // Where a hook's events go: through the spool to one server.
 #pragma once
 
+#include <chrono>
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -27,8 +28,12 @@ class Outbox {
 
   std::filesystem::path queue() const { return spool::queue(data_dir_, server_, profile_); }
 
-  // `query` is that of the server's route /hook. Returns what waits now. Throws when the event can't be kept.
+  // `query` is that of the server's route /hook. Returns what waits now. Throws when the event
+  // can't be kept.
   spool::Waiting add(std::string_view query, const json::Value& payload) const;
+  // Past the spool. Returns whether the server has the event.
+  bool send(std::string_view query, const json::Value& payload,
+            std::chrono::milliseconds timeout) const;
 
  private:
   std::filesystem::path data_dir_;

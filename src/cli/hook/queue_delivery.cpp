@@ -262,9 +262,11 @@ std::optional<QueueDelivery::Destination> QueueDelivery::other_way(const Destina
   }
   Destination now{target.origin + target.base_path, target.token, tried.profile};
   const bool is_same_server = now.server == tried.server;
-  const bool is_better = may_have_moved ? !is_same_server && is_this_machine(tried.server) &&
-                                              is_this_machine(now.server)
-                                        : is_same_server && now.token != tried.token;
+  const bool was_an_address = Url::parse(tried.server).has_value();
+  const bool is_meant = was_an_address ? is_this_machine(tried.server) && is_this_machine(now.server)
+                                       : target.configured;  // somebody has put it right
+  const bool is_better =
+      may_have_moved ? !is_same_server && is_meant : is_same_server && now.token != tried.token;
   return is_better ? std::optional(std::move(now)) : std::nullopt;
 }
 

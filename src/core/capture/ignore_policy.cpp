@@ -73,8 +73,12 @@ IgnorePolicy::IgnorePolicy(const std::vector<std::string>& entries, std::string_
         "a pattern starts with '~/' but no home directory is available to expand it");
   for (const std::string& entry : entries) {
     places_.push_back(place_of_entry(entry, *root, home_place.value_or("")));
-    patterns_.emplace_back(places_.back());
+    // People know "/secret" from .gitignore, where it lies beside the file that says so.
+    if (entry.starts_with('/') && !entry.starts_with("//") &&
+        !places_.back().starts_with(*root + "/"))
+      places_.push_back(place_of_entry("." + entry, *root, ""));
   }
+  patterns_ = std::vector<PlacePattern>(places_.begin(), places_.end());
 }
 
 bool IgnorePolicy::covers(std::string_view place, std::size_t& steps_left) const {

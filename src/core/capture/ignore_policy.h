@@ -1,10 +1,11 @@
 // The files whose content a checkout keeps from the memory: `ignore_paths` under [capture] in its
 // marker file.
 //
-// An entry is relative to the marker's directory, or absolute, or begins with "~/". It covers what
-// it names and everything below it: "secret" and "secret/**" say the same. "*", "?" and "**" are
-// wildcards;
-// "**/*.pem" covers every such file of the checkout, also those that lie in no folder.
+// An entry is relative to the marker's directory, or begins with "~/" or "/". The last means a
+// place on the machine to some and the marker's directory to others, so it covers both. What it
+// names is covered with all that lies below it: "secret" and "secret/**" say the same. "*", "?" and
+// "**" are wildcards; "**/*.pem" covers every such file of the checkout, also those that lie in no
+// folder.
 #pragma once
 
 #include <stdexcept>

@@ -16,13 +16,13 @@ std::string fault(const std::vector<std::string>& entries,
 }
 
 TEST(IgnorePolicyTest, EntriesCoverWhatTheyNameAndAllBelow) {
-  const IgnorePolicy policy({"secret/", "**/*.pem", "~/.aws", "/etc/ssl/**", " odd "},
+  const IgnorePolicy policy({"secret/", "**/*.pem", "~/.aws", "/etc/ssl/**", "/keys", " odd "},
                             "/home/u/repo", "/home/u");
   EXPECT_EQ(policy.state(), PolicyState::active);
   std::size_t steps = 1'000'000;
-  for (const char* place :
-       {"/home/u/repo/secret/a/b", "/home/u/repo/tls.pem", "/home/u/repo/x/tls.pem",
-        "/home/u/.aws/credentials", "/etc/ssl/key", "/home/u/repo/ odd "})
+  for (const char* place : {"/home/u/repo/secret/a/b", "/home/u/repo/tls.pem",
+                            "/home/u/repo/x/tls.pem", "/home/u/.aws/credentials", "/etc/ssl/key",
+                            "/keys", "/home/u/repo/keys/a", "/home/u/repo/ odd "})
     EXPECT_TRUE(policy.covers(place, steps)) << place;
   for (const char* place : {"/home/u/repo", "/home/u/repo/src/secret", "/etc/sslx", "/tmp/tls.pem"})
     EXPECT_FALSE(policy.covers(place, steps)) << place;

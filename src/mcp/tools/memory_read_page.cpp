@@ -8,6 +8,7 @@
 #include "mcp/page_tools.h"
 #include "mcp/tools.h"
 #include "store/page_search.h"
+#include "store/pages.h"
 #include "store/related_pages.h"
 #include "store/sessions.h"
 #include "wiki/page_reading.h"
@@ -87,6 +88,11 @@ std::string path_to_read(const ReadPageArgs& args, const PageProject& project,
         "hit, e.g. {\"path\": \"notes/topic.md\"}, or search by content with {\"query\": "
         "\"topic keywords\"}.");
   }
+  const auto is_path = [&](db::Connection& db) {
+    return pages::latest_id(db, project.scope.ids, *query).has_value();
+  };
+  if (!project.is_profile && !belongs_to_others(*query, context) && context.store.read(is_path))
+    return *query;
   PageQuery search{.text = *query, .limit = 1};
   if (project.is_profile) search.filter.path_prefix = "profile/";
   const PageResults found = context.store.read([&](db::Connection& db) {

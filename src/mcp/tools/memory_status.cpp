@@ -49,6 +49,8 @@ json::Value status(const StatusArgs& args, ToolContext& context) {
   });
   if (json::Array files = files_to_mend(project, context); !files.empty())
     answer["files_to_mend"] = std::move(files);
+  if (auto problem = context.wiki.history().health().report().problem)
+    answer["history_problem"] = *std::move(problem);
   return answer;
 }
 
