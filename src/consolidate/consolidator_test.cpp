@@ -6,6 +6,7 @@
 #include "consolidate/ask.h"
 #include "consolidate/error.h"
 #include "consolidate/session_page.h"
+#include "consolidate/session_worker.h"
 #include "core/page_path.h"
 #include "llm/test_model.h"
 #include "wiki/test_wiki.h"
@@ -242,6 +243,37 @@ TEST_F(LongSessionTest, IsReadInPartsAndGoesOnWhereItWas) {
         " FROM page_sources");
   }),
             301);
+}
+
+// There is credit for short sessions alone.
+struct DearModel : llm::TestModel {
+  explicit DearModel(std::string dear)
+      : TestModel({page("The cache")}), dear_session(std::move(dear)) {}
+  std::string dear_session;
+  std::stop_source stop;
+  int refusals = 0;
+
+  llm::JsonCompletion complete_json(const llm::Request& request, const json::Value& schema,
+                                    const llm::Call& call) override {
+    const bool is_dear = request.messages.front().text.find(dear_session) != std::string::npos;
+    if (!is_dear || ++refusals == 5) stop.request_stop();
+    if (is_dear)
+      throw LlmError(LlmError::Kind::provider, "more credits",
+                     {.failure_class = FailureClass::quota_exhausted, .status = 402});
+    return TestModel::complete_json(request, schema, {.workload = call.workload});
+  }
+};
+
+TEST_F(ConsolidatorTest, ASessionThatCostsTooMuchLetsOthersPass) {
+  const sessions::Session dear = add_session(), cheap = add_session();
+  memory.store.write("queue", [&](db::Connection& db) {
+    consolidation_queue::add_open(db, dear.id, 1);
+    consolidation_queue::add_open(db, cheap.id, 2);
+  });
+  DearModel model(dear.id.text());
+  Consolidator consolidator = with(model);
+  SessionWorker(memory.store, consolidator, 0s).run(model.stop.get_token());
+  EXPECT_EQ(title_at(page_path::of_session(cheap.id)), "The cache");
 }
 
 }  // namespace

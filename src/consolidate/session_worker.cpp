@@ -77,11 +77,6 @@ void SessionWorker::pause(const LlmError& refusal) {
   pause_reason_ = text::shortened_to_characters(refusal.what(), 200);
 }
 
-bool SessionWorker::is_refused_alone(const Uuid& session) {
-  const auto [refused, is_new] = refused_.try_emplace(session, now_micros());
-  return !is_new && consolidator_.written_at() > refused->second;
-}
-
 void SessionWorker::add_pause(consolidation_queue::Report& report) const {
   if (!is_paused()) return;
   const std::lock_guard guard(lock_);
@@ -163,14 +158,17 @@ void SessionWorker::end_badly(const Job& job, const std::exception& error) {
   // By then the others had their turn: what is refused may be this one session after all.
   constexpr Micros turn = 3600 * micros_per_second;
   const Micros now = now_micros();
-  const LlmError* const refusal = refusal_of_all(error);
-  const bool is_empty = refusal && refusal->failure_class() == FailureClass::quota_exhausted;
-  if (refusal && (is_empty || !is_refused_alone(job.session))) {
-    pause(*refusal);
-    store_.write("release_session_consolidation", [&](db::Connection& db) {
-      consolidation_queue::release(db, job, is_empty ? now : now + turn);
-    });
-    return;
+  if (const LlmError* const refusal = refusal_of_all(error)) {
+    const auto [first, is_first] = refused_.try_emplace(job.session, now);
+    const bool is_alone = !is_first && consolidator_.written_at() > first->second;
+    if (!is_alone) pause(*refusal);
+    const bool is_empty = refusal->failure_class() == FailureClass::quota_exhausted;
+    if (is_empty || !is_alone) {
+      store_.write("release_session_consolidation", [&](db::Connection& db) {
+        consolidation_queue::release(db, job, is_empty && is_first ? now : now + turn);
+      });
+      return;
+    }
   }
   const auto* own = find_in_chain<ConsolidateError>(error);
   if (own && own->kind() == ConsolidateError::Kind::empty_session) {

@@ -37,8 +37,6 @@ class SessionWorker {
 
   bool is_paused() const;
   void pause(const LlmError& refusal);
-  // Others got their pages since it was refused first.
-  bool is_refused_alone(const Uuid& session);
 
   void work_off_due(const std::stop_token& stop);
   // False when the server ends.
