@@ -49,6 +49,7 @@ TEST(OpenAiCompatTest, AsksInPlainWordsWhoKnowsNoSchemas) {
         says("<think>{</think>```json\n{\"a\":1}\n```")},
        R"({"a":1})",
        2},
+      {{refuses("Automatic parser generation failed: JSON schema error at #: unrecognized type foo"), says("{}")}, "{}", 2},
       {{says("Certainly!"), says("It is {\"a\":1}.")}, R"({"a":1})", 2},
       {{http_answer("200 OK", R"({"model":null,"usage":{"prompt_tokens":-1.5},"choices":[{"message":{"content":
            [{"type":"thinking","thinking":"{}"},{"type":"text","text":"{\"a\":1}"}]}}]})")},

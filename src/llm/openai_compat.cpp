@@ -46,8 +46,9 @@ ProviderConfig checked(ProviderConfig config, bool tells_about_call) {
 bool refuses_schemas(const LlmError& error) {
   if (error.status() != 400 && error.status() != 422 && error.status() != 501) return false;
   const std::string text = text::ascii_lower(error.detail());
-  constexpr std::string_view marks[] = {"response_format", "json_schema", "structured output",
-                                        "structured-output"};
+  // The last two are for llama.cpp's server, which refuses some schemas and takes others.
+  constexpr std::string_view marks[] = {"response_format",   "json_schema", "structured output",
+                                        "structured-output", "json schema", "parse grammar"};
   return std::ranges::any_of(marks,
                              [&](std::string_view mark) { return text.find(mark) != text.npos; });
 }
