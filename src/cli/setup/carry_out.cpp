@@ -16,6 +16,7 @@
 #include "cli/config.h"
 #include "cli/doctor/diagnosis.h"
 #include "cli/mcp_connection.h"
+#include "cli/own_command.h"
 #include "cli/server_client.h"
 
 namespace orvane::cli {
@@ -85,7 +86,8 @@ class Setup {
       return invocation_.say("cli-setup-no-service", {{"reason", plan_.why_no_service}});
     attempt(text("cli-setup-part-server"), [&] {
       const UserService& service = plan_.service->manager;
-      const UserService::Outcome outcome = service.install(plan_.service->unit);
+      const UserService::Outcome outcome =
+          service.install(plan_.service->unit, plan_.is_server_there);
       constexpr std::string_view ids[] = {"cli-setup-service-installed",
                                           "cli-setup-service-updated", "cli-setup-service-started",
                                           "cli-setup-service-running"};
@@ -172,16 +174,17 @@ class Setup {
 
   int finish(bool is_server_there) const {
     write_stdout("\n");
+    const std::string orvane = own_command(invocation_.globals, invocation_.env);
     if (problems_ > 0) {
-      invocation_.note("cli-setup-has-problems", {{"count", problems_}});
+      invocation_.note("cli-setup-has-problems", {{"count", problems_}, {"orvane", orvane}});
       return 1;
     }
     std::vector<std::string> names;
     for (const PlannedAgent& entry : plan_.agents) names.emplace_back(entry.agent->product);
     invocation_.say("cli-setup-done");
-    if (!is_server_there) invocation_.say("cli-setup-start-server");
+    if (!is_server_there) invocation_.say("cli-setup-start-server", {{"orvane", orvane}});
     if (names.empty())
-      invocation_.say("cli-setup-no-agents");
+      invocation_.say("cli-setup-no-agents", {{"orvane", orvane}});
     else
       invocation_.say("cli-setup-ask", {{"agents", fmt::to_string(fmt::join(names, ", "))},
                                         {"question", first_question}});
