@@ -92,6 +92,11 @@ class SetupTest(TestCase):
         self.assertEqual({path: path.read_bytes() for path in before}, before)
         self.assertEqual(list(self.findings()), ["codex-trust"])
 
+        # It runs on, at an address that nobody looks at.
+        self.config.write_text(self.config.read_text().replace(str(self.port), str(harness.free_port())))
+        self.orvane("setup", "--yes")
+        self.assertEqual(list(self.findings()), ["codex-trust"])
+
         self.orvane("uninstall", "--apply", "--yes", "--purge-data")
         self.assertFalse(unit.exists() or (self.data / "db").exists() or (self.home / ".claude").exists())
 
@@ -120,6 +125,11 @@ class SetupTest(TestCase):
 
         port, program = str(self.port), json.dumps(harness.PROGRAM)[1:-1]
         self.program("orvane", f'exec "{harness.PROGRAM}" "$@"')
+        # Another machine may be back soon: its agents stay with it.
+        replace(hooks, f"127.0.0.1:{port}", "memory.invalid:1")
+        self.assertIn("hooks-away", self.findings())
+        self.orvane("setup", "--yes", status=1)
+        replace(hooks, "memory.invalid:1", f"127.0.0.1:{port}")
         for name, breaks in {
             "hooks-elsewhere": lambda: replace(hooks, port, "1"),
             "tools-elsewhere": lambda: replace(tools, port, "1"),
@@ -158,6 +168,11 @@ class SetupTest(TestCase):
         server.terminate()
         server.wait()
         self.assertEqual(self.findings()["server-silent"]["advice"], "orvane serve --transport http")
+        other = self.orvane("--data-dir", "my data", "setup", "--yes", "--no-service")
+        self.assertIn(f"`orvane --data-dir '{self.directory}/my data' serve --transport http`", other)
+        (self.data / "auth-tokens/default").write_text("")
+        self.orvane(command=self.findings()["token-missing"]["advice"])
+        self.assertIn("server-silent", self.findings())
         self.config.write_text("bind = [")
         self.assertEqual(list(self.findings()), ["configuration-broken"])
 

@@ -99,6 +99,9 @@ void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
     return findings.problem(
         is_here ? "server-foreign" : "remote-server-foreign",
         {{"url", shown}, {"reason", state.reason}, {"config", display_path(config.file)}});
+  const auto& token_file = config.auth.bearer_token_file;
+  if (is_here && token_file && text::is_blank(config.auth.bearer_token.value_or("")))
+    return findings.problem("token-missing", {{"path", display_path(*token_file)}});
   if (!state.answers) return check_silence(servers, url, findings, invocation);
   if (state.refuses_token) {
     const bool is_own = is_here && config.auth.token_from_file;

@@ -115,7 +115,7 @@ class Setup {
     const std::string name(entry.agent->name);
     begin(name);
     if (entry.has_plugin) return invocation_.say("cli-setup-has-plugin", {{"agent", name}});
-    // An agent may have a server elsewhere. It keeps that as long as there is one.
+    // An agent may have a server on another machine, and keeps that whether or not it answers now.
     std::vector<std::string> server;
     if (lost_.contains(name)) server = {"--server-url", own_url()};
     attempt(name, [&] {
@@ -195,7 +195,7 @@ class Setup {
   const bool has_absolute_paths_;
   Invocation invocation_;
   int problems_ = 0;
-  std::set<std::string, std::less<>> lost_;  // agents whose server is gone
+  std::set<std::string, std::less<>> lost_;  // agents whose server was on this machine, and is gone
   std::set<std::string> have_skills_;
 };
 
