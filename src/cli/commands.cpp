@@ -4,6 +4,7 @@
 #include <deque>
 
 #include "cli/commands/auth.h"
+#include "cli/commands/backfill_session_summaries.h"
 #include "cli/commands/backup_agents.h"
 #include "cli/commands/call.h"
 #include "cli/commands/completions.h"
@@ -43,6 +44,7 @@ std::span<const CommandEntry> all_commands() {
       {"init", init_command},
       {"healthcheck", healthcheck_command},
       {"handoffs", handoffs_command},
+      {"backfill-session-summaries", backfill_session_summaries_command},
       {"search", search_command},
       {"recent", recent_command},
       {"read-page", read_page_command},

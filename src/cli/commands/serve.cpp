@@ -32,6 +32,7 @@
 #include "cli/runtime_bounds.h"
 #include "cli/serve_lock.h"
 #include "cli/strangers_server.h"
+#include "consolidate/session_worker.h"
 #include "core/active_projects.h"
 #include "core/project_names.h"
 #include "core/sanitize.h"
@@ -143,6 +144,7 @@ class ServeRun {
   void find_active_projects();
   void refresh_manifests();
   void start_watcher();
+  void build_consolidator();
   void build_hook_intake();
   void start_schedule();
   void build_mcp_server();
@@ -171,6 +173,7 @@ class ServeRun {
       {"find the active projects", &ServeRun::find_active_projects},
       {"refresh the wiki's manifests", &ServeRun::refresh_manifests},
       {"start the watcher", &ServeRun::start_watcher},
+      {"build the consolidator", &ServeRun::build_consolidator},
       {"build the hook intake", &ServeRun::build_hook_intake},
       {"start the schedule", &ServeRun::start_schedule},
       {"build the MCP server", &ServeRun::build_mcp_server},
@@ -192,6 +195,8 @@ class ServeRun {
   std::unique_ptr<Wiki> wiki_;
   std::unique_ptr<ActiveProjects> active_projects_;
   std::unique_ptr<wiki::Watcher> watcher_;
+  std::unique_ptr<consolidate::Consolidator> consolidator_;  // where there is a model for it
+  std::unique_ptr<consolidate::SessionWorker> session_worker_;
   hooks::Deliveries deliveries_;
   std::unique_ptr<hooks::SessionEnds> session_ends_;
   std::unique_ptr<hooks::Ingest> hooks_;
@@ -325,10 +330,22 @@ void ServeRun::start_watcher() {
   watcher_ = std::make_unique<wiki::Watcher>(*wiki_, config_.maintenance.reconcile_tombstones_deleted_pages);
 }
 
+void ServeRun::build_consolidator() {
+  llm::Model* const model = models_->find(llm::Workload::consolidation);
+  if (!model) return;
+  consolidator_ = std::make_unique<consolidate::Consolidator>(*wiki_, *admission_, *sanitizer_, config_, *model);
+  // Servers on stdio last as long as one agent: what they begin would be paid for again by the next one.
+  if (args_.transport == Transport::stdio) return;
+  session_worker_ = std::make_unique<consolidate::SessionWorker>(
+      *store_, *consolidator_, std::chrono::seconds(config_.llm_quota_cooldown_secs));
+}
+
 void ServeRun::build_hook_intake() {
   const auto home_path = env_.home();
   const auto home = home_path ? std::optional(home_path->string()) : std::nullopt;
-  session_ends_ = std::make_unique<hooks::SessionEnds>(*wiki_, *admission_, config_);
+  session_ends_ = std::make_unique<hooks::SessionEnds>(*wiki_, *admission_, config_, [this] {
+    if (session_worker_) session_worker_->wake();
+  });
   hooks_ = std::make_unique<hooks::Ingest>(hooks::Services{
       *store_, config_, *auth_, *active_projects_, *sanitizer_, *wiki_, *session_ends_, deliveries_, home});
   context_ = std::make_unique<hooks::Context>(
@@ -336,6 +353,9 @@ void ServeRun::build_hook_intake() {
 }
 
 void ServeRun::start_schedule() {
+  if (session_worker_)
+    scheduler_.every(15s, "orvane-knowledge",
+                     [this](const std::stop_token& stop) { session_worker_->run(stop); });
   scheduler_.every(15min, "orvane-idle-end",
                    [this](const std::stop_token& stop) { session_ends_->end_silent(stop); });
   // After a crowd or a large page: most of it is not used again soon.
@@ -350,7 +370,8 @@ void ServeRun::build_mcp_server() {
                                                      *sanitizer_, *admission_,
                                                      [this](std::string_view place, const Viewer& viewer) {
                                                        return context_->project_at(place, viewer);
-                                                     }},
+                                                     },
+                                                     consolidator_.get()},
                                        args_.mcp_tool_profile.value_or(mcp::ToolProfile::full));
 }
 
@@ -404,7 +425,8 @@ http::Router ServeRun::routes() const {
   for_programs.merge(hooks::routes(*hooks_));
   for_programs.merge(hooks::routes(*context_));
   for_programs.limit_body(10 * 1024 * 1024);
-  for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get()}));
+  for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
+                              session_worker_.get()}));
 
   http::Router router = protect(std::move(for_programs), *auth_);
   router.get("/healthz", [this](const http::Request&) {

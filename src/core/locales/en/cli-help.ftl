@@ -48,6 +48,14 @@ cli-help-root-handoffs-expire-all-long-help =
 cli-help-root-handoffs-older-than-days-help = With `--expire-all`, only expire handoffs at least this many days old
 cli-help-root-handoffs-confirm-help = REQUIRED by `--expire-all`
 
+cli-help-root-backfill-session-summaries-about = Preview or backfill deterministic summary pages for ended sessions
+cli-help-root-backfill-session-summaries-ended-before-days-help = Select sessions ended strictly more than this many days ago
+cli-help-root-backfill-session-summaries-limit-help = Maximum number of sessions selected in one request
+cli-help-root-backfill-session-summaries-after-help = Resume with the next_cursor returned by the previous batch
+cli-help-root-backfill-session-summaries-workspace-help = Workspace name. Omit with --project to select across all scopes
+cli-help-root-backfill-session-summaries-project-help = Project name. Must be paired with --workspace
+cli-help-root-backfill-session-summaries-confirm-help = Apply the backfill. Without this flag, report a read-only preview
+
 cli-help-root-search-about = Full-text search the wiki via FTS5
 cli-help-root-search-query-help = FTS5 query string (e.g. `"brindlow wiki"` or `quick OR slow`)
 cli-help-root-search-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`

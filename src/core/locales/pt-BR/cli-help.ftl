@@ -48,6 +48,14 @@ cli-help-root-handoffs-expire-all-long-help =
 cli-help-root-handoffs-older-than-days-help = Com `--expire-all`, expira apenas handoffs com pelo menos esta idade em dias
 cli-help-root-handoffs-confirm-help = OBRIGATÓRIO com `--expire-all`
 
+cli-help-root-backfill-session-summaries-about = Mostra ou escreve as páginas de resumo que faltam a sessões encerradas
+cli-help-root-backfill-session-summaries-ended-before-days-help = Seleciona sessões encerradas há mais do que este número de dias
+cli-help-root-backfill-session-summaries-limit-help = Número máximo de sessões selecionadas em uma requisição
+cli-help-root-backfill-session-summaries-after-help = Continua a partir do next_cursor que o lote anterior devolveu
+cli-help-root-backfill-session-summaries-workspace-help = Nome do workspace. Omita-o junto com --project para selecionar em todos os escopos
+cli-help-root-backfill-session-summaries-project-help = Nome do projeto. Exige --workspace
+cli-help-root-backfill-session-summaries-confirm-help = Escreve as páginas. Sem esta opção, só mostra o que seria feito
+
 cli-help-root-search-about = Busca texto completo na wiki via FTS5
 cli-help-root-search-query-help = Consulta FTS5 (por exemplo, `"wiki brindlow"` ou `rápido OR lento`)
 cli-help-root-search-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
