@@ -125,10 +125,9 @@ class SetupTest(TestCase):
 
         port, program = str(self.port), json.dumps(harness.PROGRAM)[1:-1]
         self.program("orvane", f'exec "{harness.PROGRAM}" "$@"')
-        # Another machine may be back soon: its agents stay with it.
+        # Another machine may be back soon: setup moves no agent away from it.
         replace(hooks, f"127.0.0.1:{port}", "memory.invalid:1")
         self.assertIn("hooks-away", self.findings())
-        self.orvane("setup", "--yes", status=1)
         replace(hooks, "memory.invalid:1", f"127.0.0.1:{port}")
         for name, breaks in {
             "hooks-elsewhere": lambda: replace(hooks, port, "1"),
@@ -168,8 +167,8 @@ class SetupTest(TestCase):
         server.terminate()
         server.wait()
         self.assertEqual(self.findings()["server-silent"]["advice"], "orvane serve --transport http")
-        other = self.orvane("--data-dir", "my data", "setup", "--yes", "--no-service")
-        self.assertIn(f"`orvane --data-dir '{self.directory}/my data' serve --transport http`", other)
+        other = self.orvane("--data-dir", "my data", "--config", self.config, "doctor")
+        self.assertIn(f"orvane --data-dir '{self.directory}/my data' --config '{self.config}' auth enable", other)
         (self.data / "auth-tokens/default").write_text("")
         self.orvane(command=self.findings()["token-missing"]["advice"])
         self.assertIn("server-silent", self.findings())

@@ -182,6 +182,7 @@ cli-uninstall-deleted = ✓ deleted { $path }
 cli-uninstall-purged = ✓ purged { $path }
 cli-uninstall-program-missing = orvane uninstall warning: could not run `{ $command }` ({ $reason }); run it yourself
 cli-uninstall-program-failed = orvane uninstall warning: `{ $command }` failed ({ $reason }); run it yourself
+cli-uninstall-incomplete = { $count } file(s) could not be changed, so tokens and data stay. Mend that, then run the command again.
 cli-uninstall-done = Wiring removed.
 cli-uninstall-data-stays = Local data dir was left intact. To wipe it, run the command again with --purge-data.
 

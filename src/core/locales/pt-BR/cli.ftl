@@ -182,6 +182,7 @@ cli-uninstall-deleted = ✓ apagado { $path }
 cli-uninstall-purged = ✓ dados apagados em { $path }
 cli-uninstall-program-missing = aviso do orvane uninstall: não foi possível executar `{ $command }` ({ $reason }); execute você mesmo
 cli-uninstall-program-failed = aviso do orvane uninstall: `{ $command }` falhou ({ $reason }); execute você mesmo
+cli-uninstall-incomplete = { $count } arquivo(s) não puderam ser alterados, por isso tokens e dados ficam. Corrija isso e execute o comando de novo.
 cli-uninstall-done = Conexões removidas.
 cli-uninstall-data-stays = O diretório de dados local ficou intacto. Para apagá-lo, repita o comando com --purge-data.
 
