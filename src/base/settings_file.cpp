@@ -139,16 +139,6 @@ std::string edited_settings(const fs::path& path, const SettingsEdit& edit) {
 
 namespace {
 
-// As the file in them, each belongs to whom the folder around it belongs: root may work in
-// somebody's home, and must not lock an agent out of its own.
-void create_folders(const fs::path& path) {
-  if (path.empty() || fs::is_directory(path)) return;
-  const fs::path around = path.has_parent_path() ? path.parent_path() : ".";
-  create_folders(around);
-  if (fs::create_directory(path) && path.has_filename())
-    files::Directory(around).share_owner(path.filename(), around);
-}
-
 // Nothing when somebody else has changed the file since it was read.
 std::optional<SettingsChange> try_change(const fs::path& path, const SettingsEdit& edit,
                                          const SettingsFileOptions& options) {
@@ -170,7 +160,7 @@ std::optional<SettingsChange> try_change(const fs::path& path, const SettingsEdi
 
   fs::perms mode = old ? fs::status(file).permissions() : fs::perms::unknown;
   if (options.holds_secrets) mode = owner_only;
-  create_folders(file.parent_path());
+  files::create_directories(file.parent_path());
   const fs::path backup = old ? back_up(path, file, *old, mode, options.backups) : fs::path();
   const bool is_written =
       in_context([&] { return "writing " + display_path(path); },

@@ -2,8 +2,6 @@
 
 #include <fmt/format.h>
 #include <fmt/ranges.h>
-#include <signal.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <chrono>
@@ -20,6 +18,7 @@
 #include "auth/identity.h"
 #include "auth/request_guards.h"
 #include "auth/startup_checks.h"
+#include "base/end_signals.h"
 #include "base/error.h"
 #include "base/http_server.h"
 #include "base/log.h"
@@ -82,33 +81,11 @@ struct ServeArgs {
   std::string project{project_names::scratch};
 };
 
-// The signals that ask a server to end. They are held back in every thread and fetched by `wait`, so
-// that no code is ever interrupted by them.
-class EndSignals {
- public:
-  EndSignals() {
-    sigemptyset(&signals_);
-    sigaddset(&signals_, SIGINT);
-    sigaddset(&signals_, SIGTERM);
-    sigaddset(&signals_, SIGUSR1);
-    // The terminal is closed, unless `nohup` told us to stay.
-    struct sigaction hang_up = {};
-    if (::sigaction(SIGHUP, nullptr, &hang_up) == 0 && hang_up.sa_handler == SIG_DFL) sigaddset(&signals_, SIGHUP);
-    pthread_sigmask(SIG_BLOCK, &signals_, nullptr);
-  }
-  // Empty after `end`.
-  std::string_view wait() const {
-    int signal = 0;
-    while (sigwait(&signals_, &signal) != 0) {
-    }
-    return signal == SIGUSR1 ? "" : signal == SIGINT ? "ctrl-c" : signal == SIGHUP ? "hang-up" : "terminate";
-  }
-  // Ends the waiting from within the program.
-  void end() const { ::kill(::getpid(), SIGUSR1); }
-
- private:
-  sigset_t signals_;
-};
+bool ends_in_time(bool has_ended, std::string_view complaint) {
+  if (!has_ended)
+    log_serve.warn(fmt::format("{}; exiting anyway", complaint), {{"grace_secs", grace.count()}});
+  return has_ended;
+}
 
 bool in_container(const ProcessEnv& env) {
   return env.text("ORVANE_IN_CONTAINER") || std::filesystem::exists("/.dockerenv") ||
@@ -447,10 +424,7 @@ http::Router ServeRun::routes() const {
 
 bool ServeRun::stop_listening(std::string_view signal) {
   log_serve.info("shutdown signal received; draining", {{"signal", signal}});
-  if (server_->drain(grace)) return true;
-  log_serve.warn("connections still open past the shutdown grace period; exiting anyway",
-                 {{"grace_secs", grace.count()}});
-  return false;
+  return ends_in_time(server_->drain(grace), "connections still open past the shutdown grace period");
 }
 
 bool ServeRun::stop_stdio(std::string_view signal) {
@@ -464,33 +438,20 @@ bool ServeRun::stop_stdio(std::string_view signal) {
         "standard input ended before an MCP client connected; to serve over HTTP, start with "
         "`orvane serve --transport http`");
   }
-  if (stdio_->drain(grace)) return true;
-  log_serve.warn("stdio transport did not stop within the shutdown grace period; exiting anyway",
-                 {{"grace_secs", grace.count()}});
-  return false;
+  return ends_in_time(stdio_->drain(grace), "stdio transport did not stop within the shutdown grace period");
 }
 
 int ServeRun::serve_until_signalled() {
   const std::string_view signal = end_signals_.wait();
   models_->stop();  // their answers may take minutes
-  const bool drained = stdio_ ? stop_stdio(signal) : stop_listening(signal);
-  const bool followed = !watcher_ || watcher_->stop(grace);
-  if (!followed) {
-    log_serve.warn("wiki watcher did not stop within the shutdown grace period; exiting anyway",
-                   {{"grace_secs", grace.count()}});
-  }
-  const bool rested = scheduler_.stop(grace);
-  if (!rested) {
-    log_serve.warn("scheduled jobs did not stop within the shutdown grace period; exiting anyway",
-                   {{"grace_secs", grace.count()}});
-  }
+  bool is_over = stdio_ ? stop_stdio(signal) : stop_listening(signal);
+  is_over &= ends_in_time(!watcher_ || watcher_->stop(grace),
+                          "wiki watcher did not stop within the shutdown grace period");
+  is_over &= ends_in_time(scheduler_.stop(grace),
+                          "scheduled jobs did not stop within the shutdown grace period");
   if (store_->write_queue() == 0) mcp_->save_counts();
-  const bool closed = store_->close(grace);
-  if (!closed) {
-    log_serve.warn("store did not close within the shutdown grace period; exiting anyway",
-                   {{"grace_secs", grace.count()}});
-  }
-  if (!drained || !followed || !rested || !closed) {
+  is_over &= ends_in_time(store_->close(grace), "store did not close within the shutdown grace period");
+  if (!is_over) {
     // Threads still run and use what would be destroyed under them.
     log::stop();
     std::_Exit(0);

@@ -105,12 +105,14 @@ void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
   if (!state.answers) return check_silence(servers, url, findings, invocation);
   if (state.refuses_token) {
     const bool is_own = is_here && config.auth.token_from_file;
-    if (is_own && !is_served(config.data_dir))
+    if (is_own && !target.by_login && !is_served(config.data_dir))
       return findings.problem("server-foreign",
                               {{"url", shown},
                                {"reason", "it is an orvane server for another data directory"},
                                {"config", display_path(config.file)}});
-    return findings.problem(is_own ? "token-changed" : "token-refused",
+    return findings.problem(target.by_login ? "login-refused"
+                            : is_own        ? "token-changed"
+                                            : "token-refused",
                             {{"url", shown}, {"command", start_command(invocation)}});
   }
   if (!servers.state(url, hook_token).refuses_token) return;

@@ -191,6 +191,10 @@ diag-to-bypass-the-prompt-for-automated-installs = To bypass the prompt for auto
 diag-codex-dangerously-bypass-hook-trust-review-hook = `codex --dangerously-bypass-hook-trust` (review hook scripts first).
 diag-restart-cline-so-it-reloads-the-hook = Restart Cline so it reloads the hook directory.
 
+diag-timed-out-waiting-for-authorization = timed out waiting for { $provider } authorization
+diag-device-authorization-denied = { $provider } authorization denied
+diag-device-code-expired = { $provider } code expired before authorization
+
 diag-provider-anthropic-messages-api = Anthropic Messages API
 diag-provider-anthropic-oauth = Anthropic Messages API using a Claude subscription OAuth token
 diag-provider-openai-chat-completions = OpenAI Chat Completions

@@ -189,6 +189,10 @@ diag-to-bypass-the-prompt-for-automated-installs = Para pular a pergunta em inst
 diag-codex-dangerously-bypass-hook-trust-review-hook = `codex --dangerously-bypass-hook-trust` (revise os hooks antes).
 diag-restart-cline-so-it-reloads-the-hook = Reinicie o Cline para que ele releia o diretório de hooks.
 
+diag-timed-out-waiting-for-authorization = o tempo de espera pela autorização de { $provider } acabou
+diag-device-authorization-denied = a autorização de { $provider } foi negada
+diag-device-code-expired = o código de { $provider } expirou antes da autorização
+
 diag-provider-anthropic-messages-api = API Messages da Anthropic
 diag-provider-anthropic-oauth = API Messages da Anthropic com o token OAuth de uma assinatura do Claude
 diag-provider-openai-chat-completions = Chat Completions da OpenAI
