@@ -92,10 +92,12 @@ class SetupTest(TestCase):
         self.assertEqual({path: path.read_bytes() for path in before}, before)
         self.assertEqual(list(self.findings()), ["codex-trust"])
 
-        # It runs on, at an address that nobody looks at.
-        self.config.write_text(self.config.read_text().replace(str(self.port), str(harness.free_port())))
-        self.orvane("setup", "--yes")
-        self.assertEqual(list(self.findings()), ["codex-trust"])
+        # A running server knows neither its new token nor its new address.
+        for file, old, new in [(self.data / "auth-tokens/default", r".+", "another-token-of-its-user"),
+                               (self.config, str(self.port), str(harness.free_port()))]:
+            file.write_text(re.sub(old, new, file.read_text()))
+            self.orvane("setup", "--yes")
+            self.assertEqual(list(self.findings()), ["codex-trust"])
 
         self.orvane("uninstall", "--apply", "--yes", "--purge-data")
         self.assertFalse(unit.exists() or (self.data / "db").exists() or (self.home / ".claude").exists())
@@ -197,7 +199,7 @@ class SetupTest(TestCase):
         choice = {"agents": ["codex"]}
         for status, path, body, headers in [
             (404, "/", None, {}),
-            (404, url.path[:-2] + "0/", None, {}),
+            (404, url.path[:-2] + "x/", None, {}),
             (403, url.path, None, {"host": "evil.example"}),
             (403, url.path + "apply", choice, {**sent, "origin": "http://evil.example"}),
             (403, url.path + "apply", choice, {**sent, "x_orvane_setup": token[1:] + "0"}),

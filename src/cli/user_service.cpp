@@ -108,11 +108,11 @@ bool UserService::serves_other_data(const fs::path& data_dir) const {
              std::string::npos;
 }
 
-UserService::Outcome UserService::install(const std::string& unit, bool answers) const {
+UserService::Outcome UserService::install(const std::string& unit, bool is_up_to_date) const {
   const auto present = files::read_if_exists(path_);
   if (present == unit) {
     control({"enable", "--quiet", std::string(unit_name)});
-    if (answers && is_running()) return Outcome::running;
+    if (is_up_to_date && is_running()) return Outcome::running;
     control({"restart", std::string(unit_name)});
     return Outcome::started;
   }

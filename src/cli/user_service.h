@@ -35,8 +35,8 @@ class UserService {
 
   // Each of these throws when systemd refuses, with what it says.
   enum class Outcome { installed, updated, started, running };
-  // A server that runs but does not answer is started anew: its configuration may have changed.
-  Outcome install(const std::string& unit, bool answers) const;
+  // A server that runs already stays, if it is up to date.
+  Outcome install(const std::string& unit, bool is_up_to_date) const;
   // Stops the server too. Works without a manager: then nothing runs.
   void remove() const;
 

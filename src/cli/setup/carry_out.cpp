@@ -86,8 +86,7 @@ class Setup {
       return invocation_.say("cli-setup-no-service", {{"reason", plan_.why_no_service}});
     attempt(text("cli-setup-part-server"), [&] {
       const UserService& service = plan_.service->manager;
-      const UserService::Outcome outcome =
-          service.install(plan_.service->unit, plan_.is_server_there);
+      const UserService::Outcome outcome = service.install(plan_.service->unit, is_up_to_date());
       constexpr std::string_view ids[] = {"cli-setup-service-installed",
                                           "cli-setup-service-updated", "cli-setup-service-started",
                                           "cli-setup-service-running"};
@@ -95,6 +94,16 @@ class Setup {
       if (outcome == UserService::Outcome::installed) invocation_.say("cli-setup-service-linger");
       wait_for_server();
     });
+  }
+
+  // A server that runs may be that of the program before an upgrade, or have started with another
+  // address or token.
+  bool is_up_to_date() const {
+    try {
+      return server().get_json<Identity>("/identity").version == ORVANE_VERSION;
+    } catch (const std::exception&) {
+      return false;
+    }
   }
 
   void wait_for_server() const {
