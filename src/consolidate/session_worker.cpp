@@ -126,6 +126,7 @@ void SessionWorker::wake() {
 
 void SessionWorker::work_off_due(const std::stop_token& stop) {
   while (!stop.stop_requested() && !is_paused()) {
+    stored_pause_.end();
     const auto job = store_.write("claim_session_consolidation", [&](db::Connection& db) {
       return consolidation_queue::claim(db, now_micros(), began_at_);
     });
@@ -165,7 +166,6 @@ void SessionWorker::end_well(const Job& job, const PageOutcome& outcome) {
     return;
   }
   resume();
-  stored_pause_.end();
   log_worker.info("queued LLM consolidation written", {{"session", job.session.text()},
                                                        {"generation", job.generation},
                                                        {"attempts", job.attempts},

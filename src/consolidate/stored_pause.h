@@ -22,7 +22,7 @@ class StoredPause {
 
   // Failures are only logged.
   void begin(Micros until);
-  // The model has answered.
+  // The queue goes on.
   void end();
 
  private:
