@@ -22,7 +22,7 @@ class SessionWorker {
   // Both have to outlive it. After a refusal the queue waits for `cooldown`, or as long as the
   // provider says.
   SessionWorker(Store& store, Consolidator& consolidator, std::chrono::seconds cooldown,
-                StoredPause last_pause);
+                StoredPause last_pause = {});
 
   // Works off what is due, and goes on with what comes until it is stopped. Fails only where the
   // database does.

@@ -60,6 +60,7 @@ void StoredPause::end() {
 void StoredPause::write(Micros until) {
   until_ = until;
   has_new_route_ = false;
+  if (file_.empty()) return;
   try {
     files::replace(file_,
                    json::write(record::to_json(Content{{route_.begin(), route_.end()}, until})));

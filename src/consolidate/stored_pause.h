@@ -13,6 +13,7 @@ namespace orvane::consolidate {
 
 class StoredPause {
  public:
+  StoredPause() = default;  // kept nowhere
   // Reads what the last server left. A file that can't be read is no pause.
   StoredPause(const std::filesystem::path& data_dir, const digest::Sha256& route);
 
@@ -29,7 +30,7 @@ class StoredPause {
   void write(Micros until);
 
   std::filesystem::path file_;
-  digest::Sha256 route_;
+  digest::Sha256 route_{};
   Micros until_ = 0;
   bool has_new_route_ = false;
 };
