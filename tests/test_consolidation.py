@@ -123,6 +123,23 @@ class ConsolidationTest(harness.TestCase):
         for session in sessions:
             self.assertIn("1. Why does the cache never expire?", self.page_file(session).read_text())
 
+    def test_the_queue_goes_on_waiting_after_a_restart_until_the_key_is_mended(self):
+        service = self.start_service((401, {}, b'{"error": {"message": "this key has expired"}}'), PAGE)
+        server = self.start_server_with(service, LLM_API_KEY="old")
+        self.run_session(server)
+        until = self.wait_for(server, lambda queue: "paused_until" in queue)["paused_until"]
+        server.stop()
+
+        server = self.start_server_with(service, LLM_API_KEY="old")
+        self.run_session(server)
+        queue = self.wait_for(server, lambda queue: queue["pending"] == 2)
+        self.assertEqual((queue["paused_until"], len(service.seen)), (until, 1))
+        server.stop()
+
+        server = self.start_server_with(service, LLM_API_KEY="new")
+        queue = self.wait_for(server, lambda queue: queue["completed"] == 2)
+        self.assertNotIn("paused_until", queue)
+
 
 if __name__ == "__main__":
     unittest.main()

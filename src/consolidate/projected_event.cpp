@@ -55,7 +55,38 @@ std::string with_line_breaks(std::string_view escaped) {
   return text;
 }
 
+bool is_tool_envelope(std::string_view body) {
+  return body.starts_with("tool_family:") || body.starts_with("tool:");
+}
+
+bool has_no_output(std::string_view body) {
+  const std::string_view output =
+      text::trim(is_tool_envelope(body) ? observation_text::tool_text_in(body) : body);
+  return output.empty() || text::equal_ignoring_ascii_case(output, "(no output captured)");
+}
+
 }  // namespace
+
+std::optional<std::size_t> silent_kind(const observations::Observation& event) {
+  const std::string_view body = event.body;
+  switch (event.kind) {
+    case post_tool_use:
+      if (has_no_output(body) && !observation_text::is_failed_call(body)) return 0;
+      break;
+    case pre_tool_use:
+      if (has_no_output(body)) return 1;
+      break;
+    case stop:
+      if (text::is_blank(body)) return 2;
+      break;
+    case session_start:
+      if (text::is_blank(body)) return 3;
+      break;
+    default:
+      break;
+  }
+  return std::nullopt;
+}
 
 bool ProjectedEvent::echoes_memory() const {
   static const RE2 own_words(
@@ -122,8 +153,8 @@ std::optional<std::string> ProjectedEvent::own_text() const {
     return is_injected_prompt(body) || starts_with_markup_tag(body)
                ? std::nullopt
                : std::optional(with_line_breaks(body));
-  const bool is_envelope = body.starts_with("tool_family:") || body.starts_with("tool:");
-  const std::string_view said = is_envelope ? observation_text::tool_text_in(body) : body;
+  const std::string_view said =
+      is_tool_envelope(body) ? observation_text::tool_text_in(body) : body;
   return said.empty() ? std::nullopt : std::optional(with_line_breaks(said));
 }
 

@@ -2,9 +2,11 @@
 // it.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "store/observations.h"
 
@@ -32,5 +34,11 @@ struct ProjectedEvent {
   bool is_conversation() const;
   bool echoes_memory() const;
 };
+
+// Events of hooks that say nothing but that they were.
+constexpr std::array<std::string_view, 4> silent_kinds = {"post-tool-use no-output", "pre-tool-use",
+                                                          "empty stop", "empty session-start"};
+// The position in `silent_kinds`; nothing for all others.
+std::optional<std::size_t> silent_kind(const observations::Observation& event);
 
 }  // namespace orvane::consolidate

@@ -1,9 +1,13 @@
 #include "consolidate/projection.h"
 
 #include <algorithm>
+#include <array>
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 #include <limits>
 #include <map>
+#include <numeric>
+#include <utility>
 
 #include "base/text.h"
 #include "consolidate/left_out_literals.h"
@@ -16,7 +20,18 @@ namespace {
 constexpr std::string_view cut_note =
     "\n[projection text truncated to budget; full originals remain in SQLite by observation id]";
 
-// The best events so far, by their position. The first and the last always stay.
+// The events that are chosen from.
+struct Supply {
+  std::int64_t total = 0;                                  // with the silent ones
+  std::array<std::int64_t, silent_kinds.size()> silent{};  // that are only counted
+  std::int64_t first = 0, last = 0;                        // positions; these always stay
+
+  std::int64_t folded() const {
+    return std::accumulate(silent.begin(), silent.end(), std::int64_t{0});
+  }
+};
+
+// The best events so far, by their position.
 class Selection {
  public:
   struct Chosen {
@@ -25,11 +40,12 @@ class Selection {
     std::size_t length;  // of its block
   };
 
-  Selection(const ProjectionOptions& options) : options_(options) {}
+  Selection(const ProjectionOptions& options, const Supply& supply)
+      : options_(options), supply_(supply) {}
 
   void offer(ProjectedEvent event) {
     const int score = event.score();
-    const int rank = event.is_end()        ? std::numeric_limits<int>::max()
+    const int rank = stays(event.position) ? std::numeric_limits<int>::max()
                      : event.is_waypoint() ? score + 20
                                            : score;
     const std::pair key(rank, event.position);
@@ -39,8 +55,10 @@ class Selection {
       ranks_.erase(ranks_.begin());
     }
     ranks_.emplace(key, event.position);
-    const std::size_t length = text::count_code_points(event.block(options_.longest_body).text);
+    const ProjectedEvent::Block block = event.block(options_.longest_body);
+    const std::size_t length = text::count_code_points(block.text);
     length_ += length;
+    has_cut_bodies_ |= block.is_cut;
     const std::int64_t position = event.position;
     chosen_.emplace(position, Chosen{std::move(event), score, length});
   }
@@ -49,7 +67,7 @@ class Selection {
   bool drop_least() {
     auto least = chosen_.end();
     for (auto candidate = chosen_.begin(); candidate != chosen_.end(); ++candidate)
-      if (!candidate->second.event.is_end() &&
+      if (!stays(candidate->first) &&
           (least == chosen_.end() || candidate->second.score < least->second.score))
         least = candidate;
     if (least == chosen_.end()) return false;
@@ -58,6 +76,9 @@ class Selection {
   }
 
   std::size_t length() const { return length_; }
+  bool shows_all() const {
+    return size() == supply_.total && length_ <= options_.budget && !has_cut_bodies_;
+  }
   std::int64_t size() const { return static_cast<std::int64_t>(chosen_.size()); }
   std::vector<const ProjectedEvent*> events() const {
     std::vector<const ProjectedEvent*> events;
@@ -66,6 +87,9 @@ class Selection {
   }
 
  private:
+  bool stays(std::int64_t position) const {
+    return position == supply_.first || position == supply_.last;
+  }
   void drop(std::int64_t position) {
     const auto found = chosen_.find(position);
     length_ -= found->second.length;
@@ -73,13 +97,66 @@ class Selection {
   }
 
   const ProjectionOptions& options_;
+  const Supply supply_;
   std::map<std::int64_t, Chosen> chosen_;
   std::map<std::pair<int, std::int64_t>, std::int64_t> ranks_;
   std::size_t length_ = 0;
+  bool has_cut_bodies_ = false;
 };
 
-std::string omitted_note(const ProjectionOptions& options, std::int64_t selected,
-                         std::int64_t total) {
+// All events, or all but the silent ones where that makes room for others.
+std::pair<Supply, Selection> select(db::Connection& db, const observations::Part& part,
+                                    const ProjectionOptions& options, std::int64_t total) {
+  Supply supply{.total = total, .last = total - 1};
+  const auto choose = [&](bool folds) {
+    Selection selection(options, supply);
+    std::int64_t position = 0;
+    observations::for_each(db, part, [&](const observations::Observation& observation) {
+      if (!folds || !silent_kind(observation)) selection.offer({position, total, observation});
+      ++position;
+    });
+    return selection;
+  };
+  if (!options.folds_silent_events) return {supply, choose(false)};
+  if (total <= static_cast<std::int64_t>(options.most_events))
+    if (Selection all = choose(false); all.shows_all()) return {supply, std::move(all)};
+
+  supply.first = supply.last = -1;
+  std::int64_t position = 0;
+  observations::for_each(db, part, [&](const observations::Observation& observation) {
+    if (const auto kind = silent_kind(observation)) {
+      ++supply.silent[*kind];
+    } else {
+      if (supply.first < 0) supply.first = position;
+      supply.last = position;
+    }
+    ++position;
+  });
+  return {supply, choose(true)};
+}
+
+std::string folded_note(const ProjectionOptions& options, const Supply& supply,
+                        std::int64_t selected, std::int64_t cut_bodies) {
+  const std::int64_t folded = supply.folded();
+  const std::int64_t telling = supply.total - folded;
+  std::vector<std::string> kinds;
+  for (std::size_t i = 0; i < silent_kinds.size(); ++i)
+    if (supply.silent[i] > 0)
+      kinds.push_back(fmt::format("{} {}", supply.silent[i], silent_kinds[i]));
+  return fmt::format(
+      "\n[Compacted {} empty hook envelopes before {} sampling ({}); selected {} of {} substantive "
+      "observations ({} total); {} substantive omitted, {} bodies clipped; full originals remain "
+      "in "
+      "SQLite by observation id]\n",
+      folded, options.purpose, fmt::join(kinds, ", "), selected, telling, supply.total,
+      telling - selected, cut_bodies);
+}
+
+// What the text does not show.
+std::string omitted_note(const ProjectionOptions& options, const Supply& supply,
+                         std::int64_t selected, std::int64_t cut_bodies) {
+  const std::int64_t total = supply.total;
+  if (supply.folded() > 0) return folded_note(options, supply, selected, cut_bodies);
   if (selected == total) return "";
   return fmt::format(
       "\n[{} observations omitted from {} projection due to sample/count/character budget; "
@@ -90,7 +167,7 @@ std::string omitted_note(const ProjectionOptions& options, std::int64_t selected
 
 // Makes room for them where that costs few events.
 std::vector<LiteralGroup> fit_literals(db::Connection& db, const observations::Part& part,
-                                       const ProjectionOptions& options, std::int64_t total,
+                                       const ProjectionOptions& options, const Supply& supply,
                                        Selection& selection) {
   constexpr std::size_t most_room = 8192;
   const std::size_t room = options.budget >= 8 * most_room ? most_room : options.budget / 8;
@@ -98,7 +175,7 @@ std::vector<LiteralGroup> fit_literals(db::Connection& db, const observations::P
   std::size_t length = text::count_code_points(literals_heading);
   for (const LiteralGroup& group : groups) length += text::count_code_points(group.text);
   const auto left = [&] {
-    const std::string note = omitted_note(options, selection.size(), total);
+    const std::string note = omitted_note(options, supply, selection.size(), selection.size());
     return left_of(options.budget, selection.length() + text::count_code_points(note));
   };
   for (int dropped = 0; !groups.empty() && length > left() && dropped < 3; ++dropped)
@@ -108,6 +185,29 @@ std::vector<LiteralGroup> fit_literals(db::Connection& db, const observations::P
     groups.pop_back();
   }
   return groups;
+}
+
+// How much is shown of bodies that would be cut otherwise, by their position. The shortest get
+// their share of the room first, so that most of them are whole.
+std::map<std::int64_t, std::size_t> longer_bodies(const ProjectionOptions& options,
+                                                  const Selection& selection, std::size_t room) {
+  std::map<std::int64_t, std::size_t> lengths;
+  if (options.longest_body_with_room <= options.longest_body) return lengths;
+  std::vector<std::pair<std::size_t, std::int64_t>> wishes;
+  for (const ProjectedEvent* event : selection.events()) {
+    const std::size_t length =
+        std::min(text::count_code_points(event->observation.body), options.longest_body_with_room);
+    if (length > options.longest_body)
+      wishes.emplace_back(length - options.longest_body, event->position);
+  }
+  std::ranges::sort(wishes);
+  std::size_t waiting = wishes.size();
+  for (const auto& [wish, position] : wishes) {
+    const std::size_t share = std::min(room / waiting--, wish);
+    lengths[position] = options.longest_body + share;
+    room -= share;
+  }
+  return lengths;
 }
 
 class Text {
@@ -151,26 +251,29 @@ std::optional<Projection> project(db::Connection& db, const observations::Part& 
     return projection;
   }
 
-  Selection selection(options);
-  std::int64_t position = 0;
-  observations::for_each(db, part, [&](const observations::Observation& observation) {
-    selection.offer({position++, projection.total, observation});
-  });
+  auto [supply, selection] = select(db, part, options, projection.total);
   while (selection.length() > options.budget && selection.drop_least()) {
   }
-  const auto literals = options.keeps_literals
-                            ? fit_literals(db, part, options, projection.total, selection)
-                            : std::vector<LiteralGroup>();
+  const auto literals = options.keeps_literals ? fit_literals(db, part, options, supply, selection)
+                                               : std::vector<LiteralGroup>();
+  std::size_t length =
+      selection.length() +
+      text::count_code_points(omitted_note(options, supply, selection.size(), selection.size()));
+  if (!literals.empty()) length += text::count_code_points(literals_heading);
+  for (const LiteralGroup& group : literals) length += text::count_code_points(group.text);
+  const auto longer = longer_bodies(options, selection, left_of(options.budget, length));
 
   Text text;
   for (const ProjectedEvent* event : selection.events()) {
-    const ProjectedEvent::Block block = event->block(options.longest_body);
+    const auto own = longer.find(event->position);
+    const ProjectedEvent::Block block =
+        event->block(own == longer.end() ? options.longest_body : own->second);
     projection.cut_bodies += block.is_cut;
     projection.is_by_tools_alone &= event->observation.trust == TrustClass::tool_result;
     text.add(block.text, event->observation.id);
   }
   projection.omitted = projection.total - selection.size();
-  text.add(omitted_note(options, selection.size(), projection.total));
+  text.add(omitted_note(options, supply, selection.size(), projection.cut_bodies));
   if (!literals.empty()) text.add(literals_heading);
   for (const LiteralGroup& group : literals) text.add(group.text, group.observation);
   text.finish(projection, options.budget);

@@ -22,6 +22,10 @@ struct ProjectionOptions {
   std::size_t longest_body = 3000;
   // Adds the error lines, paths and so on of what is left out.
   bool keeps_literals = false;
+  // Only counts the events of hooks that say nothing, unless all fits as it is.
+  bool folds_silent_events = false;
+  // Bodies may be as long where the budget has room left.
+  std::size_t longest_body_with_room = 0;
 };
 
 struct Projection {

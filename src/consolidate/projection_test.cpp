@@ -69,6 +69,41 @@ TEST_F(ProjectionTest, KeepsTheBestAndBothEnds) {
   EXPECT_EQ(text::count_code_points(projected({.budget = 100}).text), 100u);
 }
 
+TEST_F(ProjectionTest, SilentEventsMakeRoomForOthers) {
+  add(session_start, "begin");
+  add(user_prompt, "Why?", "Why?");
+  add(pre_tool_use, "tool non-file: Bash", "tool_family: non-file");
+  add(post_tool_use, "tool non-file: Bash", "tool_family: non-file\n---\n(No output captured)");
+  add(post_tool_use, "tool non-file: Bash", "tool_family: non-file\noutcome: error");
+  add(stop, "stop", "Because.");
+  add(stop, "stop");
+  ProjectionOptions options{.budget = 9000, .folds_silent_events = true};
+  EXPECT_EQ(projected(options).omitted, 0);
+  options.most_events = 3;
+  const std::string folded = projected(options).text;
+  EXPECT_THAT(folded, testing::StartsWith("\n--- observation 2/7 ---\n"));
+  EXPECT_THAT(folded, HasSubstr("\n--- observation 5/7 ---\n"));
+  EXPECT_THAT(folded, HasSubstr("\n--- observation 6/7 ---\n"));
+  EXPECT_THAT(
+      folded,
+      HasSubstr("[Compacted 4 empty hook envelopes before test sampling (1 post-tool-use "
+                "no-output, 1 pre-tool-use, 1 empty stop, 1 empty session-start); selected 3 of 3 "
+                "substantive observations (7 total); 0 substantive omitted, 0 bodies clipped;"));
+}
+
+TEST_F(ProjectionTest, BodiesMayBeLongerWhereThereIsRoom) {
+  add(user_prompt, "short", std::string(150, 'a'));
+  add(stop, "long", std::string(5000, 'b'));
+  const ProjectionOptions options{
+      .budget = 3000, .longest_body = 100, .longest_body_with_room = 4000};
+  const Projection roomy = projected(options);
+  EXPECT_EQ(roomy.cut_bodies, 1);
+  EXPECT_THAT(roomy.text, HasSubstr(std::string(150, 'a') + "\n"));
+  EXPECT_LE(text::count_code_points(roomy.text), 3000u);
+  EXPECT_GT(text::count_code_points(roomy.text), 2700u);
+  EXPECT_THAT(roomy.text, HasSubstr("[observation body truncated;"));
+}
+
 TEST_F(ProjectionTest, LiteralsOfWhatIsLeftOutAreKept) {
   add(session_start, "begin");
   add(post_tool_use, "tool non-file: Bash",

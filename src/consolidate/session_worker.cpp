@@ -21,6 +21,10 @@ constexpr Micros micros(microseconds time) {
   return time.count();
 }
 
+constexpr seconds longest_pause(seconds cooldown) {
+  return std::max<seconds>(1h, cooldown);
+}
+
 // The provider would refuse every other session too.
 const LlmError* refusal_of_all(const std::exception& error) {
   const auto* llm = find_in_chain<LlmError>(error);
@@ -54,6 +58,16 @@ std::optional<seconds> delay_after(const std::exception& error, int attempts) {
   return 30s * (1 << std::max(attempts - 1, 0));
 }
 
+SessionWorker::SessionWorker(Store& store, Consolidator& consolidator, seconds cooldown,
+                             StoredPause last_pause)
+    : store_(store),
+      consolidator_(consolidator),
+      cooldown_(cooldown),
+      stored_pause_(std::move(last_pause)),
+      // No pause is longer: the clock was wrong then, or is now.
+      paused_until_(std::min(stored_pause_.until(), began_at_ + micros(longest_pause(cooldown)))),
+      pause_reason_("the language model refused everything before the server was started anew") {}
+
 // --- Pauses --------------------------------------------------------------------------------------
 
 bool SessionWorker::is_paused() const {
@@ -63,9 +77,8 @@ bool SessionWorker::is_paused() const {
 }
 
 void SessionWorker::pause(const LlmError& refusal) {
-  const auto most = std::max<std::chrono::milliseconds>(1h, cooldown_);
-  auto time =
-      std::clamp<std::chrono::milliseconds>(refusal.retry_after().value_or(0ms), cooldown_, most);
+  auto time = std::clamp<std::chrono::milliseconds>(refusal.retry_after().value_or(0ms), cooldown_,
+                                                    longest_pause(cooldown_));
   // A chain of providers knows when the first of them may be asked again.
   if (refusal.kind() == LlmError::Kind::fallback_quota_exhausted)
     time = refusal.retry_after().value_or(time);
@@ -75,6 +88,7 @@ void SessionWorker::pause(const LlmError& refusal) {
   paused_at_ = now_micros();
   paused_until_ = paused_at_ + micros(time);
   pause_reason_ = text::shortened_to_characters(refusal.what(), 200);
+  stored_pause_.begin(paused_until_);
 }
 
 void SessionWorker::add_pause(consolidation_queue::Report& report) const {
@@ -87,6 +101,9 @@ void SessionWorker::add_pause(consolidation_queue::Report& report) const {
 // --- Jobs ----------------------------------------------------------------------------------------
 
 void SessionWorker::run(const std::stop_token& stop) {
+  if (stored_pause_.has_new_route())
+    store_.write("hurry_session_consolidation",
+                 [](db::Connection& db) { consolidation_queue::hurry(db, now_micros()); });
   while (!stop.stop_requested()) {
     work_off_due(stop);
     // Jobs that failed become due by themselves.
@@ -106,6 +123,7 @@ void SessionWorker::wake() {
 
 void SessionWorker::work_off_due(const std::stop_token& stop) {
   while (!stop.stop_requested() && !is_paused()) {
+    stored_pause_.end();
     const auto job = store_.write("claim_session_consolidation", [&](db::Connection& db) {
       return consolidation_queue::claim(db, now_micros(), began_at_);
     });

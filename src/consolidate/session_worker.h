@@ -12,6 +12,7 @@
 #include <string>
 
 #include "consolidate/consolidator.h"
+#include "consolidate/stored_pause.h"
 #include "llm/error.h"
 #include "store/consolidation_queue.h"
 
@@ -21,8 +22,8 @@ class SessionWorker {
  public:
   // Both have to outlive it. After a refusal the queue waits for `cooldown`, or as long as the
   // provider says.
-  SessionWorker(Store& store, Consolidator& consolidator, std::chrono::seconds cooldown)
-      : store_(store), consolidator_(consolidator), cooldown_(cooldown) {}
+  SessionWorker(Store& store, Consolidator& consolidator, std::chrono::seconds cooldown,
+                StoredPause last_pause = {});
 
   // Works off what is due, and goes on with what comes until it is stopped. Fails only where the
   // database does.
@@ -47,6 +48,7 @@ class SessionWorker {
   Store& store_;
   Consolidator& consolidator_;
   const std::chrono::seconds cooldown_;
+  StoredPause stored_pause_;  // the worker's own
   // One server at a time has the queue: what was begun before was begun by one that is gone.
   const Micros began_at_ = now_micros();
 

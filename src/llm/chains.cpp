@@ -64,6 +64,12 @@ class Chains::Served : public Model {
   const std::shared_ptr<Model> model_;
 };
 
+digest::Sha256 Models::route(Workload workload) const {
+  auto found = routes.find(workload);
+  if (found == routes.end()) found = routes.find(Workload::unspecified);
+  return found == routes.end() ? digest::Sha256{} : found->second;
+}
+
 Chains::Chains(Models models, SchedulerLimits limits) : scheduler_(limits) {
   if (const auto& primary = models.primary)
     serve(Workload::unspecified, primary,

@@ -11,6 +11,7 @@
 #include <memory>
 #include <stop_token>
 
+#include "base/digest.h"
 #include "llm/model.h"
 #include "llm/provider_health.h"
 #include "llm/scheduler.h"
@@ -20,6 +21,10 @@ namespace orvane::llm {
 struct Models {
   std::shared_ptr<Model> primary;  // or null
   std::map<Workload, std::shared_ptr<Model>> tasks;
+  // What their calls depend on: models, addresses and keys. With other settings it is another one.
+  std::map<Workload, digest::Sha256> routes;  // the primary one under `unspecified`
+
+  digest::Sha256 route(Workload workload) const;
 };
 
 class Chains {

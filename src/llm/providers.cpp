@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <fmt/format.h>
+#include <utility>
 #include <vector>
 
+#include "base/digest.h"
 #include "base/error.h"
+#include "base/files.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "base/url.h"
@@ -88,6 +91,15 @@ std::string shown_variable(const std::string& name) {
   return is_name ? name : "(not shown: it wants the name of a variable, not a key)";
 }
 
+// The address in its usual form, and the key as it is now.
+std::string route_of(const ProviderConfig& config) {
+  const auto url = Url::parse(config.base_url.value_or(""));
+  const std::string key_file = config.key_file.value_or("").string();
+  const auto key = config.key_file ? files::read_trimmed(*config.key_file) : config.key;
+  return digest::sha256_hex_of({record::name(config.kind), config.model, url ? url->text() : "",
+                                config.key_variable, key_file, key.value_or("")});
+}
+
 // --- Profiles ------------------------------------------------------------------------------------
 
 // A provider with settings of its own: of a task, or a fallback.
@@ -102,8 +114,15 @@ class Profiles {
       refuse("{}.provider={} is not a supported provider", label, text::trim(task.provider));
     ProviderConfig config = provider_of_profile(label, *kind, task.model, task.base_url);
     apply(config, label, task.api_key_env, task.headers);
-    return chain(build_model(std::move(config)), label + ".fallbacks", task.fallbacks);
+    return chain(build(std::move(config)), label + ".fallbacks", task.fallbacks);
   }
+
+  std::shared_ptr<Model> build(ProviderConfig config) {
+    route_ += route_of(config);
+    return build_model(std::move(config));
+  }
+  // Of all that was built since the last time.
+  digest::Sha256 take_route() { return digest::sha256(std::exchange(route_, {})); }
 
   std::shared_ptr<Model> chain(std::shared_ptr<Model> first, std::string_view list,
                                const std::vector<FallbackProfile>& fallbacks) {
@@ -149,7 +168,7 @@ class Profiles {
       config.key_file.reset();
     }
     apply(config, label, profile.api_key_env, profile.headers);
-    return build_model(std::move(config));
+    return build(std::move(config));
   }
 
   void apply(ProviderConfig& config, const std::string& label,
@@ -174,6 +193,7 @@ class Profiles {
   const Config& config_;
   const ProcessEnv& env_;
   std::vector<std::string> missing_;
+  std::string route_;
 };
 
 }  // namespace
@@ -233,9 +253,10 @@ Models build_models(const Config& config, const ProcessEnv& env) {
     if (!primary.key && !primary.key_variable.empty() && *kind != ProviderKind::openai_compat)
       log_config.warn("the language model has no API key: its calls will fail",
                       {{"provider", *name}, {"variable", primary.key_variable}});
-    models.primary = build_model(std::move(primary));
+    models.primary = profiles.build(std::move(primary));
     models.primary =
         profiles.chain(std::move(models.primary), "llm_fallbacks", config.llm_fallbacks);
+    models.routes[Workload::unspecified] = profiles.take_route();
   } else if (!config.llm_fallbacks.empty() || unless_blank(config.llm_model) ||
              unless_blank(config.llm_base_url)) {
     log_config.warn(
@@ -246,6 +267,7 @@ Models build_models(const Config& config, const ProcessEnv& env) {
     const auto workload = find_task(name);
     if (!workload) refuse("unknown LLM task llm.{}", name);
     models.tasks[*workload] = profiles.task(name, task);
+    models.routes[*workload] = profiles.take_route();
   }
   profiles.check_variables();
   return models;

@@ -51,6 +51,20 @@ TEST(ProvidersTest, RefuseSettingsWithTheirReason) {
   }
 }
 
+TEST(ProvidersTest, RoutesTellWhetherModelAddressOrKeyAreOthers) {
+  const auto route = [](std::string_view model, std::string_view url, std::string key) {
+    const json::Object settings{
+        {"llm_provider", "openai"}, {"llm_model", model}, {"llm_base_url", url}};
+    return build_models(config_of(json::write(settings)), {{"OPENAI_API_KEY", std::move(key)}})
+        .route(Workload::consolidation);
+  };
+  const auto one = route("m", "https://a.example", "k");
+  EXPECT_EQ(route("m", "https://A.example:443/", "k"), one);
+  EXPECT_NE(route("n", "https://a.example", "k"), one);
+  EXPECT_NE(route("m", "https://b.example", "k"), one);
+  EXPECT_NE(route("m", "https://a.example", "l"), one);
+}
+
 TEST(ProvidersTest, BuildWhatTheSettingsName) {
   const Models models = build_models(config_of(R"({
       "llm_provider": " anthropic ", "llm_fallbacks": [{"provider": "openai", "model": "f", "api_key_env": "key"}],

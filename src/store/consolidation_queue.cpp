@@ -20,7 +20,8 @@ bool settle_claimed(db::Connection& db, std::string_view changes, const Job& job
 }
 
 void add_generation(db::Connection& db, const Uuid& session, Micros now, std::string_view query) {
-  const auto generation = db.one<std::optional<std::int64_t>>(query, session).value_or(std::nullopt);
+  const auto generation =
+      db.one<std::optional<std::int64_t>>(query, session).value_or(std::nullopt);
   if (generation.value_or(0) == 0) return;
   db.run(
       "INSERT OR IGNORE INTO session_consolidation_jobs (session_id, workspace_id, project_id,"
@@ -43,8 +44,9 @@ constexpr std::string_view stands_failed =
 }  // namespace
 
 void add(db::Connection& db, const Uuid& ended_session, Micros now) {
-  add_generation(db, ended_session, now,
-                 "SELECT ended_observation_count FROM sessions WHERE id = ?1 AND ended_at IS NOT NULL");
+  add_generation(
+      db, ended_session, now,
+      "SELECT ended_observation_count FROM sessions WHERE id = ?1 AND ended_at IS NOT NULL");
 }
 
 void add_open(db::Connection& db, const Uuid& session, Micros now) {
@@ -131,6 +133,13 @@ int requeue_unreached(db::Connection& db, Micros now, std::int64_t limit) {
       "   WHERE newer.session_id = job.session_id AND newer.generation > job.generation)"
       "  ORDER BY requested_at, generation LIMIT ?5)",
       now, unreached_errors[0], unreached_errors[1], most_attempts, limit);
+}
+
+void hurry(db::Connection& db, Micros now) {
+  db.run(
+      "UPDATE session_consolidation_jobs SET next_attempt_at = ?1"
+      " WHERE state = 'pending' AND next_attempt_at > ?1",
+      now);
 }
 
 // --- For operators -------------------------------------------------------------------------------

@@ -57,6 +57,9 @@ constexpr std::string_view unreached_errors[] = {
     "consolidation failed: class=http status=none",
     "consolidation failed: class=fallback-transport-unreachable status=none"};
 
+// Nothing waits any longer for another try.
+void hurry(db::Connection& db, Micros now);
+
 // --- For operators -------------------------------------------------------------------------------
 
 struct FailedSession {

@@ -165,6 +165,7 @@ class ServeRun {
   const EndSignals end_signals_;
   std::optional<FileLock> lock_;
   std::unique_ptr<llm::Chains> models_;
+  digest::Sha256 consolidation_route_{};
   std::unique_ptr<Store> store_;
   std::unique_ptr<AuthState> auth_;
   std::unique_ptr<Sanitizer> sanitizer_;
@@ -198,8 +199,10 @@ void ServeRun::build_models() {
   const std::size_t workers =
       runtime_bounds(env_).max_blocking_threads.value_or(http::ServerOptions{}.most_workers);
   in_context("building LLM provider chains from config", [&] {
+    llm::Models models = llm::build_models(config_, env_);
+    consolidation_route_ = models.route(llm::Workload::consolidation);
     models_ = std::make_unique<llm::Chains>(
-        llm::build_models(config_, env_),
+        std::move(models),
         llm::SchedulerLimits{.max_concurrent = config_.llm_max_concurrent,
                              .max_background_per_project = config_.llm_max_background_per_project,
                              .max_people = std::max<std::size_t>(workers / 2, 1)});
@@ -314,7 +317,8 @@ void ServeRun::build_consolidator() {
   // Servers on stdio last as long as one agent: what they begin would be paid for again by the next one.
   if (args_.transport == Transport::stdio) return;
   session_worker_ = std::make_unique<consolidate::SessionWorker>(
-      *store_, *consolidator_, std::chrono::seconds(config_.llm_quota_cooldown_secs));
+      *store_, *consolidator_, std::chrono::seconds(config_.llm_quota_cooldown_secs),
+      consolidate::StoredPause(config_.data_dir, consolidation_route_));
 }
 
 void ServeRun::build_hook_intake() {
