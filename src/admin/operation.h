@@ -22,6 +22,10 @@ namespace orvane::llm {
 class Chains;
 }
 
+namespace orvane {
+class Meaning;
+}
+
 namespace orvane::admin {
 
 // The same for all requests.
@@ -32,6 +36,7 @@ struct Services {
   AuthState& auth;
   const IngestCounts* ingest = nullptr;  // of a server to which agents report
   llm::Chains* models = nullptr;         // of a server that may ask some
+  Meaning* meaning = nullptr;            // of a server that finds pages by it
 };
 
 struct Context : Services {

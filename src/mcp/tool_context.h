@@ -22,6 +22,10 @@
 #include "wiki/admission.h"
 #include "wiki/wiki.h"
 
+namespace orvane {
+class Meaning;
+}
+
 namespace orvane::mcp {
 
 // The same for all calls.
@@ -35,6 +39,7 @@ struct Services {
   AdmissionChain& admission;
   // Which project a checkout belongs to. `place` is what an agent's bridge says of it, see fallback_scope.h.
   std::function<scope::Names(std::string_view place, const Viewer& viewer)> project_at{};
+  Meaning* meaning = nullptr;  // of a server that finds pages by it
 };
 
 struct ToolContext : Services {

@@ -32,6 +32,7 @@
 #include "cli/runtime_bounds.h"
 #include "cli/serve_lock.h"
 #include "cli/strangers_server.h"
+#include "consolidate/meaning.h"
 #include "core/active_projects.h"
 #include "core/project_names.h"
 #include "core/sanitize.h"
@@ -186,6 +187,7 @@ class ServeRun {
   std::optional<FileLock> lock_;
   std::unique_ptr<llm::Chains> models_;
   std::unique_ptr<Store> store_;
+  std::unique_ptr<Meaning> meaning_;
   std::unique_ptr<AuthState> auth_;
   std::unique_ptr<Sanitizer> sanitizer_;
   std::unique_ptr<AdmissionChain> admission_;
@@ -247,6 +249,7 @@ void ServeRun::open_store() {
       config_.auth.new_projects_restricted ? AccessMode::restricted : AccessMode::open;
   in_context([&] { return fmt::format("opening store at {}", config_.data_dir.string()); },
              [&] { store_ = std::make_unique<Store>(config_.data_dir, new_projects); });
+  meaning_ = std::make_unique<Meaning>(*store_, config_, env_);
 }
 
 void ServeRun::check_accounts() {
@@ -338,6 +341,8 @@ void ServeRun::build_hook_intake() {
 void ServeRun::start_schedule() {
   scheduler_.every(15min, "orvane-idle-end",
                    [this](const std::stop_token& stop) { session_ends_->end_silent(stop); });
+  scheduler_.every(2s, "orvane-meaning",
+                   [this](const std::stop_token& stop) { meaning_->work(stop); });
   // After a crowd or a large page: most of it is not used again soon.
   scheduler_.every(5min, "orvane-memory", [](const std::stop_token&) { give_back_free_memory(); });
   scheduler_.every(60s, "orvane-history", [this](const std::stop_token& stop) {
@@ -350,7 +355,8 @@ void ServeRun::build_mcp_server() {
                                                      *sanitizer_, *admission_,
                                                      [this](std::string_view place, const Viewer& viewer) {
                                                        return context_->project_at(place, viewer);
-                                                     }},
+                                                     },
+                                                     meaning_.get()},
                                        args_.mcp_tool_profile.value_or(mcp::ToolProfile::full));
 }
 
@@ -404,7 +410,7 @@ http::Router ServeRun::routes() const {
   for_programs.merge(hooks::routes(*hooks_));
   for_programs.merge(hooks::routes(*context_));
   for_programs.limit_body(10 * 1024 * 1024);
-  for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get()}));
+  for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(), meaning_.get()}));
 
   http::Router router = protect(std::move(for_programs), *auth_);
   router.get("/healthz", [this](const http::Request&) {
