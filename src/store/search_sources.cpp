@@ -221,7 +221,8 @@ void find_by_meaning(Search& search) {
 
   const double lead = nearest.front().cosine - comparison.average();
   const auto near = [&](double cosine) {
-    return lead > 0 ? std::clamp((cosine - comparison.average()) / lead, 0.0, 1.0) : 0.0;
+    // A single page is as near as any can be.
+    return lead > 1e-6 ? std::clamp((cosine - comparison.average()) / lead, 0.0, 1.0) : 1.0;
   };
   const double sure = nearest.size() > of_many ? 1 - near(nearest[of_many].cosine) : 1;
   const double trust_in_words = std::pow(search.coverage, 3);
@@ -233,6 +234,7 @@ void find_by_meaning(Search& search) {
   }
   std::uint32_t place = 0;
   for (const auto& [page, cosine] : nearest) {
+    if (near(cosine) == 0) break;
     ScoreDetails& details = search.found[page];
     details.vector_rank = ++place;
     details.cosine = cosine;
