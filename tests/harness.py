@@ -4,9 +4,11 @@ import contextlib
 import http.client
 import json
 import os
+import random
 import re
 import shutil
 import signal
+import socket
 import subprocess
 import tempfile
 import threading
@@ -19,6 +21,14 @@ def environment(home, **variables):
     """A clean one: nothing of the developer's own settings reaches the program, and it fetches no model."""
     return {"PATH": os.environ["PATH"], "HOME": str(home), "NO_COLOR": "1", "ORVANE_EMBEDDING_PROVIDER": "none",
             **variables}
+
+
+def free_port():
+    """One that no connection of a client gets while its server is dead."""
+    while True:
+        port = random.randrange(20_000, 32_000)
+        with contextlib.suppress(OSError), socket.create_server(("127.0.0.1", port)):
+            return port
 
 
 class Server:

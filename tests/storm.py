@@ -1,14 +1,12 @@
 """Agents report events and people write pages while the server, drains and hooks are killed over and over."""
 
 import collections
-import contextlib
 import http.client
 import json
 import os
 import random
 import re
 import signal
-import socket
 import sqlite3
 import subprocess
 import threading
@@ -17,14 +15,6 @@ import time
 import harness
 
 PROJECTS = ["api", "web", "docs"]
-
-
-def free_port():
-    """One that no connection of a client gets while its server is dead."""
-    while True:
-        port = random.randrange(20_000, 32_000)
-        with contextlib.suppress(OSError), socket.create_server(("127.0.0.1", port)):
-            return port
 
 
 def kill(process):
@@ -50,7 +40,7 @@ class Storm:
     """Everything runs on the data directory `data_dir`."""
 
     def __init__(self, data_dir):
-        self.data_dir, self.port = data_dir, free_port()
+        self.data_dir, self.port = data_dir, harness.free_port()
         self.environment = harness.environment(data_dir, ORVANE_SERVER_URL=f"http://127.0.0.1:{self.port}")
         self.kept = []  # marks of events that orvane has promised to keep
         self.pages = {}  # the newest text of each that was answered for

@@ -8,6 +8,7 @@
 #include "cli/commands/call.h"
 #include "cli/commands/completions.h"
 #include "cli/commands/delete_page.h"
+#include "cli/commands/doctor.h"
 #include "cli/commands/handoffs.h"
 #include "cli/commands/healthcheck.h"
 #include "cli/commands/history.h"
@@ -28,6 +29,7 @@
 #include "cli/commands/search.h"
 #include "cli/commands/serve.h"
 #include "cli/commands/server.h"
+#include "cli/commands/setup.h"
 #include "cli/commands/setup_agent.h"
 #include "cli/commands/uninstall.h"
 #include "cli/commands/write_page.h"
@@ -36,6 +38,8 @@ namespace orvane::cli {
 
 std::span<const CommandEntry> all_commands() {
   static constexpr CommandEntry entries[] = {
+      {"setup", setup_command},
+      {"doctor", doctor_command},
       {"init", init_command},
       {"healthcheck", healthcheck_command},
       {"handoffs", handoffs_command},

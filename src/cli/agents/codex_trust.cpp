@@ -59,10 +59,10 @@ bool is_of(const CodexHookOwner& owner, const Hook& hook) {
          is_own_hook_command(*hook.command);
 }
 
-json::Value ask(const fs::path& directory, const std::string& program) {
-  using namespace std::chrono_literals;
+json::Value ask(const fs::path& directory, const std::string& program,
+                std::chrono::milliseconds patience) {
   Dialogue codex({program, "app-server"},
-                 {.directory = directory, .time = 15s, .most_output = 16 << 20});
+                 {.directory = directory, .time = patience, .most_output = 16 << 20});
   const auto say = [&](const json::Value& message) { codex.write(json::write(message) + "\n"); };
   say({{"jsonrpc", "2.0"},
        {"id", 1},
@@ -112,9 +112,10 @@ std::optional<CodexHookTrust> trust_in(const json::Value& answer, const CodexHoo
 
 std::optional<CodexHookTrust> codex_hook_trust(const CodexHookOwner& owner,
                                                const fs::path& directory,
-                                               const std::string& program) {
+                                               const std::string& program,
+                                               std::chrono::milliseconds patience) {
   try {
-    return trust_in(ask(directory, program), owner);
+    return trust_in(ask(directory, program, patience), owner);
   } catch (const std::exception&) {  // there is no Codex, or another one
     return std::nullopt;
   }

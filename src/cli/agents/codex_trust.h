@@ -1,6 +1,7 @@
 // Codex runs only the hooks that its user has trusted, and skips all others without a word.
 #pragma once
 
+#include <chrono>
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -30,14 +31,15 @@ json::Value to_json(const CodexHookTrust& trust);
 // Our hooks in what Codex answers to `hooks/list`. Nothing when there are none.
 std::optional<CodexHookTrust> trust_in(const json::Value& answer, const CodexHookOwner& owner);
 
-// Asks the Codex on this machine about the hooks that it would run in the directory. Takes up to 15
-// seconds. Nothing when it can't say, or knows none of ours.
-std::optional<CodexHookTrust> codex_hook_trust(const CodexHookOwner& owner,
-                                               const std::filesystem::path& directory,
-                                               const std::string& program = "codex");
+// Asks the Codex on this machine about the hooks that it would run in the directory. Nothing when
+// it can't say in time, or knows none of ours.
+std::optional<CodexHookTrust> codex_hook_trust(
+    const CodexHookOwner& owner, const std::filesystem::path& directory,
+    const std::string& program = "codex",
+    std::chrono::milliseconds patience = std::chrono::seconds(15));
 
-// Codex keeps in its config.toml which hooks are trusted, by their places in the hooks file. Those of
-// ours, and the settings without what is said of them.
+// Codex keeps in its config.toml which hooks are trusted, by their places in the hooks file. Those
+// of ours, and the settings without what is said of them.
 std::vector<std::string> codex_trust_keys(const std::filesystem::path& hooks_file,
                                           const std::string& hooks);
 WithoutEntries without_codex_trust(const std::string& settings,

@@ -117,6 +117,15 @@ struct McpServers {
   std::string_view name_rule = "MCP server names must not be empty";
 };
 
+// --- Signs of an agent ---------------------------------------------------------------------------
+
+// By what `setup` sees that the agent is used here. Its MCP settings are a sign as well.
+struct Signs {
+  std::string_view program{};  // where no other program has the name
+  Place folder{};              // that the agent makes by itself
+  bool has_sessions = true;    // in that folder
+};
+
 // --- Agents --------------------------------------------------------------------------------------
 
 struct Agent {
@@ -126,6 +135,7 @@ struct Agent {
   AgentKind kind;            // as its events name it
   std::optional<Hooks> hooks{};
   std::optional<McpServers> mcp{};
+  std::optional<Signs> signs{};  // nothing: it is connected only by name
 };
 
 std::span<const Agent> all();

@@ -27,6 +27,7 @@
 #include "cli/serve_lock.h"
 #include "cli/server_client.h"
 #include "cli/server_profiles.h"
+#include "cli/user_service.h"
 
 namespace orvane::cli {
 namespace {
@@ -158,7 +159,8 @@ bool has_bridge(const UninstallArgs& args, const ProcessEnv& env) {
 // --- The command ---------------------------------------------------------------------------------
 
 void print_plan(const Traces& traces, const std::vector<std::vector<std::string>>& commands,
-                const UninstallArgs& args, const Invocation& invocation) {
+                const std::optional<UserService>& service, const UninstallArgs& args,
+                const Invocation& invocation) {
   for (const Trace& trace : traces.files) {
     const Trace::Rest rest = trace.rest(read_settings_file(trace.path));
     invocation.say(rest.text ? "cli-uninstall-would-remove" : "cli-uninstall-would-delete",
@@ -171,6 +173,10 @@ void print_plan(const Traces& traces, const std::vector<std::vector<std::string>
   for (const auto& command : commands)
     invocation.say("cli-uninstall-would-run",
                    {{"command", fmt::to_string(fmt::join(command, " "))}});
+  if (service && service->unit() != UserService::Unit::missing)
+    invocation.say(service->unit() == UserService::Unit::ours ? "cli-uninstall-would-end-service"
+                                                              : "cli-uninstall-foreign-service",
+                   {{"path", display_path(service->path())}});
   if (args.only.value_or(Concern::hooks) == Concern::hooks)
     invocation.say("cli-uninstall-other-checkouts");
   if (args.purge_data)
@@ -193,7 +199,9 @@ int run(const UninstallArgs& args, Invocation& invocation) {
   const bool takes_hooks = choice.takes(Concern::hooks);
   const auto commands =
       args.only ? std::vector<std::vector<std::string>>() : commands_of_agents(invocation.env);
-  print_plan(traces, commands, args, invocation);
+  const auto service = args.only ? std::nullopt : std::optional<UserService>(invocation.env);
+  const bool has_service = service && service->unit() == UserService::Unit::ours;
+  print_plan(traces, commands, service, args, invocation);
   if (!args.apply) {
     invocation.say("cli-uninstall-dry-run");
     return 0;
@@ -202,12 +210,16 @@ int run(const UninstallArgs& args, Invocation& invocation) {
   const std::optional<fs::path>& own_token = config.auth.bearer_token_file;
   const bool has_tokens = takes_hooks && (read_hook_token(config.data_dir) ||
                                           has_server_tokens(config.data_dir, own_token));
-  if (traces.files.empty() && commands.empty() && !has_tokens && !args.purge_data) return 0;
+  if (traces.files.empty() && commands.empty() && !has_service && !has_tokens && !args.purge_data)
+    return 0;
   if (!args.yes && is_terminal(stdin) && !is_confirmed(invocation)) {
     invocation.say("cli-uninstall-aborted");
     return 0;
   }
-  // The user's service goes here, once `setup` installs one: its server uses the data too.
+  if (has_service) {  // its server uses the data too
+    service->remove();
+    invocation.say("cli-uninstall-ended-service", {{"path", display_path(service->path())}});
+  }
   const auto lock = args.purge_data ? lock_out_servers(config.data_dir) : std::nullopt;
   if (args.purge_data && !lock)
     throw ConfigError("refusing to purge data: a server is using {}. Stop it first, then re-run.",

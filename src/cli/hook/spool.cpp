@@ -20,8 +20,6 @@ namespace {
 namespace fs = std::filesystem;
 using namespace std::chrono_literals;
 
-// For each server: some weeks of a busy agent. More would fill the disk of somebody who has given orvane up.
-constexpr std::size_t most_entries = 10'000;
 // What the server takes in one request.
 constexpr std::size_t most_bytes = 10'485'760;
 constexpr std::size_t most_days_of_failure = 7;

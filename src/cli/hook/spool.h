@@ -47,6 +47,9 @@ std::filesystem::path directory(const std::filesystem::path& data_dir);
 std::filesystem::path queue(const std::filesystem::path& data_dir, std::string_view server,
                             std::string_view profile);
 
+// For each server: some weeks of a busy agent. More would fill the disk of somebody who has given orvane up.
+constexpr std::size_t most_entries = 10'000;
+
 struct Waiting {
   std::size_t events = 0;
   std::uint64_t oldest_ms = 0;  // when the first of them was made

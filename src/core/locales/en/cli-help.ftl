@@ -9,6 +9,19 @@ cli-help-root-data-dir-long-help =
     The default is the directory `orvane` in your local application-data directory, such as `~/.local/share/orvane`. The config loader also honours `ORVANE_DATA_DIR`.
 cli-help-root-config-help = Path to an explicit config file (defaults to `<data_dir>/config.toml`)
 
+cli-help-root-setup-about = Make orvane work on this machine in one step: the data directory, the server as your own service, and hooks, MCP tools and skills for each agent that is here. Shows the plan and asks first. Running it again changes nothing that works
+cli-help-root-setup-yes-help = Carry the plan out without asking
+cli-help-root-setup-agent-help = Connect this agent in place of those that are found. May be repeated
+cli-help-root-setup-no-service-help = Neither install nor start a service: the server runs in some other way
+cli-help-root-setup-plan-help = Print the plan and change nothing
+cli-help-root-setup-json-help = With `--plan`, print it as JSON for other programs
+cli-help-root-setup-absolute-paths-help = Write absolute paths into the hooks, in place of those that begin with "$HOME"
+cli-help-root-setup-web-help = Show the plan as a page in your browser, and carry it out for the agents that you choose there. Only you can open the page
+cli-help-root-setup-no-open-help = With `--web`, print the address of the page and open no browser
+cli-help-root-setup-stop-on-stdin-eof-help = With `--web`, end when standard input closes: for programs that start this one
+cli-help-root-doctor-about = Say what keeps orvane from working on this machine, and what to type against it. Changes nothing
+cli-help-root-doctor-json-help = Print the report as JSON
+
 cli-help-root-init-about = Initialise the data directory layout
 cli-help-root-init-force-help = Overwrite an existing `config.toml` if present
 cli-help-root-init-force-long-help =

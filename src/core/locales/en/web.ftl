@@ -1,1 +1,37 @@
 # Human-facing web interface. Technical identifiers and user content stay unchanged.
+
+setup-web-title = orvane setup
+setup-web-lead = Look at the plan, choose your agents, and apply. Nothing changes until you press Apply.
+setup-web-loading = Loading the plan…
+setup-web-install = Installation
+setup-web-data-dir = Data
+setup-web-config = Configuration
+setup-web-state = State
+setup-web-service = Server
+setup-web-agents = Agents
+setup-web-no-agents = No agent was found. Choose one below.
+setup-web-others = Other agents
+setup-web-apply = Apply
+setup-web-log = What happens
+setup-web-restart = Start { $agents } anew, then ask:
+setup-web-question = What do you remember about this project?
+setup-web-finish = Finish and close this page
+setup-web-closed = Setup has ended. You can close this tab.
+setup-web-named = named on the command line
+setup-web-found-session_store = its sessions are in { $path }
+setup-web-found-config_dir = its folder is { $path }
+setup-web-found-mcp_config = its MCP settings are { $path }
+setup-web-found-program = installed as { $path }
+setup-web-wiring-all = hooks, MCP tools and skills
+setup-web-wiring-hooks = hooks and skills
+setup-web-wiring-plugin = its orvane plugin brings all
+setup-web-new = a new installation, with a token that the server asks everybody for
+setup-web-kept = the present installation stays as it is
+setup-web-install-service = starts now and with each login, as your own service ({ $path })
+setup-web-working = Working…
+setup-web-connected = connected
+setup-web-failed = failed
+setup-web-done = orvane is set up.
+setup-web-problems = Some of it failed: see the lines with ✗. Mend that, then apply again.
+setup-web-choose = Choose at least one agent.
+setup-web-no-answer = Setup does not answer. Is `orvane setup --web` still running?

@@ -9,6 +9,19 @@ cli-help-root-data-dir-long-help =
     O padrão é o diretório `orvane` no diretório local de dados de aplicativos do usuário, por exemplo `~/.local/share/orvane`. O carregador da configuração também respeita `ORVANE_DATA_DIR`.
 cli-help-root-config-help = Caminho de um arquivo de configuração específico (padrão: `<data_dir>/config.toml`)
 
+cli-help-root-setup-about = Faz o orvane funcionar nesta máquina em um passo: o diretório de dados, o servidor como um serviço seu, e hooks, ferramentas MCP e skills para cada agente presente. Mostra o plano e pergunta antes. Repetir não altera nada que funcione
+cli-help-root-setup-yes-help = Realiza o plano sem perguntar
+cli-help-root-setup-agent-help = Conecta este agente no lugar dos que forem encontrados. Pode ser repetida
+cli-help-root-setup-no-service-help = Não instala nem inicia um serviço: o servidor roda de outra forma
+cli-help-root-setup-plan-help = Imprime o plano e não altera nada
+cli-help-root-setup-json-help = Com `--plan`, imprime-o como JSON para outros programas
+cli-help-root-setup-absolute-paths-help = Escreve caminhos absolutos nos hooks, no lugar dos que começam com "$HOME"
+cli-help-root-setup-web-help = Mostra o plano como uma página no navegador e o realiza para os agentes que você escolher ali. Só você pode abrir a página
+cli-help-root-setup-no-open-help = Com `--web`, imprime o endereço da página e não abre o navegador
+cli-help-root-setup-stop-on-stdin-eof-help = Com `--web`, termina quando a entrada padrão se fecha: para programas que iniciam este
+cli-help-root-doctor-about = Diz o que impede o orvane de funcionar nesta máquina, e o que digitar contra isso. Não altera nada
+cli-help-root-doctor-json-help = Imprime o relatório como JSON
+
 cli-help-root-init-about = Prepara a estrutura do diretório de dados
 cli-help-root-init-force-help = Sobrescreve o `config.toml`, se já existir
 cli-help-root-init-force-long-help =

@@ -1,1 +1,37 @@
 # Interface web para pessoas. Identificadores técnicos e conteúdo dos usuários ficam como estão.
+
+setup-web-title = configuração do orvane
+setup-web-lead = Veja o plano, escolha seus agentes e aplique. Nada muda até você apertar Aplicar.
+setup-web-loading = Carregando o plano…
+setup-web-install = Instalação
+setup-web-data-dir = Dados
+setup-web-config = Configuração
+setup-web-state = Estado
+setup-web-service = Servidor
+setup-web-agents = Agentes
+setup-web-no-agents = Nenhum agente foi encontrado. Escolha um abaixo.
+setup-web-others = Outros agentes
+setup-web-apply = Aplicar
+setup-web-log = O que acontece
+setup-web-restart = Reinicie { $agents } e pergunte:
+setup-web-question = O que você lembra deste projeto?
+setup-web-finish = Concluir e fechar esta página
+setup-web-closed = A configuração terminou. Você pode fechar esta aba.
+setup-web-named = indicado na linha de comando
+setup-web-found-session_store = as sessões dele estão em { $path }
+setup-web-found-config_dir = a pasta dele é { $path }
+setup-web-found-mcp_config = a configuração MCP dele é { $path }
+setup-web-found-program = instalado como { $path }
+setup-web-wiring-all = hooks, ferramentas MCP e skills
+setup-web-wiring-hooks = hooks e skills
+setup-web-wiring-plugin = o plugin do orvane já traz tudo
+setup-web-new = uma instalação nova, com um token que o servidor pede a todos
+setup-web-kept = a instalação atual fica como está
+setup-web-install-service = inicia agora e a cada login, como um serviço seu ({ $path })
+setup-web-working = Trabalhando…
+setup-web-connected = conectado
+setup-web-failed = falhou
+setup-web-done = O orvane está configurado.
+setup-web-problems = Uma parte falhou: veja as linhas com ✗. Corrija e aplique de novo.
+setup-web-choose = Escolha pelo menos um agente.
+setup-web-no-answer = A configuração não responde. `orvane setup --web` ainda está em execução?

@@ -1,0 +1,139 @@
+#include "cli/doctor/diagnosis.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fmt/format.h>
+#include <functional>
+#include <future>
+
+#include "base/error.h"
+#include "base/settings_file.h"
+#include "base/terminal.h"
+#include "base/text.h"
+#include "base/time.h"
+#include "base/toml_document.h"
+#include "cli/agents/codex_trust.h"
+#include "cli/agents/table.h"
+#include "cli/checkout.h"
+#include "cli/doctor/agents.h"
+#include "cli/doctor/leftovers.h"
+#include "cli/doctor/servers.h"
+#include "cli/hook/checkout_rules.h"
+#include "cli/hook/spool.h"
+
+namespace orvane::cli {
+namespace {
+
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+
+constexpr std::uint64_t usual_wait_ms = 10 * 60 * 1000;  // for the next turn of an agent
+
+void check_spool(Diagnosis& diagnosis, Findings& findings, const fs::path& data_dir) {
+  spool::Waiting all = spool::waiting_in(spool::directory(data_dir));
+  for (const fs::path& queue : spool::queues(data_dir)) {
+    const spool::Waiting waiting = spool::waiting_in(queue);
+    if (waiting.events == 0) continue;
+    all.oldest_ms =
+        all.events == 0 ? waiting.oldest_ms : std::min(all.oldest_ms, waiting.oldest_ms);
+    all.events += waiting.events;
+    if (waiting.events >= spool::most_entries)
+      findings.problem("spool-full", {{"count", waiting.events}});
+  }
+  diagnosis.waiting_events = all.events;
+  const std::uint64_t now_ms = now_micros() / 1000;
+  if (all.events > 0 && diagnosis.server_answers && all.oldest_ms + usual_wait_ms < now_ms)
+    findings.problem("events-waiting", {{"count", all.events}});
+}
+
+void check_data_directory(Findings& findings, const fs::path& data_dir) {
+  std::error_code missing;
+  const fs::perms mode = fs::status(data_dir, missing).permissions();
+  if (missing || (mode & (fs::perms::group_write | fs::perms::others_write)) == fs::perms::none)
+    return;
+  findings.problem("data-shared",
+                   {{"path", display_path(data_dir)},
+                    {"command", "chmod go-w " + text::shell_quoted(data_dir.native())}});
+}
+
+void check_marker(Findings& findings, const ProcessEnv& env) {
+  const auto directory = working_directory(env);
+  if (!directory) return;
+  const CheckoutRules rules(*directory, env);
+  if (!rules.own_marker()) return;
+  try {
+    read_ignore_policy(*rules.own_marker(), env.home().value_or("").native());
+  } catch (const std::exception& error) {
+    findings.problem("marker-broken",
+                     {{"path", display_path(rules.own_marker()->directory / ".orvane.toml")},
+                      {"reason", describe(error)}});
+  }
+}
+
+// Those that Codex does not run. Where it doesn't answer in time, its settings say which ones it
+// has never been told to trust.
+std::size_t distrusted_codex_hooks(const ProcessEnv& env) {
+  try {
+    const agents::Agent& codex = agents::agent_of(record::parse<agents::HookAgent>("codex"));
+    const fs::path file = agents::path_of(codex.hooks->file, env);
+    const auto keys = agents::codex_trust_keys(file, read_settings_file(file));
+    const auto directory = working_directory(env);
+    if (keys.empty() || !directory) return 0;
+    if (const auto trust = agents::codex_hook_trust(file, *directory, "codex", 900ms))
+      return trust->skipped.size();
+    const toml::Document settings(read_settings_file(agents::path_of(codex.mcp->file, env)));
+    return std::size_t(std::ranges::count_if(keys, [&](const std::string& key) {
+      return !settings.find({"hooks", "state", key});
+    }));
+  } catch (const std::exception&) {  // other checks tell of settings that can't be read
+    return 0;
+  }
+}
+
+}  // namespace
+
+void Finding::print() const {
+  const bool is_problem = weight == Weight::problem;
+  write_stdout(fmt::format("{} {}\n    {}\n", is_problem ? "✗" : "·", terminal_safe_line(text),
+                           terminal_safe_line(advice)));
+}
+
+void Findings::add(Finding::Weight weight, std::string_view name,
+                   const fluent::Arguments& arguments, std::string_view agent) {
+  const std::string id = fmt::format("cli-doctor-{}", name);
+  Finding finding{std::string(name), weight, localizer_.text(id, arguments),
+                  localizer_.text(id + "-fix", arguments), std::string(agent)};
+  if (std::ranges::find(all, finding.text, &Finding::text) == all.end())
+    all.push_back(std::move(finding));
+}
+
+Diagnosis diagnose(const Invocation& invocation) {
+  const Config& config = invocation.config;
+  // It has to start a program, and takes the longest.
+  auto distrusted =
+      std::async(std::launch::async, distrusted_codex_hooks, std::cref(invocation.env));
+
+  Findings findings(invocation.localizer);
+  Servers servers(invocation.localizer);
+  const ServerTarget own = build_server_target(config.server_url, "", true, config.base_path);
+  servers.ask(own.origin + own.base_path);  // every agent is compared with it
+  Diagnosis diagnosis{.server = display_server_url(own)};
+  check_agents(servers, diagnosis, findings, invocation);
+  check_server(servers, diagnosis, findings, invocation);
+  check_spool(diagnosis, findings, config.data_dir);
+  check_data_directory(findings, config.data_dir);
+  check_marker(findings, invocation.env);
+  for (const auto& check : {check_muse, check_hermes, check_agentmemory}) {
+    try {
+      check(findings, invocation.env);
+    } catch (const std::exception&) {  // there is no home, or no working directory
+    }
+  }
+  if (const std::size_t count = distrusted.get()) findings.hint("codex-trust", {{"count", count}});
+
+  diagnosis.findings = std::move(findings.all);
+  std::ranges::stable_sort(diagnosis.findings, {}, &Finding::weight);
+  return diagnosis;
+}
+
+}  // namespace orvane::cli

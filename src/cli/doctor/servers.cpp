@@ -1,0 +1,114 @@
+#include "cli/doctor/servers.h"
+
+#include <chrono>
+
+#include "base/error.h"
+#include "base/files.h"
+#include "base/terminal.h"
+#include "base/text.h"
+#include "cli/config.h"
+#include "cli/hook_credentials.h"
+#include "cli/user_service.h"
+
+namespace orvane::cli {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto patience = 700ms;  // for each question
+
+ServerState look_at(const std::string& url, const std::string& token, const Localizer& localizer) {
+  ServerState state;
+  ServerClient server(build_server_target(url, token, true), localizer, patience);
+  try {
+    server.check_health_document();
+    state.answers = true;
+  } catch (const std::exception& error) {
+    if (!server_unreachable(error)) state.reason = describe(error);
+    return state;
+  }
+  try {
+    state.identity = server.get_json<Identity>("/identity");
+  } catch (const std::exception& error) {
+    const auto* refusal = find_in_chain<ServerResponseError>(error);
+    state.refuses_token = refusal && refusal->status == 401;
+  }
+  return state;
+}
+
+// What starts the server of this machine, for whoever has to type it.
+std::string start_command(const ProcessEnv& env) {
+  const UserService service(env);
+  if (!service.has_manager()) return "orvane serve --transport http";
+  return service.unit() == UserService::Unit::missing ? "orvane setup"
+                                                      : "systemctl --user restart orvane";
+}
+
+void check_silence(Servers& servers, const std::string& url, Findings& findings,
+                   const Invocation& invocation) {
+  const Config& config = invocation.config;
+  const auto bound = local_url_for_bind(config.bind);
+  const std::string here = bound ? *bound + config.base_path : "";
+  if (!here.empty() && here != url && servers.state(here).answers) {
+    const std::string file = display_path(config.file);
+    return findings.problem(
+        "server-elsewhere",
+        {{"url", url},
+         {"here", here},
+         {"command", invocation.env.text("ORVANE_SERVER_URL")
+                         ? "unset ORVANE_SERVER_URL"
+                         : "sed -i '/^server_url *=/d' " + text::shell_quoted(file)}});
+  }
+  if (is_this_machine(config.server_url))
+    findings.problem("server-silent", {{"url", url}, {"command", start_command(invocation.env)}});
+  else
+    findings.problem("remote-server-silent", {{"url", url}});
+}
+
+}  // namespace
+
+void Servers::ask(const std::string& url, const std::string& token) {
+  auto& answer = asked_[{url, token}];
+  if (!answer.valid())
+    answer = std::async(std::launch::async, look_at, url, token, localizer_).share();
+}
+
+const ServerState& Servers::state(const std::string& url, const std::string& token) {
+  ask(url, token);
+  return asked_[{url, token}].get();
+}
+
+void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
+                  const Invocation& invocation) {
+  const Config& config = invocation.config;
+  const ServerTarget target = configured_server(invocation, 500ms);
+  const std::string url = target.origin + target.base_path;
+  const std::string hook_token = read_hook_token(config.data_dir).value_or(target.token);
+  servers.ask(url, target.token);
+  servers.ask(url, hook_token);
+
+  const ServerState& state = servers.state(url, target.token);
+  diagnosis.server_answers = state.answers;
+  diagnosis.identity = state.identity;
+  const std::string shown = display_server_url(target);
+  const bool is_here = is_this_machine(config.server_url);
+  if (!state.reason.empty())
+    return findings.problem(
+        is_here ? "server-foreign" : "remote-server-foreign",
+        {{"url", shown}, {"reason", state.reason}, {"config", display_path(config.file)}});
+  if (!state.answers) return check_silence(servers, url, findings, invocation);
+  if (state.refuses_token) {
+    const bool is_own = is_here && config.auth.token_from_file;
+    return findings.problem(is_own ? "token-changed" : "token-refused",
+                            {{"url", shown}, {"command", start_command(invocation.env)}});
+  }
+  if (!servers.state(url, hook_token).refuses_token) return;
+  const std::string file = config.auth.bearer_token_file
+                               ? text::shell_quoted(display_path(*config.auth.bearer_token_file))
+                               : "TOKEN_FILE";
+  const std::string agent =
+      diagnosis.connected.empty() ? "claude-code" : diagnosis.connected.front();
+  findings.problem("hook-token-refused", {{"url", shown}, {"file", file}, {"agent", agent}});
+}
+
+}  // namespace orvane::cli

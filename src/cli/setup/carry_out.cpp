@@ -1,0 +1,205 @@
+#include "cli/setup/carry_out.h"
+
+#include <chrono>
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+#include <functional>
+#include <set>
+#include <thread>
+
+#include "base/error.h"
+#include "base/text.h"
+#include "cli/agents/mcp_document.h"
+#include "cli/agents/skills.h"
+#include "cli/command_line.h"
+#include "cli/commands/install_mcp.h"
+#include "cli/config.h"
+#include "cli/doctor/diagnosis.h"
+#include "cli/mcp_connection.h"
+#include "cli/server_client.h"
+
+namespace orvane::cli {
+namespace {
+
+using namespace std::chrono_literals;
+
+// A first start makes the database, and one after an upgrade may change its tables.
+constexpr auto patience = 30s;
+constexpr auto between_looks = 200ms;
+
+class Setup {
+ public:
+  Setup(const SetupPlan& plan, bool has_absolute_paths, const Invocation& invocation)
+      : plan_(plan),
+        has_absolute_paths_(has_absolute_paths),
+        invocation_{invocation.env, invocation.globals, invocation.localizer, invocation.config} {}
+
+  int run() {
+    type({"init"});
+    // It names the token that everything from here on needs.
+    invocation_.config =
+        load_config(invocation_.globals.config, invocation_.globals.data_dir, invocation_.env);
+    start_server();
+    for (const Finding& finding : diagnose(invocation_).findings)
+      if (finding.name.ends_with("s-elsewhere")) lost_.insert(finding.agent);
+    for (const PlannedAgent& entry : plan_.agents) connect(entry);
+    const bool is_server_there = check();
+    return finish(is_server_there);
+  }
+
+ private:
+  // Runs a command as its user would.
+  void type(const std::vector<std::string>& words) {
+    const Parsed parsed = parse_command_line(words, invocation_.env);
+    const CommandLine& line = std::get<CommandLine>(parsed);
+    line.command->run(line.arguments.get(), invocation_);
+  }
+  void attempt(const std::string& about, const std::function<void()>& step) {
+    try {
+      step();
+    } catch (const std::exception& error) {
+      ++problems_;
+      invocation_.say("cli-setup-problem",
+                      {{"problem", fmt::format("{}: {}", about, describe(error))}});
+    }
+  }
+  void begin(std::string_view part) { write_stdout(fmt::format("\n== {}\n", part)); }
+  std::string text(std::string_view id, const fluent::Arguments& arguments = {}) const {
+    return invocation_.localizer.text(id, arguments);
+  }
+
+  ServerClient server() const {
+    return ServerClient(configured_server(invocation_), invocation_.localizer, 5s);
+  }
+
+  std::string own_url() const {
+    const ServerTarget target = server().target();
+    return target.origin + target.base_path;
+  }
+
+  // --- The steps ---
+
+  void start_server() {
+    begin(text("cli-setup-part-server"));
+    if (!plan_.service)
+      return invocation_.say("cli-setup-no-service", {{"reason", plan_.why_no_service}});
+    attempt(text("cli-setup-part-server"), [&] {
+      const UserService& service = plan_.service->manager;
+      const UserService::Outcome outcome = service.install(plan_.service->unit);
+      constexpr std::string_view ids[] = {"cli-setup-service-installed",
+                                          "cli-setup-service-updated", "cli-setup-service-started",
+                                          "cli-setup-service-running"};
+      invocation_.say(ids[int(outcome)], {{"path", display_path(service.path())}});
+      if (outcome == UserService::Outcome::installed) invocation_.say("cli-setup-service-linger");
+      wait_for_server();
+    });
+  }
+
+  void wait_for_server() const {
+    const auto end = std::chrono::steady_clock::now() + patience;
+    for (;; std::this_thread::sleep_for(between_looks)) {
+      try {
+        return server().check_health_document();
+      } catch (const std::exception&) {
+        if (std::chrono::steady_clock::now() >= end)
+          throw std::runtime_error(
+              text("cli-setup-service-silent", {{"url", display_server_url(server().target())},
+                                                {"seconds", std::int64_t(patience.count())}}));
+      }
+    }
+  }
+
+  void connect(const PlannedAgent& entry) {
+    const std::string name(entry.agent->name);
+    begin(name);
+    if (entry.has_plugin) return invocation_.say("cli-setup-has-plugin", {{"agent", name}});
+    // An agent may have a server elsewhere. It keeps that as long as there is one.
+    std::vector<std::string> server;
+    if (lost_.contains(name)) server = {"--server-url", own_url()};
+    attempt(name, [&] {
+      std::vector<std::string> words = {"install-hooks", "--agent", name, "--apply"};
+      if (has_absolute_paths_) words.push_back("--absolute-paths");
+      words.insert(words.end(), server.begin(), server.end());
+      type(words);
+    });
+    if (entry.gets_tools()) attempt(name, [&] { give_tools(*entry.agent, server); });
+    // Most agents read the same folder.
+    const std::string family = record::find<agents::SkillAgent>(name) ? name : "agents";
+    if (have_skills_.insert(family).second)
+      attempt(name, [&] { type({"install-skills", "--scope", "global", "--agent", family}); });
+  }
+
+  void give_tools(const agents::Agent& agent, const std::vector<std::string>& server) {
+    const auto present = agents::installed_entry(agent, invocation_.env);
+    if (present && server.empty()) {  // its user may have chosen fewer tools, or another dialect
+      const auto path = renew_mcp_entry(agent, *present, invocation_);
+      return invocation_.say("cli-setup-has-tools", {{"path", display_path(path)}});
+    }
+    std::vector<std::string> words = {"install-mcp", "--client", std::string(agent.name),
+                                      "--apply"};
+    words.insert(words.end(), server.begin(), server.end());
+    type(words);
+  }
+
+  // Returns whether the server answers.
+  bool check() {
+    begin(text("cli-setup-part-check"));
+    const Diagnosis diagnosis = diagnose(invocation_);
+    if (diagnosis.server_answers) {
+      attempt(text("cli-setup-part-server"), [&] {
+        const ServerTarget target = configured_server(invocation_);
+        const Url endpoint = mcp_endpoint(target.origin + target.base_path);
+        http::Headers headers;
+        if (!target.token.empty()) headers.add("Authorization", "Bearer " + target.token);
+        mcp::Client client(endpoint, headers);
+        orvane::cli::connect(client, endpoint, "connecting to");
+        const json::Object status = client.request("tools/call", {{"name", "memory_status"}});
+        const json::Value* is_error = status.if_contains("isError");
+        if (is_error && *is_error == true) throw std::runtime_error(json::write(status));
+        invocation_.say("cli-setup-server-works", {{"url", diagnosis.server}});
+      });
+    }
+    const bool is_left_to_user = !plan_.service && is_this_machine(invocation_.config.server_url);
+    for (const Finding& finding : diagnosis.findings) {
+      if (finding.name == "server-silent" && is_left_to_user) continue;  // said at the end
+      // Its user has just left them out.
+      if (finding.name == "not-connected" || finding.name == "no-agents") continue;
+      finding.print();
+      if (finding.weight == Finding::Weight::problem) ++problems_;
+    }
+    return diagnosis.server_answers || !is_left_to_user;
+  }
+
+  int finish(bool is_server_there) const {
+    write_stdout("\n");
+    if (problems_ > 0) {
+      invocation_.note("cli-setup-has-problems", {{"count", problems_}});
+      return 1;
+    }
+    std::vector<std::string> names;
+    for (const PlannedAgent& entry : plan_.agents) names.emplace_back(entry.agent->product);
+    invocation_.say("cli-setup-done");
+    if (!is_server_there) invocation_.say("cli-setup-start-server");
+    if (names.empty())
+      invocation_.say("cli-setup-no-agents");
+    else
+      invocation_.say("cli-setup-ask", {{"agents", fmt::to_string(fmt::join(names, ", "))},
+                                        {"question", first_question}});
+    return 0;
+  }
+
+  const SetupPlan& plan_;
+  const bool has_absolute_paths_;
+  Invocation invocation_;
+  int problems_ = 0;
+  std::set<std::string, std::less<>> lost_;  // agents whose server is gone
+  std::set<std::string> have_skills_;
+};
+
+}  // namespace
+
+int carry_out(const SetupPlan& plan, bool has_absolute_paths, const Invocation& invocation) {
+  return Setup(plan, has_absolute_paths, invocation).run();
+}
+
+}  // namespace orvane::cli
