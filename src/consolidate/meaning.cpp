@@ -77,6 +77,13 @@ void Meaning::work(const std::stop_token& stop) {
 }
 
 void Meaning::prepare(const std::stop_token& stop) {
+  if (!embedder_) choose_embedder(stop);
+  if (!embedder_) return;
+  vectors_ = std::make_shared<PageVectors>(embedder_->space());
+  store_.read([&](db::Connection& db) { vectors_->load(db); });
+}
+
+void Meaning::choose_embedder(const std::stop_token& stop) {
   std::optional<llm::EmbedderConfig> embedder;
   try {
     embedder = llm::embedder_config(config_, env_);
@@ -89,8 +96,6 @@ void Meaning::prepare(const std::stop_token& stop) {
         "start the server again, or set embedding_provider to \"none\"",
         {{"error", error.what()}});
   }
-  vectors_ = std::make_shared<PageVectors>(embedder_->space());
-  store_.read([&](db::Connection& db) { vectors_->load(db); });
 }
 
 void Meaning::fetch(const llm::EmbedderConfig& embedder, const std::stop_token& stop) const {

@@ -23,12 +23,14 @@ struct EmbedderConfig;
 
 class Meaning {
  public:
-  Meaning(Store& store, const Config& config, const ProcessEnv& env)
-      : store_(store), config_(config), env_(env) {}
+  // Without an embedder it takes the one that the settings name.
+  Meaning(Store& store, const Config& config, const ProcessEnv& env,
+          std::shared_ptr<llm::Embedder> embedder = nullptr)
+      : store_(store), config_(config), env_(env), embedder_(std::move(embedder)) {}
 
-  // For a thread of its own, again every few seconds. The first time it loads the embedder that the
-  // settings name, or fetches the files of a local model for the next start. Then it gives vectors
-  // to the pages that were written since.
+  // For a thread of its own, again every few seconds. The first time it loads the embedder, or
+  // fetches the files of a local model for the next start. Then it gives vectors to the pages that
+  // were written since.
   void work(const std::stop_token& stop);
 
   // Lets the query find pages by their meaning, if all have vectors and the question gets one at
@@ -39,6 +41,7 @@ class Meaning {
   using Clock = std::chrono::steady_clock;
 
   void prepare(const std::stop_token& stop);
+  void choose_embedder(const std::stop_token& stop);
   void fetch(const llm::EmbedderConfig& embedder, const std::stop_token& stop) const;
   // Returns whether all pages were tried.
   bool fill(const std::stop_token& stop);

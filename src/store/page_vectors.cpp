@@ -118,7 +118,7 @@ double PageVectors::product(std::size_t place, const Rounded& vector) const {
 
 PageVectors::Comparison PageVectors::compare(const Uuid& project,
                                              std::span<const float> vector) const {
-  const Rounded question = rounded(vector);
+  Rounded question = rounded(vector);
   std::vector<Similarity> pages;
   const std::shared_lock guard(lock_);
   const auto number = project_numbers_.find(project);
@@ -126,17 +126,18 @@ PageVectors::Comparison PageVectors::compare(const Uuid& project,
     for (std::size_t place = 0; place < rows_.size(); ++place)
       if (projects_[place] == number->second)
         pages.push_back({rows_[place], product(place, question)});
-  return Comparison(std::move(pages));
+  return {std::move(question), std::move(pages)};
 }
 
-std::optional<double> PageVectors::cosine(std::int64_t page, std::span<const float> vector) const {
+std::optional<double> PageVectors::cosine(std::int64_t page, const Rounded& question) const {
   const std::shared_lock guard(lock_);
   const auto found = places_.find(page);
   if (found == places_.end()) return std::nullopt;
-  return product(found->second, rounded(vector));
+  return product(found->second, question);
 }
 
-PageVectors::Comparison::Comparison(std::vector<Similarity> pages) : pages_(std::move(pages)) {
+PageVectors::Comparison::Comparison(Rounded question, std::vector<Similarity> pages)
+    : question_(std::move(question)), pages_(std::move(pages)) {
   for (const Similarity& page : pages_)
     average_ += page.cosine / static_cast<double>(pages_.size());
   std::ranges::make_heap(pages_, is_farther);

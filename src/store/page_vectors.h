@@ -43,27 +43,29 @@ class PageVectors {
     std::int64_t page;  // its row
     double cosine;
   };
-  // All pages of a project, the nearest first.
-  class Comparison {
-   public:
-    explicit Comparison(std::vector<Similarity> pages);
-    double average() const { return average_; }
-    std::optional<Similarity> next();
-
-   private:
-    std::vector<Similarity> pages_;  // a heap: few of them are asked for
-    double average_ = 0;
-  };
-  Comparison compare(const Uuid& project, std::span<const float> vector) const;
-  // Nothing when the page has no vector.
-  std::optional<double> cosine(std::int64_t page, std::span<const float> vector) const;
-
- private:
   // Bytes take a quarter of the memory and of the time, and find the same.
   struct Rounded {
     std::vector<std::int8_t> numbers;
     float unit;
   };
+  // A question with all pages of a project, the nearest first.
+  class Comparison {
+   public:
+    Comparison(Rounded question, std::vector<Similarity> pages);
+    const Rounded& question() const { return question_; }
+    double average() const { return average_; }
+    std::optional<Similarity> next();
+
+   private:
+    Rounded question_;
+    std::vector<Similarity> pages_;  // a heap: few of them are asked for
+    double average_ = 0;
+  };
+  Comparison compare(const Uuid& project, std::span<const float> vector) const;
+  // Nothing when the page has no vector.
+  std::optional<double> cosine(std::int64_t page, const Rounded& question) const;
+
+ private:
   static Rounded rounded(std::span<const float> vector);
   double product(std::size_t place, const Rounded& vector) const;
   void add(std::int64_t row, const Uuid& project, std::span<const float> vector);

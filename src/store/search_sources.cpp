@@ -230,7 +230,7 @@ void find_by_meaning(Search& search) {
     for (double* part : {&details.rrf.fts, &details.rrf.entity, &details.rrf.graph})
       *part *= trust_in_words;
     if (details.rrf.observation) *details.rrf.observation *= trust_in_words;
-    details.cosine = vectors.cosine(page, search.query.meaning);
+    details.cosine = vectors.cosine(page, comparison.question());
   }
   std::uint32_t place = 0;
   for (const auto& [page, cosine] : nearest) {
