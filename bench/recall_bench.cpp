@@ -29,8 +29,7 @@ struct MadeUpEmbedder : llm::Embedder {
 
 struct Recall : TestServer {
   GeneratedWiki wiki{project};
-  const ProcessEnv env{};
-  Meaning meaning{store, config, env, std::make_shared<MadeUpEmbedder>()};
+  Meaning meaning{store, std::make_shared<MadeUpEmbedder>()};
   Server server_with_meaning{[this] {
                                Services all = services;
                                all.meaning = &meaning;

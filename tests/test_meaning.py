@@ -72,7 +72,14 @@ class MeaningTest(harness.TestCase):
         self.write("notes/kitchen.md", "Flour is on the left.")
         self.wait_for(lambda: self.first("who has bread") == "notes/kitchen.md")
 
+        def embed(*words):
+            return self.run_program("embed", "--workspace", "default", "--project", "scratch", *words,
+                                    ORVANE_SERVER_URL=self.server.url)
+        self.assertIn("would embed 0 page(s), 3 already", embed("--dry-run").stdout)
+        self.assertEqual(json.loads(embed("--force").stdout)["embedded"], 3)
+
         service.is_away = True
+        self.assertIn("3 page(s) failed", embed("--force").stderr)
         self.assertIsNone(self.first("how do we log in"))
         self.assertEqual(self.first("nightly"), "notes/copies.md")
 

@@ -54,112 +54,12 @@ std::vector<std::string> pieces(std::string_view title, std::string_view body, s
   return pieces;
 }
 
-}  // namespace
-
-void Meaning::work(const std::stop_token& stop) {
-  try {
-    if (!std::exchange(is_prepared_, true)) prepare(stop);
-    if (!embedder_ || Clock::now() < next_attempt_) return;
-    if (has_failures_) {
-      last_row_ = 0;
-      has_failures_ = false;
-    }
-    if (!fill(stop)) return;
-    if (has_failures_) next_attempt_ = Clock::now() + long_pause;
-    const std::lock_guard guard(lock_);
-    if (ready_embedder_) return;
-    ready_embedder_ = embedder_;
-    log_meaning.info(
-        "searches go by words and by meaning",
-        {{"provider", embedder_->space().provider}, {"model", embedder_->space().model}});
-  } catch (const llm::Stopped&) {
-  }
-}
-
-void Meaning::prepare(const std::stop_token& stop) {
-  if (!embedder_) choose_embedder(stop);
-  if (!embedder_) return;
-  vectors_ = std::make_shared<PageVectors>(embedder_->space());
-  store_.read([&](db::Connection& db) { vectors_->load(db); });
-}
-
-void Meaning::choose_embedder(const std::stop_token& stop) {
-  std::optional<llm::EmbedderConfig> embedder;
-  try {
-    embedder = llm::embedder_config(config_, env_);
-    if (!embedder) return log_meaning.info("embeddings are off: searches go by words alone");
-    embedder_ = llm::build_embedder(*embedder);
-  } catch (const LlmError& error) {
-    if (embedder && embedder->kind == llm::EmbedderKind::local) return fetch(*embedder, stop);
-    return log_meaning.warn(
-        "the embedder can't be used: searches go by words alone. Mend the settings embedding_* and "
-        "start the server again, or set embedding_provider to \"none\"",
-        {{"error", error.what()}});
-  }
-}
-
-void Meaning::fetch(const llm::EmbedderConfig& embedder, const std::stop_token& stop) const {
-  const llm::LocalModel& model = llm::embedding_model(embedder.model);
-  log_meaning.info(
-      "fetching the model that finds pages by their meaning; searches go by words alone meanwhile",
-      {{"model", model.id}, {"megabytes", model.megabytes}});
-  try {
-    http::Client http;
-    llm::fetch_model(http, embedder.models, model, stop);
-    log_meaning.info("the model is there: searches go by meaning, too, from the next start on",
-                     {{"model", model.id}});
-  } catch (const LlmError& error) {
-    log_meaning.warn(
-        "could not fetch the model: searches go by words alone, and the next start tries again. "
-        "Let "
-        "this machine reach the address or put the files there yourself; embedding_provider = "
-        "\"none\" does without",
-        {{"model", model.id},
-         {"from", model.url},
-         {"to", (embedder.models / model.directory).string()},
-         {"error", error.what()}});
-  }
-}
-
-bool Meaning::fill(const std::stop_token& stop) {
-  while (true) {
-    const auto pages = store_.read(
-        [&](db::Connection& db) { return vectors_->without_vector(db, last_row_, pages_at_once); });
-    if (pages.empty()) return true;
-    std::vector<std::pair<const PageVectors::Page*, std::vector<float>>> done;
-    const auto keep = [&] {
-      if (done.empty()) return;
-      store_.write_note("store_page_vectors", [&](db::Connection& db) {
-        for (const auto& [page, vector] : done) vectors_->store(db, page->id, vector);
-      });
-      for (const auto& [page, vector] : done) vectors_->hold(*page, vector);
-    };
-    for (const PageVectors::Page& page : pages) {
-      try {
-        done.emplace_back(&page, vector_of(page, stop));
-      } catch (const LlmError& error) {
-        log_meaning.warn("a page could not be embedded; trying again later",
-                         {{"page", page.title}, {"error", error.what()}});
-        has_failures_ = true;
-        // With the next page nothing would be better.
-        if (error.failure_class() != FailureClass::permanent ||
-            error.kind() == LlmError::Kind::auth) {
-          keep();
-          next_attempt_ = Clock::now() + pause;
-          return false;
-        }
-      }
-      last_row_ = page.row;
-    }
-    keep();
-  }
-}
-
-std::vector<float> Meaning::vector_of(const PageVectors::Page& page,
-                                      const std::stop_token& stop) const {
-  std::vector<float> sum(embedder_->space().dimension);
-  for (const std::string& piece : pieces(page.title, page.body, embedder_->good_length())) {
-    const auto vector = embedder_->embed(piece, llm::Embedder::Side::document, {.stop = stop});
+// The point in the middle of the page's pieces.
+std::vector<float> vector_of(llm::Embedder& embedder, const PageVectors::Page& page,
+                             const std::stop_token& stop) {
+  std::vector<float> sum(embedder.space().dimension);
+  for (const std::string& piece : pieces(page.title, page.body, embedder.good_length())) {
+    const auto vector = embedder.embed(piece, llm::Embedder::Side::document, {.stop = stop});
     std::ranges::transform(sum, vector, sum.begin(), std::plus());
   }
   double squares = 0;
@@ -169,28 +69,165 @@ std::vector<float> Meaning::vector_of(const PageVectors::Page& page,
   return sum;
 }
 
+// With the next page nothing would be better.
+bool is_away(const LlmError& error) {
+  return error.failure_class() != FailureClass::permanent || error.kind() == LlmError::Kind::auth;
+}
+
+}  // namespace
+
+void Meaning::work(const std::stop_token& stop) {
+  try {
+    if (!std::exchange(has_begun_, true) && config_) load_or_fetch(stop);
+    const Means means = this->means();
+    const auto now = Clock::now();
+    if (!means.embedder || now < away_until_) return;
+    if (has_failures_ && now >= next_retry_) {
+      has_failures_ = false;
+      unseen_ = {};
+    }
+    Counts counts;
+    const bool is_through = embed(means, unseen_, counts, stop);
+    if (counts.failed > 0) {
+      has_failures_ = true;
+      next_retry_ = Clock::now() + long_pause;
+    }
+    if (!is_through) {
+      away_until_ = Clock::now() + pause;
+      return;
+    }
+    const std::lock_guard guard(lock_);
+    if (!std::exchange(is_complete_, true))
+      log_meaning.info("searches go by words and by meaning",
+                       {{"provider", means.embedder->space().provider},
+                        {"model", means.embedder->space().model}});
+  } catch (const llm::Stopped&) {
+  }
+}
+
+Meaning::Means Meaning::means() const {
+  const std::lock_guard guard(lock_);
+  return means_;
+}
+
+std::optional<VectorSpace> Meaning::space() const {
+  const Means means = this->means();
+  return means.embedder ? std::optional(means.embedder->space()) : std::nullopt;
+}
+
+void Meaning::use(std::shared_ptr<llm::Embedder> embedder) {
+  auto vectors = std::make_shared<PageVectors>(embedder->space());
+  store_.read([&](db::Connection& db) { vectors->load(db); });
+  const std::lock_guard guard(lock_);
+  means_ = {std::move(embedder), std::move(vectors)};
+}
+
+void Meaning::load_or_fetch(const std::stop_token& stop) {
+  std::shared_ptr<llm::Embedder> embedder;
+  try {
+    embedder = llm::build_embedder(*config_);
+  } catch (const LlmError& error) {
+    if (config_->kind == llm::EmbedderKind::local) return fetch(stop);
+    return log_meaning.warn("the embedder can't be used: searches go by words alone",
+                            {{"error", error.what()}});
+  }
+  use(std::move(embedder));
+}
+
+void Meaning::fetch(const std::stop_token& stop) const {
+  const llm::LocalModel& model = llm::embedding_model(config_->model);
+  log_meaning.info(
+      "fetching the model that finds pages by their meaning; searches go by words alone meanwhile",
+      {{"model", model.id}, {"megabytes", model.megabytes}});
+  try {
+    http::Client http;
+    llm::fetch_model(http, config_->models, model, stop);
+    log_meaning.info("the model is there: searches go by meaning, too, from the next start on",
+                     {{"model", model.id}});
+  } catch (const LlmError& error) {
+    log_meaning.warn(
+        "could not fetch the model: searches go by words alone, and the next start tries again. Let"
+        " this machine reach the address, or put the files there yourself; with embedding_provider"
+        " = \"none\" nothing is fetched",
+        {{"model", model.id},
+         {"from", model.url},
+         {"to", (config_->models / model.directory).string()},
+         {"error", error.what()}});
+  }
+}
+
+bool Meaning::embed(const Means& means, PageVectors::Selection& selection, Counts& counts,
+                    const std::stop_token& stop) {
+  PageVectors& vectors = *means.vectors;
+  while (true) {
+    const auto pages = store_.read(
+        [&](db::Connection& db) { return vectors.pages(db, selection, pages_at_once); });
+    if (pages.empty()) return true;
+    std::vector<std::pair<const PageVectors::Page*, std::vector<float>>> done;
+    bool is_there = true;
+    for (const PageVectors::Page& page : pages) {
+      try {
+        done.emplace_back(&page, vector_of(*means.embedder, page, stop));
+      } catch (const LlmError& error) {
+        log_meaning.warn("a page could not be embedded; trying again later",
+                         {{"page", page.title}, {"error", error.what()}});
+        is_there = !is_away(error);
+        if (!is_there) break;
+        ++counts.failed;
+      }
+      selection.after_row = page.row;
+    }
+    if (!done.empty()) {
+      store_.write_note("store_page_vectors", [&](db::Connection& db) {
+        for (const auto& [page, vector] : done) vectors.store(db, page->id, vector);
+      });
+      for (const auto& [page, vector] : done) vectors.hold(*page, vector);
+      counts.embedded += done.size();
+    }
+    if (!is_there) return false;
+  }
+}
+
+Meaning::Counts Meaning::embed(std::span<const Uuid> projects, bool again, bool only_counts) {
+  const Means means = this->means();
+  Counts counts;
+  if (!means.embedder) return counts;
+  const auto count = [&](const PageVectors::Selection& selection) {
+    return store_.read([&](db::Connection& db) { return means.vectors->count(db, selection); });
+  };
+  for (const Uuid& project : projects) {
+    PageVectors::Selection selection{.project = project, .with_vector = again};
+    const std::uint64_t wanted = count(selection);
+    counts.skipped += count({.project = project, .with_vector = true}) - wanted;
+    if (only_counts)
+      counts.would_embed += wanted;
+    else if (!embed(means, selection, counts, stopping_.get_token()))
+      counts.failed += count(selection);
+  }
+  return counts;
+}
+
 void Meaning::add_to(PageQuery& query, const std::stop_token& stop) {
   if (query.as_of || text::is_blank(query.text)) return;
-  std::shared_ptr<llm::Embedder> embedder;
+  const Means means = this->means();
   {
     const std::lock_guard guard(lock_);
-    embedder = ready_embedder_;
+    if (!is_complete_) return;
   }
-  if (!embedder) return;
   std::string failure;
   try {
-    query.meaning =
-        embedder->embed(query.text, llm::Embedder::Side::query, {.is_awaited = true, .stop = stop});
-    query.vectors = vectors_;
+    query.meaning = means.embedder->embed(query.text, llm::Embedder::Side::query,
+                                          {.is_awaited = true, .stop = stop});
+    query.vectors = means.vectors;
   } catch (const LlmError& error) {
     failure = error.what();
   }
   const std::lock_guard guard(lock_);
-  if (std::exchange(is_away_, !failure.empty()) == is_away_) return;
-  if (is_away_)
-    log_meaning.warn("the question got no vector in time: searches go by words until one does",
+  const bool was_away = std::exchange(is_away_, !failure.empty());
+  if (is_away_ && !was_away)
+    log_meaning.warn("a question got no vector in time: searches go by words until one does",
                      {{"error", failure}});
-  else
+  else if (was_away && !is_away_)
     log_meaning.info("questions get vectors again");
 }
 

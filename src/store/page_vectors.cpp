@@ -11,27 +11,40 @@
 namespace orvane {
 namespace {
 
+// By their rows: somebody asks every few seconds whether there are new ones.
+constexpr std::string_view selected =
+    " FROM pages pg NOT INDEXED WHERE pg.rowid > ?1 AND pg.is_latest = 1"
+    " AND (?5 IS NULL OR pg.project_id = ?5)"
+    " AND (?6 OR NOT EXISTS (SELECT 1 FROM page_embeddings e WHERE e.page_id = pg.id"
+    "   AND e.provider = ?2 AND e.model = ?3 AND e.dim = ?4))";
+
 bool is_farther(const PageVectors::Similarity& a, const PageVectors::Similarity& b) {
   return std::pair(a.cosine, -a.page) < std::pair(b.cosine, -b.page);
 }
 
 }  // namespace
 
-std::vector<PageVectors::Page> PageVectors::without_vector(db::Connection& db, std::int64_t row,
-                                                           std::int64_t limit) const {
+std::vector<PageVectors::Page> PageVectors::pages(db::Connection& db, const Selection& selection,
+                                                  std::int64_t limit) const {
+  static const std::string statement =
+      "SELECT pg.rowid, pg.id, pg.project_id, pg.title, pg.body,"
+      " (SELECT former.rowid FROM pages former WHERE former.id = pg.supersedes)" +
+      std::string(selected) + " ORDER BY pg.rowid LIMIT ?7";
   std::vector<Page> pages;
-  for (const db::Row& page : db.query(
-           "SELECT pg.rowid, pg.id, pg.project_id, pg.title, pg.body, former.rowid FROM pages pg"
-           " LEFT JOIN pages former ON former.id = pg.supersedes"
-           " WHERE pg.rowid > ?1 AND pg.is_latest = 1 AND NOT EXISTS (SELECT 1 FROM "
-           "page_embeddings e"
-           "   WHERE e.page_id = pg.id AND e.provider = ?2 AND e.model = ?3 AND e.dim = ?4)"
-           " ORDER BY pg.rowid LIMIT ?5",
-           row, space_.provider, space_.model, static_cast<std::int64_t>(space_.dimension), limit))
+  for (const db::Row& page :
+       db.query(statement, selection.after_row, space_.provider, space_.model,
+                std::int64_t{space_.dimension}, selection.project, selection.with_vector, limit))
     pages.push_back({page.get<std::int64_t>(0), page.get<Uuid>(1), page.get<Uuid>(2),
                      page.get<std::string>(3), page.get<std::string>(4),
                      page.get<std::optional<std::int64_t>>(5)});
   return pages;
+}
+
+std::uint64_t PageVectors::count(db::Connection& db, const Selection& selection) const {
+  static const std::string statement = "SELECT COUNT(*)" + std::string(selected);
+  return static_cast<std::uint64_t>(db.value<std::int64_t>(
+      statement, selection.after_row, space_.provider, space_.model, std::int64_t{space_.dimension},
+      selection.project, selection.with_vector));
 }
 
 void PageVectors::store(db::Connection& db, const Uuid& page, std::span<const float> vector) const {

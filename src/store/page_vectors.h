@@ -29,9 +29,15 @@ class PageVectors {
     std::string body;
     std::optional<std::int64_t> former_row;  // of the version that it takes the place of
   };
-  // The next latest pages after `row` that have no vector in this space, in the order of their
-  // rows.
-  std::vector<Page> without_vector(db::Connection& db, std::int64_t row, std::int64_t limit) const;
+  // Of the latest pages, those without a vector in this space.
+  struct Selection {
+    std::int64_t after_row = 0;
+    std::optional<Uuid> project{};
+    bool with_vector = false;  // the others, too
+  };
+  // The next ones, in the order of their rows.
+  std::vector<Page> pages(db::Connection& db, const Selection& selection, std::int64_t limit) const;
+  std::uint64_t count(db::Connection& db, const Selection& selection) const;
   // In the database, in place of those of other spaces and of the former version.
   void store(db::Connection& db, const Uuid& page, std::span<const float> vector) const;
 

@@ -17,7 +17,7 @@ struct PageVectorsTest : PagesTest {
   std::shared_ptr<PageVectors> vectors = std::make_shared<PageVectors>(space);
 
   void embed(const Uuid& id, const std::vector<float>& vector) {
-    for (const PageVectors::Page& page : vectors->without_vector(db, 0, 100)) {
+    for (const PageVectors::Page& page : vectors->pages(db, {}, 100)) {
       if (page.id != id) continue;
       vectors->store(db, page.id, vector);
       vectors->hold(page, vector);
@@ -53,7 +53,7 @@ TEST_F(PageVectorsTest, OnlyLatestVersionsAreComparedAndKept) {
   EXPECT_THAT(found("unknown", {1, 0, 0}), ElementsAre("notes/b.md"));
 
   embed(second, {0, 0, 1});
-  EXPECT_THAT(vectors->without_vector(db, 0, 100), IsEmpty());
+  EXPECT_THAT(vectors->pages(db, {}, 100), IsEmpty());
   EXPECT_EQ(count("page_embeddings"), 2);
   EXPECT_EQ(found("unknown", {0, 0, 1}).front(), "notes/a.md");
 
@@ -62,7 +62,7 @@ TEST_F(PageVectorsTest, OnlyLatestVersionsAreComparedAndKept) {
   vectors->load(db);
   EXPECT_EQ(found("unknown", {0, 0, 1}).front(), "notes/a.md");
   const PageVectors other({"local", "other", 3});
-  EXPECT_EQ(other.without_vector(db, 0, 100).size(), 2u);
+  EXPECT_EQ(other.count(db, {}), 2u);
 }
 
 }  // namespace

@@ -186,6 +186,7 @@ class ServeRun {
   const EndSignals end_signals_;
   std::optional<FileLock> lock_;
   std::unique_ptr<llm::Chains> models_;
+  std::optional<llm::EmbedderConfig> embedder_;
   std::unique_ptr<Store> store_;
   std::unique_ptr<Meaning> meaning_;
   std::unique_ptr<AuthState> auth_;
@@ -224,6 +225,9 @@ void ServeRun::build_models() {
                              .max_background_per_project = config_.llm_max_background_per_project,
                              .max_people = std::max<std::size_t>(workers / 2, 1)});
   });
+  in_context("choosing the embedder from config",
+             [&] { embedder_ = llm::embedder_config(config_, env_); });
+  if (!embedder_) log_serve.info("embeddings are off: searches go by words alone");
   if (const llm::Model* const model = models_->find(llm::Workload::unspecified))
     log_serve.info("language model configured", {{"provider", model->name()}, {"model", model->model()}});
 }
@@ -249,7 +253,7 @@ void ServeRun::open_store() {
       config_.auth.new_projects_restricted ? AccessMode::restricted : AccessMode::open;
   in_context([&] { return fmt::format("opening store at {}", config_.data_dir.string()); },
              [&] { store_ = std::make_unique<Store>(config_.data_dir, new_projects); });
-  meaning_ = std::make_unique<Meaning>(*store_, config_, env_);
+  meaning_ = std::make_unique<Meaning>(*store_, std::move(embedder_));
 }
 
 void ServeRun::check_accounts() {
@@ -457,6 +461,7 @@ bool ServeRun::stop_stdio(std::string_view signal) {
 int ServeRun::serve_until_signalled() {
   const std::string_view signal = end_signals_.wait();
   models_->stop();  // their answers may take minutes
+  meaning_->stop();
   const bool drained = stdio_ ? stop_stdio(signal) : stop_listening(signal);
   const bool followed = !watcher_ || watcher_->stop(grace);
   if (!followed) {
