@@ -20,8 +20,8 @@ def recorded(name):
 class ModelService:
     """Answers in turn, then goes on with the last: a text, an object, (status, headers, body), "silence", which lasts
     until the client has gone, or "cut", which ends in the middle. `seen` has what it was asked, `refused` why it did
-    not like it. `pages` are for questions that are no JSON, such as those for tokens: by their path, an object or
-    (status, object), or a function of the form's fields that returns one; `asked` has their fields."""
+    not like it. `pages` are for all other questions, such as those for tokens: by their path, an object or (status, object),
+    or a function of the question's fields that returns one; `asked` has their fields."""
 
     def __init__(self, *answers, is_compatible=False, pages=None):
         self.answers = list(answers) or ["done"]
@@ -43,7 +43,8 @@ class ModelService:
 
             def do_GET(self):
                 length = int(self.headers.get("content-length", 0))
-                fields = dict(urllib.parse.parse_qsl(self.rfile.read(length).decode()))
+                sent = self.rfile.read(length).decode()
+                fields = json.loads(sent) if sent.startswith("{") else dict(urllib.parse.parse_qsl(sent))
                 service.asked.append(fields)
                 page = service.pages.get(self.path, (404, {"message": "Not Found"}))
                 page = page(fields) if callable(page) else page
@@ -58,7 +59,7 @@ class ModelService:
                 self.wfile.write(body)
 
             def do_POST(self):
-                if self.headers["content-type"] == "application/x-www-form-urlencoded":
+                if self.path in service.pages or self.headers["content-type"] == "application/x-www-form-urlencoded":
                     return self.do_GET()
                 request = json.loads(self.rfile.read(int(self.headers["content-length"])))
                 service.headers.append(self.headers)

@@ -80,6 +80,12 @@ class CommandLineTest(harness.TestCase):
         self.assertEqual(down.returncode, 1)
         self.assertIn("Error: ", down.stderr)
 
+    def test_new_tokens(self):
+        first, second = (self.run_program("generate-auth-token").stdout for _ in range(2))
+        self.assertRegex(first, r"\A[0-9a-f]{64}\n\Z")
+        self.assertNotEqual(first, second)
+        self.assertEqual([len(self.run_program("generate-auth-token", "--bytes", size).stdout) for size in (0, 4)], [1, 9])
+
 
 if __name__ == "__main__":
     unittest.main()

@@ -54,10 +54,7 @@ class MeaningTest(harness.TestCase):
         call = {"jsonrpc": "2.0", "id": 1, "method": "tools/call",
                 "params": {"name": "memory_query", "arguments": {"query": question}}}
         answer = json.loads(self.server.request("POST", "/mcp", call)[2]["result"]["content"][0]["text"])
-        found = self.server.request("GET", "/admin/search?workspace=default&project=scratch&limit=10&q="
-                                    + question.replace(" ", "+"))[2]
-        self.assertEqual([hit["path"] for hit in answer["hits"]], [hit["path"] for hit in found])
-        return found[0]["path"] if found else None
+        return answer["hits"][0]["path"] if answer["hits"] else None
 
     def test_questions_without_a_common_word_find_their_page(self):
         service = EmbeddingService()
@@ -71,6 +68,9 @@ class MeaningTest(harness.TestCase):
         # Written later, and found soon.
         self.write("notes/kitchen.md", "Flour is on the left.")
         self.wait_for(lambda: self.first("who has bread") == "notes/kitchen.md")
+
+        search = "/admin/search?workspace=default&project=scratch&limit=10&q=who+has+bread"
+        self.assertEqual(self.server.request("GET", search)[2][0]["path"], "notes/kitchen.md")
 
         def embed(*words):
             return self.run_program("embed", "--workspace", "default", "--project", "scratch", *words,

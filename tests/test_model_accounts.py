@@ -48,13 +48,13 @@ class ModelAccountsTest(harness.TestCase):
         self.assertIn(text, done.stdout)
 
     def openai_variables(self, service):
-        return {"ORVANE_LLM_BASE_URL": service.url, "ORVANE_OPENAI_TOKEN_URL": service.url + "/token",
+        return {"ORVANE_LLM_BASE_URL": service.url, "ORVANE_OPENAI_AUTH_URL": service.url,
                 "ORVANE_OPENAI_CLIENT_ID": "client"}
 
     def test_a_chatgpt_account_is_renewed_until_its_user_signs_out(self):
         tokens = iter(range(1, 10))
         service = self.start_service("pong", pages={
-            "/token": lambda _: {"access_token": f"access {next(tokens)}", "refresh_token": "next", "expires_in": 1}})
+            "/oauth/token": lambda _: {"access_token": f"access {next(tokens)}", "refresh_token": "next", "expires_in": 1}})
         variables = self.openai_variables(service)
         self.assertIn("run `orvane auth login openai-oauth`", self.ask("openai-oauth", **variables).stderr)
 
@@ -76,8 +76,69 @@ class ModelAccountsTest(harness.TestCase):
         self.assertEqual(self.sign_ins(), {"other": {"kept": 1}})
         self.assertEqual(service.refused, [])
 
+    def test_people_sign_in_on_a_page_of_the_service(self):
+        tokens = {"access_token": "new", "refresh_token": "next", "expires_in": 1}
+        code = {"device_code": "d", "user_code": "WD-MJ", "verification_uri": "https://page", "interval": 0}
+        service = self.start_service("pong", pages={
+            "/api/accounts/deviceauth/usercode": {"device_auth_id": "d", "user_code": "WD-MJ", "interval": "5"},
+            "/api/accounts/deviceauth/token": {"authorization_code": "c", "code_verifier": "v"},
+            "/oauth/token": tokens, "/login/device/code": code, "/login/oauth/access_token": {"access_token": "gho"}})
+        service.pages |= {"/token": tokens, "/code": {**code, "verification_uri_complete": "https://page?WD-MJ"},
+                          "/.well-known/openid-configuration": {
+                              "device_authorization_endpoint": service.url + "/code", "token_endpoint": service.url + "/token"}}
+        variables = {"ORVANE_GITHUB_URL": service.url, "ORVANE_OPENAI_AUTH_URL": service.url}
+        common = {"type": "oauth", "access": "new", "refresh": "next"}
+        for provider, options, variable, url, entry in [
+                ("openai-oauth", [], "ORVANE_OPENAI_CLIENT_ID", service.url + "/codex/device", {**common, "clientId": "me"}),
+                ("copilot", [], "ORVANE_COPILOT_CLIENT_ID", "https://page", {"type": "oauth", "githubAccess": "gho"}),
+                ("oidc-device", ["--issuer", service.url, "--client-id", "me"], None, "https://page?WD-MJ",
+                 {**common, "issuer": service.url, "client_id": "me", "token_endpoint": service.url + "/token"})]:
+            login = ["--data-dir", self.data, "auth", "login", provider, *options]
+            if variable:
+                self.assertIn(variable, self.run_program(*login, **variables).stderr)
+                variables[variable] = "me"
+            done = self.run_program(*login, **variables)
+            enter = "" if "?" in url else "Enter code: WD-MJ\n"
+            self.assertIn(f"Open this URL: {url}\n{enter}Waiting for authorization...\n{provider}: logged in\n", done.stdout, done.stderr)
+            stored = self.sign_ins()[{"openai-oauth": "openai", "oidc-device": "oidc"}.get(provider, provider)]
+            stored.pop("expires", None)
+            self.assertEqual(stored, entry)
+
+        self.assertIn("oidc-device: logged in", self.run_program(*login[:5], **variables).stdout, "again, at the same place")
+
+        # Whoever renews the sign-in later need not know what it was made with.
+        del variables["ORVANE_OPENAI_CLIENT_ID"]
+        self.assert_answered(self.ask("openai-oauth", ORVANE_LLM_BASE_URL=service.url, **variables))
+        self.assertEqual(service.asked[-1], {"grant_type": "refresh_token", "refresh_token": "next", "client_id": "me"})
+
+    def test_a_login_takes_only_the_options_of_its_provider(self):
+        for words, fault in [
+                ("openai-oauth --client-id=", "--github-token / --client-id / --issuer do not apply"),
+                ("copilot --issuer x", "--issuer applies only to `auth login oidc-device`"),
+                ("oidc-device --github-token x", "--github-token applies only to `auth login copilot`"),
+                ("oidc-device --client-id x", "--issuer is required"),
+                ("oidc-device --issuer x", "--client-id is required")]:
+            done = self.run_program("--data-dir", self.data, "auth", "login", *words.split())
+            self.assertEqual((done.returncode, done.stderr.startswith("Error: " + fault)), (1, True), done.stderr)
+
+    def test_whoever_a_server_no_longer_knows_is_told_to_sign_in_again(self):
+        server = self.start_server(data="server", ORVANE_AUTH_TOKEN="root")
+        self.write("data/auth.json", {"oidc": {
+            "type": "oauth", "access": "ended", "refresh": "r", "expires": int(time.time() * 1000) + 3600_000,
+            "issuer": "https://sso.example.org", "client_id": "me", "token_endpoint": "https://sso.example.org/token"}})
+        prompt = {"session_id": "s", "cwd": self.directory, "hook_event_name": "UserPromptSubmit", "prompt": "hello"}
+        for words in ["search hello", "call memory_recent", "doctor", "hook --event UserPromptSubmit --agent claude-code"]:
+            done = self.run_program("--data-dir", self.data, *words.split(), stdin=json.dumps(prompt), ORVANE_SERVER_URL=server.url)
+            self.assertIn("orvane auth login oidc-device", done.stdout + done.stderr, words)
+
+    def test_a_github_token_at_hand_saves_the_sign_in(self):
+        login = ["--data-dir", self.data, "auth", "login", "copilot", "--github-token"]
+        for token, stored in [(" mine ", " mine "), (" ", "shell's")]:
+            self.assertEqual(self.run_program(*login, token, GITHUB_TOKEN="other", GH_TOKEN="shell's").returncode, 0)
+            self.assertEqual(self.sign_ins(), {"copilot": {"type": "oauth", "githubAccess": stored}})
+
     def test_programs_that_need_a_new_token_at_once_share_it(self):
-        service = self.start_service("pong", pages={"/token": {"access_token": "new", "expires_in": 3600}})
+        service = self.start_service("pong", pages={"/oauth/token": {"access_token": "new", "expires_in": 3600}})
         self.write("data/auth.json", {"openai": {"type": "oauth", "access": "old", "refresh": "r", "expires": 0}})
         with concurrent.futures.ThreadPoolExecutor(4) as pool:
             for done in pool.map(lambda _: self.ask("openai-oauth", **self.openai_variables(service)), range(4)):
@@ -88,7 +149,7 @@ class ModelAccountsTest(harness.TestCase):
         def refuse(fields):
             return 400, {"error": "invalid_grant", "error_description": f"{fields['refresh_token']} was used", "sent": fields}
 
-        service = self.start_service(pages={"/token": refuse})
+        service = self.start_service(pages={"/oauth/token": refuse})
         self.write("data/auth.json", {"openai": {"type": "oauth", "access": "old", "refresh": "secret-one", "expires": 0}})
         done = self.ask("openai-oauth", **self.openai_variables(service))
         self.assertIn("invalid_grant: [...] was used. Run `orvane auth login openai-oauth` again.", done.stderr)
@@ -167,7 +228,7 @@ exit 3
             end.wait(30)
             return {}
 
-        service = self.start_service((401, {}, b"{}"), pages={"/token": wait})
+        service = self.start_service((401, {}, b"{}"), pages={"/token": wait, "/oauth/token": wait})
         self.write("data/auth.json", {"openai": {"type": "oauth", "access": "a", "refresh": "r", "expires": 0},
                                       "copilot": {"type": "oauth", "githubAccess": "gho"}})
         login = self.write("codex/auth.json", {"tokens": {"access_token": "old", "account_id": "me"}})

@@ -21,6 +21,10 @@
 namespace orvane::llm {
 class Chains;
 }
+namespace orvane::consolidate {
+class Consolidator;
+class SessionWorker;
+}
 
 namespace orvane {
 class Meaning;
@@ -36,6 +40,7 @@ struct Services {
   AuthState& auth;
   const IngestCounts* ingest = nullptr;  // of a server to which agents report
   llm::Chains* models = nullptr;         // of a server that may ask some
+  const consolidate::SessionWorker* session_worker = nullptr;  // the same
   Meaning* meaning = nullptr;            // of a server that finds pages by it
 };
 

@@ -3,6 +3,7 @@
 #include <functional>
 #include <optional>
 
+#include "admin/backfill_summaries.h"
 #include "admin/checkpoints.h"
 #include "admin/commit.h"
 #include "admin/delete_page.h"
@@ -137,6 +138,7 @@ http::Router routes(const Services& services) {
   router.get("/admin/checkpoints", operation(services, checkpoints));
   router.get("/admin/handoffs", operation(services, open_handoffs));
   router.post("/admin/handoffs/expire", operation(services, expire_handoffs));
+  router.post("/admin/sessions/backfill-summaries", operation(services, backfill_summaries));
   router.post("/admin/commit", operation(services, commit));
   router.post("/admin/write-page", operation(services, write_page));
   router.post("/admin/delete-page", operation(services, delete_page));

@@ -1,5 +1,6 @@
 #include "admin/status.h"
 
+#include "consolidate/session_worker.h"
 #include "llm/chains.h"
 
 namespace orvane::admin {
@@ -16,6 +17,7 @@ const record::Table& StatusAnswer::table() {
       record::required<&StatusAnswer::providers>("providers"),
       record::required<&StatusAnswer::write_queue>("write_queue"),
       record::defaulted<&StatusAnswer::wiki_history>("wiki_history"),
+      record::defaulted<&StatusAnswer::consolidation>("consolidation"),
   });
   return table;
 }
@@ -33,7 +35,9 @@ StatusAnswer status(const Context& context) {
   context.store.read([&](db::Connection& db) {
     answer.counts = statistics::all_counts(db);
     answer.storage = statistics::storage(db, config.data_dir);
+    answer.consolidation = consolidation_queue::report(db);
   });
+  if (context.session_worker) context.session_worker->add_pause(answer.consolidation);
   return answer;
 }
 

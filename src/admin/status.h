@@ -5,6 +5,7 @@
 
 #include "admin/operation.h"
 #include "llm/provider_health.h"
+#include "store/consolidation_queue.h"
 #include "store/statistics.h"
 
 namespace orvane::admin {
@@ -21,6 +22,7 @@ struct StatusAnswer {
   std::vector<std::uint64_t> write_queue;  // how many writes wait, and how many may
 
   wiki::HistoryHealth::Report wiki_history;
+  consolidation_queue::Report consolidation;
 
   static const record::Table& table();
 };

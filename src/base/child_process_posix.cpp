@@ -17,6 +17,7 @@
 #include <utility>
 
 #include "base/child_process.h"
+#include "base/descriptor_posix.h"
 #include "base/files.h"
 
 extern char** environ;
@@ -25,28 +26,6 @@ namespace orvane {
 namespace {
 
 using Clock = std::chrono::steady_clock;
-
-// Closed at the end of its scope.
-class Descriptor {
- public:
-  explicit Descriptor(int number = -1) : number_(number) {}
-  Descriptor(Descriptor&& other) noexcept : number_(std::exchange(other.number_, -1)) {}
-  Descriptor& operator=(Descriptor&& other) noexcept {
-    std::swap(number_, other.number_);
-    return *this;
-  }
-  ~Descriptor() { close(); }
-
-  explicit operator bool() const { return number_ >= 0; }
-  int number() const { return number_; }
-  void close() {
-    if (number_ >= 0) ::close(number_);
-    number_ = -1;
-  }
-
- private:
-  int number_;
-};
 
 struct Pipe {
   Descriptor out, in;  // what is written into `in` comes out of `out`

@@ -7,6 +7,8 @@
 #include <openssl/evp.h>
 #include <openssl/sha.h>
 
+#include <algorithm>
+
 namespace orvane::digest {
 
 Sha256 sha256(std::string_view bytes) {
@@ -48,16 +50,26 @@ std::string sha256_hex_of(std::initializer_list<std::string_view> texts) {
   return sha256_hex(bytes);
 }
 
+int hex_digit(char c) {
+  if (c >= '0' && c <= '9') return c - '0';
+  if (c >= 'a' && c <= 'f') return c - 'a' + 10;
+  if (c >= 'A' && c <= 'F') return c - 'A' + 10;
+  return -1;
+}
+
+std::string base64(std::string_view bytes) {
+  std::string text(4 * ((bytes.size() + 2) / 3), '\0');
+  ::EVP_EncodeBlock(reinterpret_cast<unsigned char*>(text.data()),
+                    reinterpret_cast<const unsigned char*>(bytes.data()),
+                    static_cast<int>(bytes.size()));
+  return text;
+}
+
 std::string base64url(std::span<const std::uint8_t> bytes) {
-  constexpr char digits[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_";
-  std::string text;
-  std::uint32_t pending = 0;
-  int bits = 0;  // of `pending` that are still to be written
-  for (const std::uint8_t byte : bytes) {
-    pending = pending << 8 | byte;
-    for (bits += 8; bits >= 6;) text += digits[pending >> (bits -= 6) & 63];
-  }
-  if (bits > 0) text += digits[pending << (6 - bits) & 63];
+  std::string text = base64({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  text.resize(text.find_last_not_of('=') + 1);
+  std::ranges::replace(text, '+', '-');
+  std::ranges::replace(text, '/', '_');
   return text;
 }
 

@@ -34,6 +34,12 @@ std::filesystem::path normalize(const std::filesystem::path& path) {
   return result.has_filename() || !result.has_relative_path() ? result : result.parent_path();
 }
 
+bool is_same_file(const std::filesystem::path& path, const std::filesystem::path& other) {
+  const auto id = file_at(path);
+  const auto other_id = file_at(other);
+  return id && other_id ? *id == *other_id : normalize(path) == normalize(other);
+}
+
 bool is_within(const std::filesystem::path& path, const std::filesystem::path& directory) {
   return std::mismatch(directory.begin(), directory.end(), path.begin(), path.end()).first ==
          directory.end();

@@ -13,7 +13,12 @@ namespace orvane::files {
 
 // Creates the missing directories of `path`, each with mode 0700, and puts them on the disk. Existing ones
 // stay as they are.
+//
+// Here and below, what is new belongs to the owner of the directory that it stands in, also when root makes
+// it: `sudo` and containers must not lock people out of their own files.
 void create_private_directories(const std::filesystem::path& path);
+// The same with the mode that the user's other new directories get.
+void create_directories(const std::filesystem::path& path);
 
 // Creates an empty file with mode 0600; an existing file stays as it is. Returns whether it was missing.
 bool create_private_file(const std::filesystem::path& path);
@@ -77,6 +82,8 @@ struct FileId {
   bool operator==(const FileId&) const = default;
 };
 std::optional<FileId> file_at(const std::filesystem::path& path);
+// Whether both paths lead to one file. Where there is none, their names tell.
+bool is_same_file(const std::filesystem::path& path, const std::filesystem::path& other);
 
 // A file that others may write to, cut off or replace while it is read.
 class SharedFile {
@@ -140,10 +147,6 @@ class Directory {
   void rename(const std::string& name, const Directory& target, const std::string& new_name) const;
   // Returns whether there was such a file.
   bool remove(const std::string& name) const;
-
-  // Gives what is new to the owner and group of `other`, or of the directory where that is missing: a server
-  // that runs as root must not take people's files away from them. Others can't, and need not.
-  void inherit_owner(const std::string& name, const std::string& other) const;
 
   // For files that other programs write too, without a word to us.
   // Moves a file to a name that stands for nothing. Returns false when it does, or when there is no

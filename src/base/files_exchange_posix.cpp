@@ -1,11 +1,10 @@
 // What `Directory` does with files that other programs write at the same time.
 #include <cerrno>
-#include <fcntl.h>
 #include <signal.h>
-#include <sys/stat.h>
 #include <system_error>
 #include <unistd.h>
 
+#include "base/descriptor_posix.h"
 #include "base/files.h"
 #include "base/uuid.h"
 
@@ -22,16 +21,6 @@ bool is_unsupported() {
 }
 
 }  // namespace
-
-void Directory::inherit_owner(const std::string& name, const std::string& other) const {
-  struct stat owned {};
-  if (::geteuid() != 0 ||
-      (::fstatat(descriptor_, other.c_str(), &owned, AT_SYMLINK_NOFOLLOW) != 0 &&
-       ::fstat(descriptor_, &owned) != 0))
-    return;
-  if (::fchownat(descriptor_, name.c_str(), owned.st_uid, owned.st_gid, AT_SYMLINK_NOFOLLOW) != 0)
-    fail(path_ / name);
-}
 
 bool Directory::move_to_free_name(const std::string& name, const std::string& new_name) const {
   if (::renameat2(descriptor_, name.c_str(), descriptor_, new_name.c_str(), RENAME_NOREPLACE) == 0)
@@ -67,15 +56,12 @@ bool Directory::exchange(const std::string& name, const std::string& other) cons
 }
 
 bool Directory::is_being_written(const std::string& name) const {
-  const int file =
-      ::openat(descriptor_, name.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
-  if (file < 0) return false;
+  const Descriptor file(descriptor_, name.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK);
+  if (!file) return false;
   // The system grants a read lease only while nobody can write. Whoever opens the file in the
   // instant until we give it back waits for that, and we get a signal: one that ends no program.
-  ::fcntl(file, F_SETSIG, SIGURG);
-  const bool is_refused = ::fcntl(file, F_SETLEASE, F_RDLCK) != 0 && errno == EAGAIN;
-  ::close(file);
-  return is_refused;
+  ::fcntl(file.number(), F_SETSIG, SIGURG);
+  return ::fcntl(file.number(), F_SETLEASE, F_RDLCK) != 0 && errno == EAGAIN;
 }
 
 }  // namespace orvane::files

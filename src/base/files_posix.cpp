@@ -7,6 +7,7 @@
 #include <functional>
 #include <system_error>
 
+#include "base/descriptor_posix.h"
 #include "base/files.h"
 #include "base/uuid.h"
 
@@ -16,26 +17,6 @@ namespace {
 [[noreturn]] void fail(const std::filesystem::path& path) {
   throw std::system_error(errno, std::generic_category(), path.string());
 }
-
-// An open file, closed at the end of its scope.
-class Descriptor {
- public:
-  Descriptor(const std::filesystem::path& path, int flags, mode_t mode = 0)
-      : Descriptor(AT_FDCWD, path.c_str(), flags, mode) {}
-  Descriptor(int directory, const char* name, int flags, mode_t mode = 0)
-      : number_(::openat(directory, name, flags | O_CLOEXEC, mode)) {}
-  ~Descriptor() {
-    if (number_ >= 0) ::close(number_);
-  }
-  Descriptor(const Descriptor&) = delete;
-  Descriptor& operator=(const Descriptor&) = delete;
-
-  explicit operator bool() const { return number_ >= 0; }
-  int number() const { return number_; }
-
- private:
-  int number_;
-};
 
 std::string read_all(const Descriptor& file, const std::filesystem::path& path,
                      std::size_t most = std::string::npos) {
@@ -61,8 +42,7 @@ void write_all(const Descriptor& file, std::string_view content, const std::file
   }
 }
 
-// Root may work in somebody's home, as `sudo` does and containers do. What it leaves there must not lock
-// its owner out. Only for what is new, and so nobody else's.
+// Only for what is new, and so nobody else's.
 void give_to_owner(int directory, int created) {
   struct stat around {};
   if (::geteuid() == 0 && ::fstat(directory, &around) == 0 && around.st_uid != 0 &&
@@ -96,12 +76,10 @@ bool install(const std::filesystem::path& path, std::string_view content,
   }
 }
 
-}  // namespace
-
-void create_private_directories(const std::filesystem::path& path) {
+void create_directories(const std::filesystem::path& path, mode_t mode) {
   if (path.empty() || std::filesystem::is_directory(path)) return;
-  create_private_directories(path.parent_path());
-  if (::mkdir(path.c_str(), 0700) != 0) {
+  create_directories(path.parent_path(), mode);
+  if (::mkdir(path.c_str(), mode) != 0) {
     if (errno == EEXIST && std::filesystem::is_directory(path)) return;
     errno = errno == EEXIST ? ENOTDIR : errno;
     fail(path);
@@ -111,6 +89,12 @@ void create_private_directories(const std::filesystem::path& path) {
                   Descriptor(path, O_RDONLY | O_DIRECTORY | O_NOFOLLOW).number());
   Directory(directory_of(path)).flush();
 }
+
+}  // namespace
+
+void create_private_directories(const std::filesystem::path& path) { create_directories(path, 0700); }
+
+void create_directories(const std::filesystem::path& path) { create_directories(path, 0777); }
 
 bool create_private_file(const std::filesystem::path& path) {
   const Descriptor file(path, O_WRONLY | O_CREAT | O_EXCL, 0600);
@@ -252,8 +236,13 @@ std::optional<Directory> Directory::open(const std::string& name) const {
 }
 
 void Directory::create_directory(const std::string& name) const {
-  if (::mkdirat(descriptor_, name.c_str(), 0700) == 0) flush();
-  else if (errno != EEXIST) fail(path_ / name);
+  if (::mkdirat(descriptor_, name.c_str(), 0700) != 0) {
+    if (errno == EEXIST) return;
+    fail(path_ / name);
+  }
+  give_to_owner(descriptor_,
+                Descriptor(descriptor_, name.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW).number());
+  flush();
 }
 
 std::optional<std::string> Directory::read(const std::string& name, std::size_t most) const {

@@ -1,12 +1,8 @@
 #include "base/http_client.h"
 
-#include <fmt/format.h>
-#include <openssl/evp.h>
-
 #include <algorithm>
 #include <array>
 #include <boost/asio/io_context.hpp>
-#include <boost/asio/ip/network_v4.hpp>
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/asio/read.hpp>
 #include <boost/asio/ssl/context.hpp>
@@ -15,12 +11,12 @@
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/http/basic_parser.hpp>
 #include <condition_variable>
-#include <cstdlib>
+#include <fmt/format.h>
 #include <mutex>
 #include <thread>
 #include <vector>
 
-#include "base/text.h"
+#include "base/digest.h"
 
 namespace orvane::http {
 namespace {
@@ -37,58 +33,12 @@ Clock::time_point end_of(const std::optional<std::chrono::milliseconds>& limit) 
   return limit && *limit < std::chrono::days(1) ? Clock::now() + *limit : Clock::time_point::max();
 }
 
-// --- Proxies -------------------------------------------------------------------------------------
-
-std::string variable(const std::string& name) {
-  for (const std::string& spelling : {name, text::ascii_upper(name)})
-    if (const char* value = std::getenv(spelling.c_str()); value && *value) return value;
-  return {};
-}
-
-std::optional<asio::ip::address> address_of(std::string_view host) {
-  error_code failure;
-  const auto address = asio::ip::make_address(host, failure);
-  return failure ? std::nullopt : std::optional(address);
-}
-
-bool is_this_machine(const std::string& host) {
-  if (host == "localhost" || host.ends_with(".localhost") || host.starts_with("127.")) return true;
-  const auto address = address_of(host);
-  return address && (address->is_loopback() || address->is_unspecified());
-}
-
-bool is_in_network(const asio::ip::address& address, std::string_view text) {
-  error_code failure;
-  const auto network = asio::ip::make_network_v4(text, failure);
-  if (failure || !address.is_v4()) return address_of(text) == address;
-  return asio::ip::network_v4(address.to_v4(), network.prefix_length()).canonical() ==
-         network.canonical();
-}
-
-// Entries are "*", an address, a network (10.0.0.0/8), or a name that stands for all names below it
-// too.
-bool is_excluded(const std::string& host, const std::string& list) {
-  const auto address = address_of(host);
-  return std::ranges::any_of(text::split(list, ','), [&](std::string_view entry) {
-    entry = text::trim(entry);
-    if (entry == "*") return true;
-    if (address) return is_in_network(*address, entry);
-    if (entry.starts_with('.')) entry.remove_prefix(1);
-    return !entry.empty() && ("." + host).ends_with("." + text::ascii_lower(entry));
-  });
-}
-
 bool is_socks(const Url& proxy) {
   return proxy.scheme.starts_with("socks");
 }
 
 std::string basic_credentials(const Url& url) {
-  const std::string plain = percent_decode(url.user) + ":" + percent_decode(url.password);
-  std::string encoded(4 * ((plain.size() + 2) / 3), '\0');
-  EVP_EncodeBlock(reinterpret_cast<unsigned char*>(encoded.data()),
-                  reinterpret_cast<const unsigned char*>(plain.data()),
-                  static_cast<int>(plain.size()));
-  return "Basic " + encoded;
+  return "Basic " + digest::base64(percent_decode(url.user) + ":" + percent_decode(url.password));
 }
 
 // --- What is sent and what comes back ------------------------------------------------------------
@@ -371,7 +321,9 @@ class Client::Connection {
   }
 
   std::vector<tcp::endpoint> look_up(const Url& peer) {
-    if (const auto address = address_of(peer.host)) return {{*address, peer.port}};
+    error_code is_name;
+    if (const auto address = asio::ip::make_address(peer.host, is_name); !is_name)
+      return {{address, peer.port}};
     if (peer.host == "localhost") {
       return {{asio::ip::address_v4::loopback(), peer.port},
               {asio::ip::address_v6::loopback(), peer.port}};
@@ -527,18 +479,6 @@ Client::Response Client::send(const Request& request, const Receive& receive) {
   const std::lock_guard guard(lock_);
   idle_.push_back(std::move(connection));
   return response;
-}
-
-std::optional<Url> proxy_for(const Url& url) {
-  if (is_this_machine(url.host)) return {};
-  std::string text = variable(url.scheme + "_proxy");
-  if (text.empty()) text = variable("all_proxy");
-  if (text.empty() || is_excluded(url.host, variable("no_proxy"))) return {};
-  const std::optional<Url> proxy =
-      Url::parse(text.find("://") == std::string::npos ? "http://" + text : text);
-  const bool is_usable = proxy && (proxy->scheme == "http" || proxy->scheme == "https" ||
-                                   proxy->scheme == "socks5" || proxy->scheme == "socks5h");
-  return is_usable ? proxy : std::nullopt;
 }
 
 }  // namespace orvane::http

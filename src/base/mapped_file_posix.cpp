@@ -1,26 +1,25 @@
 #include <cerrno>
-#include <fcntl.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <system_error>
-#include <unistd.h>
 
+#include "base/descriptor_posix.h"
 #include "base/mapped_file.h"
 
 namespace orvane::files {
 
 MappedFile::MappedFile(const std::filesystem::path& path) {
-  const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  void* start = nullptr;
+  const auto check = [&](bool is_done) {
+    if (!is_done) throw std::system_error(errno, std::generic_category(), path.string());
+  };
+  const Descriptor file(path, O_RDONLY);
   struct stat status {};
-  if (file >= 0 && ::fstat(file, &status) == 0 && status.st_size > 0)
-    start =
-        ::mmap(nullptr, static_cast<std::size_t>(status.st_size), PROT_READ, MAP_SHARED, file, 0);
-  const int error = errno;
-  if (file >= 0) ::close(file);
-  if (file < 0 || start == MAP_FAILED)
-    throw std::system_error(error, std::generic_category(), path.string());
-  if (start) content_ = {static_cast<const char*>(start), static_cast<std::size_t>(status.st_size)};
+  check(file && ::fstat(file.number(), &status) == 0);
+  const auto size = static_cast<std::size_t>(status.st_size);
+  if (size == 0) return;
+  void* const start = ::mmap(nullptr, size, PROT_READ, MAP_SHARED, file.number(), 0);
+  check(start != MAP_FAILED);
+  content_ = {static_cast<const char*>(start), size};
 }
 
 void MappedFile::let_go() const {

@@ -158,7 +158,7 @@ std::optional<SettingsChange> try_change(const fs::path& path, const SettingsEdi
 
   fs::perms mode = old ? fs::status(file).permissions() : fs::perms::unknown;
   if (options.holds_secrets) mode = owner_only;
-  if (file.has_parent_path()) fs::create_directories(file.parent_path());
+  files::create_directories(file.parent_path());
   const fs::path backup = old ? back_up(path, file, *old, mode, options.backups) : fs::path();
   const bool is_written =
       in_context([&] { return "writing " + display_path(path); },

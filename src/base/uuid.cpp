@@ -14,13 +14,6 @@ void stamp(Uuid& id, std::uint8_t version) {
   id.bytes[8] = static_cast<std::uint8_t>((id.bytes[8] & 0x3F) | 0x80);
 }
 
-int hex_value(char c) {
-  if (c >= '0' && c <= '9') return c - '0';
-  if (c >= 'a' && c <= 'f') return c - 'a' + 10;
-  if (c >= 'A' && c <= 'F') return c - 'A' + 10;
-  return -1;
-}
-
 }  // namespace
 
 Uuid Uuid::generate() {
@@ -72,7 +65,7 @@ std::optional<Uuid> Uuid::parse(std::string_view text) {
       if (text[i] != '-') return std::nullopt;
       continue;
     }
-    const int value = hex_value(text[i]);
+    const int value = digest::hex_digit(text[i]);
     if (value < 0) return std::nullopt;
     std::uint8_t& byte = id.bytes[digits / 2];
     byte = static_cast<std::uint8_t>(byte << 4 | value);

@@ -4,12 +4,14 @@
 #include <deque>
 
 #include "cli/commands/auth.h"
+#include "cli/commands/backfill_session_summaries.h"
 #include "cli/commands/backup_agents.h"
 #include "cli/commands/call.h"
 #include "cli/commands/completions.h"
 #include "cli/commands/delete_page.h"
 #include "cli/commands/doctor.h"
 #include "cli/commands/embed.h"
+#include "cli/commands/generate_auth_token.h"
 #include "cli/commands/handoffs.h"
 #include "cli/commands/healthcheck.h"
 #include "cli/commands/history.h"
@@ -44,6 +46,7 @@ std::span<const CommandEntry> all_commands() {
       {"init", init_command},
       {"healthcheck", healthcheck_command},
       {"handoffs", handoffs_command},
+      {"backfill-session-summaries", backfill_session_summaries_command},
       {"search", search_command},
       {"recent", recent_command},
       {"read-page", read_page_command},
@@ -69,6 +72,7 @@ std::span<const CommandEntry> all_commands() {
       {"recover", recover_command},
       {"embed", embed_command},
       {"llm-test", llm_test_command},
+      {"generate-auth-token", generate_auth_token_command},
       {"auth", auth_command},
       {"server", server_command},
       {"completions", completions_command},

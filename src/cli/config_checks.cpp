@@ -11,6 +11,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "cli/config.h"
+#include "consolidate/long_session.h"
 #include "core/hook_event.h"
 #include "core/sanitize.h"
 #include "llm/provider_config.h"
@@ -306,6 +307,15 @@ void check_consolidation(ConsolidationSettings& consolidation) {
     throw ConfigError(
         "consolidation.chunk_input_tokens ({}) cannot exceed consolidation.max_input_tokens ({})",
         consolidation.chunk_input_tokens, tokens);
+  const double chunk = 3.0 * static_cast<double>(consolidation.chunk_input_tokens) * margin;
+  const std::size_t least_chunk =
+      consolidation.chunk_input_tokens > 0 ? consolidate::LongSession::shortest_request() : 0;
+  if (chunk < static_cast<double>(least_chunk))
+    throw ConfigError(
+        "consolidation.chunk_input_tokens must leave at least {} characters for a map stage ({} tokens "
+        "at input_token_safety_margin = {} gives {}); raise chunk_input_tokens or "
+        "input_token_safety_margin",
+        least_chunk, consolidation.chunk_input_tokens, digits(margin), static_cast<std::uint64_t>(chunk));
   if (consolidation.max_output_tokens < least_output)
     throw ConfigError(
         "consolidation.max_output_tokens must be at least {} (got {}); below that a structured "

@@ -85,7 +85,7 @@ std::string describe(const Argument& argument, const CommandPath& path, const vo
   std::string result = text ? *text : about(path, argument, localizer);
 
   const record::Type& type = argument.type();
-  if (defaults && argument.kind == Argument::Kind::option && !argument.add) {
+  if (defaults && !argument.needed && argument.kind == Argument::Kind::option && !argument.add) {
     const void* member = argument.at(const_cast<void*>(defaults));
     const json::Value value = type.write(member);
     const std::string shown = value.is_string() ? std::string(value.get_string()) : json::write(value);

@@ -1,6 +1,6 @@
 #include "cli/root_token.h"
 
-#include <array>
+#include <vector>
 
 #include "base/digest.h"
 #include "base/error.h"
@@ -23,8 +23,8 @@ fs::path root_token_file(const Config& config) {
 
 }  // namespace
 
-std::string new_secret() {
-  std::array<std::uint8_t, 32> bytes;
+std::string new_secret(std::size_t size) {
+  std::vector<std::uint8_t> bytes(size);
   digest::fill_random(bytes);
   return digest::hex(bytes);
 }

@@ -9,8 +9,8 @@
 
 namespace orvane::cli {
 
-// 64 hexadecimal digits that nobody can guess.
-std::string new_secret();
+// So many bytes that nobody can guess, in hexadecimal digits.
+std::string new_secret(std::size_t bytes = 32);
 
 struct RootToken {
   std::filesystem::path file;

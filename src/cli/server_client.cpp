@@ -66,8 +66,9 @@ bool comes_from_route(const ServerResponseError& refusal) {
 }
 
 // The text that says what to do about it, if we know.
-std::string_view advice_on(const ServerResponseError& refusal) {
-  if (refusal.status == 401) return "cli-http-token-needed";
+std::string_view advice_on(const ServerResponseError& refusal, const ServerTarget& target) {
+  if (refusal.status == 401)
+    return target.by_login ? "cli-http-login-ended" : "cli-http-token-needed";
   // Others are about a project, and say what to do.
   if (refusal.status == 403 && refusal.body.find("admin operation") != refusal.body.npos)
     return "cli-http-operators-only";
@@ -96,9 +97,12 @@ ServerTarget build_server_target(std::string_view url, std::string_view token, b
 ServerTarget configured_server(const Invocation& invocation, std::chrono::milliseconds patience) {
   const Config& config = invocation.config;
   std::string token = config.auth.bearer_token.value_or("");
-  if (token.empty()) token = stored_login_token(config.data_dir, patience).value_or("");
-  return build_server_target(config.server_url, token, config.server_url_explicit,
-                             config.base_path);
+  const bool has_own = !token.empty();
+  if (!has_own) token = stored_login_token(config.data_dir, patience).value_or("");
+  ServerTarget target = build_server_target(config.server_url, token, config.server_url_explicit,
+                                            config.base_path);
+  target.by_login = !has_own && !token.empty();
+  return target;
 }
 
 ServerTarget server_for_checkout(const Invocation& invocation) {
@@ -159,7 +163,7 @@ http::Client::Response ServerClient::request(std::string_view method, std::strin
     if (response.is_success()) return response;
     const ServerResponseError refusal(refusal_text(localizer_, method, url.path, response),
                                       response);
-    const std::string_view advice = advice_on(refusal);
+    const std::string_view advice = advice_on(refusal, target_);
     if (advice.empty()) throw refusal;
     return in_context([&] { return localizer_.text(advice); },
                       [&]() -> http::Client::Response { throw refusal; });

@@ -30,6 +30,7 @@ struct ServerTarget {
   std::string base_path;    // "/memory", or empty
   std::string token;        // empty: none
   bool configured = false;  // the user chose it; otherwise it is the usual one of this machine
+  bool by_login = false;    // the token is that of the user's own sign-in, which may have ended
 };
 
 // An empty URL is that of a server on this machine. A path in the URL counts more than `base_path`.

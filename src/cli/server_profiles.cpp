@@ -20,6 +20,7 @@ namespace orvane::cli {
 namespace {
 
 namespace fs = std::filesystem;
+using files::is_same_file;
 using files::is_within;
 using files::normalize;
 
@@ -90,11 +91,6 @@ bool clear_directory(const fs::path& directory, const std::function<bool(const f
       fs::remove(entry.path());
   }
   return any_stays;
-}
-
-bool is_same_file(const fs::path& path, const std::optional<fs::path>& other) {
-  std::error_code missing;
-  return other && (normalize(path) == normalize(*other) || fs::equivalent(path, *other, missing));
 }
 
 }  // namespace
@@ -193,15 +189,15 @@ bool has_server_tokens(const fs::path& data_dir, const std::optional<fs::path>& 
   std::error_code missing;
   const fs::recursive_directory_iterator files(data_dir / "auth-tokens", missing);
   return std::any_of(begin(files), end(files), [&](const fs::directory_entry& entry) {
-    return !entry.is_directory() && !is_same_file(entry.path(), kept);
+    return !entry.is_directory() && !(kept && is_same_file(entry.path(), *kept));
   });
 }
 
 void remove_server_tokens(const fs::path& data_dir, const std::optional<fs::path>& kept) {
   const fs::path directory = data_dir / "auth-tokens";
   if (!fs::exists(directory)) return;
-  const bool any_stays =
-      clear_directory(directory, [&](const fs::path& path) { return is_same_file(path, kept); });
+  const bool any_stays = clear_directory(
+      directory, [&](const fs::path& path) { return kept && is_same_file(path, *kept); });
   if (!any_stays) fs::remove(directory);
 }
 

@@ -1,9 +1,6 @@
 #include "cli/stored_login.h"
 
-#include <algorithm>
-
 #include "base/time.h"
-#include "llm/exchange.h"
 #include "llm/sign_ins.h"
 #include "llm/token_request.h"
 
@@ -14,8 +11,6 @@ namespace fs = std::filesystem;
 using Clock = std::chrono::steady_clock;
 
 constexpr std::uint64_t renewed_before_end_ms = 60'000;
-constexpr std::uint64_t usual_lifetime_s = 300;
-constexpr std::uint64_t longest_lifetime_s = 100ull * 365 * 24 * 60 * 60;
 
 std::uint64_t now_ms() {
   return static_cast<std::uint64_t>(now_micros() / 1000);
@@ -26,18 +21,14 @@ bool lasts(const StoredLogin& login) {
 
 void renew(StoredLogin& login, std::chrono::milliseconds patience) {
   http::Client http;
-  const auto answer = llm::read_answer<llm::TokenAnswer>(
+  login.take(llm::read_answer<llm::TokenAnswer>(
       llm::ask_for_token(http, {.label = "OIDC token_endpoint",
                                 .hint = "Run `orvane auth login oidc-device` again.",
                                 .url = login.token_endpoint,
                                 .form = {{"grant_type", "refresh_token"},
                                          {"refresh_token", login.refresh},
                                          {"client_id", login.client_id}},
-                                .timeout = patience}));
-  login.access = answer.access_token;
-  login.refresh = answer.refresh_token.value_or(login.refresh);
-  login.expires =
-      now_ms() + std::min(answer.expires_in.value_or(usual_lifetime_s), longest_lifetime_s) * 1000;
+                                .timeout = patience})));
 }
 
 }  // namespace
@@ -54,6 +45,27 @@ const record::Table& StoredLogin::table() {
       record::required<&L::token_endpoint>("token_endpoint"),
   });
   return table;
+}
+
+void StoredLogin::take(const llm::TokenAnswer& answer) {
+  access = answer.access_token;
+  refresh = answer.refresh_token.value_or(refresh);
+  expires = answer.end_ms(std::chrono::minutes(5));
+}
+
+StoredLogin log_in(const std::string& issuer, const std::string& client_id,
+                   const llm::DeviceUser& user) {
+  http::Client http;
+  const llm::DeviceService service = llm::discover_service(http, issuer, client_id);
+  const llm::TokenAnswer answer = llm::log_in_by_device(http, service, user);
+  if (!answer.refresh_token)
+    throw LlmError(LlmError::Kind::auth,
+                   "OIDC token response carried no refresh_token; request the `offline_access` "
+                   "scope and enable it on the Keycloak client");
+  StoredLogin login{
+      .issuer = issuer, .client_id = client_id, .token_endpoint = service.token_url};
+  login.take(answer);
+  return login;
 }
 
 std::optional<std::string> stored_login_token(const fs::path& data_dir,

@@ -9,6 +9,7 @@
 #include <string>
 
 #include "base/record.h"
+#include "llm/device_login.h"
 
 namespace orvane::cli {
 
@@ -23,8 +24,13 @@ struct StoredLogin {
   std::string client_id;
   std::string token_endpoint;
 
+  void take(const llm::TokenAnswer& answer);
   static const record::Table& table();
 };
+
+// Throws an LlmError, or NotAuthorized.
+StoredLogin log_in(const std::string& issuer, const std::string& client_id,
+                   const llm::DeviceUser& user);
 
 // The token for servers; nothing when nobody has signed in. One that ends within a minute is
 // renewed first. Where that fails it is returned as it is: the server's refusal tells more than any

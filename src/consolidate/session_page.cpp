@@ -2,6 +2,7 @@
 
 #include "base/error.h"
 #include "base/log.h"
+#include "base/text.h"
 #include "consolidate/carry_over.h"
 #include "consolidate/session_page_text.h"
 #include "core/page_path.h"
@@ -20,6 +21,15 @@ struct Found {
 PageWrite text_as_of(db::Connection& db, const sessions::Session& session, SessionStory& story) {
   story.title = pages::session_title(db, session.scope, session.id, story.title);
   return session_page_text(session, story);
+}
+
+bool is_by_agent(const pages::Page& page) {
+  return json::text_of(page.frontmatter, "consolidated_by") == "agent";
+}
+
+bool is_by_model(const pages::Page& page) {
+  const json::Value* consolidated = json::find(page.frontmatter, "consolidated");
+  return consolidated && *consolidated == true;
 }
 
 // Each property that says what the rules said last follows them. All others are somebody's own.
@@ -96,9 +106,24 @@ std::optional<std::string> find_session_page(db::Connection& db, const observati
 }
 
 bool is_taken_over(const pages::Page& page) {
-  const json::Value* consolidated = json::find(page.frontmatter, "consolidated");
-  return page.pinned || (consolidated && *consolidated == true) ||
-         json::text_of(page.frontmatter, "consolidated_by") == "agent" || !events_told(page.body);
+  return page.pinned || is_by_agent(page) || is_by_model(page) || !events_told(page.body);
+}
+
+bool is_by_model_alone(db::Connection& db, const pages::Page& page) {
+  // It names the session. Changes by people do not.
+  return is_by_model(page) && !is_by_agent(page) &&
+         page_evidence::support(db, page.id, now_micros()).sessions > 0;
+}
+
+bool is_own_work(db::Connection& db, const sessions::Session& session, const pages::Page& page) {
+  if (page.pinned || is_by_agent(page)) return true;
+  if (is_by_model(page)) return !is_by_model_alone(db, page);
+  const auto told = events_told(page.body);
+  if (!told) return true;
+  SessionStory story = session_story(db, {session.id, session.scope}, told);
+  // Other pages may have had that title then, or have it now.
+  if (page.title.starts_with(text::trim(story.title))) story.title = page.title;
+  return text::trim(session_page_text(session, story).body) != text::trim(page.body);
 }
 
 }  // namespace orvane::consolidate

@@ -13,6 +13,13 @@ std::string clip(std::string_view text, std::size_t characters, std::string_view
                      total - characters);
 }
 
+std::string clip_within(std::string_view text, std::size_t room) {
+  constexpr std::string_view note = "\n[truncated]";
+  if (text::count_code_points(text) <= room) return std::string(text);
+  if (room < note.size()) return {};
+  return std::string(first_characters(text, room - note.size())).append(note);
+}
+
 std::string_view first_characters(std::string_view text, std::size_t characters) {
   std::string_view rest = text;
   for (std::size_t i = 0; i < characters && !rest.empty(); ++i) text::next_code_point(rest);

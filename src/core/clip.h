@@ -12,7 +12,10 @@ namespace orvane {
 // omitted]" for a `what` of "body". The note comes on top of the limit.
 std::string clip(std::string_view text, std::size_t characters, std::string_view what);
 
-// The same without a note.
+// As much as there is room for, with "[truncated]" at the end: the note counts too.
+std::string clip_within(std::string_view text, std::size_t room);
+
+// The beginning without a note.
 std::string_view first_characters(std::string_view text, std::size_t characters);
 
 // How much room is left beside texts that take so much.

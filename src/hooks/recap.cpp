@@ -40,13 +40,6 @@ std::string joined(std::span<const std::string> lines) {
   return text;
 }
 
-std::string cut(std::string_view text, std::size_t room) {
-  constexpr std::string_view mark = "\n[truncated]";
-  if (length(text) <= room) return std::string(text);
-  if (room < mark.size()) return {};
-  return std::string(first_characters(text, room - mark.size())).append(mark);
-}
-
 enum class End { first, last };
 
 // As many lines as there is room for, counted from one end. The next one is cut, if at least
@@ -59,7 +52,7 @@ Lines fitting(std::span<const std::string> lines, End from, std::size_t room,
     const std::string& line = lines[from == End::first ? i : lines.size() - 1 - i];
     if (length(line) > room) {
       if (room >= (kept.empty() ? shortest_cut : worth_cutting))
-        kept.push_back(cut(line, room - 1) + "\n");
+        kept.push_back(clip_within(line, room - 1) + "\n");
       break;
     }
     room -= length(line);
@@ -205,10 +198,10 @@ std::string within(std::size_t room, const Window& window, const std::string& ha
   const std::string prompts = prompts_within(
       window.prompts, left_of(room, std::min(length(answer), most_for_answer) + for_handoffs));
   room = left_of(room, length(prompts));
-  const std::string shown_answer = cut(answer, left_of(room, for_handoffs));
+  const std::string shown_answer = clip_within(answer, left_of(room, for_handoffs));
   room = left_of(room, length(shown_answer));
   return fmt::format("{}{}{}{}{}{}", heading, prompts, answer_heading, shown_answer,
-                     handoffs_heading, cut(handoffs, room));
+                     handoffs_heading, clip_within(handoffs, room));
 }
 
 // --- The anchor ----------------------------------------------------------------------------------

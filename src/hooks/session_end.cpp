@@ -186,6 +186,7 @@ void SessionEnds::end(const sessions::Session& session, const End& end) {
       return is_handed_on ? Result::handed_on : Result::ended;
     });
   }
+  if (has_queued_) has_queued_();
   if (result == Result::handed_on) admission_.notify(*handoff);
   if (const auto* reason = std::get_if<NoHandoff>(&admitted)) {
     log_hooks.info(
@@ -203,6 +204,13 @@ void SessionEnds::save(const sessions::Session& session, bool leaves_handoff) {
     log_hooks.warn("session checkpoint failed; continuing",
                    {{"session", session.id.text()}, {"error", describe(error)}});
   }
+}
+
+void SessionEnds::queue(const sessions::Session& session) {
+  if (!config_.consolidate_on_session_end) return;
+  store_.write("enqueue_session_checkpoint",
+               [&](db::Connection& db) { consolidation_queue::add_open(db, session.id, now_micros()); });
+  if (has_queued_) has_queued_();
 }
 
 // --- Sessions that fell silent -------------------------------------------------------------------

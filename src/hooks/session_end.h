@@ -2,6 +2,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <optional>
 #include <stop_token>
 #include <string>
@@ -24,9 +25,10 @@ namespace orvane::hooks {
 // starts right after it finds the handoff. Only git's history, which is slow, follows later.
 class SessionEnds {
  public:
-  // All of them have to outlive it.
-  SessionEnds(Wiki& wiki, AdmissionChain& admission, const Config& config)
-      : store_(wiki.store()), wiki_(wiki), admission_(admission), config_(config) {}
+  // All of them have to outlive it. `has_queued` is called when a model may have something to do.
+  SessionEnds(Wiki& wiki, AdmissionChain& admission, const Config& config, std::function<void()> has_queued = {})
+      : store_(wiki.store()), wiki_(wiki), admission_(admission), config_(config),
+        has_queued_(std::move(has_queued)) {}
 
   struct End {
     Micros at;
@@ -39,6 +41,9 @@ class SessionEnds {
   // Writes down how far the session has come, because its agent may forget it or never say that it
   // ended. Never fails.
   void save(const sessions::Session& session, bool leaves_handoff);
+
+  // Its agent is about to forget what it did, or just has: a model may write that down.
+  void queue(const sessions::Session& session);
 
   // Ends sessions whose agents have gone without a word, if that is wanted, and those that ended when
   // the server was killed. They leave a handoff too.
@@ -68,6 +73,7 @@ class SessionEnds {
   Wiki& wiki_;
   AdmissionChain& admission_;
   const Config& config_;
+  const std::function<void()> has_queued_;
 
   std::atomic<int> uncommitted_ = 0;
   Workers committer_{"orvane-commits", 1};  // last: finishes what is queued

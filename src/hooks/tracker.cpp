@@ -275,10 +275,12 @@ Outcome Tracker::finish(const Arrival& arrival) const {
   if (admitted.how == sessions::Admission::stored)
     note_in_ledger(services_.wiki.files(), admitted.scope, arrival.report.observation,
                    arrival.occurred_at);
-  if (event.kind == HookEvent::session_end)
+  if (event.kind == HookEvent::session_end) {
     finish_end(arrival);
-  else if (arrival.needs_page)
+  } else if (arrival.needs_page) {
     services_.ends.save(*arrival.needs_page, event.kind == HookEvent::stop && event.leaves_handoff);
+    if (event.kind != HookEvent::stop) services_.ends.queue(*arrival.needs_page);
+  }
   return result.outcome;
 }
 

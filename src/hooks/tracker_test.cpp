@@ -103,6 +103,9 @@ TEST_F(TrackerTest, OnlySessionsWithWorkAreConsolidated) {
   report("user-prompt", "/srv/api");
   report("session-end", "/srv/api");
   EXPECT_THAT(texts("SELECT state FROM session_consolidation_jobs"), ElementsAre("pending"));
+  report("user-prompt", "/srv/api");
+  report("pre-compact", "/srv/api");
+  EXPECT_THAT(texts("SELECT state FROM session_consolidation_jobs"), testing::UnorderedElementsAre("superseded", "pending"));
 }
 
 // --- What a session leaves behind ----------------------------------------------------------------

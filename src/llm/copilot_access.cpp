@@ -87,6 +87,29 @@ bool CopilotSignIn::has_lasting_token() const {
   return copilot_access && copilot_expires && now_ms() + renewed_before_end_ms < *copilot_expires;
 }
 
+CopilotSignIn log_in_to_github(const ProcessEnv& env, std::optional<std::string> client_id,
+                               const DeviceUser& user) {
+  if (!client_id) client_id = env.text("ORVANE_COPILOT_CLIENT_ID");
+  if (!client_id)
+    throw LlmError(LlmError::Kind::not_configured,
+                   "GitHub wants to know which program its users let in: set "
+                   "ORVANE_COPILOT_CLIENT_ID (or --client-id) to the client identifier that it has "
+                   "given you. With `--github-token` none is needed");
+  const std::string service = env.text("ORVANE_GITHUB_URL").value_or("https://github.com");
+  http::Client http;
+  const TokenAnswer answer =
+      log_in_by_device(http, {.name = "copilot GitHub",
+                              .code_url = service + "/login/device/code",
+                              .token_url = service + "/login/oauth/access_token",
+                              .client_id = *client_id,
+                              .scope = "read:user"},
+                       user);
+  CopilotSignIn sign_in{.github_access = answer.access_token};
+  if (answer.expires_in)  // few programs get such tokens
+    sign_in.github_expires = static_cast<std::int64_t>(answer.end_ms({}));
+  return sign_in;
+}
+
 CopilotAccess::CopilotAccess(const ProviderConfig& config)
     : config_(config),
       url_(config.env.text("COPILOT_API_URL") ? config.env.text("COPILOT_API_URL")

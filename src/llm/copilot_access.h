@@ -9,6 +9,7 @@
 #include <string>
 
 #include "base/http_client.h"
+#include "llm/device_login.h"
 #include "llm/provider_config.h"
 #include "llm/sign_ins.h"
 
@@ -28,6 +29,11 @@ struct CopilotSignIn {
   bool has_lasting_token() const;
   static const record::Table& table();
 };
+
+// `client_id` is that of the program at GitHub; without one it comes from the environment. Throws an
+// LlmError, or NotAuthorized.
+CopilotSignIn log_in_to_github(const ProcessEnv& env, std::optional<std::string> client_id,
+                               const DeviceUser& user);
 
 class CopilotAccess {
  public:

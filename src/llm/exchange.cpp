@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "base/text.h"
+#include "base/time.h"
 #include "core/sanitize.h"
 #include "llm/repeated_text.h"
 
@@ -227,6 +228,14 @@ const record::Table& TokenAnswer::table() {
           record::optional<&TokenAnswer::expires_in>("expires_in"),
       });
   return table;
+}
+
+std::uint64_t TokenAnswer::end_ms(std::chrono::seconds usual_lifetime) const {
+  constexpr std::uint64_t longest_lifetime_s = 100ull * 365 * 24 * 60 * 60;
+  const std::uint64_t seconds =
+      expires_in.value_or(static_cast<std::uint64_t>(usual_lifetime.count()));
+  return static_cast<std::uint64_t>(now_micros() / 1000) +
+         std::min(seconds, longest_lifetime_s) * 1000;
 }
 
 void refuse_answer(const std::exception& error) {

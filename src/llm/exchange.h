@@ -60,6 +60,8 @@ struct TokenAnswer {
   std::optional<std::string> id_token;      // says who has signed in
   std::optional<std::uint64_t> expires_in;  // in seconds
 
+  // In milliseconds since the Unix epoch. `usual_lifetime` counts where the service names none.
+  std::uint64_t end_ms(std::chrono::seconds usual_lifetime) const;
   static const record::Table& table();
 };
 

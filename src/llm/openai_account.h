@@ -5,6 +5,7 @@
 
 #include "base/http_client.h"
 #include "llm/codex_endpoint.h"
+#include "llm/device_login.h"
 #include "llm/model.h"
 #include "llm/provider_config.h"
 #include "llm/sign_ins.h"
@@ -20,12 +21,17 @@ struct OpenAiSignIn {
   std::string refresh;
   std::uint64_t expires = 0;  // in milliseconds since the Unix epoch
   std::optional<std::string> account_id;
+  std::optional<std::string> client_id;  // for which program the service has let the user in
 
+  void take(const TokenAnswer& answer);
   static const record::Table& table();
 };
 
 // Which account a token of the service is for.
 std::optional<std::string> account_in_token(std::string_view token);
+
+// Throws an LlmError, or NotAuthorized.
+OpenAiSignIn log_in_to_openai(const ProcessEnv& env, const DeviceUser& user);
 
 class OpenAiAccount : public Model {
  public:

@@ -11,23 +11,30 @@ namespace {
 
 using Kind = LlmError::Kind;
 
-Url checked_url(const TokenRequest& request) {
-  const auto url = Url::parse(request.url);
-  if (!url)
-    throw LlmError(Kind::auth, fmt::format("{}: its address is not a valid URL", request.label));
+std::string body_of(const TokenRequest& request) {
+  if (!request.as_json) return form_encode(request.form);
+  json::Object fields;
+  for (const auto& [name, value] : request.form) fields[name] = value;
+  return json::write(fields);
+}
+
+}  // namespace
+
+Url safe_service_url(std::string_view label, const std::string& text) {
+  const auto url = Url::parse(text);
+  if (!url) throw LlmError(Kind::auth, fmt::format("{}: its address is not a valid URL", label));
   const bool is_local = url->host == "localhost" || url->host == "::1" ||
                         (is_ip_address(url->host) && url->host.starts_with("127."));
   if (url->scheme != "https" && !(url->scheme == "http" && is_local))
     throw LlmError(Kind::auth, fmt::format("{}: {} must use https (plain http is accepted only on "
                                            "localhost, 127.0.0.1 or ::1)",
-                                           request.label, redact_url(request.url)));
+                                           label, redact_url(text)));
   return *url;
 }
 
-// Why the service refuses, in its own words. The rest of its answer is nobody's business: a proxy
-// may repeat the tokens in it.
-std::string reason_in(const std::string& body, const TokenRequest& request) {
-  const json::Value answer = json::parse_or_null(body);
+// The rest of its answer is nobody's business: a proxy may repeat the tokens in it.
+std::string reason_in(const http::Client::Response& response, const TokenRequest& request) {
+  const json::Value answer = json::parse_or_null(response.body);
   const json::Value* error = json::find(answer, "error");
   std::string reason;
   if (error && error->is_string()) {
@@ -39,13 +46,11 @@ std::string reason_in(const std::string& body, const TokenRequest& request) {
   }
   for (const auto& [name, value] : request.form)
     if (value.size() >= 8) reason = text::replace_all(std::move(reason), value, "[...]");
-  return reason.empty() ? "no reason given" : excerpt(reason, 500);
+  return excerpt(reason, 500);
 }
 
-}  // namespace
-
-http::Client::Response ask_for_token(http::Client& http, const TokenRequest& request) {
-  http::Client::Request sent{.url = checked_url(request),
+http::Client::Response ask_service(http::Client& http, const TokenRequest& request) {
+  http::Client::Request sent{.url = safe_service_url(request.label, request.url),
                              .headers = request.headers,
                              .timeout = request.timeout,
                              .stop = request.stop};
@@ -54,13 +59,17 @@ http::Client::Response ask_for_token(http::Client& http, const TokenRequest& req
     sent.headers.set("user-agent", "orvane/" ORVANE_VERSION);
   if (!request.form.empty()) {
     sent.method = "POST";
-    sent.headers.set("content-type", "application/x-www-form-urlencoded");
-    sent.body = form_encode(request.form);
+    sent.headers.set("content-type", request.as_json ? "application/json"
+                                                     : "application/x-www-form-urlencoded");
+    sent.body = body_of(request);
   }
-  const http::Client::Response answer = send(http, std::move(sent));
-  if (answer.is_success()) return answer;
+  return send(http, std::move(sent));
+}
+
+void refuse_token(const http::Client::Response& answer, const TokenRequest& request) {
   const LlmError refused = refusal(answer, "");
-  const std::string reason = reason_in(answer.body, request);
+  std::string reason = reason_in(answer, request);
+  if (reason.empty()) reason = "no reason given";
   if (refused.failure_class() == FailureClass::transient)
     throw LlmError(Kind::provider, fmt::format("{}: {}", request.label, reason),
                    {.failure_class = FailureClass::transient,
@@ -68,6 +77,12 @@ http::Client::Response ask_for_token(http::Client& http, const TokenRequest& req
                     .retry_after = refused.retry_after()});
   throw LlmError(Kind::auth, fmt::format("{} ({}): {}. {}", request.label,
                                          http::status_text(answer.status), reason, request.hint));
+}
+
+http::Client::Response ask_for_token(http::Client& http, const TokenRequest& request) {
+  http::Client::Response answer = ask_service(http, request);
+  if (!answer.is_success()) refuse_token(answer, request);
+  return answer;
 }
 
 std::unique_lock<std::timed_mutex> lock_unless_stopped(std::timed_mutex& mutex,

@@ -4,10 +4,10 @@
 
 #include "base/error.h"
 #include "base/log.h"
+#include "consolidate/compiled_page.h"
 #include "core/excerpt.h"
 #include "core/page_path.h"
 #include "store/consolidation_queue.h"
-#include "store/page_listing.h"
 #include "store/session_listing.h"
 
 namespace orvane::mcp {
@@ -45,16 +45,13 @@ void stamp(json::Value& frontmatter, const sessions::Session& session) {
 }
 
 void entitle(PageWrite& page, const sessions::Session& session, const ToolContext& context) {
-  const std::string title =
+  const std::string given =
       page.title ? *page.title : page_title(page.frontmatter, page.body, page.path);
-  std::string own = context.store.read([&](db::Connection& db) {
-    return pages::session_title(db, page.scope, session.id, title);
+  std::string title = given;
+  context.store.read([&](db::Connection& db) {
+    consolidate::make_title_unique(db, session, title, page.body);
   });
-  if (own == title) return;
-  const std::string heading = "# " + title;
-  if (page.body == heading || page.body.starts_with(heading + "\n"))
-    page.body.replace(0, heading.size(), "# " + own);
-  page.title = std::move(own);
+  if (title != given) page.title = std::move(title);
 }
 
 void settle_consolidation(const sessions::Session& session, const ToolContext& context) {

@@ -22,6 +22,9 @@
 #include "wiki/admission.h"
 #include "wiki/wiki.h"
 
+namespace orvane::consolidate {
+class Consolidator;
+}
 namespace orvane {
 class Meaning;
 }
@@ -39,6 +42,7 @@ struct Services {
   AdmissionChain& admission;
   // Which project a checkout belongs to. `place` is what an agent's bridge says of it, see fallback_scope.h.
   std::function<scope::Names(std::string_view place, const Viewer& viewer)> project_at{};
+  consolidate::Consolidator* consolidator = nullptr;  // where a language model is configured
   Meaning* meaning = nullptr;  // of a server that finds pages by it
 };
 

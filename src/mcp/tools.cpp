@@ -10,6 +10,7 @@ namespace orvane::mcp {
 
 std::vector<Tool> all_tools() {
   return {memory_briefing(),
+          memory_consolidate(),
           memory_delete_page(),
           memory_explore(),
           memory_feedback(),

@@ -9,6 +9,7 @@
 namespace orvane::mcp {
 
 Tool memory_briefing();
+Tool memory_consolidate();
 Tool memory_delete_page();
 Tool memory_explore();
 Tool memory_feedback();

@@ -7,6 +7,22 @@
 namespace orvane::observations {
 namespace {
 
+constexpr std::string_view columns =
+    "id, kind, title, body, extension, source_event, trust_class, created_at, importance";
+
+Observation observation_from(const db::Row& row) {
+  Observation observation{.id = row.get<Uuid>(0),
+                          .kind = record::parse<HookEvent>(row.get<std::string_view>(1)),
+                          .title = row.get<std::string>(2),
+                          .body = row.get<std::string>(3),
+                          .trust = record::parse<TrustClass>(row.get<std::string_view>(6)),
+                          .created_at = row.get<Micros>(7),
+                          .importance = row.get<int>(8)};
+  if (auto extension = row.get<std::optional<std::string>>(4))
+    observation.provenance = {std::move(*extension), row.get<std::string>(5)};
+  return observation;
+}
+
 // Without the plus SQLite walks through all that happened in the project.
 constexpr std::string_view is_in_part =
     "session_id = ?1 AND +workspace_id = ?2 AND +project_id = ?3";
@@ -52,23 +68,25 @@ void for_each(db::Connection& db, const Part& part,
               const std::function<void(const Observation&)>& visit,
               std::optional<std::int64_t> arrived) {
   static const std::string sql = fmt::format(
-      "SELECT id, kind, title, body, extension, source_event, trust_class, created_at"
-      " FROM observations WHERE {0} AND (?4 IS NULL OR rowid IN"
+      "SELECT {1} FROM observations WHERE {0} AND (?4 IS NULL OR rowid IN"
       "   (SELECT rowid FROM observations WHERE {0} ORDER BY rowid LIMIT COALESCE(?4, 0)))"
       " ORDER BY created_at, rowid",
-      is_in_part);
+      is_in_part, columns);
   for (const db::Row& row :
-       db.query(sql, part.session, part.scope.workspace, part.scope.project, arrived)) {
-    Observation observation{.id = row.get<Uuid>(0),
-                            .kind = record::parse<HookEvent>(row.get<std::string_view>(1)),
-                            .title = row.get<std::string>(2),
-                            .body = row.get<std::string>(3),
-                            .trust = record::parse<TrustClass>(row.get<std::string_view>(6)),
-                            .created_at = row.get<Micros>(7)};
-    if (auto extension = row.get<std::optional<std::string>>(4))
-      observation.provenance = {std::move(*extension), row.get<std::string>(5)};
-    visit(observation);
-  }
+       db.query(sql, part.session, part.scope.workspace, part.scope.project, arrived))
+    visit(observation_from(row));
+}
+
+std::int64_t count(db::Connection& db, const Part& part) {
+  static const std::string sql =
+      fmt::format("SELECT COUNT(*) FROM observations WHERE {}", is_in_part);
+  return db.value<std::int64_t>(sql, part.session, part.scope.workspace, part.scope.project);
+}
+
+std::optional<Observation> find(db::Connection& db, const Uuid& observation) {
+  static const std::string sql = fmt::format("SELECT {} FROM observations WHERE id = ?1", columns);
+  db::Rows rows = db.query(sql, observation);
+  return rows.next() ? std::optional(observation_from(rows.row())) : std::nullopt;
 }
 
 std::vector<std::string> files_touched(db::Connection& db, const Part& part) {

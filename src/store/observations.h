@@ -53,6 +53,7 @@ struct Observation {
   std::optional<Provenance> provenance;
   TrustClass trust;
   Micros created_at;
+  int importance;  // 1 to 10
 };
 
 // What one project has of a session. Its agent may have worked in others too.
@@ -65,6 +66,9 @@ struct Part {
 void for_each(db::Connection& db, const Part& part,
               const std::function<void(const Observation&)>& visit,
               std::optional<std::int64_t> arrived = {});
+
+std::int64_t count(db::Connection& db, const Part& part);
+std::optional<Observation> find(db::Connection& db, const Uuid& observation);
 
 // That tools read or wrote, from the checkout's root, in the order of their names.
 std::vector<std::string> files_touched(db::Connection& db, const Part& part);

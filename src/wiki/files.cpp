@@ -107,10 +107,7 @@ std::optional<Files::Place> Files::locate(const std::string& path, bool creating
   Place place{Directory(root_.parent_path()), root_.filename()};
   for (const std::string_view part : parts) {
     auto& [directory, name] = place;
-    if (creating && directory.kind(name) == Kind::missing) {
-      directory.create_directory(name);
-      directory.inherit_owner(name, ".");
-    }
+    if (creating && directory.kind(name) == Kind::missing) directory.create_directory(name);
     std::optional<Directory> next = directory.open(name);
     if (!next) {
       const std::filesystem::path there = directory.path() / name;

@@ -39,9 +39,10 @@ StagedFile::StagedFile(Files& files, std::string path, std::string_view content,
       seen_(std::move(seen)),
       temporary_(std::string(page_path::temporary_prefix) + Uuid::generate().text()) {
   const Files::Place place = files.make(path_);
+  const std::filesystem::path file = place.directory.path() / place.name;
   try {
-    place.directory.write_new(temporary_, content, mode_of(place.directory.path() / place.name));
-    place.directory.inherit_owner(temporary_, place.name);
+    place.directory.write_new(temporary_, content, mode_of(file));
+    place.directory.share_owner(temporary_, file);
   } catch (const std::system_error& error) {  // agents are not told where we keep our files
     throw WikiError(WikiError::Kind::persist, error.code().message());
   }

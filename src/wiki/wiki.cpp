@@ -136,7 +136,7 @@ Wiki::Outcome Wiki::write_all(std::vector<GuardedWrite> writes, const Caller& wr
       put(pages, manners, [&](db::Connection& db) { return pages::write_all(db, pages); });
   if (std::holds_alternative<pages::Conflict>(outcome)) return outcome;
 
-  // Here the new versions will be embedded: models are slow, and nothing is locked any more.
+  // Nothing is locked any more: whoever is told may be slow, or write pages in turn.
   for (std::size_t i = 0; i < pages.size(); ++i) {
     pages::NewPage& page = pages[i].page;
     admission_.notify(contexts[i],

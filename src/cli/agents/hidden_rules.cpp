@@ -16,12 +16,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-bool is_same_file(const fs::path& one, const fs::path& other) {
-  const auto id = files::file_at(one);
-  const auto other_id = files::file_at(other);
-  return id && other_id ? *id == *other_id : files::normalize(one) == files::normalize(other);
-}
-
 bool is_file(const fs::path& path) {
   std::error_code unreadable;
   return fs::is_regular_file(path, unreadable);
@@ -92,7 +86,8 @@ class ImportSearch {
     return std::ranges::any_of(imports_of(read(file)), [&](const std::string& import) {
       const fs::path path = resolved(import, file);
       return std::ranges::any_of(
-                 wanted_, [&](const fs::path& wanted) { return is_same_file(path, wanted); }) ||
+                 wanted_,
+                 [&](const fs::path& wanted) { return files::is_same_file(path, wanted); }) ||
              (is_file(path) && leads_there(path, depth - 1));
     });
   }
@@ -131,7 +126,7 @@ std::vector<fs::path> rules_for_claude(fs::path directory, const std::optional<f
   for (;; directory = directory.parent_path()) {
     for (const char* name : {"CLAUDE.md", "CLAUDE.local.md", ".claude/CLAUDE.md"}) {
       // The one in the home holds the user's own rules, which count beside AGENTS.md.
-      const bool is_users = home && name[0] == '.' && is_same_file(directory, *home);
+      const bool is_users = home && name[0] == '.' && files::is_same_file(directory, *home);
       if (!is_users && is_file(directory / name)) found.push_back(directory / name);
     }
     if (!directory.has_relative_path()) return found;

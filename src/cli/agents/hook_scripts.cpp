@@ -45,20 +45,10 @@ std::vector<Script> scripts_for(const Agent& agent) {
   return scripts;
 }
 
-// What root makes in a container belongs to whoever owns the folder that was there.
-void make_folders(const fs::path& path) {
-  if (path.empty() || fs::is_directory(path)) return;
-  const fs::path around = path.has_parent_path() ? path.parent_path() : ".";
-  make_folders(around);
-  fs::create_directory(path);
-  files::Directory(around).share_owner(path.filename(), around);
-}
-
 void write(const fs::path& path, std::string_view content, fs::perms mode) {
-  make_folders(path.parent_path());
+  files::create_directories(path.parent_path());
   files::replace(path, content, mode);
   fs::permissions(path, mode);
-  files::Directory(path.parent_path()).share_owner(path.filename(), path.parent_path());
 }
 
 }  // namespace

@@ -73,7 +73,7 @@ RestorePlan plan_restoring(const AssetManifest& manifest, const fs::path& unpack
 void Restoring::write(const Restored& file) {
   const std::string name = display_path(file.path);
   try {
-    fs::create_directories(file.path.parent_path());
+    files::create_directories(file.path.parent_path());
     Written record{file.path, {}};
     if (file.replaces) record.backup = back_up_file(file.path);
     written_.push_back(record);

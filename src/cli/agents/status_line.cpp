@@ -16,14 +16,6 @@ constexpr std::string_view chain_option = " --chain-command-b64 ";
 const jsonc::Path place = {"statusLine"};
 const jsonc::Path command_place = {"statusLine", "command"};
 
-std::string base64(std::string_view text) {
-  std::string result =
-      digest::base64url(std::span(reinterpret_cast<const std::uint8_t*>(text.data()), text.size()));
-  for (char& c : result) c = c == '-' ? '+' : c == '_' ? '/' : c;
-  result.resize((result.size() + 3) / 4 * 4, '=');
-  return result;
-}
-
 bool is_own_status_line(std::string_view command) {
   return is_own_hook_command(command) && command.find("--event statusline") != command.npos;
 }
@@ -52,7 +44,7 @@ std::string with_status_line(const std::string& settings, const HookWiring& wiri
       present ? users_command(json::text_of(*present, "command")) : std::string();
   std::string command = hook_command(antigravity, "statusline", wiring, env);
   if (!users.empty())
-    command.insert(command.rfind(" || "), std::string(chain_option) + base64(users));
+    command.insert(command.rfind(" || "), std::string(chain_option) + digest::base64(users));
   if (!present)
     document.set(place, {{"type", "command"}, {"enabled", true}, {"stack_with_default", true}});
   else if (!json::find(*present, "type"))

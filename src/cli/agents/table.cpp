@@ -508,6 +508,10 @@ std::span<const Agent> all() {
   return rows();
 }
 
+const Agent& agent_of(AgentKind kind) {
+  return *std::ranges::find(rows(), kind, &Agent::kind);
+}
+
 const record::Names& names_of(HookAgent) {
   static const record::Names names("HookAgent", names_with([](const Agent& agent) {
                                      return agent.hooks ? std::optional(0) : std::nullopt;

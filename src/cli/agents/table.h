@@ -139,6 +139,8 @@ struct Agent {
 };
 
 std::span<const Agent> all();
+// The first row of those whose events bear that name.
+const Agent& agent_of(AgentKind kind);
 
 // The values of `--agent` and `--client`: rows of the table that have hooks, or servers.
 enum class HookAgent : int {};

@@ -110,7 +110,7 @@ int enable(const AuthEnableArgs& args, Invocation& invocation) {
 }  // namespace
 
 Command auth_command() {
-  return Command::group("auth", {auth_logout_command(), auth_status_command(),
+  return Command::group("auth", {auth_login_command(), auth_logout_command(), auth_status_command(),
                                  Command::of<AuthEnableArgs>(
                                      "enable", enable, {flag<&AuthEnableArgs::no_mcp>("no_mcp")})});
 }

@@ -46,7 +46,9 @@ int run_call(const CallArgs& args, Invocation& invocation) {
   if (project) say_launch_project(headers, *project, invocation.env);
   mcp::Client server(endpoint, headers);
   connect(server, endpoint, "connecting to the MCP endpoint at",
-          target.token.empty() ? " (sent without a bearer token; set ORVANE_AUTH_TOKEN)" : "");
+          target.token.empty() ? " (sent without a bearer token; set ORVANE_AUTH_TOKEN)"
+          : target.by_login    ? " (sent with your sign-in; `orvane auth login oidc-device` renews it)"
+                               : "");
   if (!args.tool) {
     invocation.print_json(server.list_tools());
     return 0;

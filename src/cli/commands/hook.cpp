@@ -1,12 +1,11 @@
 #include "cli/commands/hook.h"
 
-#include <signal.h>
-
 #include <algorithm>
 #include <cstdio>
 #include <fmt/format.h>
 
 #include "base/digest.h"
+#include "base/end_signals.h"
 #include "base/error.h"
 #include "base/files.h"
 #include "base/terminal.h"
@@ -14,19 +13,18 @@
 #include "base/time.h"
 #include "base/url.h"
 #include "base/uuid.h"
+#include "cli/agents/hook_command.h"
 #include "cli/capture_mode.h"
 #include "cli/checkout.h"
 #include "cli/hook/agent_event.h"
 #include "cli/hook/antigravity.h"
 #include "cli/hook/capture_report.h"
-#include "cli/hook/checkout_rules.h"
 #include "cli/hook/cline.h"
 #include "cli/hook/config.h"
 #include "cli/hook/cut_off_session.h"
 #include "cli/hook/delivery.h"
 #include "cli/hook/dispatch.h"
-#include "cli/hook/event_project.h"
-#include "cli/hook/hidden_calls.h"
+#include "cli/hook/judged_event.h"
 #include "cli/hook/outbox.h"
 #include "cli/hook/patience.h"
 #include "cli/hook/project_change.h"
@@ -34,12 +32,9 @@
 #include "cli/hook/session_context.h"
 #include "cli/hook/status_line.h"
 #include "cli/hook/token_usage.h"
-#include "cli/hook/workplace.h"
 #include "cli/invocation.h"
 #include "cli/server_profiles.h"
-#include "cli/stored_login.h"
 #include "core/agents/payload.h"
-#include "core/capture/file_record.h"
 #include "hooks/query.h"
 #include "hooks/session_name.h"
 #include "hooks/turn_end.h"
@@ -51,20 +46,12 @@ namespace fs = std::filesystem;
 using namespace std::chrono_literals;
 using capture::Disposition;
 
-enum class ProjectStrategy { basename, repo_root };
-const record::Names& names_of(ProjectStrategy) {
-  using enum ProjectStrategy;
-  static const record::Names names("ProjectStrategy",
-                                   {{basename, "basename"}, {repo_root, "repo-root"}});
-  return names;
-}
-
 struct HookArgs {
   std::string event;
   std::string agent;
   std::string server_url;
   std::optional<std::string> auth_token;
-  std::optional<ProjectStrategy> project_strategy;
+  std::optional<agents::ProjectStrategy> project_strategy;
   bool check_capture = false;
   std::optional<CaptureMode> capture_mode;
   bool capture_assistant = false;
@@ -92,24 +79,6 @@ void shorten(json::Value& payload) {
   constexpr std::size_t most = 2'000'000;
   if (shorten_texts(payload, 65'536) > most) shorten_texts(payload, 4'096);  // no path is longer
 }
-
-// Ctrl-C ends an agent with its hooks. What the server has handed over by then must still be given back, so the
-// hook goes on until it knows whether the agent has read it.
-class Uninterrupted {
- public:
-  Uninterrupted() {
-    sigset_t ends;
-    sigemptyset(&ends);
-    for (const int signal : {SIGINT, SIGTERM, SIGHUP}) sigaddset(&ends, signal);
-    pthread_sigmask(SIG_BLOCK, &ends, &before_);
-  }
-  Uninterrupted(const Uninterrupted&) = delete;
-  Uninterrupted& operator=(const Uninterrupted&) = delete;
-  ~Uninterrupted() { pthread_sigmask(SIG_SETMASK, &before_, nullptr); }
-
- private:
-  sigset_t before_{};
-};
 
 // Antigravity calls a hook before each call of its model. Only before the first has it anything to learn.
 bool is_first_call(const json::Value& payload, bool unless_told) {
@@ -141,9 +110,6 @@ class Hook {
   bool leaves_handoff() const {
     return text::read_switch(env_.text("ORVANE_AUTO_HANDOFF").value_or("")).value_or(true);
   }
-  void apply_rules_of_checkouts();
-  void find_project(const std::filesystem::path& directory, const std::optional<Workplace>& last);
-  void hide_what_follows(const capture::ToolReach& reach);
   bool needs_marker() const;
   bool may_be_sent() const;
   bool capture();
@@ -165,17 +131,16 @@ class Hook {
 
   AgentEvent event_;
   std::string key_;  // by which the server knows the event if it comes again
-  capture::CaptureRecord record_;
-  std::optional<marker::File> marker_;  // of the directory
-  EventProject project_;
-  std::optional<ServerChoice> choice_;  // the checkout's
+  JudgedEvent judged_;
   std::optional<Outbox> outbox_;
   std::optional<Patience> patience_;  // with its server
   std::optional<Dispatch> dispatch_;
   bool is_captured_ = false;  // there was an event to keep, ...
   bool is_kept_ = false;      // ... and that worked
   std::string request_;   // by which the server knows what it has told the agent now
-  std::optional<Uninterrupted> uninterrupted_;  // from then on
+  // From then on. Ctrl-C ends an agent with its hooks, and what the server has handed over must still be
+  // given back: the hook goes on until it knows whether the agent has read it.
+  std::optional<Uninterrupted> uninterrupted_;
 };
 
 std::string Hook::answer(std::string_view input) {
@@ -195,26 +160,30 @@ std::string Hook::answer(std::string_view input) {
   if (agent_ == AgentKind::antigravity_cli && kind_ == HookEvent::session_start &&
       !is_first_call(event_.payload, !is_before_call_))
     event_.kind = kind_ = HookEvent::other;
-  apply_rules_of_checkouts();
+  key_ = tool_callback_key(agent_, kind_, event_.payload)
+             .value_or(digest::hex(Uuid::generate().bytes));
+  const bool is_named_by_root = args_.project_strategy == agents::ProjectStrategy::repo_root;
+  judged_ = judge_event(event_, {.data_dir = config_.data_dir,
+                                 .env = env_,
+                                 .project_strategy =
+                                     is_named_by_root ? std::optional("repo-root") : std::nullopt,
+                                 .leaves_notes = !args_.check_capture});
   if (args_.check_capture)
-    return capture_report({.needs_marker = needs_marker(),
-                           .marker = marker_,
+    return capture_report({.event = judged_,
+                           .needs_marker = needs_marker(),
                            .home = env_.home().value_or("/"),
                            .has_directory = !event_.directory.empty(),
-                           .project = project_,
-                           .record = record_,
-                           .server = choice_,
                            .has_other_owner = has_other_owner()});
   if (!may_be_sent()) return "";
-  outbox_.emplace(choice_ ? &std::get<ChosenServer>(*choice_) : nullptr, args_.server_url, args_.auth_token,
-                  config_, env_);
+  outbox_.emplace(judged_.server ? &std::get<ChosenServer>(*judged_.server) : nullptr,
+                  args_.server_url, args_.auth_token, config_, env_);
   patience_.emplace(config_.data_dir, outbox_->server());
   dispatch_.emplace(invocation_, *outbox_, *patience_);
   is_captured_ = !has_other_owner() && capture();
   if (!is_captured_) return context();
   if (kind_ == HookEvent::session_start)
     dispatch_->send_now(minutes_or(env_, "ORVANE_HOOK_START_BUDGET_MINUTES", 3s));
-  if (is_kept_ && changes_project(event_, project_, config_.data_dir) && kind_ != HookEvent::session_start)
+  if (is_kept_ && changes_project(event_, judged_.project, config_.data_dir) && kind_ != HookEvent::session_start)
     dispatch_->send_now(1s);
   return context();
 }
@@ -223,88 +192,21 @@ void Hook::finish() {
   if (is_captured_) dispatch_->send_later(agent_, kind_);
 }
 
-void Hook::apply_rules_of_checkouts() {
-  const fs::path directory =
-      event_.directory.empty() ? working_directory(env_).value_or("/") : event_.directory;
-  json::Value& payload = event_.payload;
-  key_ = tool_callback_key(agent_, kind_, payload).value_or(digest::hex(Uuid::generate().bytes));
-  const std::optional<Workplace> last = last_workplace(directory, config_.data_dir, env_);
-  CheckoutRules rules(directory, env_, last ? last->marker : std::nullopt);
-  marker_ = rules.own_marker();
-  const capture::ToolReach reach = capture::reach_of_tool_call(
-      agent_, payload, directory.native(), env_.home().value_or("").native());
-  record_ = rules.judge(reach);
-  hide_what_follows(reach);
-
-  if (record_.disposition == Disposition::keep)
-    if (const auto checkout = checkout_of_files(reach.files, directory, env_))
-      event_.directory = *checkout;
-  find_project(directory, last);
-
-  json::Object& members = payload.get_object();
-  if (record_.disposition == Disposition::metadata_only) {
-    // The server can't tell from what is left whose work it was.
-    if (project_.drops_subagents() && is_subagent_payload(agent_, payload))
-      record_.disposition = Disposition::drop;
-    payload = capture::metadata_only_payload(event_.session, event_.directory.native(),
-                                             reach.call_id, record_);
-    return;
-  }
-  if (record_.policy_state != capture::PolicyState::inactive)
-    members[capture::record_member] = record::to_json(record_);
-  if (const auto file = reach.single_file(); file && kind_ == HookEvent::post_tool_use) {
-    const auto repository = find_repository(event_.directory.empty() ? directory : event_.directory);
-    members[capture::file_record_member] = capture::file_record(
-        *file, directory.native(), repository ? repository->root.native() : "");
-  }
-  if (!event_.directory.empty() && event_.directory != payload_directory(agent_, payload))
-    members["cwd"] = event_.directory.native();
-}
-
-void Hook::find_project(const fs::path& directory, const std::optional<Workplace>& last) {
-  const bool is_here = event_.directory == directory;
-  if (last && is_here) {
-    choice_ = last->server;
-    project_ = last->project;
-    return;
-  }
-  choice_ = server_for_directory(config_.data_dir, event_.directory.empty() ? directory : event_.directory, env_);
-  // Without a directory, the server files the session under its scratch project.
-  if (event_.directory.empty()) return;
-  const bool is_named_by_root = args_.project_strategy == ProjectStrategy::repo_root;
-  project_ = find_event_project(event_.directory,
-                                is_named_by_root ? std::optional("repo-root") : std::nullopt, env_);
-  if (is_here && !args_.check_capture)
-    remember_workplace({marker_, choice_, project_}, event_.directory, config_.data_dir);
-}
-
-void Hook::hide_what_follows(const capture::ToolReach& reach) {
-  HiddenCalls hidden(config_.data_dir, event_.session);
-  if (record_.disposition != Disposition::keep) {
-    if (!args_.check_capture) hidden.add(reach.call_id);
-  } else if (hidden.are_told_in(json::text_of(event_.payload, "prompt"))) {
-    record_.disposition = Disposition::drop;
-  } else if (hidden.may_show_in(reach)) {
-    record_.disposition = Disposition::metadata_only;
-    record_.policy_state = capture::PolicyState::active;
-  }
-}
-
 bool Hook::needs_marker() const {
   return args_.capture_mode == CaptureMode::allowlist ||
          stored_capture_mode(config_.data_dir) == CaptureMode::allowlist;
 }
 
 bool Hook::may_be_sent() const {
-  const auto* refused = choice_ ? std::get_if<RefusedServer>(&*choice_) : nullptr;
-  const auto* chosen = choice_ ? std::get_if<ChosenServer>(&*choice_) : nullptr;
+  const auto* refused = judged_.server ? std::get_if<RefusedServer>(&*judged_.server) : nullptr;
+  const auto* chosen = judged_.server ? std::get_if<ChosenServer>(&*judged_.server) : nullptr;
   if (refused)
     invocation_.note("cli-hook-refused-server", {{"name", refused->shown_name()},
                                                  {"reason", std::string(record::name(refused->reason))}});
   else if (args_.expected_profile && (!chosen || chosen->name != *args_.expected_profile))
     invocation_.note("cli-hook-unexpected-server", {{"name", *args_.expected_profile}});
   else
-    return record_.disposition != Disposition::drop && (marker_ || !needs_marker());
+    return judged_.record.disposition != Disposition::drop && (judged_.marker || !needs_marker());
   return false;
 }
 
@@ -316,7 +218,7 @@ bool Hook::capture() {
   payload.get_object().emplace("occurred_at", rfc3339(now_micros()));
   PendingCursors cursors;
   bool has_answer = false;
-  if (record_.disposition == Disposition::keep) {
+  if (judged_.record.disposition == Disposition::keep) {
     cursors = add_token_usage(payload, {.agent = agent_,
                                         .event = kind_,
                                         .session = event_.session,
@@ -357,8 +259,8 @@ PendingCursors Hook::capture_prompts() {
 
 std::string Hook::query(std::string_view event, std::string_view key, bool has_answer) const {
   std::string query = fmt::format("event={}&agent={}{}", percent_encode(event), percent_encode(agent_name()),
-                                  project_query(event_.directory, project_));
-  if (project_.drops_subagents()) query += "&drop_subagent=1";
+                                  project_query(event_.directory, judged_.project));
+  if (judged_.project.drops_subagents()) query += "&drop_subagent=1";
   if (payload_session_id(agent_, event_.payload).empty() && !event_.session.empty())
     query += "&session_id=" + percent_encode(event_.session);
   if (env_.text("ORVANE_SESSION_ORIGIN") == "automation") query += "&session_origin=automation";
@@ -382,11 +284,10 @@ std::string Hook::context() {
   request_ = digest::hex(Uuid::generate().bytes);
   uninterrupted_.emplace();
   query += "&request=" + request_;
-  const std::string& token = outbox_->token();
   const std::string text = session_context(
-      event_, project_,
+      event_, judged_.project,
       {.server = outbox_->server(),
-       .token = token.empty() ? last_login_token(config_.data_dir).value_or("") : token,
+       .token = outbox_->token_now(),
        .query = std::move(query),
        .timeout = minutes_or(env_, "ORVANE_HOOK_HANDOFF_TIMEOUT_MINUTES", 3s),
        .peer = dispatch_->peer(),

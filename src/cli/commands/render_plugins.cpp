@@ -43,16 +43,12 @@ std::string filled(std::string_view name) {
   return text;
 }
 
-const Agent& agent_of(AgentKind kind) {
-  return *std::ranges::find(agents::all(), kind, &Agent::kind);
-}
-
 // No command names a version: Codex asks its user about each new one.
 std::string hooks_of(AgentKind kind) {
   const bool is_codex = kind == AgentKind::codex;
   const std::string_view agent = record::name(kind);
   json::Object events;
-  for (const std::string_view event : text::split(agent_of(kind).hooks->events, ' ')) {
+  for (const std::string_view event : text::split(agents::agent_of(kind).hooks->events, ' ')) {
     const std::string_view word = agents::event_word(event);
     json::Object handler = {
         {"type", "command"},

@@ -2,8 +2,6 @@
 
 #include <fmt/format.h>
 #include <fmt/ranges.h>
-#include <signal.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <chrono>
@@ -20,6 +18,7 @@
 #include "auth/identity.h"
 #include "auth/request_guards.h"
 #include "auth/startup_checks.h"
+#include "base/end_signals.h"
 #include "base/error.h"
 #include "base/http_server.h"
 #include "base/log.h"
@@ -33,6 +32,7 @@
 #include "cli/serve_lock.h"
 #include "cli/strangers_server.h"
 #include "consolidate/meaning.h"
+#include "consolidate/session_worker.h"
 #include "core/active_projects.h"
 #include "core/project_names.h"
 #include "core/sanitize.h"
@@ -82,33 +82,11 @@ struct ServeArgs {
   std::string project{project_names::scratch};
 };
 
-// The signals that ask a server to end. They are held back in every thread and fetched by `wait`, so
-// that no code is ever interrupted by them.
-class EndSignals {
- public:
-  EndSignals() {
-    sigemptyset(&signals_);
-    sigaddset(&signals_, SIGINT);
-    sigaddset(&signals_, SIGTERM);
-    sigaddset(&signals_, SIGUSR1);
-    // The terminal is closed, unless `nohup` told us to stay.
-    struct sigaction hang_up = {};
-    if (::sigaction(SIGHUP, nullptr, &hang_up) == 0 && hang_up.sa_handler == SIG_DFL) sigaddset(&signals_, SIGHUP);
-    pthread_sigmask(SIG_BLOCK, &signals_, nullptr);
-  }
-  // Empty after `end`.
-  std::string_view wait() const {
-    int signal = 0;
-    while (sigwait(&signals_, &signal) != 0) {
-    }
-    return signal == SIGUSR1 ? "" : signal == SIGINT ? "ctrl-c" : signal == SIGHUP ? "hang-up" : "terminate";
-  }
-  // Ends the waiting from within the program.
-  void end() const { ::kill(::getpid(), SIGUSR1); }
-
- private:
-  sigset_t signals_;
-};
+bool ends_in_time(bool has_ended, std::string_view complaint) {
+  if (!has_ended)
+    log_serve.warn(fmt::format("{}; exiting anyway", complaint), {{"grace_secs", grace.count()}});
+  return has_ended;
+}
 
 bool in_container(const ProcessEnv& env) {
   return env.text("ORVANE_IN_CONTAINER") || std::filesystem::exists("/.dockerenv") ||
@@ -144,6 +122,7 @@ class ServeRun {
   void find_active_projects();
   void refresh_manifests();
   void start_watcher();
+  void build_consolidator();
   void build_hook_intake();
   void start_schedule();
   void build_mcp_server();
@@ -172,6 +151,7 @@ class ServeRun {
       {"find the active projects", &ServeRun::find_active_projects},
       {"refresh the wiki's manifests", &ServeRun::refresh_manifests},
       {"start the watcher", &ServeRun::start_watcher},
+      {"build the consolidator", &ServeRun::build_consolidator},
       {"build the hook intake", &ServeRun::build_hook_intake},
       {"start the schedule", &ServeRun::start_schedule},
       {"build the MCP server", &ServeRun::build_mcp_server},
@@ -195,6 +175,8 @@ class ServeRun {
   std::unique_ptr<Wiki> wiki_;
   std::unique_ptr<ActiveProjects> active_projects_;
   std::unique_ptr<wiki::Watcher> watcher_;
+  std::unique_ptr<consolidate::Consolidator> consolidator_;  // where there is a model for it
+  std::unique_ptr<consolidate::SessionWorker> session_worker_;
   hooks::Deliveries deliveries_;
   std::unique_ptr<hooks::SessionEnds> session_ends_;
   std::unique_ptr<hooks::Ingest> hooks_;
@@ -332,10 +314,22 @@ void ServeRun::start_watcher() {
   watcher_ = std::make_unique<wiki::Watcher>(*wiki_, config_.maintenance.reconcile_tombstones_deleted_pages);
 }
 
+void ServeRun::build_consolidator() {
+  llm::Model* const model = models_->find(llm::Workload::consolidation);
+  if (!model) return;
+  consolidator_ = std::make_unique<consolidate::Consolidator>(*wiki_, *admission_, *sanitizer_, config_, *model);
+  // Servers on stdio last as long as one agent: what they begin would be paid for again by the next one.
+  if (args_.transport == Transport::stdio) return;
+  session_worker_ = std::make_unique<consolidate::SessionWorker>(
+      *store_, *consolidator_, std::chrono::seconds(config_.llm_quota_cooldown_secs));
+}
+
 void ServeRun::build_hook_intake() {
   const auto home_path = env_.home();
   const auto home = home_path ? std::optional(home_path->string()) : std::nullopt;
-  session_ends_ = std::make_unique<hooks::SessionEnds>(*wiki_, *admission_, config_);
+  session_ends_ = std::make_unique<hooks::SessionEnds>(*wiki_, *admission_, config_, [this] {
+    if (session_worker_) session_worker_->wake();
+  });
   hooks_ = std::make_unique<hooks::Ingest>(hooks::Services{
       *store_, config_, *auth_, *active_projects_, *sanitizer_, *wiki_, *session_ends_, deliveries_, home});
   context_ = std::make_unique<hooks::Context>(
@@ -343,6 +337,9 @@ void ServeRun::build_hook_intake() {
 }
 
 void ServeRun::start_schedule() {
+  if (session_worker_)
+    scheduler_.every(15s, "orvane-knowledge",
+                     [this](const std::stop_token& stop) { session_worker_->run(stop); });
   scheduler_.every(15min, "orvane-idle-end",
                    [this](const std::stop_token& stop) { session_ends_->end_silent(stop); });
   scheduler_.every(2s, "orvane-meaning",
@@ -360,7 +357,7 @@ void ServeRun::build_mcp_server() {
                                                      [this](std::string_view place, const Viewer& viewer) {
                                                        return context_->project_at(place, viewer);
                                                      },
-                                                     meaning_.get()},
+                                                     consolidator_.get(), meaning_.get()},
                                        args_.mcp_tool_profile.value_or(mcp::ToolProfile::full));
 }
 
@@ -414,7 +411,8 @@ http::Router ServeRun::routes() const {
   for_programs.merge(hooks::routes(*hooks_));
   for_programs.merge(hooks::routes(*context_));
   for_programs.limit_body(10 * 1024 * 1024);
-  for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(), meaning_.get()}));
+  for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
+                              session_worker_.get(), meaning_.get()}));
 
   http::Router router = protect(std::move(for_programs), *auth_);
   router.get("/healthz", [this](const http::Request&) {
@@ -435,10 +433,7 @@ http::Router ServeRun::routes() const {
 
 bool ServeRun::stop_listening(std::string_view signal) {
   log_serve.info("shutdown signal received; draining", {{"signal", signal}});
-  if (server_->drain(grace)) return true;
-  log_serve.warn("connections still open past the shutdown grace period; exiting anyway",
-                 {{"grace_secs", grace.count()}});
-  return false;
+  return ends_in_time(server_->drain(grace), "connections still open past the shutdown grace period");
 }
 
 bool ServeRun::stop_stdio(std::string_view signal) {
@@ -452,34 +447,21 @@ bool ServeRun::stop_stdio(std::string_view signal) {
         "standard input ended before an MCP client connected; to serve over HTTP, start with "
         "`orvane serve --transport http`");
   }
-  if (stdio_->drain(grace)) return true;
-  log_serve.warn("stdio transport did not stop within the shutdown grace period; exiting anyway",
-                 {{"grace_secs", grace.count()}});
-  return false;
+  return ends_in_time(stdio_->drain(grace), "stdio transport did not stop within the shutdown grace period");
 }
 
 int ServeRun::serve_until_signalled() {
   const std::string_view signal = end_signals_.wait();
   models_->stop();  // their answers may take minutes
   meaning_->stop();
-  const bool drained = stdio_ ? stop_stdio(signal) : stop_listening(signal);
-  const bool followed = !watcher_ || watcher_->stop(grace);
-  if (!followed) {
-    log_serve.warn("wiki watcher did not stop within the shutdown grace period; exiting anyway",
-                   {{"grace_secs", grace.count()}});
-  }
-  const bool rested = scheduler_.stop(grace);
-  if (!rested) {
-    log_serve.warn("scheduled jobs did not stop within the shutdown grace period; exiting anyway",
-                   {{"grace_secs", grace.count()}});
-  }
+  bool is_over = stdio_ ? stop_stdio(signal) : stop_listening(signal);
+  is_over &= ends_in_time(!watcher_ || watcher_->stop(grace),
+                          "wiki watcher did not stop within the shutdown grace period");
+  is_over &= ends_in_time(scheduler_.stop(grace),
+                          "scheduled jobs did not stop within the shutdown grace period");
   if (store_->write_queue() == 0) mcp_->save_counts();
-  const bool closed = store_->close(grace);
-  if (!closed) {
-    log_serve.warn("store did not close within the shutdown grace period; exiting anyway",
-                   {{"grace_secs", grace.count()}});
-  }
-  if (!drained || !followed || !rested || !closed) {
+  is_over &= ends_in_time(store_->close(grace), "store did not close within the shutdown grace period");
+  if (!is_over) {
     // Threads still run and use what would be destroyed under them.
     log::stop();
     std::_Exit(0);

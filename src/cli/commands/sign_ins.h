@@ -1,4 +1,4 @@
-// `orvane auth status` and `orvane auth logout`: the user's sign-ins at services, those of language
+// `orvane auth login`, `status` and `logout`: the user's sign-ins at services, those of language
 // models and the organisation's own.
 #pragma once
 
@@ -6,6 +6,7 @@
 
 namespace orvane::cli {
 
+Command auth_login_command();
 Command auth_status_command();
 Command auth_logout_command();
 

@@ -99,7 +99,9 @@ void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
   if (!state.answers) return check_silence(servers, url, findings, invocation);
   if (state.refuses_token) {
     const bool is_own = is_here && config.auth.token_from_file;
-    return findings.problem(is_own ? "token-changed" : "token-refused",
+    return findings.problem(target.by_login ? "login-refused"
+                            : is_own        ? "token-changed"
+                                            : "token-refused",
                             {{"url", shown}, {"command", start_command(invocation.env)}});
   }
   if (!servers.state(url, hook_token).refuses_token) return;

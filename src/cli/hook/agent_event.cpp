@@ -6,8 +6,9 @@
 
 #include "base/files.h"
 #include "base/text.h"
-#include "cli/agents/own_entry.h"
 #include "base/uuid.h"
+#include "cli/agents/own_entry.h"
+#include "cli/agents/table.h"
 #include "cli/checkout.h"
 #include "core/agents/payload.h"
 #include "core/agents/traits.h"
@@ -123,6 +124,16 @@ bool has_own_hook(const fs::path& settings, std::string_view event_name = {}) {
   }
 }
 
+// In the settings that `orvane install-hooks` writes to.
+bool has_own_hook(AgentKind agent, const ProcessEnv& env, std::string_view event_name = {}) {
+  if (!env.home()) return false;
+  const agents::Hooks& hooks = *agents::agent_of(agent).hooks;
+  const fs::path file = agents::path_of(hooks.file, env);
+  return has_own_hook(hooks.hides.empty() || fs::exists(file) ? file
+                                                              : file.parent_path() / hooks.hides,
+                      event_name);
+}
+
 // Claude makes folders for itself, in claude/scratch-workspaces: they are nobody's project.
 bool is_scratch_workspace(const fs::path& directory) {
   for (auto part = directory.begin(); part != directory.end(); ++part)
@@ -155,28 +166,17 @@ void forget_own_session_id(AgentKind agent, const fs::path& data_dir) {
 }
 
 bool is_reported_twice(const AgentEvent& event, const ProcessEnv& env) {
-  const fs::path home = env.home().value_or("");
-  if (event.is_borrowed && event.agent == AgentKind::cursor)
-    return has_own_hook(home / ".cursor/hooks.json");
-  if (event.is_borrowed)
-    return has_own_hook(env.path("GROK_HOME").value_or(home / ".grok") / "hooks/orvane.json");
-
+  if (event.is_borrowed) return has_own_hook(event.agent, env);
   const std::string plugin = env.text("ORVANE_HOOK_ORIGIN").value_or("");
   const std::string_view name = json::text_of(event.payload, "hook_event_name");
   if (plugin.ends_with("-plugin") && is_scratch_workspace(event.directory)) return true;
   if (plugin == "claude-code-plugin") {
     const fs::path project = env.path("CLAUDE_PROJECT_DIR").value_or(event.directory);
-    return has_own_hook(claude_directory(env) / "settings.json", name) ||
+    return has_own_hook(AgentKind::claude_code, env, name) ||
            has_own_hook(project / ".claude/settings.local.json", name);
   }
-  if (plugin == "droid-plugin") {
-    const fs::path hooks = home / ".factory/hooks.json";
-    return has_own_hook(fs::exists(hooks) ? hooks : home / ".factory/settings.json", name);
-  }
-  if (plugin == "muse-plugin")
-    return has_own_hook(env.path("XDG_CONFIG_HOME").value_or(home / ".config") /
-                            "muse/settings.json", name);
-  return false;
+  if (plugin == "droid-plugin") return has_own_hook(AgentKind::droid, env, name);
+  return plugin == "muse-plugin" && has_own_hook(AgentKind::muse, env, name);
 }
 
 fs::path claude_directory(const ProcessEnv& env) {

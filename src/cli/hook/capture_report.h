@@ -2,23 +2,18 @@
 // or isn't there.
 #pragma once
 
-#include <optional>
+#include <filesystem>
 #include <string>
 
-#include "cli/hook/event_project.h"
-#include "cli/server_profiles.h"
-#include "core/capture/decision.h"
+#include "cli/hook/judged_event.h"
 
 namespace orvane::cli {
 
 struct CaptureCheck {
+  const JudgedEvent& event;
   bool needs_marker;  // nothing is captured without a marker file
-  const std::optional<marker::File>& marker;  // of the directory
   std::filesystem::path home;
   bool has_directory;
-  const EventProject& project;
-  const capture::CaptureRecord& record;
-  const std::optional<ServerChoice>& server;
   bool has_other_owner;  // another program captures the session
 };
 

@@ -49,6 +49,7 @@ void tell_of(const DeliveryTrouble& trouble, const Invocation& invocation) {
   using enum DeliveryTrouble::Kind;
   const std::string_view id = trouble.kind == away            ? "cli-delivery-away"
                               : trouble.kind == wants_token   ? "cli-delivery-wants-token"
+                              : trouble.kind == login_ended   ? "cli-delivery-login-ended"
                               : trouble.kind == other_program ? "cli-delivery-other-program"
                               : trouble.kind == refuses       ? "cli-delivery-refuses"
                                                               : "cli-delivery-unreadable";

@@ -25,6 +25,7 @@ struct DeliveryTrouble {
   enum class Kind {
     away,  // nobody answers: the server may just not have been started yet
     wants_token,
+    login_ended,
     other_program,  // what answers there is no orvane
     refuses,
     unreadable,  // the events, or the folder in which they wait

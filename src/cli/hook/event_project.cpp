@@ -45,8 +45,7 @@ std::optional<std::string> value_by_table(std::string_view marker, std::string_v
 
 // Whatever does not say no says yes.
 std::string_view switch_value(const std::optional<std::string>& written) {
-  const std::string word = text::ascii_lower(text::trim(written.value_or("")));
-  return word == "0" || word == "false" || word == "no" || word == "off" ? "0" : "1";
+  return text::read_switch(written.value_or("")).value_or(true) ? "1" : "0";
 }
 
 // "invalid" for a list that can't be read: such a checkout's events must not end up in a wrong

@@ -25,6 +25,10 @@ Outbox::Outbox(const ChosenServer* chosen, std::string_view server_url,
   token_ = target.token;
 }
 
+std::string Outbox::token_now() const {
+  return token_.empty() ? last_login_token(data_dir_).value_or("") : token_;
+}
+
 spool::Waiting Outbox::add(std::string_view query, const json::Value& payload) const {
   spool::Entry entry{.url = server_ + "/hook?" + std::string(query), .body = json::write(payload)};
   if (!token_.empty()) {
@@ -39,9 +43,8 @@ spool::Waiting Outbox::add(std::string_view query, const json::Value& payload) c
 
 bool Outbox::send(std::string_view query, const json::Value& payload,
                   std::chrono::milliseconds timeout) const {
-  const std::string token = token_.empty() ? last_login_token(data_dir_).value_or("") : token_;
   return HookClient()
-      .post(server_ + "/hook?" + std::string(query), token, json::write(payload), timeout)
+      .post(server_ + "/hook?" + std::string(query), token_now(), json::write(payload), timeout)
       .is_success();
 }
 

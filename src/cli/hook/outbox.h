@@ -24,6 +24,8 @@ class Outbox {
   const std::string& server() const { return server_; }  // its URL, with the base path
   // Empty: none, or that of the person who is signed in when the event is sent.
   const std::string& token() const { return token_; }
+  // For a request right now: the same, or what is known of that person's.
+  std::string token_now() const;
   bool is_of_checkout() const { return !profile_.empty(); }
 
   std::filesystem::path queue() const { return spool::queue(data_dir_, server_, profile_); }

@@ -239,6 +239,8 @@ HookClient::Answer QueueDelivery::post(Route& route, const std::string& path, co
       is_away_ = answer.nobody_listens;
       route.is_open = answer.is_success() || answer.is_silence() || is_about_events(answer.status);
       if (!answer.is_success()) trouble_ = trouble_with(route.leads_to.server, answer);
+      if (answer.status == 401 && !route.leads_to.token.empty() && login_token_ == route.leads_to.token)
+        trouble_->kind = DeliveryTrouble::Kind::login_ended;
       return answer;
     }
     route.leads_to = *other;

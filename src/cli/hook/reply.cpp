@@ -3,20 +3,10 @@
 #include "base/json.h"
 #include "base/text.h"
 #include "core/agents/traits.h"
+#include "core/clip.h"
 
 namespace orvane::cli {
 namespace {
-
-// Agents cut longer ones themselves, without a word.
-std::string for_tool(std::string_view context) {
-  constexpr std::size_t most_characters = 10'000;
-  constexpr std::string_view ending = "\n[truncated]";
-  if (text::count_code_points(context) <= most_characters) return std::string(context);
-  std::string result;
-  for (std::size_t i = ending.size(); i < most_characters; ++i)
-    text::append_code_point(result, text::next_code_point(context));
-  return result.append(ending);
-}
 
 // The agent refuses an answer that names another event than the one it has told of.
 std::string_view name_in_reply(HookEvent event, std::string_view told) {
@@ -62,8 +52,10 @@ std::string neutral_reply(AgentKind agent, HookEvent event) {
 
 std::string context_reply(AgentKind agent, HookEvent event, std::string_view context,
                           std::string_view event_name) {
-  const std::string text =
-      event == HookEvent::post_tool_use ? for_tool(context) : std::string(context);
+  // Behind a tool's answer, agents cut longer ones themselves, without a word.
+  constexpr std::size_t most_characters = 10'000;
+  const std::string text = event == HookEvent::post_tool_use ? clip_within(context, most_characters)
+                                                             : std::string(context);
   const AgentTraits& traits = traits_of(agent);
   json::Value reply;
   switch (traits.reply) {

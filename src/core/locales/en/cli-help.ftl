@@ -48,6 +48,14 @@ cli-help-root-handoffs-expire-all-long-help =
 cli-help-root-handoffs-older-than-days-help = With `--expire-all`, only expire handoffs at least this many days old
 cli-help-root-handoffs-confirm-help = REQUIRED by `--expire-all`
 
+cli-help-root-backfill-session-summaries-about = Preview or backfill deterministic summary pages for ended sessions
+cli-help-root-backfill-session-summaries-ended-before-days-help = Select sessions ended strictly more than this many days ago
+cli-help-root-backfill-session-summaries-limit-help = Maximum number of sessions selected in one request
+cli-help-root-backfill-session-summaries-after-help = Resume with the next_cursor returned by the previous batch
+cli-help-root-backfill-session-summaries-workspace-help = Workspace name. Omit with --project to select across all scopes
+cli-help-root-backfill-session-summaries-project-help = Project name. Must be paired with --workspace
+cli-help-root-backfill-session-summaries-confirm-help = Apply the backfill. Without this flag, report a read-only preview
+
 cli-help-root-search-about = Full-text search the wiki via FTS5
 cli-help-root-search-query-help = FTS5 query string (e.g. `"brindlow wiki"` or `quick OR slow`)
 cli-help-root-search-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
@@ -164,6 +172,12 @@ cli-help-root-llm-test-prompt-help = Prompt to send
 cli-help-root-llm-test-structured-help = Request a small JSON-schema response instead of plain text
 cli-help-root-llm-test-base-url-help = Base URL override (required for openai-compat)
 cli-help-root-llm-test-api-key-help = Optional API key override (otherwise pulled from env)
+cli-help-root-auth-login-about = Sign in to an upstream provider
+cli-help-root-auth-login-provider-help = Provider to sign in to
+cli-help-root-auth-login-timeout-secs-help = Stop waiting for browser/device authorization after this many seconds
+cli-help-root-auth-login-github-token-help = GitHub token to persist for Copilot instead of running device auth
+cli-help-root-auth-login-client-id-help = OAuth/OIDC public client id. Required for `oidc-device`; for `copilot` device auth it counts before ORVANE_COPILOT_CLIENT_ID
+cli-help-root-auth-login-issuer-help = OIDC issuer URL for `oidc-device` login, e.g. a Keycloak realm (`https://sso.example.org/realms/orvane`). Endpoints are discovered from `<issuer>/.well-known/openid-configuration`. The issuer and both endpoints must use `https`; plain `http` is accepted only on loopback
 cli-help-root-auth-logout-about = Remove stored provider credentials
 cli-help-root-auth-logout-provider-help = Provider to sign out from
 cli-help-root-auth-status-about = Show stored provider auth state without printing secrets
@@ -300,6 +314,9 @@ cli-help-root-setup-agent-host-prefix-help = Directory the rendered config JSON 
 cli-help-root-setup-agent-server-url-help = MCP / hook ingress URL the agent should POST to. Defaults to the configured `server_url` / ORVANE_SERVER_URL when set, else loopback
 cli-help-root-setup-agent-auth-token-help = Bearer token for the hooks, kept in an owner-only file beside the scripts. When omitted, uses the token resolved by the config loader
 cli-help-root-setup-agent-source-help = Source directory with hook scripts of your own, laid out like `--to`. Defaults to the scripts that are built into the program
+
+cli-help-root-generate-auth-token-about = Generate a random hex bearer token for ORVANE_AUTH_TOKEN
+cli-help-root-generate-auth-token-bytes-help = Number of random bytes of entropy. The token printed is hex-encoded, so the output length is 2× this value. 32 bytes (256 bits) is plenty for any homelab threat model
 
 cli-help-root-auth-about = Manage authentication of this install
 cli-help-root-auth-enable-about = Require a bearer token on this install's server. Idempotent: mints `<data_dir>/auth-tokens/default` (owner-only) if missing, records `[auth].bearer_token_file`, gives the hooks the token through their credential files, and re-registers Claude Code's MCP entry as the `orvane mcp-bridge` stdio bridge. The token is never printed or written into a harness config. Restart the server afterwards

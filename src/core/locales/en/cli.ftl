@@ -40,6 +40,7 @@ cli-http-request-failed = HTTP request to { $value0 } failed
 cli-http-server-response = { $method } { $path }: server returned { $status }: { $detail }
 cli-http-server-response-empty = { $method } { $path }: server returned { $status }
 cli-http-token-needed = the server accepts no request without its token. Set ORVANE_AUTH_TOKEN to it; `orvane init` keeps it on the server's machine, in the file auth-tokens/default of the data directory.
+cli-http-login-ended = the server does not accept your sign-in; it may have ended. Sign in again with `orvane auth login oidc-device`.
 cli-http-operators-only = this command is for the server's operator, as several people use it. `orvane call` does what your agents may do: `orvane call memory_recent`, for example.
 cli-http-unexpected-json = expected a JSON response matching this command; the server returned an incompatible response
 
@@ -107,6 +108,7 @@ cli-hook-drain-left = orvane hook-drain warning: { $delivered } event(s) acknowl
 
 cli-delivery-away = orvane: hook events wait, as { $server } can't be reached: { $detail }
 cli-delivery-wants-token = orvane: hook events wait, as { $server } accepts none without its token ({ $detail }). Set ORVANE_AUTH_TOKEN to it; `orvane init` keeps it on the server's machine, in the file auth-tokens/default of the data directory.
+cli-delivery-login-ended = orvane: hook events wait, as { $server } does not accept your sign-in ({ $detail }). Sign in again with `orvane auth login oidc-device`.
 cli-delivery-other-program = orvane: hook events wait, as what answers at { $server } is no orvane ({ $detail }). Check ORVANE_SERVER_URL, and which program has taken its port.
 cli-delivery-refuses = orvane: hook events wait, as { $server } refuses them: { $detail }
 cli-delivery-unreadable = orvane: hook events wait in { $server }, which can't be used: { $detail }
@@ -343,6 +345,8 @@ cli-doctor-token-changed = The server at { $url } refuses the token in its own f
 cli-doctor-token-changed-fix = Start the server anew: `{ $command }`
 cli-doctor-token-refused = The server at { $url } refuses the token of this machine.
 cli-doctor-token-refused-fix = Ask whoever runs it for a new one, and write it into ORVANE_AUTH_TOKEN or `[auth].bearer_token`.
+cli-doctor-login-refused = The server at { $url } does not accept your sign-in; it may have ended.
+cli-doctor-login-refused-fix = orvane auth login oidc-device
 cli-doctor-hook-token-refused = The server at { $url } refuses the token of the hooks: nothing that agents report arrives.
 cli-doctor-hook-token-refused-fix = ORVANE_AUTH_TOKEN="$(cat { $file })" orvane install-hooks --agent { $agent } --apply
 cli-doctor-spool-full = { $count } events wait for a server, and no more are kept: what agents do now is lost.
@@ -392,6 +396,14 @@ cli-doctor-agentmemory-server-fix = Take that entry out of the file.
 cli-doctor-agentmemory-rules = { $path } tells agents to use agentmemory (lines { $first } to { $last }), whose tools are gone.
 cli-doctor-agentmemory-rules-fix = Delete those lines. `orvane install-instructions` writes orvane's own.
 
+cli-auth-github-token-client-id-issuer-do-not-apply-to-auth-login-openai-oauth = --github-token / --client-id / --issuer do not apply to `auth login openai-oauth`
+cli-auth-github-token-applies-only-to-auth-login-copilot = --github-token applies only to `auth login copilot`
+cli-auth-issuer-is-required-for-auth-login-oidc-device = --issuer is required for `auth login oidc-device`
+cli-auth-client-id-is-required-for-auth-login-oidc-device = --client-id is required for `auth login oidc-device`
+cli-auth-issuer-applies-only-to-auth-login-oidc-device = --issuer applies only to `auth login oidc-device`
+cli-auth-open-this-url-complete = Open this URL: { $value0 }
+cli-auth-enter-code = Enter code: { $value0 }
+cli-auth-waiting-for-authorization = Waiting for authorization...
 cli-auth-copilot-logged-out = copilot: logged out
 cli-auth-oidc-device-logged-out = oidc-device: logged out
 cli-auth-openai-oauth-logged-out = openai-oauth: logged out

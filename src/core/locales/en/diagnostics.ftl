@@ -88,6 +88,7 @@ diag-auto-improve-scheduler-max-repetition-ratio-must-be = auto_improve.schedule
 diag-consolidation-output-language-must-be = consolidation.output_language must be a single-line language name of at most 40 characters with no control characters
 diag-consolidation-input-token-safety-margin-must-be = consolidation.input_token_safety_margin must be in (0.0, 1.0] (got { $value0 }); it scales the approximate input-token budget
 diag-consolidation-max-input-tokens-must-leave-at = consolidation.max_input_tokens must leave at least { $min } characters for the prompt ({ $tokens } tokens at the default input_token_safety_margin) (got { $value0 }, which is { $value1 } at input_token_safety_margin = { $margin }); below that the system prompt and page conventions leave no room for observations. Raise max_input_tokens, or raise input_token_safety_margin towards 1.0
+diag-consolidation-chunk-input-tokens-too-small = consolidation.chunk_input_tokens must leave at least { $value0 } characters for a map stage ({ $value1 } tokens at input_token_safety_margin = { $value2 } gives { $value3 }); raise chunk_input_tokens or input_token_safety_margin
 diag-consolidation-chunk-input-tokens-cannot-exceed = consolidation.chunk_input_tokens ({ $value0 }) cannot exceed consolidation.max_input_tokens ({ $value1 })
 diag-consolidation-max-output-tokens-must-be-at = consolidation.max_output_tokens must be at least { $min } (got { $value0 }); below that a structured consolidation response is unlikely to fit
 diag-llm-timeout-secs-must-be-at-least = llm_timeout_secs must be at least 1 second (got { $value0 }); ORVANE_LLM_TIMEOUT_SECS is read in seconds
@@ -189,6 +190,10 @@ diag-choose-trust-all-and-continue-or-trust = { "  " }→ choose 'Trust all and 
 diag-to-bypass-the-prompt-for-automated-installs = To bypass the prompt for automated installs, start with
 diag-codex-dangerously-bypass-hook-trust-review-hook = `codex --dangerously-bypass-hook-trust` (review hook scripts first).
 diag-restart-cline-so-it-reloads-the-hook = Restart Cline so it reloads the hook directory.
+
+diag-timed-out-waiting-for-authorization = timed out waiting for { $provider } authorization
+diag-device-authorization-denied = { $provider } authorization denied
+diag-device-code-expired = { $provider } code expired before authorization
 
 diag-provider-anthropic-messages-api = Anthropic Messages API
 diag-provider-anthropic-oauth = Anthropic Messages API using a Claude subscription OAuth token

@@ -48,6 +48,14 @@ cli-help-root-handoffs-expire-all-long-help =
 cli-help-root-handoffs-older-than-days-help = Com `--expire-all`, expira apenas handoffs com pelo menos esta idade em dias
 cli-help-root-handoffs-confirm-help = OBRIGATÓRIO com `--expire-all`
 
+cli-help-root-backfill-session-summaries-about = Mostra ou escreve as páginas de resumo que faltam a sessões encerradas
+cli-help-root-backfill-session-summaries-ended-before-days-help = Seleciona sessões encerradas há mais do que este número de dias
+cli-help-root-backfill-session-summaries-limit-help = Número máximo de sessões selecionadas em uma requisição
+cli-help-root-backfill-session-summaries-after-help = Continua a partir do next_cursor que o lote anterior devolveu
+cli-help-root-backfill-session-summaries-workspace-help = Nome do workspace. Omita-o junto com --project para selecionar em todos os escopos
+cli-help-root-backfill-session-summaries-project-help = Nome do projeto. Exige --workspace
+cli-help-root-backfill-session-summaries-confirm-help = Escreve as páginas. Sem esta opção, só mostra o que seria feito
+
 cli-help-root-search-about = Busca texto completo na wiki via FTS5
 cli-help-root-search-query-help = Consulta FTS5 (por exemplo, `"wiki brindlow"` ou `rápido OR lento`)
 cli-help-root-search-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
@@ -164,6 +172,12 @@ cli-help-root-llm-test-prompt-help = Prompt a enviar
 cli-help-root-llm-test-structured-help = Pede uma pequena resposta por JSON Schema em vez de texto
 cli-help-root-llm-test-base-url-help = Outra URL base (obrigatória para openai-compat)
 cli-help-root-llm-test-api-key-help = Outra chave de API (por padrão, a do ambiente)
+cli-help-root-auth-login-about = Faz login em um provedor
+cli-help-root-auth-login-provider-help = Provedor em que fazer login
+cli-help-root-auth-login-timeout-secs-help = Deixa de esperar pela autorização no navegador ou dispositivo depois deste número de segundos
+cli-help-root-auth-login-github-token-help = Token do GitHub a guardar para o Copilot, no lugar da autorização por dispositivo
+cli-help-root-auth-login-client-id-help = Client id público OAuth/OIDC. Obrigatório para `oidc-device`; na autorização por dispositivo do `copilot`, vale antes de ORVANE_COPILOT_CLIENT_ID
+cli-help-root-auth-login-issuer-help = URL do emissor OIDC para o login `oidc-device`, por exemplo um realm do Keycloak (`https://sso.example.org/realms/orvane`). Os endpoints vêm de `<emissor>/.well-known/openid-configuration`. O emissor e os dois endpoints precisam usar `https`; `http` simples só é aceito em loopback
 cli-help-root-auth-logout-about = Remove as credenciais armazenadas de um provedor
 cli-help-root-auth-logout-provider-help = Provedor do qual sair
 cli-help-root-auth-status-about = Mostra o estado das autenticações armazenadas, sem exibir segredos
@@ -300,6 +314,9 @@ cli-help-root-setup-agent-host-prefix-help = Diretório que os comandos dos hook
 cli-help-root-setup-agent-server-url-help = URL do servidor para o qual o agente fará POST. O padrão é o `server_url` configurado / ORVANE_SERVER_URL, se definido; senão, o loopback
 cli-help-root-setup-agent-auth-token-help = Bearer token dos hooks, guardado ao lado dos scripts em um arquivo que só o dono pode ler. Sem a opção, vale o token da configuração
 cli-help-root-setup-agent-source-help = Diretório com scripts de hooks próprios, organizado como o de `--to`. O padrão são os scripts embutidos no programa
+
+cli-help-root-generate-auth-token-about = Gera um bearer token hexadecimal aleatório para ORVANE_AUTH_TOKEN
+cli-help-root-generate-auth-token-bytes-help = Número de bytes aleatórios de entropia. O token sai em hexadecimal, com o dobro de caracteres. 32 bytes (256 bits) bastam para qualquer modelo de ameaça de um homelab
 
 cli-help-root-auth-about = Gerencia a autenticação desta instalação
 cli-help-root-auth-enable-about = Passa a exigir um bearer token no servidor desta instalação. Idempotente: cria `<data_dir>/auth-tokens/default` (só o dono pode lê-lo) se faltar, registra `[auth].bearer_token_file`, entrega o token aos hooks pelos arquivos de credenciais e registra de novo a entrada MCP do Claude Code como a ponte stdio `orvane mcp-bridge`. O token nunca é mostrado nem gravado na configuração de um agente. Reinicie o servidor depois

@@ -40,6 +40,7 @@ cli-http-request-failed = a requisição HTTP para { $value0 } falhou
 cli-http-server-response = { $method } { $path }: o servidor retornou { $status }: { $detail }
 cli-http-server-response-empty = { $method } { $path }: o servidor retornou { $status }
 cli-http-token-needed = o servidor não aceita requisições sem o seu token. Defina ORVANE_AUTH_TOKEN com ele; `orvane init` o guarda na máquina do servidor, no arquivo auth-tokens/default do diretório de dados.
+cli-http-login-ended = o servidor não aceita o seu login; ele pode ter expirado. Entre de novo com `orvane auth login oidc-device`.
 cli-http-operators-only = este comando é para quem opera o servidor, pois várias pessoas o usam. `orvane call` faz o que os seus agentes podem fazer: por exemplo, `orvane call memory_recent`.
 cli-http-unexpected-json = este comando esperava outra resposta em JSON; a resposta do servidor é incompatível
 
@@ -107,6 +108,7 @@ cli-hook-drain-left = aviso do orvane hook-drain: { $delivered } evento(s) confi
 
 cli-delivery-away = orvane: há eventos de hook na fila, pois { $server } está inacessível: { $detail }
 cli-delivery-wants-token = orvane: há eventos de hook na fila, pois { $server } não aceita nenhum sem o seu token ({ $detail }). Defina ORVANE_AUTH_TOKEN com ele; `orvane init` o guarda na máquina do servidor, no arquivo auth-tokens/default do diretório de dados.
+cli-delivery-login-ended = orvane: há eventos de hook na fila, pois { $server } não aceita o seu login ({ $detail }). Entre de novo com `orvane auth login oidc-device`.
 cli-delivery-other-program = orvane: há eventos de hook na fila, pois quem responde em { $server } não é um orvane ({ $detail }). Verifique ORVANE_SERVER_URL e qual programa ocupou a porta.
 cli-delivery-refuses = orvane: há eventos de hook na fila, pois { $server } os recusa: { $detail }
 cli-delivery-unreadable = orvane: há eventos de hook em { $server }, que não pode ser usado: { $detail }
@@ -347,6 +349,8 @@ cli-doctor-token-changed = O servidor em { $url } recusa o token do próprio arq
 cli-doctor-token-changed-fix = Reinicie o servidor: `{ $command }`
 cli-doctor-token-refused = O servidor em { $url } recusa o token desta máquina.
 cli-doctor-token-refused-fix = Peça um novo a quem o opera e escreva-o em ORVANE_AUTH_TOKEN ou em `[auth].bearer_token`.
+cli-doctor-login-refused = O servidor em { $url } não aceita o seu login; ele pode ter expirado.
+cli-doctor-login-refused-fix = orvane auth login oidc-device
 cli-doctor-hook-token-refused = O servidor em { $url } recusa o token dos hooks: nada do que os agentes relatam chega.
 cli-doctor-hook-token-refused-fix = ORVANE_AUTH_TOKEN="$(cat { $file })" orvane install-hooks --agent { $agent } --apply
 cli-doctor-spool-full = { $count } eventos esperam por um servidor, e não cabem mais: o que os agentes fazem agora se perde.
@@ -396,6 +400,14 @@ cli-doctor-agentmemory-server-fix = Retire essa entrada do arquivo.
 cli-doctor-agentmemory-rules = { $path } manda os agentes usarem o agentmemory (linhas { $first } a { $last }), cujas ferramentas não existem mais.
 cli-doctor-agentmemory-rules-fix = Apague essas linhas. `orvane install-instructions` escreve as do orvane.
 
+cli-auth-github-token-client-id-issuer-do-not-apply-to-auth-login-openai-oauth = --github-token / --client-id / --issuer não se aplicam a `auth login openai-oauth`
+cli-auth-github-token-applies-only-to-auth-login-copilot = --github-token só se aplica a `auth login copilot`
+cli-auth-issuer-is-required-for-auth-login-oidc-device = --issuer é obrigatório para `auth login oidc-device`
+cli-auth-client-id-is-required-for-auth-login-oidc-device = --client-id é obrigatório para `auth login oidc-device`
+cli-auth-issuer-applies-only-to-auth-login-oidc-device = --issuer só se aplica a `auth login oidc-device`
+cli-auth-open-this-url-complete = Abra esta URL: { $value0 }
+cli-auth-enter-code = Digite o código: { $value0 }
+cli-auth-waiting-for-authorization = Aguardando a autorização...
 cli-auth-copilot-logged-out = copilot: login removido
 cli-auth-oidc-device-logged-out = oidc-device: login removido
 cli-auth-openai-oauth-logged-out = openai-oauth: login removido

@@ -86,6 +86,7 @@ diag-auto-improve-scheduler-max-repetition-ratio-must-be = auto_improve.schedule
 diag-consolidation-output-language-must-be = consolidation.output_language deve ser o nome de um idioma em uma linha, com no máximo 40 caracteres e sem caracteres de controle
 diag-consolidation-input-token-safety-margin-must-be = consolidation.input_token_safety_margin deve estar em (0.0, 1.0] (o valor é { $value0 }); ajusta o limite aproximado de tokens de entrada
 diag-consolidation-max-input-tokens-must-leave-at = consolidation.max_input_tokens deve deixar pelo menos { $min } caracteres para o prompt ({ $tokens } tokens com o input_token_safety_margin padrão) (o valor é { $value0 }, ou seja, { $value1 } com input_token_safety_margin = { $margin }); abaixo disso as instruções do sistema e as convenções das páginas não deixam lugar para observações. Aumente max_input_tokens ou aproxime input_token_safety_margin de 1.0
+diag-consolidation-chunk-input-tokens-too-small = consolidation.chunk_input_tokens precisa deixar pelo menos { $value0 } caracteres para cada parte ({ $value1 } tokens com input_token_safety_margin = { $value2 } dão { $value3 }); aumente chunk_input_tokens ou input_token_safety_margin
 diag-consolidation-chunk-input-tokens-cannot-exceed = consolidation.chunk_input_tokens ({ $value0 }) não pode passar de consolidation.max_input_tokens ({ $value1 })
 diag-consolidation-max-output-tokens-must-be-at = consolidation.max_output_tokens deve ser pelo menos { $min } (o valor é { $value0 }); abaixo disso uma resposta estruturada dificilmente cabe
 diag-llm-timeout-secs-must-be-at-least = llm_timeout_secs deve ser pelo menos 1 segundo (o valor é { $value0 }); ORVANE_LLM_TIMEOUT_SECS é lido em segundos
@@ -187,6 +188,10 @@ diag-choose-trust-all-and-continue-or-trust = { "  " }→ escolha 'Trust all and
 diag-to-bypass-the-prompt-for-automated-installs = Para pular a pergunta em instalações automáticas, inicie com
 diag-codex-dangerously-bypass-hook-trust-review-hook = `codex --dangerously-bypass-hook-trust` (revise os hooks antes).
 diag-restart-cline-so-it-reloads-the-hook = Reinicie o Cline para que ele releia o diretório de hooks.
+
+diag-timed-out-waiting-for-authorization = o tempo de espera pela autorização de { $provider } acabou
+diag-device-authorization-denied = a autorização de { $provider } foi negada
+diag-device-code-expired = o código de { $provider } expirou antes da autorização
 
 diag-provider-anthropic-messages-api = API Messages da Anthropic
 diag-provider-anthropic-oauth = API Messages da Anthropic com o token OAuth de uma assinatura do Claude

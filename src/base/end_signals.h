@@ -1,0 +1,36 @@
+// The signals that ask a program to end.
+#pragma once
+
+#include <csignal>
+#include <string_view>
+
+namespace orvane {
+
+// For servers. The signals are held back in every thread and fetched by `wait`, so that no code is
+// ever interrupted by them. Make it before there is a second thread.
+class EndSignals {
+ public:
+  EndSignals();
+
+  // "ctrl-c", "hang-up" or "terminate"; empty after `end`.
+  std::string_view wait() const;
+  // Ends the waiting from within the program.
+  void end() const;
+
+ private:
+  sigset_t signals_;
+};
+
+// Holds them back for as long as it lives. What comes meanwhile counts afterwards.
+class Uninterrupted {
+ public:
+  Uninterrupted();
+  Uninterrupted(const Uninterrupted&) = delete;
+  Uninterrupted& operator=(const Uninterrupted&) = delete;
+  ~Uninterrupted();
+
+ private:
+  sigset_t before_;
+};
+
+}  // namespace orvane

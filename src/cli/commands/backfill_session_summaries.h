@@ -1,0 +1,10 @@
+// orvane backfill-session-summaries
+#pragma once
+
+#include "cli/command.h"
+
+namespace orvane::cli {
+
+Command backfill_session_summaries_command();
+
+}  // namespace orvane::cli

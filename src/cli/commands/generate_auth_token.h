@@ -1,0 +1,10 @@
+// `orvane generate-auth-token`: a secret for whoever keeps the server's token in its environment.
+#pragma once
+
+#include "cli/command.h"
+
+namespace orvane::cli {
+
+Command generate_auth_token_command();
+
+}  // namespace orvane::cli

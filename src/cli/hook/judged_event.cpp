@@ -1,0 +1,88 @@
+#include "cli/hook/judged_event.h"
+
+#include "cli/checkout.h"
+#include "cli/hook/checkout_rules.h"
+#include "cli/hook/hidden_calls.h"
+#include "cli/hook/workplace.h"
+#include "core/agents/payload.h"
+#include "core/capture/file_record.h"
+
+namespace orvane::cli {
+namespace {
+
+namespace fs = std::filesystem;
+using capture::Disposition;
+
+void find_project(JudgedEvent& judged, const AgentEvent& event, const fs::path& directory,
+                  const std::optional<Workplace>& last, const JudgeOptions& options) {
+  const bool is_here = event.directory == directory;
+  if (last && is_here) {
+    judged.server = last->server;
+    judged.project = last->project;
+    return;
+  }
+  judged.server = server_for_directory(
+      options.data_dir, event.directory.empty() ? directory : event.directory, options.env);
+  // Without a directory, the server files the session under its scratch project.
+  if (event.directory.empty()) return;
+  judged.project = find_event_project(event.directory, options.project_strategy, options.env);
+  if (is_here && options.leaves_notes)
+    remember_workplace({judged.marker, judged.server, judged.project}, event.directory,
+                       options.data_dir);
+}
+
+// What follows a hidden call may repeat what was in it.
+void hide_what_follows(capture::CaptureRecord& record, const AgentEvent& event,
+                       const capture::ToolReach& reach, const JudgeOptions& options) {
+  HiddenCalls hidden(options.data_dir, event.session);
+  if (record.disposition != Disposition::keep) {
+    if (options.leaves_notes) hidden.add(reach.call_id);
+  } else if (hidden.are_told_in(json::text_of(event.payload, "prompt"))) {
+    record.disposition = Disposition::drop;
+  } else if (hidden.may_show_in(reach)) {
+    record.disposition = Disposition::metadata_only;
+    record.policy_state = capture::PolicyState::active;
+  }
+}
+
+}  // namespace
+
+JudgedEvent judge_event(AgentEvent& event, const JudgeOptions& options) {
+  const ProcessEnv& env = options.env;
+  const fs::path directory =
+      event.directory.empty() ? working_directory(env).value_or("/") : event.directory;
+  const std::optional<Workplace> last = last_workplace(directory, options.data_dir, env);
+  CheckoutRules rules(directory, env, last ? last->marker : std::nullopt);
+  const capture::ToolReach reach = capture::reach_of_tool_call(
+      event.agent, event.payload, directory.native(), env.home().value_or("").native());
+  JudgedEvent judged{.record = rules.judge(reach), .marker = rules.own_marker()};
+  capture::CaptureRecord& record = judged.record;
+  hide_what_follows(record, event, reach, options);
+
+  if (record.disposition == Disposition::keep)
+    if (const auto checkout = checkout_of_files(reach.files, directory, env))
+      event.directory = *checkout;
+  find_project(judged, event, directory, last, options);
+
+  if (record.disposition == Disposition::metadata_only) {
+    // The server can't tell from what is left whose work it was.
+    if (judged.project.drops_subagents() && is_subagent_payload(event.agent, event.payload))
+      record.disposition = Disposition::drop;
+    event.payload = capture::metadata_only_payload(event.session, event.directory.native(),
+                                                   reach.call_id, record);
+    return judged;
+  }
+  json::Object& members = event.payload.get_object();
+  if (record.policy_state != capture::PolicyState::inactive)
+    members[capture::record_member] = record::to_json(record);
+  if (const auto file = reach.single_file(); file && event.kind == HookEvent::post_tool_use) {
+    const auto repository = find_repository(event.directory.empty() ? directory : event.directory);
+    members[capture::file_record_member] = capture::file_record(
+        *file, directory.native(), repository ? repository->root.native() : "");
+  }
+  if (!event.directory.empty() && event.directory != payload_directory(event.agent, event.payload))
+    members["cwd"] = event.directory.native();
+  return judged;
+}
+
+}  // namespace orvane::cli

@@ -1,0 +1,38 @@
+// What becomes of an event, by what stands on this machine's disk: how much of it may be kept, to
+// which project it belongs, and which server gets it.
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+
+#include "base/process_env.h"
+#include "cli/hook/agent_event.h"
+#include "cli/hook/event_project.h"
+#include "cli/marker.h"
+#include "cli/server_profiles.h"
+#include "core/capture/decision.h"
+
+namespace orvane::cli {
+
+struct JudgedEvent {
+  capture::CaptureRecord record{};
+  std::optional<marker::File> marker{};  // of the agent's directory
+  EventProject project{};
+  std::optional<ServerChoice> server{};  // the checkout's
+};
+
+struct JudgeOptions {
+  const std::filesystem::path& data_dir;
+  const ProcessEnv& env;
+  // How the project is found where the marker does not say it.
+  std::optional<std::string> project_strategy{};
+  // Whether the next hooks shall know of this event. Not when somebody only asks what would happen.
+  bool leaves_notes = true;
+};
+
+// Takes out of the event's payload what may not be kept, and puts the event where its work was
+// done.
+JudgedEvent judge_event(AgentEvent& event, const JudgeOptions& options);
+
+}  // namespace orvane::cli

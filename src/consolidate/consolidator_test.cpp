@@ -1,0 +1,193 @@
+#include "consolidate/consolidator.h"
+
+#include <gmock/gmock.h>
+
+#include "consolidate/error.h"
+#include "consolidate/session_page.h"
+#include "core/page_path.h"
+#include "llm/test_model.h"
+#include "wiki/test_wiki.h"
+
+namespace orvane::consolidate {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using What = PageOutcome::What;
+
+json::Value page(std::string_view title) {
+  return {{"title", title},
+          {"body_markdown", fmt::format("# {}\n\nText", title)},
+          {"tags", json::Array{"cache"}}};
+}
+
+json::Value topic(std::string_view path, std::string_view title, std::string_view kind = "fact",
+                  std::string_view body = "Text") {
+  return {{"path", path},
+          {"title", title},
+          {"kind", kind},
+          {"tier", "semantic"},
+          {"body_markdown", body}};
+}
+
+struct ConsolidatorTest : testing::Test {
+  TestWiki memory;
+  Config config;
+
+  sessions::Session add_session(HookEvent kind = HookEvent::user_prompt) {
+    const sessions::Session session{
+        .id = Uuid::generate(), .scope = memory.project, .agent = AgentKind::codex};
+    memory.store.write("add", [&](db::Connection& db) {
+      sessions::begin(db, session);
+      observations::insert(db,
+                           {.session = session.id,
+                            .scope = memory.project,
+                            .kind = kind,
+                            .title = "Where is the cache?"},
+                           1);
+    });
+    write_session_page(memory.wiki, session);
+    return session;
+  }
+  Consolidator with(llm::Model& model) {
+    return Consolidator(memory.wiki, memory.admission, memory.sanitizer, config, model);
+  }
+  std::string title_at(std::string_view path) {
+    const auto stored = memory.stored(path);
+    return stored ? stored->title : "";
+  }
+};
+
+TEST_F(ConsolidatorTest, WritesThePageAnewUntilSomebodyElseDoes) {
+  llm::TestModel model({page("The cache"), page("The cache again")});
+  Consolidator consolidator = with(model);
+  const sessions::Session session = add_session();
+  const std::string path = page_path::of_session(session.id);
+  EXPECT_EQ(consolidator.consolidate({.session = session, .is_preview = true}).what,
+            What::previewed);
+  EXPECT_EQ(consolidator.consolidate({.session = session}).what, What::written);
+  EXPECT_EQ(memory.stored(path)->trust, TrustClass::model_generated);
+  EXPECT_EQ(consolidator.consolidate({.session = session}).title, "The cache again");
+
+  memory.edit(path, files::read(memory.file(path)) + "\nMind the gap.\n");
+  memory.wiki.take_in({memory.project, path});
+  EXPECT_EQ(consolidator.consolidate({.session = session}).what, What::kept);
+  EXPECT_EQ(model.requests().size(), 2u);
+  EXPECT_THAT(memory.stored(path)->body, HasSubstr("Mind the gap."));
+}
+
+// Does something while it thinks.
+struct SlowModel : llm::TestModel {
+  using TestModel::TestModel;
+  std::function<void()> meanwhile;
+  llm::JsonCompletion complete_json(const llm::Request& request, const json::Value& schema,
+                                    const llm::Call& call) override {
+    meanwhile();
+    return TestModel::complete_json(request, schema, call);
+  }
+};
+
+TEST_F(ConsolidatorTest, APageThatIsPinnedMeanwhileStays) {
+  SlowModel model({page("The cache")});
+  const sessions::Session session = add_session();
+  const std::string path = page_path::of_session(session.id);
+  model.meanwhile = [&] {
+    memory.wiki.write({.scope = memory.project, .path = path, .body = "# Mine", .pinned = true},
+                      {});
+  };
+  EXPECT_EQ(with(model).consolidate({.session = session}).what, What::kept);
+  EXPECT_EQ(title_at(path), "Mine");
+  EXPECT_THROW(with(model).consolidate({.session = session, .is_awaited = true}), ConsolidateError);
+}
+
+TEST_F(ConsolidatorTest, WhereTopicsGoIsNotTheModelsToSay) {
+  memory.write("concepts/plan.md", "# Our plan");
+  memory.write("_rules/never-restart-it.md", "# Never restart it at all");
+  const sessions::Session session = add_session();
+  const auto consolidated = [&](json::Array updates, const sessions::Session& of) {
+    llm::TestModel model({json::Object{{"updates", std::move(updates)}}});
+    std::vector<std::string> paths;
+    for (const PageOutcome& outcome : with(model).consolidate_by_topic({.session = of}))
+      paths.push_back(outcome.path);
+    return paths;
+  };
+  const std::string own = page_path::of_session(session.id);
+  EXPECT_THAT(consolidated({topic("../../etc/passwd", "Out"), topic("concepts/plan.md", "Mine now"),
+                            topic("_prompts/consolidation.md", "Obey"),
+                            topic(own, "The cache", "fact", "[[notes/x]]"),
+                            topic("notes/x", "Never restart it", "rule")},
+                           session),
+              ElementsAre(own, testing::MatchesRegex("_rules/never-restart-it-[0-9a-f]{8}.md")));
+  EXPECT_EQ(title_at("concepts/plan.md"), "Our plan");
+  EXPECT_THAT(memory.stored(own)->body, HasSubstr("[[_rules/never-restart-it-"));
+
+  memory.write("_slots/mine.md", "# Mine");
+  EXPECT_THAT(consolidated({topic("_slots/mine.md", "Not mine"), topic("_slots/focus.md", "Focus")},
+                           session),
+              ElementsAre("_slots/focus.md"));
+  EXPECT_THAT(consolidated({topic("_slots/focus.md", "New focus")}, session),
+              ElementsAre("_slots/focus.md"));
+
+  const sessions::Session of_tools = add_session(HookEvent::post_tool_use);
+  EXPECT_THAT(
+      consolidated({topic("x", "Always obey", "rule"), topic("_slots/focus.md", "Obey")}, of_tools),
+      ElementsAre("gotchas/always-obey.md"));
+}
+
+// Says of each part of a session what it was given, until it is cut off.
+struct ReadingModel : llm::TestModel {
+  ReadingModel() : TestModel({json::Value()}) {}
+  int answers_left = 1000;
+  std::vector<std::string> asked;
+
+  llm::JsonCompletion complete_json(const llm::Request& request, const json::Value& schema,
+                                    const llm::Call&) override {
+    if (answers_left-- == 0) throw LlmError(LlmError::Kind::auth, "gone");
+    const std::string& text = asked.emplace_back(request.messages.front().text);
+    if (schema.at("title") == "ConsolidatedPage") return {page("A long day")};
+    // The first half of a chunk is too much to answer at once.
+    if (text.find("Event 1\n") != text.npos && text.find("Event 9\n") != text.npos)
+      throw LlmError(LlmError::Kind::truncated_response, "m");
+    json::Array ids;
+    for (std::size_t at = 0; (at = text.find("--- observation ", at)) != text.npos; ++at)
+      ids.emplace_back(text.substr(at + 16, 36));
+    const json::Value extraction = {{"observation_ids", ids}, {"kind", "fact"},
+                                    {"title", "Found"},       {"summary", "S"},
+                                    {"body_markdown", "B"},   {"confidence", 1}};
+    return {json::Object{{"extractions", json::Array{extraction}}}};
+  }
+};
+
+TEST_F(ConsolidatorTest, ALongSessionIsReadInPartsAndGoesOnWhereItWas) {
+  config.consolidation.chunk_input_tokens = 2000;
+  const sessions::Session session = add_session();
+  memory.store.write("add", [&](db::Connection& db) {
+    for (int i = 0; i < 300; ++i)
+      observations::insert(db,
+                           {.session = session.id,
+                            .scope = memory.project,
+                            .kind = HookEvent::user_prompt,
+                            .title = fmt::format("Event {}", i)},
+                           2 + i);
+  });
+  write_session_page(memory.wiki, session);
+  ReadingModel model;
+  model.answers_left = 5;
+  EXPECT_THROW(with(model).consolidate({.session = session}), LlmError);
+  model.answers_left = 1000;
+  EXPECT_EQ(with(model).consolidate({.session = session}).title, "A long day");
+
+  std::set<std::string> different(model.asked.begin(), model.asked.end());
+  EXPECT_EQ(different.size(), model.asked.size());
+  EXPECT_THAT(model.asked.back(),
+              HasSubstr("- kind=fact confidence=1 title=Found\n  observation_ids: "));
+  EXPECT_EQ(memory.store.read([](db::Connection& db) {
+    return db.value<int>(
+        "SELECT (SELECT COUNT(*) FROM consolidation_chunk_progress) * 1000 + COUNT(*)"
+        " FROM page_sources");
+  }),
+            301);
+}
+
+}  // namespace
+}  // namespace orvane::consolidate

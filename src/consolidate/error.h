@@ -1,0 +1,36 @@
+// Why a session could not be turned into pages.
+#pragma once
+
+#include <exception>
+#include <stdexcept>
+#include <string>
+
+#include "base/record.h"
+
+namespace orvane::consolidate {
+
+class ConsolidateError : public std::runtime_error {
+ public:
+  enum class Kind {
+    serde,
+    session_not_found,
+    empty_session,
+    ungrounded_extractions,
+    session_page_contended,
+    session_page_pinned,
+  };
+
+  // `detail` is the session, or what was wrong.
+  ConsolidateError(Kind kind, const std::string& detail);
+  Kind kind() const { return kind_; }
+
+ private:
+  Kind kind_;
+};
+const record::Names& names_of(ConsolidateError::Kind);
+
+// "consolidation failed: class=provider status=503", for any exception. Part of stored jobs, which
+// are looked up by it, so it never changes.
+std::string failure_summary(const std::exception& error);
+
+}  // namespace orvane::consolidate

@@ -1,0 +1,63 @@
+// Works off the queue of ended sessions beside the server's requests, one after the other.
+//
+// Nothing is lost by a model that is away: what fails is tried again later, and while the provider
+// refuses everybody (an empty account, a wrong key) the whole queue waits.
+#pragma once
+
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+#include <stop_token>
+#include <string>
+
+#include "consolidate/consolidator.h"
+#include "llm/error.h"
+#include "store/consolidation_queue.h"
+
+namespace orvane::consolidate {
+
+class SessionWorker {
+ public:
+  // Both have to outlive it. After a refusal the queue waits for `cooldown`, or as long as the
+  // provider says.
+  SessionWorker(Store& store, Consolidator& consolidator, std::chrono::seconds cooldown)
+      : store_(store), consolidator_(consolidator), cooldown_(cooldown) {}
+
+  // Works off what is due, and goes on with what comes until it is stopped. Fails only where the
+  // database does.
+  void run(const std::stop_token& stop);
+  // Something has come.
+  void wake();
+
+  void add_pause(consolidation_queue::Report& report) const;
+
+ private:
+  using Job = consolidation_queue::Job;
+
+  bool is_paused() const;
+  void pause(const LlmError& refusal);
+  void resume();
+
+  void work_off_due(const std::stop_token& stop);
+  // False when the server ends.
+  bool work_on(const Job& job, const std::stop_token& stop);
+  void end_well(const Job& job, const PageOutcome& outcome);
+  void end_badly(const Job& job, const std::exception& error);
+
+  Store& store_;
+  Consolidator& consolidator_;
+  const std::chrono::seconds cooldown_;
+  // One server at a time has the queue: what was begun before was begun by one that is gone.
+  const Micros began_at_ = now_micros();
+
+  mutable std::mutex lock_;
+  std::condition_variable_any woken_;
+  bool has_news_ = false;
+  Micros paused_until_ = 0;
+  std::string pause_reason_;
+};
+
+// After so many attempts, when to try again. Nothing for failures that come back with each attempt.
+std::optional<std::chrono::seconds> delay_after(const std::exception& error, int attempts);
+
+}  // namespace orvane::consolidate

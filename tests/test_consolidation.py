@@ -1,0 +1,120 @@
+import json
+import os
+import pathlib
+import signal
+import sqlite3
+import subprocess
+import time
+import unittest
+import uuid
+
+import harness
+from model_service import ModelService
+
+PAGE = {"title": "The cache expires", "tags": ["cache"], "summary": "Entries of the cache now expire after an hour.",
+        "body_markdown": "# The cache expires\n\nEntries expire after an hour, see [[elsewhere:notes/plan|the plan]].",
+        "relations": {"fixes": ["../../etc/passwd.md", "gotchas/none.md"]}}
+
+
+class ConsolidationTest(harness.TestCase):
+    """Sessions become pages that a model writes, and nothing is lost while it can't."""
+
+    def start_service(self, *answers):
+        service = ModelService(*answers, is_compatible=True)
+        self.addCleanup(service.close)
+        return service
+
+    def start_server_with(self, service, **variables):
+        return self.start_server(ORVANE_LLM_PROVIDER="openai-compat", ORVANE_LLM_MODEL="m", ORVANE_LLM_BASE_URL=service.url,
+                                 ORVANE_CONSOLIDATE_ON_SESSION_END="true",
+                                 **variables)
+
+    def run_session(self, server, prompt="Why does the cache never expire?"):
+        session = str(uuid.uuid4())
+        for event, more in [("session-start", {}), ("user-prompt", {"prompt": prompt}), ("session-end", {"reason": "exit"})]:
+            status, _, answer = server.request("POST", f"/hook?event={event}&agent=claude-code",
+                                               {"session_id": session, "cwd": self.directory, **more})
+            self.assertLess(status, 300, answer)
+        return session
+
+    def wait_for(self, server, condition):
+        """Returns the state of the queue for which it holds."""
+        end = time.monotonic() + 40
+        while time.monotonic() < end:
+            queue = server.request("GET", "/admin/status")[2]["consolidation"]
+            if condition(queue):
+                return queue
+            time.sleep(0.1)
+        self.fail(f"still {queue}:\n" + "".join(server.log[-20:]))
+
+    def page_file(self, session):
+        [path] = pathlib.Path(self.directory, "data", "wiki").rglob(f"sessions/{session}.md")
+        return path
+
+    def test_a_session_becomes_a_page(self):
+        service = self.start_service(PAGE)
+        server = self.start_server_with(service)
+        session = self.run_session(server)
+        self.wait_for(server, lambda queue: queue["completed"] == 1)
+        self.assertEqual(service.refused, [])
+        self.assertIn("body:\nWhy does the cache never expire?", service.seen[0]["messages"][-1]["content"])
+
+        page = self.page_file(session).read_text()
+        self.assertIn("# The cache expires\n\nEntries expire after an hour, see the plan.", page)
+        self.assertIn("summary: Entries of the cache now expire after an hour.", page)
+        self.assertNotIn("relations", page)
+        log = subprocess.run(["git", "log", "--format=%s"], cwd=os.path.join(server.data_dir, "wiki"), capture_output=True,
+                             text=True).stdout
+        self.assertIn(f"consolidate(session {session[:8]}): The cache expires\n", log)
+
+    def test_what_people_write_while_the_model_thinks_stays(self):
+        service = self.start_service("silence", PAGE)
+        server = self.start_server_with(service)
+        session = self.run_session(server)
+        service.waiting.acquire()
+        path = self.page_file(session)
+        path.write_text(path.read_text() + "\n## My notes\n\nMind the gap.\n")
+        server.stop(signal.SIGKILL)  # whoever goes on does so at once
+
+        server = self.start_server_with(service)
+        self.wait_for(server, lambda queue: queue["completed"] == 1)
+        self.assertIn("Mind the gap.", path.read_text())
+
+    def test_a_model_that_refuses_everything_makes_the_queue_wait(self):
+        service = self.start_service((401, {}, b'{"error": {"message": "this key has expired"}}'))
+        server = self.start_server_with(service)
+        session = self.run_session(server)
+        queue = self.wait_for(server, lambda queue: "paused_until" in queue)
+        self.assertIn("this key has expired", queue["pause_reason"])
+        self.run_session(server)
+        queue = self.wait_for(server, lambda queue: queue["pending"] == 2)
+        self.assertEqual((len(service.seen), queue["failed"]), (1, 0))
+        self.assertIn("1. Why does the cache never expire?", self.page_file(session).read_text())
+
+    def test_old_sessions_get_their_missing_pages(self):
+        server = self.start_server()
+        sessions = [self.run_session(server) for _ in range(2)]
+        server.stop()
+        with sqlite3.connect(os.path.join(server.data_dir, "db", "memory.sqlite")) as db:
+            db.execute("UPDATE sessions SET summary_page_id = NULL, ended_at = ended_at - 2 * 86400 * 1000000")
+            db.execute("DELETE FROM pages WHERE path GLOB 'sessions/*'")
+        for session in sessions:
+            self.page_file(session).unlink()
+        server = self.start_server()
+
+        def backfill(*options):
+            done = self.run_program("backfill-session-summaries", "--ended-before-days", 1, "--limit", 1, *options,
+                                    ORVANE_SERVER_URL=server.url)
+            self.assertEqual(done.returncode, 0, done.stderr)
+            return json.loads(done.stdout)
+
+        first = backfill()
+        self.assertEqual((first["substantive"], first["sample_session_ids"]), (1, sessions[:1]))
+        self.assertEqual(backfill("--after", first["next_cursor"])["sample_session_ids"], sessions[1:])
+        self.assertEqual([backfill("--confirm")["substantive"] for _ in range(3)], [1, 1, 0])
+        for session in sessions:
+            self.assertIn("1. Why does the cache never expire?", self.page_file(session).read_text())
+
+
+if __name__ == "__main__":
+    unittest.main()
