@@ -381,6 +381,34 @@ class HookCommandTest(harness.TestCase):
         self.assertEqual([body.get("prompt") or body["userPromptSubmit"]["prompt"] for name, body in events
                           if name in ("user-prompt", "UserPromptSubmit")], ["Where is the cache?", "Move it", "Thanks"])
 
+    def test_what_droid_is_asked_is_found_in_its_transcript(self):
+        def line(number, text, **message):
+            return json.dumps({"type": "message", "id": f"m{number}", "timestamp": "2027-01-01T01:49:38.909Z",
+                               "message": {"role": "user", "content": [{"type": "text", "text": text}], **message}}) + "\n"
+
+        def prompts(session, *events):
+            """What is kept of them after these events."""
+            transcript = os.path.join(self.directory, f".factory/sessions/{session}.jsonl")
+            for event in events:
+                self.hook({"session_id": session, "transcript_path": transcript, "cwd": self.checkout, **event}, agent="droid")
+            bodies = [json.loads(event["body"]) for event in self.waiting()]
+            return [body["prompt"] for body in bodies if body["session_id"] == session and "prompt" in body]
+
+        call = {"hook_event_name": "PreToolUse", "tool_name": "Read", "tool_input": {}}
+        stop = {"hook_event_name": "Stop"}
+        first = line(1, "<system-reminder>Tools", visibility="llm_only") + line(2, "Where is the cache?", interactionMode="auto")
+        self.write(".factory/sessions/s.jsonl", first)
+        self.assertEqual(prompts("s", call, stop), ["Where is the cache?"])
+        self.write(".factory/sessions/s.jsonl", first + line(3, "Move it", interactionMode="auto"))
+        self.assertEqual(prompts("s", stop), ["Where is the cache?", "Move it"])
+
+        # Its own screen tells them by events, and a subagent is asked by the model.
+        self.write(".factory/sessions/screen.jsonl", first)
+        self.assertEqual(prompts("screen", {"hook_event_name": "UserPromptSubmit", "prompt": "Where is the cache?"}, call, stop),
+                         ["Where is the cache?"])
+        self.write(".factory/sessions/helper.jsonl", '{"type": "session_start", "callingSessionId": "s"}\n' + first)
+        self.assertEqual(prompts("helper", call, stop), [])
+
     def test_what_antigravity_tells_nobody_is_found_beside_it(self):
         def hook(event, *options, **payload):
             done = self.run_program("--data-dir", self.data_dir, "hook", "--event", event, "--agent", "antigravity-cli",

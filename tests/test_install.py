@@ -175,6 +175,7 @@ class InstallHooksTest(InstallTest):
             ("cursor", "--capture-assistant"): "--capture-assistant requires",
             ("codex", "--no-capture-prompts"): "require --agent claude-code",
             ("codex", "--as-user", "ana"): "--as-user 'ana' requires --auth-token",
+            ("codex", "--server-url", "localhost:49374"): "`localhost:49374` is not",
         }.items():
             with self.subTest(words):
                 done = self.run_program("install-hooks", "--apply", "--agent", *words)

@@ -129,7 +129,7 @@ class ModelAccountsTest(harness.TestCase):
         prompt = {"session_id": "s", "cwd": self.directory, "hook_event_name": "UserPromptSubmit", "prompt": "hello"}
         for words in ["search hello", "call memory_recent", "doctor", "hook --event UserPromptSubmit --agent claude-code"]:
             done = self.run_program("--data-dir", self.data, *words.split(), stdin=json.dumps(prompt), ORVANE_SERVER_URL=server.url)
-            self.assertIn("orvane auth login oidc-device", done.stdout + done.stderr, words)
+            self.assertIn(" auth login oidc-device", done.stdout + done.stderr, words)
 
     def test_a_github_token_at_hand_saves_the_sign_in(self):
         login = ["--data-dir", self.data, "auth", "login", "copilot", "--github-token"]

@@ -92,6 +92,13 @@ class SetupTest(TestCase):
         self.assertEqual({path: path.read_bytes() for path in before}, before)
         self.assertEqual(list(self.findings()), ["codex-trust"])
 
+        # A running server knows neither its new token nor its new address.
+        for file, old, new in [(self.data / "auth-tokens/default", r".+", "another-token-of-its-user"),
+                               (self.config, str(self.port), str(harness.free_port()))]:
+            file.write_text(re.sub(old, new, file.read_text()))
+            self.orvane("setup", "--yes")
+            self.assertEqual(list(self.findings()), ["codex-trust"])
+
         self.orvane("uninstall", "--apply", "--yes", "--purge-data")
         self.assertFalse(unit.exists() or (self.data / "db").exists() or (self.home / ".claude").exists())
 
@@ -120,6 +127,10 @@ class SetupTest(TestCase):
 
         port, program = str(self.port), json.dumps(harness.PROGRAM)[1:-1]
         self.program("orvane", f'exec "{harness.PROGRAM}" "$@"')
+        # Another machine may be back soon: setup moves no agent away from it.
+        replace(hooks, f"127.0.0.1:{port}", "memory.invalid:1")
+        self.assertIn("hooks-away", self.findings())
+        replace(hooks, "memory.invalid:1", f"127.0.0.1:{port}")
         for name, breaks in {
             "hooks-elsewhere": lambda: replace(hooks, port, "1"),
             "tools-elsewhere": lambda: replace(tools, port, "1"),
@@ -158,6 +169,11 @@ class SetupTest(TestCase):
         server.terminate()
         server.wait()
         self.assertEqual(self.findings()["server-silent"]["advice"], "orvane serve --transport http")
+        other = self.orvane("--data-dir", "my data", "--config", self.config, "doctor")
+        self.assertIn(f"orvane --data-dir '{self.directory}/my data' --config '{self.config}' auth enable", other)
+        (self.data / "auth-tokens/default").write_text("")
+        self.orvane(command=self.findings()["token-missing"]["advice"])
+        self.assertIn("server-silent", self.findings())
         self.config.write_text("bind = [")
         self.assertEqual(list(self.findings()), ["configuration-broken"])
 
@@ -183,7 +199,7 @@ class SetupTest(TestCase):
         choice = {"agents": ["codex"]}
         for status, path, body, headers in [
             (404, "/", None, {}),
-            (404, url.path[:-2] + "0/", None, {}),
+            (404, url.path[:-2] + "x/", None, {}),
             (403, url.path, None, {"host": "evil.example"}),
             (403, url.path + "apply", choice, {**sent, "origin": "http://evil.example"}),
             (403, url.path + "apply", choice, {**sent, "x_orvane_setup": token[1:] + "0"}),

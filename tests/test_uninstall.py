@@ -66,7 +66,8 @@ class UninstallTest(TestCase):
                 if (command, name) not in printed_only:
                     self.orvane(command, option, name, "--apply")
         self.orvane("install-instructions")
-        self.orvane("install-instructions", "--target", self.home / "work/AGENTS.md", "--compact")
+        for target in "work/AGENTS.md", ".claude/CLAUDE.md", ".codex/AGENTS.md":
+            self.orvane("install-instructions", "--target", self.home / target, "--compact")
         names = re.search(r"^ +- claude-code:.*?^ +- both:", self.orvane("install-skills", "--help"), re.S | re.M)[0]
         for name in re.findall(r"^ +- ([\w-]+):", names, re.M):
             for scope in "project", "global":

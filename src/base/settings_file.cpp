@@ -61,6 +61,8 @@ std::string edited(const fs::path& path, const std::string& old, const SettingsE
     refuse("JSON");
   } catch (const toml::ParseError&) {
     refuse("TOML");
+  } catch (const std::exception&) {
+    std::throw_with_nested(Context("changing " + display_path(path)));
   }
   return "";  // never reached
 }

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include "base/error.h"
 #include "base/files.h"
@@ -68,6 +69,19 @@ TEST(SettingsFileTest, TheRealFileIsReplacedAndItsOldTextKept) {
   EXPECT_EQ(fourth.backup.parent_path(), backups);
   EXPECT_EQ(files::read(fourth.backup), "secret");
   EXPECT_EQ(files_in(home.path()), files + 1);
+}
+
+TEST(SettingsFileTest, NewFoldersBelongToTheOwnerOfTheHome) {
+  if (::geteuid() != 0) GTEST_SKIP() << "only root works in the homes of others";
+  constexpr uid_t somebody = 12345;
+  const TestDirectory home;
+  ASSERT_EQ(::chown(home.path().c_str(), somebody, somebody), 0);
+  change_settings_file(home.path() / ".agent/settings/hooks.json", to("{}"));
+  for (const char* name : {".agent", ".agent/settings", ".agent/settings/hooks.json"}) {
+    struct stat status {};
+    ASSERT_EQ(::stat((home.path() / name).c_str(), &status), 0);
+    EXPECT_EQ(status.st_uid, somebody) << name;
+  }
 }
 
 TEST(SettingsFileTest, RefusesAndLeavesTheFileAlone) {

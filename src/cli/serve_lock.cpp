@@ -64,4 +64,12 @@ std::optional<FileLock> lock_out_servers(const std::filesystem::path& data_dir) 
   return FileLock::try_lock(lock_path(data_dir));
 }
 
+bool is_served(const std::filesystem::path& data_dir) {
+  try {
+    return std::filesystem::exists(lock_path(data_dir)) && !FileLock::try_lock(lock_path(data_dir));
+  } catch (const std::system_error&) {
+    return true;
+  }
+}
+
 }  // namespace orvane::cli

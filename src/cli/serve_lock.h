@@ -16,4 +16,7 @@ std::optional<FileLock> acquire_serve_lock(const std::filesystem::path& data_dir
 // one runs.
 std::optional<FileLock> lock_out_servers(const std::filesystem::path& data_dir);
 
+// Whether a server runs on the data directory. Changes nothing there; yes where there is no telling.
+bool is_served(const std::filesystem::path& data_dir);
+
 }  // namespace orvane::cli

@@ -102,11 +102,17 @@ UserService::Unit UserService::unit() const {
   return is_own_unit(*text) ? Unit::ours : Unit::changed;
 }
 
-UserService::Outcome UserService::install(const std::string& unit) const {
+bool UserService::serves_other_data(const fs::path& data_dir) const {
+  return unit() == Unit::ours &&
+         files::read(path_).find("--data-dir " + unit_word(data_dir, false) + " ") ==
+             std::string::npos;
+}
+
+UserService::Outcome UserService::install(const std::string& unit, bool is_up_to_date) const {
   const auto present = files::read_if_exists(path_);
   if (present == unit) {
     control({"enable", "--quiet", std::string(unit_name)});
-    if (is_running()) return Outcome::running;
+    if (is_up_to_date && is_running()) return Outcome::running;
     control({"restart", std::string(unit_name)});
     return Outcome::started;
   }

@@ -31,9 +31,12 @@ class UserService {
   enum class Unit { missing, ours, changed };  // changed: by somebody else, or edited since
   Unit unit() const;
 
+  bool serves_other_data(const std::filesystem::path& data_dir) const;  // by a unit of ours
+
   // Each of these throws when systemd refuses, with what it says.
   enum class Outcome { installed, updated, started, running };
-  Outcome install(const std::string& unit) const;
+  // A server that runs already stays, if it is up to date.
+  Outcome install(const std::string& unit, bool is_up_to_date) const;
   // Stops the server too. Works without a manager: then nothing runs.
   void remove() const;
 

@@ -25,9 +25,8 @@ void attempt_commit(const std::function<void()>& commit) {
     std::call_once(once, [&] {
       log_git.error(
           "wiki git commits are failing libgit2's owner check: the wiki repository is not owned by "
-          "the account running orvane. Run the service AS THE OWNING USER (see docs/windows.md "
-          "Scenario E) — capture continues, but no wiki checkpoints will be committed until this "
-          "is fixed.",
+          "the account running orvane. Run the service AS THE OWNING USER — capture continues, but no "
+          "wiki checkpoints will be committed until this is fixed.",
           {{"error", error.what()}});
     });
   } catch (const std::exception&) {

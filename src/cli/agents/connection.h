@@ -19,7 +19,8 @@ struct Connection {
 
 // What the options say; else what the configuration says; where that says nothing either, the
 // server that the agent already uses, by its MCP servers or else by `installed`, the URL that its
-// hooks name. A token never goes to another server than its own.
+// hooks name. A token never goes to another server than its own. Throws ConfigError when the option is
+// no URL: an agent would take it, and remember nothing.
 Connection connection_for(const Agent& agent, const std::optional<std::string>& server_url,
                           const std::optional<std::string>& token, const Invocation& invocation,
                           const std::optional<std::string>& installed = {});

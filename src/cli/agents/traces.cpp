@@ -31,6 +31,15 @@ using routing::block_markers;
 
 constexpr std::string_view openclaw_manifests[] = {"package.json", "openclaw.plugin.json"};
 
+// Rules for all projects. `install-instructions --target` may have been told to write there.
+constexpr Place global_rules[] = {
+    {"CLAUDE.md", ".claude", "CLAUDE_CONFIG_DIR"},
+    {"AGENTS.md", ".codex", "CODEX_HOME"},
+    {".gemini/GEMINI.md", "", "GEMINI_CLI_HOME"},
+    {"AGENTS.md", ".config/opencode"},
+    {"QWEN.md", ".qwen"},
+};
+
 bool is_openclaw_manifest(const std::string& text) {
   const json::Value manifest = json::parse_or_null(text);
   return json::text_of(manifest, "name") == "@orvane/openclaw-plugin" ||
@@ -194,6 +203,8 @@ class Search {
     FoundAssets found = find_assets({}, env_);
     for (const fs::path& link : found.links)
       found.assets.push_back({.kind = AssetKind::instruction, .source = link});
+    for (const Place& place : global_rules)
+      found.assets.push_back({.kind = AssetKind::instruction, .source = path_of(place, env_)});
     const auto is_own_skill = [](const std::string& text) {
       return text.find(routing::skill_marker) != text.npos;
     };

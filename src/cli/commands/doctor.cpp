@@ -7,6 +7,7 @@
 #include "cli/config.h"
 #include "cli/doctor/diagnosis.h"
 #include "cli/invocation.h"
+#include "cli/own_command.h"
 
 namespace orvane::cli {
 namespace {
@@ -41,8 +42,8 @@ void print(const Diagnosis& diagnosis, const Invocation& invocation) {
 }
 
 // Without a configuration nothing else works, and it is the first thing that people break.
-Diagnosis without_configuration(const std::exception& error, const Localizer& localizer) {
-  Findings findings(localizer);
+Diagnosis without_configuration(const std::exception& error, const Invocation& invocation) {
+  Findings findings(invocation.localizer, own_command(invocation.globals, invocation.env));
   findings.problem("configuration-broken", {{"reason", describe(error)}});
   return {.findings = std::move(findings.all)};
 }
@@ -52,7 +53,7 @@ Diagnosis examine(Invocation& invocation) {
   try {
     invocation.config = load_config(globals.config, globals.data_dir, invocation.env);
   } catch (const std::exception& error) {
-    return without_configuration(error, invocation.localizer);
+    return without_configuration(error, invocation);
   }
   invocation.localizer = Localizer(globals.language.value_or(invocation.config.language));
   return diagnose(invocation);

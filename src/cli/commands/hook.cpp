@@ -24,6 +24,7 @@
 #include "cli/hook/cut_off_session.h"
 #include "cli/hook/delivery.h"
 #include "cli/hook/dispatch.h"
+#include "cli/hook/droid.h"
 #include "cli/hook/judged_event.h"
 #include "cli/hook/outbox.h"
 #include "cli/hook/patience.h"
@@ -225,8 +226,9 @@ bool Hook::capture() {
                                         .server = outbox_->server(),
                                         .data_dir = config_.data_dir,
                                         .env = env_});
-    // Its tokens are in no transcript, so nothing is lost here.
-    if (agent_ == AgentKind::antigravity_cli || agent_ == AgentKind::cline) cursors = capture_prompts();
+    // Their tokens are in no transcript, so nothing is lost here.
+    if (agent_ == AgentKind::antigravity_cli || agent_ == AgentKind::cline || agent_ == AgentKind::droid)
+      cursors = capture_prompts();
     if (args_.capture_assistant)
       has_answer = hooks::excerpt_answer(payload, agent_, kind_, Sanitizer());
     else
@@ -246,6 +248,8 @@ PendingCursors Hook::capture_prompts() {
   FoundPrompts found;
   if (agent_ == AgentKind::cline) {
     found = find_cline_prompts(event_.payload, kind_, config_.data_dir, env_, Sanitizer());
+  } else if (agent_ == AgentKind::droid) {
+    found = find_droid_prompts(event_.payload, kind_, config_.data_dir, Sanitizer());
   } else {
     const AntigravityFiles files(env_.home().value_or(""), config_.capture.antigravity_transcript_roots);
     found = read_antigravity(event_.payload, kind_, files, config_.data_dir, Sanitizer());

@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "cli/config.h"
 #include "cli/invocation.h"
+#include "cli/own_command.h"
 #include "cli/setup/carry_out.h"
 #include "cli/setup/page.h"
 #include "cli/setup/plan.h"
@@ -38,7 +39,8 @@ void keep_chosen(SetupPlan& plan, const std::string& answer, const Localizer& lo
   std::set<std::size_t> chosen;
   for (const std::string_view part :
        text::split(text::collapse_white_space(text::replace_all(word, ",", " ")), ' ')) {
-    if (part.empty() || plan.agents.size() < 2) refuse("cli-setup-nothing-changed");
+    if (part.empty() || word.starts_with('n') || plan.agents.size() < 2)
+      refuse("cli-setup-nothing-changed");
     std::size_t number = 0;
     const auto [end, error] = std::from_chars(part.data(), part.data() + part.size(), number);
     if (error != std::errc() || end != part.data() + part.size() || number < 1 ||
@@ -54,7 +56,9 @@ void keep_chosen(SetupPlan& plan, const std::string& answer, const Localizer& lo
 
 void ask(SetupPlan& plan, const Invocation& invocation) {
   if (!is_terminal(stdin))
-    throw ConfigError("{}", invocation.localizer.text("cli-setup-no-terminal"));
+    throw ConfigError("{}", invocation.localizer.text(
+                                "cli-setup-no-terminal",
+                                {{"orvane", own_command(invocation.globals, invocation.env)}}));
   write_stdout(invocation.localizer.text(plan.agents.size() < 2 ? "cli-setup-proceed"
                                                                 : "cli-setup-proceed-or-choose") +
                " ");

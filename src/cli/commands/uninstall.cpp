@@ -132,6 +132,20 @@ void remove(const Trace& trace, const Invocation& invocation) {
   remove_empty_directories(trace.path.parent_path(), invocation.env);
 }
 
+// One file that refuses keeps no other. Returns how many did.
+std::int64_t remove_all(const std::vector<Trace>& traces, const Invocation& invocation) {
+  std::int64_t kept = 0;
+  for (const Trace& trace : traces) {
+    try {
+      remove(trace, invocation);
+    } catch (const std::exception& error) {
+      ++kept;
+      write_stdout(terminal_safe_line("✗ " + describe(error)) + "\n");
+    }
+  }
+  return kept;
+}
+
 void run_agent(const std::vector<std::string>& command, const Invocation& invocation) {
   const std::string shown = fmt::to_string(fmt::join(command, " "));
   try {
@@ -226,7 +240,11 @@ int run(const UninstallArgs& args, Invocation& invocation) {
                       display_path(config.data_dir));
 
   for (const auto& command : commands) run_agent(command, invocation);
-  for (const Trace& trace : traces.files) remove(trace, invocation);
+  if (const std::int64_t kept = remove_all(traces.files, invocation); kept > 0) {
+    // What stays goes on working with its token.
+    invocation.note("cli-uninstall-incomplete", {{"count", kept}});
+    return 1;
+  }
   if (takes_hooks) {
     if (!args.only || !has_bridge(args, invocation.env)) remove_hook_credentials(config.data_dir);
     remove_server_tokens(config.data_dir, own_token);

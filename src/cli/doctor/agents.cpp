@@ -19,6 +19,7 @@
 #include "cli/agents/mcp_document.h"
 #include "cli/agents/own_entry.h"
 #include "cli/agents/presence.h"
+#include "cli/config.h"
 
 namespace orvane::cli {
 namespace {
@@ -185,7 +186,8 @@ class AgentCheck {
   void check_servers() {
     for (const auto& [path, hook] : hooks_)
       if (is_lost(hook.server))
-        return problem("hooks-elsewhere", {{"url", hook.server}, {"own", own_url()}});
+        return problem(is_this_machine(hook.server) ? "hooks-elsewhere" : "hooks-away",
+                       {{"url", hook.server}, {"own", own_url()}});
   }
 
   void check_tools() {
@@ -206,7 +208,9 @@ class AgentCheck {
     std::string url = agents::server_of_entry(*entry).value_or("");
     url = url.substr(0, url.find('?'));
     if (url.ends_with("/mcp")) url.resize(url.size() - 4);
-    if (is_lost(url)) problem("tools-elsewhere", {{"url", url}, {"own", own_url()}});
+    if (is_lost(url))
+      problem(is_this_machine(url) ? "tools-elsewhere" : "tools-away",
+              {{"url", url}, {"own", own_url()}});
   }
 
   std::string own_url() const { return configured_.origin + configured_.base_path; }

@@ -20,6 +20,7 @@
 #include "cli/doctor/servers.h"
 #include "cli/hook/checkout_rules.h"
 #include "cli/hook/spool.h"
+#include "cli/own_command.h"
 
 namespace orvane::cli {
 namespace {
@@ -101,8 +102,10 @@ void Finding::print() const {
 void Findings::add(Finding::Weight weight, std::string_view name,
                    const fluent::Arguments& arguments, std::string_view agent) {
   const std::string id = fmt::format("cli-doctor-{}", name);
+  fluent::Arguments for_advice = {{"orvane", own_command_}};
+  for_advice.insert(for_advice.end(), arguments.begin(), arguments.end());
   Finding finding{std::string(name), weight, localizer_.text(id, arguments),
-                  localizer_.text(id + "-fix", arguments), std::string(agent)};
+                  localizer_.text(id + "-fix", for_advice), std::string(agent)};
   if (std::ranges::find(all, finding.text, &Finding::text) == all.end())
     all.push_back(std::move(finding));
 }
@@ -113,7 +116,7 @@ Diagnosis diagnose(const Invocation& invocation) {
   auto distrusted =
       std::async(std::launch::async, distrusted_codex_hooks, std::cref(invocation.env));
 
-  Findings findings(invocation.localizer);
+  Findings findings(invocation.localizer, own_command(invocation.globals, invocation.env));
   Servers servers(invocation.localizer);
   const ServerTarget own = build_server_target(config.server_url, "", true, config.base_path);
   servers.ask(own.origin + own.base_path);  // every agent is compared with it

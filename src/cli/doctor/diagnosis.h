@@ -28,7 +28,9 @@ struct Finding {
 // Texts are the messages cli-doctor-<name> and cli-doctor-<name>-fix, with the same arguments.
 class Findings {
  public:
-  explicit Findings(const Localizer& localizer) : localizer_(localizer) {}
+  // `own_command` stands in the advice, as $orvane.
+  Findings(const Localizer& localizer, std::string own_command)
+      : localizer_(localizer), own_command_(std::move(own_command)) {}
 
   void add(Finding::Weight weight, std::string_view name, const fluent::Arguments& arguments = {},
            std::string_view agent = {});
@@ -43,6 +45,7 @@ class Findings {
 
  private:
   const Localizer localizer_;
+  const std::string own_command_;
 };
 
 struct Diagnosis {

@@ -8,6 +8,8 @@
 #include "base/text.h"
 #include "cli/config.h"
 #include "cli/hook_credentials.h"
+#include "cli/own_command.h"
+#include "cli/serve_lock.h"
 #include "cli/user_service.h"
 
 namespace orvane::cli {
@@ -37,10 +39,11 @@ ServerState look_at(const std::string& url, const std::string& token, const Loca
 }
 
 // What starts the server of this machine, for whoever has to type it.
-std::string start_command(const ProcessEnv& env) {
-  const UserService service(env);
-  if (!service.has_manager()) return "orvane serve --transport http";
-  return service.unit() == UserService::Unit::missing ? "orvane setup"
+std::string start_command(const Invocation& invocation) {
+  const UserService service(invocation.env);
+  const std::string orvane = own_command(invocation.globals, invocation.env);
+  if (!service.has_manager()) return orvane + " serve --transport http";
+  return service.unit() == UserService::Unit::missing ? orvane + " setup"
                                                       : "systemctl --user restart orvane";
 }
 
@@ -60,7 +63,7 @@ void check_silence(Servers& servers, const std::string& url, Findings& findings,
                          : "sed -i '/^server_url *=/d' " + text::shell_quoted(file)}});
   }
   if (is_this_machine(config.server_url))
-    findings.problem("server-silent", {{"url", url}, {"command", start_command(invocation.env)}});
+    findings.problem("server-silent", {{"url", url}, {"command", start_command(invocation)}});
   else
     findings.problem("remote-server-silent", {{"url", url}});
 }
@@ -96,13 +99,21 @@ void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
     return findings.problem(
         is_here ? "server-foreign" : "remote-server-foreign",
         {{"url", shown}, {"reason", state.reason}, {"config", display_path(config.file)}});
+  const auto& token_file = config.auth.bearer_token_file;
+  if (is_here && token_file && text::is_blank(config.auth.bearer_token.value_or("")))
+    return findings.problem("token-missing", {{"path", display_path(*token_file)}});
   if (!state.answers) return check_silence(servers, url, findings, invocation);
   if (state.refuses_token) {
     const bool is_own = is_here && config.auth.token_from_file;
+    if (is_own && !target.by_login && !is_served(config.data_dir))
+      return findings.problem("server-foreign",
+                              {{"url", shown},
+                               {"reason", "it is an orvane server for another data directory"},
+                               {"config", display_path(config.file)}});
     return findings.problem(target.by_login ? "login-refused"
                             : is_own        ? "token-changed"
                                             : "token-refused",
-                            {{"url", shown}, {"command", start_command(invocation.env)}});
+                            {{"url", shown}, {"command", start_command(invocation)}});
   }
   if (!servers.state(url, hook_token).refuses_token) return;
   const std::string file = config.auth.bearer_token_file

@@ -16,6 +16,7 @@
 #include "cli/config.h"
 #include "cli/doctor/diagnosis.h"
 #include "cli/mcp_connection.h"
+#include "cli/own_command.h"
 #include "cli/server_client.h"
 
 namespace orvane::cli {
@@ -85,7 +86,7 @@ class Setup {
       return invocation_.say("cli-setup-no-service", {{"reason", plan_.why_no_service}});
     attempt(text("cli-setup-part-server"), [&] {
       const UserService& service = plan_.service->manager;
-      const UserService::Outcome outcome = service.install(plan_.service->unit);
+      const UserService::Outcome outcome = service.install(plan_.service->unit, is_up_to_date());
       constexpr std::string_view ids[] = {"cli-setup-service-installed",
                                           "cli-setup-service-updated", "cli-setup-service-started",
                                           "cli-setup-service-running"};
@@ -93,6 +94,16 @@ class Setup {
       if (outcome == UserService::Outcome::installed) invocation_.say("cli-setup-service-linger");
       wait_for_server();
     });
+  }
+
+  // A server that runs may be that of the program before an upgrade, or have started with another
+  // address or token.
+  bool is_up_to_date() const {
+    try {
+      return server().get_json<Identity>("/identity").version == ORVANE_VERSION;
+    } catch (const std::exception&) {
+      return false;
+    }
   }
 
   void wait_for_server() const {
@@ -113,7 +124,7 @@ class Setup {
     const std::string name(entry.agent->name);
     begin(name);
     if (entry.has_plugin) return invocation_.say("cli-setup-has-plugin", {{"agent", name}});
-    // An agent may have a server elsewhere. It keeps that as long as there is one.
+    // An agent may have a server on another machine, and keeps that whether or not it answers now.
     std::vector<std::string> server;
     if (lost_.contains(name)) server = {"--server-url", own_url()};
     attempt(name, [&] {
@@ -172,16 +183,17 @@ class Setup {
 
   int finish(bool is_server_there) const {
     write_stdout("\n");
+    const std::string orvane = own_command(invocation_.globals, invocation_.env);
     if (problems_ > 0) {
-      invocation_.note("cli-setup-has-problems", {{"count", problems_}});
+      invocation_.note("cli-setup-has-problems", {{"count", problems_}, {"orvane", orvane}});
       return 1;
     }
     std::vector<std::string> names;
     for (const PlannedAgent& entry : plan_.agents) names.emplace_back(entry.agent->product);
     invocation_.say("cli-setup-done");
-    if (!is_server_there) invocation_.say("cli-setup-start-server");
+    if (!is_server_there) invocation_.say("cli-setup-start-server", {{"orvane", orvane}});
     if (names.empty())
-      invocation_.say("cli-setup-no-agents");
+      invocation_.say("cli-setup-no-agents", {{"orvane", orvane}});
     else
       invocation_.say("cli-setup-ask", {{"agents", fmt::to_string(fmt::join(names, ", "))},
                                         {"question", first_question}});
@@ -192,7 +204,7 @@ class Setup {
   const bool has_absolute_paths_;
   Invocation invocation_;
   int problems_ = 0;
-  std::set<std::string, std::less<>> lost_;  // agents whose server is gone
+  std::set<std::string, std::less<>> lost_;  // agents whose server was on this machine, and is gone
   std::set<std::string> have_skills_;
 };
 

@@ -18,6 +18,7 @@
 #include "base/http_input.h"
 #include "base/http_server.h"
 #include "base/text.h"
+#include "cli/own_command.h"
 #include "cli/setup/job.h"
 
 namespace orvane::cli {
@@ -116,7 +117,8 @@ class Page {
         invocation_.say("cli-setup-done");
         return 0;
       default:
-        invocation_.note("cli-setup-page-problems");
+        invocation_.note("cli-setup-page-problems",
+                         {{"orvane", own_command(invocation_.globals, invocation_.env)}});
         return 1;
     }
   }

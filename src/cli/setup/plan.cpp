@@ -11,6 +11,7 @@
 #include "cli/agents/installed_plugin.h"
 #include "cli/agents/mcp_entry.h"
 #include "cli/config.h"
+#include "cli/own_command.h"
 #include "cli/server_client.h"
 
 namespace orvane::cli {
@@ -39,9 +40,11 @@ void plan_service(SetupPlan& plan, const SetupChoice& choice, const Invocation& 
     plan.is_server_there = true;
   } catch (const std::exception& error) {
     if (!server_unreachable(error) && is_this_machine(config.server_url) && !choice.no_service)
-      return refuse(
-          "cli-setup-foreign-server",
-          {{"url", url}, {"reason", describe(error)}, {"config", display_path(config.file)}});
+      return refuse("cli-setup-foreign-server",
+                    {{"url", url},
+                     {"reason", describe(error)},
+                     {"config", display_path(config.file)},
+                     {"orvane", own_command(invocation.globals, invocation.env)}});
   }
   if (choice.no_service) return refuse("cli-setup-no-service-wanted");
   if (!is_this_machine(config.server_url))
@@ -106,8 +109,9 @@ void SetupPlan::print(const Invocation& invocation) const {
       {{"directory", display_path(data_dir)}, {"config", display_path(config_file)}});
   if (service)
     say("cli-setup-will-install-service", {{"path", display_path(service->manager.path())}});
-  else
-    say("cli-setup-will-skip-service", {{"reason", why_no_service}});
+  if (service && service->manager.serves_other_data(data_dir))
+    say("cli-setup-will-move-service", {{"directory", display_path(data_dir)}});
+  if (!service) say("cli-setup-will-skip-service", {{"reason", why_no_service}});
   say(agents.empty() ? "cli-setup-will-connect-none" : "cli-setup-will-connect");
   int number = 0;
   for (const PlannedAgent& entry : agents) {
