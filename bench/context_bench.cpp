@@ -14,7 +14,8 @@ namespace orvane::hooks {
 namespace {
 
 struct Busy : mcp::TestServer {
-  Context context{{store, config, auth, active_projects, admission}};
+  Deliveries deliveries;
+  Context context{{store, config, auth, active_projects, admission, deliveries}};
   GeneratedWiki wiki{project};
 
   explicit Busy(int size) {

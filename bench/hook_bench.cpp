@@ -11,7 +11,8 @@ namespace {
 
 struct Served : mcp::TestServer {
   SessionEnds ends{wiki, admission, config};
-  Ingest ingest{{store, config, auth, active_projects, sanitizer, wiki, ends}};
+  Deliveries deliveries;
+  Ingest ingest{{store, config, auth, active_projects, sanitizer, wiki, ends, deliveries}};
   http::Server listener{{.bind = "127.0.0.1:0"}};
 
   Served() { listener.start(protect(routes(ingest), auth)); }

@@ -5,16 +5,43 @@
 #include <chrono>
 #include <limits>
 #include <map>
+#include <random>
 #include <thread>
 
+#include "consolidate/meaning.h"
 #include "generated_wiki.h"
 #include "mcp/test_server.h"
 
 namespace orvane::mcp {
 namespace {
 
+// Any vector will do: finding the nearest takes as long. What a model takes is measured by itself.
+struct MadeUpEmbedder : llm::Embedder {
+  MadeUpEmbedder() : Embedder({"bench", "made-up", 384}) {}
+  std::vector<float> embed(std::string_view text, Side, const llm::EmbeddingCall&) override {
+    std::minstd_rand random(std::hash<std::string_view>{}(text));
+    std::vector<float> vector(space().dimension);
+    std::normal_distribution<float> number(0, 0.05f);
+    for (float& value : vector) value = number(random);
+    return vector;
+  }
+};
+
 struct Recall : TestServer {
   GeneratedWiki wiki{project};
+  Meaning meaning{store, std::make_shared<MadeUpEmbedder>()};
+  Server server_with_meaning{[this] {
+                               Services all = services;
+                               all.meaning = &meaning;
+                               return all;
+                             }(),
+                             ToolProfile::full};
+
+  // All pages have vectors then.
+  Server& by_meaning() {
+    meaning.work({});
+    return server_with_meaning;
+  }
 
   explicit Recall(int size) {
     for (int written = 0; written < size; written += 500) write(std::min(500, size - written));
@@ -50,11 +77,11 @@ struct Recall : TestServer {
 };
 
 // Where the time goes.
-void show_sources(benchmark::State& state, Recall& recall) {
+void show_sources(benchmark::State& state, Recall& recall, Server& server) {
   constexpr int questions = 200;
   for (int i = 0; i < questions; ++i) {
     const json::Value answer =
-        recall.call("memory_query", {{"query", recall.wiki.question()}, {"explain", true}});
+        recall.call(server, "memory_query", {{"query", recall.wiki.question()}, {"explain", true}});
     for (const auto& [source, time] : answer.at("timings").as_object())
       state.counters[source] += time.to_number<double>() / questions;
   }
@@ -62,6 +89,7 @@ void show_sources(benchmark::State& state, Recall& recall) {
 
 void query(benchmark::State& state) {
   Recall& recall = Recall::of_size(static_cast<int>(state.range(0)));
+  Server& server = state.range(2) != 0 ? recall.by_meaning() : recall.server;
   std::vector<std::string> questions;
   for (int i = 0; i < 200; ++i) questions.push_back(recall.wiki.question());
 
@@ -77,7 +105,7 @@ void query(benchmark::State& state) {
   for (auto _ : state) {
     const std::size_t question = millis.size() % questions.size();
     const auto begin = std::chrono::steady_clock::now();
-    const json::Value answer = recall.call("memory_query", {{"query", questions[question]}});
+    const json::Value answer = recall.call(server, "memory_query", {{"query", questions[question]}});
     const std::chrono::duration<double, std::milli> taken =
         std::chrono::steady_clock::now() - begin;
     millis.push_back(taken.count());
@@ -89,12 +117,12 @@ void query(benchmark::State& state) {
     state.counters[std::string(name) + "median_ms"] = (*times)[times->size() / 2];
     state.counters[std::string(name) + "p99_ms"] = (*times)[times->size() * 99 / 100];
   }
-  show_sources(state, recall);
+  show_sources(state, recall, server);
 }
 BENCHMARK(query)
     ->Name("memory_query")
-    ->ArgNames({"pages", "writes"})
-    ->ArgsProduct({{100, 10'000, 100'000}, {0, 1}})
+    ->ArgNames({"pages", "writes", "meaning"})
+    ->ArgsProduct({{100, 10'000, 100'000}, {0, 1}, {0, 1}})
     ->Iterations(2000)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
@@ -115,7 +143,7 @@ void query_among_versions(benchmark::State& state) {
     });
   }
   for (auto _ : state) recall.call("memory_query", {{"query", recall.wiki.question()}});
-  show_sources(state, recall);
+  show_sources(state, recall, recall.server);
 }
 BENCHMARK(query_among_versions)
     ->Name("memory_query_among_versions")

@@ -18,8 +18,9 @@ PROGRAM = os.environ["ORVANE_PROGRAM"]
 
 
 def environment(home, **variables):
-    """A clean one: nothing of the developer's own settings reaches the program."""
-    return {"PATH": os.environ["PATH"], "HOME": str(home), "NO_COLOR": "1", **variables}
+    """A clean one: nothing of the developer's own settings reaches the program, and it fetches no model."""
+    return {"PATH": os.environ["PATH"], "HOME": str(home), "NO_COLOR": "1", "ORVANE_EMBEDDING_PROVIDER": "none",
+            **variables}
 
 
 def free_port():

@@ -26,6 +26,10 @@ class Consolidator;
 class SessionWorker;
 }
 
+namespace orvane {
+class Meaning;
+}
+
 namespace orvane::admin {
 
 // The same for all requests.
@@ -37,6 +41,7 @@ struct Services {
   const IngestCounts* ingest = nullptr;  // of a server to which agents report
   llm::Chains* models = nullptr;         // of a server that may ask some
   const consolidate::SessionWorker* session_worker = nullptr;  // the same
+  Meaning* meaning = nullptr;            // of a server that finds pages by it
 };
 
 struct Context : Services {

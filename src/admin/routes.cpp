@@ -7,6 +7,7 @@
 #include "admin/checkpoints.h"
 #include "admin/commit.h"
 #include "admin/delete_page.h"
+#include "admin/embed.h"
 #include "admin/handoffs.h"
 #include "admin/llm_probe.h"
 #include "admin/open_sessions.h"
@@ -142,6 +143,7 @@ http::Router routes(const Services& services) {
   router.post("/admin/write-page", operation(services, write_page));
   router.post("/admin/delete-page", operation(services, delete_page));
   router.post("/admin/restore-page", operation(services, restore_page));
+  router.post("/admin/embed", operation(services, embed));
   router.post("/admin/llm-test",
               [services](const http::Request& request) { return llm_test(services, request); });
   router.wrap(for_operators(services.auth));

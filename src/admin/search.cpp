@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "consolidate/meaning.h"
 #include "store/page_listing.h"
 #include "store/projects.h"
 
@@ -39,7 +40,8 @@ const record::Table& SearchRequest::table() {
 
 std::vector<SearchHit> search(const SearchRequest& request, const Context& context) {
   const auto scope = requested_project(request.workspace, request.project, context);
-  const PageQuery query{.text = request.q, .limit = results(request.limit)};
+  PageQuery query{.text = request.q, .limit = results(request.limit)};
+  if (context.meaning && scope) context.meaning->add_to(query);
   return context.store.read([&](db::Connection& db) {
     const PageResults found =
         scope ? page_search::in_projects(db, {scope->ids}, query, Reader::everything(), context.config)

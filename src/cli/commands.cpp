@@ -10,6 +10,7 @@
 #include "cli/commands/completions.h"
 #include "cli/commands/delete_page.h"
 #include "cli/commands/doctor.h"
+#include "cli/commands/embed.h"
 #include "cli/commands/generate_auth_token.h"
 #include "cli/commands/handoffs.h"
 #include "cli/commands/healthcheck.h"
@@ -69,6 +70,7 @@ std::span<const CommandEntry> all_commands() {
       {"restore-page", restore_page_command},
       {"hook-drain", hook_drain_command},
       {"recover", recover_command},
+      {"embed", embed_command},
       {"llm-test", llm_test_command},
       {"generate-auth-token", generate_auth_token_command},
       {"auth", auth_command},

@@ -2,24 +2,15 @@
 // way.
 #pragma once
 
-#include <cstdint>
 #include <stop_token>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
 
+#include "core/vector_space.h"
+
 namespace orvane::llm {
-
-// What has to be equal for two vectors to be comparable. Vectors are stored with it, and looked for
-// by it: whoever writes, searches, fills in or clears up takes it from the same embedder.
-struct VectorSpace {
-  std::string provider;
-  std::string model;  // marked where a text of the user's stands before every page
-  std::uint32_t dimension = 0;
-
-  bool operator==(const VectorSpace&) const = default;
-};
 
 struct EmbeddingCall {
   // Somebody waits and can do without: one attempt, and none at all when everything is busy.
@@ -33,6 +24,8 @@ class Embedder {
   virtual ~Embedder() = default;
 
   const VectorSpace& space() const { return space_; }
+  // A longer text is told better by the mean of its pieces' vectors than by that of its beginning.
+  virtual std::size_t good_length() const { return std::string::npos; }
 
   enum class Side { query, document };
   // A vector of length 1. Of a long text only the beginning counts. Throws an LlmError, or Stopped.

@@ -46,6 +46,9 @@ class LocalEmbeddings : public Embedder {
   LocalEmbeddings(const std::filesystem::path& models, const LocalModel& model);
 
   std::vector<float> embed(std::string_view text, Side side, const EmbeddingCall& call) override;
+  // About 110 tokens. On long pages the mean of such pieces found a third more than one vector of
+  // the beginning.
+  std::size_t good_length() const override { return 450; }
 
  private:
   Places places_;

@@ -25,6 +25,9 @@
 namespace orvane::consolidate {
 class Consolidator;
 }
+namespace orvane {
+class Meaning;
+}
 
 namespace orvane::mcp {
 
@@ -40,6 +43,7 @@ struct Services {
   // Which project a checkout belongs to. `place` is what an agent's bridge says of it, see fallback_scope.h.
   std::function<scope::Names(std::string_view place, const Viewer& viewer)> project_at{};
   consolidate::Consolidator* consolidator = nullptr;  // where a language model is configured
+  Meaning* meaning = nullptr;  // of a server that finds pages by it
 };
 
 struct ToolContext : Services {

@@ -24,6 +24,7 @@ const record::Table& SearchTimes::table() {
       "QueryTimings", {
                           record::optional<&S::fts_ms>("fts_ms").left_out(),
                           record::optional<&S::entity_ms>("entity_ms").left_out(),
+                          record::optional<&S::vector_ms>("vector_ms").left_out(),
                           record::optional<&S::graph_ms>("graph_ms").left_out(),
                           record::optional<&S::observation_ms>("observation_ms").left_out(),
                       });
@@ -190,7 +191,7 @@ void search_one(db::Connection& db, const std::optional<Scope>& project, const P
   std::vector<PageHit> hits;
   hits.reserve(search.found.size());
   for (auto& [row, details] : search.found) {
-    results.has_match |= !details.graph_rank;
+    results.has_match |= details.fts_rank || details.entity_rank || details.observation_rank;
     hits.push_back(rank(judge, db, row, std::move(details)));
   }
   for (PageHit& hit : best_of(hits, query.limit)) {

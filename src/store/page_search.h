@@ -3,6 +3,7 @@
 // tags, what people said of it) is weighed in at the end.
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -13,6 +14,7 @@
 #include "core/scope.h"
 #include "core/settings.h"
 #include "store/page_conditions.h"
+#include "store/page_vectors.h"
 #include "store/reader.h"
 #include "store/score_details.h"
 
@@ -26,6 +28,9 @@ struct PageQuery {
   bool includes_superseded = false;
   std::optional<Micros> as_of{};  // among the pages as they were then
   bool explains = false;          // tells also what did not count
+  // What the text means, and what the pages do. Without them words alone decide.
+  std::vector<float> meaning{};
+  std::shared_ptr<const PageVectors> vectors{};
 };
 
 struct PageHit {
@@ -44,6 +49,7 @@ struct PageHit {
 struct SearchTimes {
   std::optional<double> fts_ms;
   std::optional<double> entity_ms;
+  std::optional<double> vector_ms;
   std::optional<double> graph_ms;
   std::optional<double> observation_ms;
 
@@ -52,7 +58,7 @@ struct SearchTimes {
 
 struct PageResults {
   std::vector<PageHit> hits;
-  bool has_match = false;                 // not only pages that are linked with others
+  bool has_match = false;                 // not only pages that lie near it
   std::vector<std::string_view> sources;  // that were asked
   SearchTimes times;
 };

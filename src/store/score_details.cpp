@@ -31,6 +31,8 @@ const record::Table& ScoreDetails::table() {
   static const auto table = record::Table::of<S>("ScoreDetails", {
       optional<&S::fts_rank>("fts_rank").left_out(),
       optional<&S::fts_score>("fts_score").left_out(),
+      optional<&S::vector_rank>("vector_rank").left_out(),
+      optional<&S::cosine>("cosine").left_out(),
       optional<&S::graph_rank>("graph_rank").left_out(),
       optional<&S::graph_via>("graph_via").left_out(),
       optional<&S::entity_rank>("entity_rank").left_out(),

@@ -36,6 +36,8 @@ struct ScoreDetails {
   // Places among what the source found, from 1 on.
   std::optional<std::uint32_t> fts_rank;
   std::optional<double> fts_score;  // lower is better
+  std::optional<std::uint32_t> vector_rank;
+  std::optional<double> cosine;  // between what the question and the page mean
   std::optional<std::uint32_t> graph_rank;
   std::optional<GraphVia> graph_via;
   std::optional<std::uint32_t> entity_rank;

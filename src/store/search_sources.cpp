@@ -1,6 +1,7 @@
 #include "store/search_sources.h"
 
 #include <algorithm>
+#include <cmath>
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 #include <limits>
@@ -43,7 +44,8 @@ void find_by_words(Search& search) {
       .accepts = [&](std::int64_t row) { return search.pages(statement, row).next(); },
       .wanted = search.candidates,
       .enough = search.query.limit};
-  std::vector<TextMatch> matches = find_text(search.db, pages_text, query);
+  std::vector<TextMatch> matches = find_text(search.db, pages_text, query,
+                                             search.query.vectors ? &search.coverage : nullptr);
   if (search.query.as_of || search.query.includes_superseded) {
     std::ranges::move(find_text(search.db, earlier_pages_text, query), std::back_inserter(matches));
     std::ranges::stable_sort(matches, {}, &TextMatch::score);
@@ -191,6 +193,57 @@ void find_by_observations(Search& search) {
   }
 }
 
+// --- Meaning -------------------------------------------------------------------------------------
+
+// Joined by places, words and vectors found less together than words alone. So each page counts by
+// how much nearer it is than others, the whole source by how far the first few stand out, and the
+// words by how much of the question they cover: those that match by accident drown no answer.
+// Measured on 1,500 questions about long conversations and the wiki in tests/.
+void find_by_meaning(Search& search) {
+  constexpr double vector_weight = 0.7;
+  constexpr std::size_t wanted = 40;
+  constexpr std::size_t most_looked_at = 4000;
+  constexpr std::size_t of_many = 5;  // the sixth page: an answer stands in few
+  const PageVectors& vectors = *search.query.vectors;
+  const std::string statement =
+      fmt::format("SELECT 1 FROM pages pg WHERE pg.rowid = ?13 AND {}", search.eligible());
+
+  PageVectors::Comparison comparison =
+      vectors.compare(search.project->project, search.query.meaning);
+  std::vector<PageVectors::Similarity> nearest;
+  for (std::size_t i = 0; i < most_looked_at && nearest.size() < wanted; ++i) {
+    const auto next = comparison.next();
+    if (!next) break;
+    if (search.found.contains(next->page) || search.pages(statement, next->page).next())
+      nearest.push_back(*next);
+  }
+  if (nearest.empty()) return;
+
+  const double lead = nearest.front().cosine - comparison.average();
+  const auto near = [&](double cosine) {
+    // A single page is as near as any can be.
+    return lead > 1e-6 ? std::clamp((cosine - comparison.average()) / lead, 0.0, 1.0) : 1.0;
+  };
+  const double sure = nearest.size() > of_many ? 1 - near(nearest[of_many].cosine) : 1;
+  const double trust_in_words = std::pow(search.coverage, 3);
+  for (auto& [page, details] : search.found) {
+    for (double* part : {&details.rrf.fts, &details.rrf.entity, &details.rrf.graph})
+      *part *= trust_in_words;
+    if (details.rrf.observation) *details.rrf.observation *= trust_in_words;
+    details.cosine = vectors.cosine(page, comparison.question());
+  }
+  std::uint32_t place = 0;
+  for (const auto& [page, cosine] : nearest) {
+    if (near(cosine) == 0) break;
+    ScoreDetails& details = search.found[page];
+    details.vector_rank = ++place;
+    details.cosine = cosine;
+  }
+  for (auto& [page, details] : search.found)
+    if (details.cosine)
+      details.rrf.vector = first_place * vector_weight * sure * near(*details.cosine);
+}
+
 bool always(const Search&) {
   return true;
 }
@@ -199,6 +252,9 @@ bool in_a_project(const Search& search) {
 }
 bool in_the_present(const Search& search) {
   return search.project && !search.query.as_of;
+}
+bool by_meaning(const Search& search) {
+  return in_the_present(search) && search.query.vectors;
 }
 bool among_sessions(const Search& search) {
   constexpr std::string_view folder = "sessions/";
@@ -241,6 +297,7 @@ const std::vector<SearchSource>& search_sources() {
       {"fts", always, find_by_words, &SearchTimes::fts_ms},
       {"graph", in_the_present, find_by_links, &SearchTimes::graph_ms},
       {"observation", among_sessions, find_by_observations, &SearchTimes::observation_ms},
+      {"vector", by_meaning, find_by_meaning, &SearchTimes::vector_ms},  // weighs all others
   };
   return sources;
 }

@@ -44,6 +44,9 @@ class Search {
                    : read(reader.viewer.is_unrestricted, reader.viewer.person());
   }
 
+  // How much of the question the best page by words has, from 0 to 1.
+  double coverage = 0;
+
   // Pages by their row ids.
   std::unordered_map<std::int64_t, ScoreDetails> found;
 

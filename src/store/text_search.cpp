@@ -100,6 +100,19 @@ class Finder {
     return found;
   }
 
+  // What somebody wrote as an expression is there as a whole.
+  double coverage(std::int64_t row) const {
+    double all = missing_weight_;
+    double covered = 0;
+    const std::string statement =
+        fmt::format("SELECT 1 FROM {0} WHERE {0} MATCH ?1 AND rowid = ?2", table_.name);
+    for (const CountedWord& word : words_) {
+      all += word.weight;
+      if (db_.query(statement, word.term, row).next()) covered += word.weight;
+    }
+    return all > 0 ? covered / all : 1;
+  }
+
  private:
   std::string all_filters() const { return fmt::to_string(fmt::join(filters_, " AND ")); }
   std::string among_filtered(const std::string& expression) const {
@@ -153,8 +166,9 @@ class Finder {
     words.resize(std::min(words.size(), most_words));
     for (std::size_t i = 0; i < words.size(); ++i) {
       if (!count_word(table_.matches_beginnings ? fts::term(SearchWord(words[i]))
-                                                : fmt::format("\"{}\"", words[i])))
-        count_apart(words[i]);
+                                                : fmt::format("\"{}\"", words[i])) &&
+          !count_apart(words[i]))
+        missing_weight_ += weight_of(0);
       // "hot fix" is written "hotfix", too.
       if (i > 0) count_word(fmt::format("\"{}{}\"", words[i - 1], words[i]));
     }
@@ -171,24 +185,28 @@ class Finder {
       if (rows >= counted_rows) rows = filtered_rows;
       if (filtered_rows == 0) return false;
     }
-    // As BM25 has it, but even a word that most rows have tells something.
-    const double others = static_cast<double>(std::max<std::int64_t>(0, all_rows_ - rows));
-    const double weight = std::log(1 + (others + 0.5) / (static_cast<double>(rows) + 0.5));
-    words_.push_back({std::move(term), rows, weight});
+    words_.push_back({std::move(term), rows, weight_of(rows)});
     return true;
   }
 
+  // As BM25 has it, but even a word that most rows have tells something.
+  double weight_of(std::int64_t rows) const {
+    const double others = static_cast<double>(std::max<std::int64_t>(0, all_rows_ - rows));
+    return std::log(1 + (others + 0.5) / (static_cast<double>(rows) + 0.5));
+  }
+
   // A word that nobody has written may stand there as two: "email" as "e-mail".
-  void count_apart(std::string_view word) {
+  bool count_apart(std::string_view word) {
     constexpr std::size_t longest_word = 20;
-    if (word.size() > longest_word) return;
+    if (word.size() > longest_word) return false;
     std::string_view end = word;
     text::next_code_point(end);
     while (!end.empty()) {
       const std::string_view begin = word.substr(0, word.size() - end.size());
-      if (count_word(fmt::format("\"{} {}\"", begin, end))) return;
+      if (count_word(fmt::format("\"{} {}\"", begin, end))) return true;
       text::next_code_point(end);
     }
+    return false;
   }
 
   void rank_by_words(std::int64_t wanted) {
@@ -255,6 +273,7 @@ class Finder {
   // What to look for: an expression that somebody wrote, or words, the rarest first.
   std::string expression_;
   std::vector<CountedWord> words_;
+  double missing_weight_ = 0;  // of words that no row has
   const std::optional<std::string> cjk_expression_;
 
   std::unordered_map<std::int64_t, double> scores_;
@@ -263,8 +282,8 @@ class Finder {
 
 }  // namespace
 
-std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table,
-                                 const TextQuery& query) {
+std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, const TextQuery& query,
+                                 double* coverage) {
   Finder finder(db, table, query);
   std::vector<TextMatch> accepted;
   // Usually the first look is enough. Where few matches are accepted, it takes longer ones.
@@ -273,10 +292,11 @@ std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table,
     const Finder::Found found = finder.find(looked_at);
     for (const TextMatch& match : found.best) {
       if (query.accepts(match.row)) accepted.push_back(match);
-      if (std::ssize(accepted) == query.wanted) return accepted;
+      if (std::ssize(accepted) == query.wanted) break;
     }
     if (found.are_all || std::ssize(accepted) >= query.enough) break;
   }
+  if (coverage) *coverage = accepted.empty() ? 0 : finder.coverage(accepted.front().row);
   return accepted;
 }
 

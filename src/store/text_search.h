@@ -49,8 +49,9 @@ struct TextMatch {
   double score;  // lower is better, and never above zero
 };
 
-// The best first.
-std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table,
-                                 const TextQuery& query);
+// The best first. `coverage` becomes how much of the question that one has, from 0 to 1: each of its
+// words counts the more the fewer rows have it, and most where none has.
+std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, const TextQuery& query,
+                                 double* coverage = nullptr);
 
 }  // namespace orvane

@@ -31,6 +31,7 @@
 #include "cli/runtime_bounds.h"
 #include "cli/serve_lock.h"
 #include "cli/strangers_server.h"
+#include "consolidate/meaning.h"
 #include "consolidate/session_worker.h"
 #include "core/active_projects.h"
 #include "core/project_names.h"
@@ -166,7 +167,9 @@ class ServeRun {
   std::optional<FileLock> lock_;
   std::unique_ptr<llm::Chains> models_;
   digest::Sha256 consolidation_route_{};
+  std::optional<llm::EmbedderConfig> embedder_;
   std::unique_ptr<Store> store_;
+  std::unique_ptr<Meaning> meaning_;
   std::unique_ptr<AuthState> auth_;
   std::unique_ptr<Sanitizer> sanitizer_;
   std::unique_ptr<AdmissionChain> admission_;
@@ -207,6 +210,9 @@ void ServeRun::build_models() {
                              .max_background_per_project = config_.llm_max_background_per_project,
                              .max_people = std::max<std::size_t>(workers / 2, 1)});
   });
+  in_context("choosing the embedder from config",
+             [&] { embedder_ = llm::embedder_config(config_, env_); });
+  if (!embedder_) log_serve.info("embeddings are off: searches go by words alone");
   if (const llm::Model* const model = models_->find(llm::Workload::unspecified))
     log_serve.info("language model configured", {{"provider", model->name()}, {"model", model->model()}});
 }
@@ -232,6 +238,7 @@ void ServeRun::open_store() {
       config_.auth.new_projects_restricted ? AccessMode::restricted : AccessMode::open;
   in_context([&] { return fmt::format("opening store at {}", config_.data_dir.string()); },
              [&] { store_ = std::make_unique<Store>(config_.data_dir, new_projects); });
+  meaning_ = std::make_unique<Meaning>(*store_, std::move(embedder_));
 }
 
 void ServeRun::check_accounts() {
@@ -339,6 +346,8 @@ void ServeRun::start_schedule() {
                      [this](const std::stop_token& stop) { session_worker_->run(stop); });
   scheduler_.every(15min, "orvane-idle-end",
                    [this](const std::stop_token& stop) { session_ends_->end_silent(stop); });
+  scheduler_.every(2s, "orvane-meaning",
+                   [this](const std::stop_token& stop) { meaning_->work(stop); });
   // After a crowd or a large page: most of it is not used again soon.
   scheduler_.every(5min, "orvane-memory", [](const std::stop_token&) { give_back_free_memory(); });
   scheduler_.every(60s, "orvane-history", [this](const std::stop_token& stop) {
@@ -352,7 +361,7 @@ void ServeRun::build_mcp_server() {
                                                      [this](std::string_view place, const Viewer& viewer) {
                                                        return context_->project_at(place, viewer);
                                                      },
-                                                     consolidator_.get()},
+                                                     consolidator_.get(), meaning_.get()},
                                        args_.mcp_tool_profile.value_or(mcp::ToolProfile::full));
 }
 
@@ -407,7 +416,7 @@ http::Router ServeRun::routes() const {
   for_programs.merge(hooks::routes(*context_));
   for_programs.limit_body(10 * 1024 * 1024);
   for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
-                              session_worker_.get()}));
+                              session_worker_.get(), meaning_.get()}));
 
   http::Router router = protect(std::move(for_programs), *auth_);
   router.get("/healthz", [this](const http::Request&) {
@@ -448,6 +457,7 @@ bool ServeRun::stop_stdio(std::string_view signal) {
 int ServeRun::serve_until_signalled() {
   const std::string_view signal = end_signals_.wait();
   models_->stop();  // their answers may take minutes
+  meaning_->stop();
   bool is_over = stdio_ ? stop_stdio(signal) : stop_listening(signal);
   is_over &= ends_in_time(!watcher_ || watcher_->stop(grace),
                           "wiki watcher did not stop within the shutdown grace period");

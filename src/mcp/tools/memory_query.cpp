@@ -6,6 +6,7 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "consolidate/meaning.h"
 #include "core/agent_kind.h"
 #include "core/match_snippet.h"
 #include "core/project_names.h"
@@ -87,6 +88,8 @@ class Query {
         reader_(context.reader()) {}
 
   json::Value run() {
+    if (context_.meaning && plan_.reach != Reach::everywhere)
+      context_.meaning->add_to(plan_.query, context_.stop);
     context_.store.read([&](db::Connection& db) {
       switch (plan_.reach) {
         case Reach::everywhere:

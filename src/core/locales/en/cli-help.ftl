@@ -154,6 +154,12 @@ cli-help-root-mcp-bridge-channel-help = Opt the bridge into one push channel for
 
 cli-help-root-hook-drain-about = Hidden hook spool drainer used by native session-end hooks
 
+cli-help-root-embed-about = Let searches find pages by what they mean: embed those that are not yet
+cli-help-root-embed-dry-run-help = Report what would be embedded without changing anything
+cli-help-root-embed-force-help = Embed pages again that are up to date. Without `--project`, those of every project of the workspace
+cli-help-root-embed-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-embed-project-help = Project name. When omitted, auto-derived from the current project
+
 cli-help-root-llm-test-about = Smoke-test an LLM provider by sending one prompt
 cli-help-root-llm-test-server-help = Probe the server's own configured provider instead of building one from this shell's environment
 cli-help-root-llm-test-server-long-help =

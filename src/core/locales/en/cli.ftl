@@ -268,6 +268,9 @@ cli-auth-enable-mcp-other = mcp { $client }: targets { $url }, another server; l
 cli-auth-enable-mcp-by-hand = mcp { $client }: needs a manual change: { $reason }
 cli-auth-enable-restart = Restart the orvane server for it to require the token.
 
+cli-embed-dry-run = dry-run: would embed { $count } page(s), { $skipped } already up-to-date
+cli-embed-failed = { $failed } page(s) failed to embed ({ $embedded } embedded, { $skipped } skipped); run `orvane embed` again to retry them
+
 cli-llm-test-server-provider = --- server provider: { $provider } / { $model } ({ $latency } ms) ---
 cli-llm-test-model = --- model: { $model } ---
 cli-llm-test-usage = --- usage: in={ $input } out={ $output } ---

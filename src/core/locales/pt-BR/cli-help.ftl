@@ -154,6 +154,12 @@ cli-help-root-mcp-bridge-channel-help = Liga a ponte a um canal de avisos para a
 
 cli-help-root-hook-drain-about = Envio oculto da fila de hooks, usado pelos hooks nativos de fim de sessão
 
+cli-help-root-embed-about = Permite achar páginas pelo que significam: gera os embeddings das que ainda não têm
+cli-help-root-embed-dry-run-help = Mostra o que seria gerado, sem mudar nada
+cli-help-root-embed-force-help = Gera de novo também os das páginas em dia. Sem `--project`, os de todos os projetos do workspace
+cli-help-root-embed-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-embed-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
+
 cli-help-root-llm-test-about = Testa um provedor LLM enviando um prompt
 cli-help-root-llm-test-server-help = Testa o provedor configurado no próprio servidor, em vez de montar um com o ambiente deste shell
 cli-help-root-llm-test-server-long-help =

@@ -272,6 +272,9 @@ cli-auth-enable-mcp-other = mcp { $client }: aponta para { $url }, outro servido
 cli-auth-enable-mcp-by-hand = mcp { $client }: precisa de uma mudança manual: { $reason }
 cli-auth-enable-restart = Reinicie o servidor do orvane para que ele exija o token.
 
+cli-embed-dry-run = simulação: geraria os embeddings de { $count } página(s); { $skipped } já em dia
+cli-embed-failed = { $failed } página(s) sem embeddings por falha ({ $embedded } geradas, { $skipped } em dia); rode `orvane embed` de novo para tentar outra vez
+
 cli-llm-test-server-provider = --- provedor do servidor: { $provider } / { $model } ({ $latency } ms) ---
 cli-llm-test-model = --- modelo: { $model } ---
 cli-llm-test-usage = --- uso: entrada={ $input } saída={ $output } ---

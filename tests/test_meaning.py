@@ -1,0 +1,96 @@
+"""Pages are found by what they mean: a stand-in for an embedding service knows a few subjects."""
+
+import http.server
+import json
+import threading
+import time
+import unittest
+
+import harness
+
+SUBJECTS = [("log in", "oauth"), ("backup", "nightly dump"), ("bread", "flour")]
+
+
+class EmbeddingService:
+    def __init__(self):
+        self.is_away = False
+        service = self
+
+        class Handler(http.server.BaseHTTPRequestHandler):
+            def log_message(self, *_):
+                pass
+
+            def do_POST(self):
+                text = json.loads(self.rfile.read(int(self.headers["content-length"])))["input"].lower()
+                vector = [1.0 if any(word in text for word in words) else 0.1 for words in SUBJECTS]
+                body = json.dumps({"data": [{"embedding": vector}]}).encode()
+                self.send_response(500 if service.is_away else 200)
+                self.send_header("content-length", str(len(body)))
+                self.end_headers()
+                self.wfile.write(body)
+
+        self.server = http.server.ThreadingHTTPServer(("127.0.0.1", 0), Handler)
+        self.url = f"http://127.0.0.1:{self.server.server_port}/v1"
+        threading.Thread(target=self.server.serve_forever, args=[0.01], daemon=True).start()
+
+    def close(self):
+        self.server.shutdown()
+        self.server.server_close()
+
+
+class MeaningTest(harness.TestCase):
+    def wait_for(self, condition):
+        end = time.monotonic() + 30
+        while not condition():
+            self.assertLess(time.monotonic(), end, "".join(self.server.log))
+            time.sleep(0.05)
+
+    def write(self, path, body):
+        status, _, answer = self.server.request("POST", "/admin/write-page", {
+            "workspace": "default", "project": "scratch", "path": path, "title": path, "body": body})
+        self.assertEqual(status, 200, answer)
+
+    def first(self, question):
+        call = {"jsonrpc": "2.0", "id": 1, "method": "tools/call",
+                "params": {"name": "memory_query", "arguments": {"query": question}}}
+        answer = json.loads(self.server.request("POST", "/mcp", call)[2]["result"]["content"][0]["text"])
+        return answer["hits"][0]["path"] if answer["hits"] else None
+
+    def test_questions_without_a_common_word_find_their_page(self):
+        service = EmbeddingService()
+        self.addCleanup(service.close)
+        self.server = self.start_server(
+            ORVANE_EMBEDDING_PROVIDER="openai-compat", ORVANE_EMBEDDING_BASE_URL=service.url,
+            ORVANE_EMBEDDING_MODEL="subjects", ORVANE_EMBEDDING_DIM="3")
+        self.write("notes/access.md", "OAuth tokens live for one hour.")
+        self.write("notes/copies.md", "A nightly dump goes to the second disk.")
+        self.wait_for(lambda: self.first("how do we log in") == "notes/access.md")
+        # Written later, and found soon.
+        self.write("notes/kitchen.md", "Flour is on the left.")
+        self.wait_for(lambda: self.first("who has bread") == "notes/kitchen.md")
+
+        search = "/admin/search?workspace=default&project=scratch&limit=10&q=who+has+bread"
+        self.assertEqual(self.server.request("GET", search)[2][0]["path"], "notes/kitchen.md")
+
+        def embed(*words):
+            return self.run_program("embed", "--workspace", "default", "--project", "scratch", *words,
+                                    ORVANE_SERVER_URL=self.server.url)
+        self.assertIn("would embed 0 page(s), 3 already", embed("--dry-run").stdout)
+        self.assertEqual(json.loads(embed("--force").stdout)["embedded"], 3)
+
+        service.is_away = True
+        self.assertIn("3 page(s) failed", embed("--force").stderr)
+        self.assertIsNone(self.first("how do we log in"))
+        self.assertEqual(self.first("nightly"), "notes/copies.md")
+
+    def test_without_network_words_serve(self):
+        # A proxy that nobody listens at: no request leaves the machine.
+        self.server = self.start_server(ORVANE_EMBEDDING_PROVIDER="local", HTTPS_PROXY="http://127.0.0.1:1")
+        self.write("notes/copies.md", "A nightly dump goes to the second disk.")
+        self.wait_for(lambda: any("could not fetch the model" in line and "next start tries again" in line
+                                  for line in self.server.log))
+        self.assertEqual(self.first("nightly"), "notes/copies.md")
+
+
+if __name__ == "__main__":
+    unittest.main()
