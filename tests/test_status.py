@@ -45,6 +45,20 @@ class StatusTest(unittest.TestCase):
         self.assertEqual([(f["name"], f["weight"]) for f in report["findings"]], [("file-left-out", "hint")])
         self.assertIn(str(stray), report["findings"][0]["text"])
 
+    def test_monitoring_reads_the_counts(self):
+        server = harness.Server(self.data)
+        self.addCleanup(server.stop)
+        event = {"hook_event_name": "UserPromptSubmit", "session_id": "s", "cwd": str(self.data), "prompt": "hello"}
+        server.request("POST", "/hook?event=user-prompt-submit&agent=claude-code", event)
+        status, headers, text = server.request("GET", "/admin/metrics")
+        self.assertEqual((status, headers["content-type"]), (200, "text/plain; version=0.0.4; charset=utf-8"))
+        lines = text.decode().splitlines()
+        self.assertIn('orvane_hook_admissions_total{result="accepted"} 1', lines)
+        families = [line.split()[2] for line in lines if line.startswith("# TYPE")]
+        self.assertEqual(len(families), len(set(families)))
+        for line in lines:
+            self.assertRegex(line, r'^(# (HELP|TYPE) orvane_\w+ .+|orvane_\w+(\{\w+="[\w-]+"\})? \d+)$')
+
     def test_without_a_server_the_files_tell(self):
         url = f"http://127.0.0.1:{harness.free_port()}"
         subprocess.run([harness.PROGRAM, "--data-dir", self.data, "hook", "--agent", "claude-code", "--event", "session-start"],
