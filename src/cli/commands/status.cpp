@@ -1,6 +1,7 @@
 #include "cli/commands/status.h"
 
 #include <algorithm>
+#include <chrono>
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 
@@ -13,6 +14,9 @@
 
 namespace orvane::cli {
 namespace {
+
+// A server that takes longer is of no use to agents either.
+constexpr std::chrono::seconds patience{5};
 
 struct StatusArgs {
   bool json = false;
@@ -38,7 +42,7 @@ Status look(const Invocation& invocation) {
                 .capture_mode = stored_capture_mode(data_dir)};
   Diagnosis& diagnosis = status.diagnosis;
   Findings findings(invocation.localizer, own_command(invocation.globals, invocation.env));
-  ServerClient server(configured_server(invocation), invocation.localizer);
+  ServerClient server(configured_server(invocation, patience), invocation.localizer, patience);
   diagnosis.server = display_server_url(server.target());
   try {
     status.report = server.get_json<admin::StatusAnswer>("/admin/status");
