@@ -10,6 +10,7 @@
 #include "admin/embed.h"
 #include "admin/handoffs.h"
 #include "admin/llm_probe.h"
+#include "admin/metrics.h"
 #include "admin/open_sessions.h"
 #include "admin/projects.h"
 #include "admin/read_page.h"
@@ -130,6 +131,7 @@ http::Handler operation(const Services& services, Answer (*run)(const Context&))
 http::Router routes(const Services& services) {
   http::Router router;
   router.get("/admin/status", operation(services, status));
+  router.get("/admin/metrics", [services](const http::Request&) { return metrics(services); });
   router.get("/admin/projects", operation(services, list_projects));
   router.get("/admin/open-sessions", operation(services, open_sessions));
   router.get("/admin/search", operation(services, search));

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <cstdio>
 #include <filesystem>
 #include <string>
@@ -42,6 +43,9 @@ std::string terminal_safe_line(std::string_view text);
 
 // A path for messages and configuration files: valid UTF-8 without control characters.
 std::string display_path(const std::filesystem::path& path);
+
+// "3.25 MiB"
+std::string shown_size(std::uintmax_t bytes);
 
 // --- Reports -------------------------------------------------------------------------------------
 

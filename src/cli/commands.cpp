@@ -34,6 +34,7 @@
 #include "cli/commands/server.h"
 #include "cli/commands/setup.h"
 #include "cli/commands/setup_agent.h"
+#include "cli/commands/status.h"
 #include "cli/commands/uninstall.h"
 #include "cli/commands/write_page.h"
 
@@ -43,6 +44,7 @@ std::span<const CommandEntry> all_commands() {
   static constexpr CommandEntry entries[] = {
       {"setup", setup_command},
       {"doctor", doctor_command},
+      {"status", status_command},
       {"init", init_command},
       {"healthcheck", healthcheck_command},
       {"handoffs", handoffs_command},

@@ -15,8 +15,10 @@ const record::Table& Counts::table() {
 
 Counts all_counts(db::Connection& db) {
   const auto count = [&](std::string_view sql) { return db.value<std::uint64_t>(sql); };
+  // SQLite counts a whole table without reading its rows: 0.1 ms for 100,000 of them, where a
+  // condition takes 15 ms. The search index has a row for each present page.
   return {
-      .pages_latest = count("SELECT COUNT(*) FROM pages WHERE is_latest = 1"),
+      .pages_latest = count("SELECT COUNT(*) FROM pages_fts_docsize"),
       .pages_all = count("SELECT COUNT(*) FROM pages"),
       .sessions = count("SELECT COUNT(*) FROM sessions"),
       .observations = count("SELECT COUNT(*) FROM observations"),

@@ -50,18 +50,6 @@ std::string shown_name(AgentKind agent) {
   return shown;
 }
 
-std::string shown_size(std::uintmax_t bytes) {
-  if (bytes < 1024) return fmt::format("{} B", bytes);
-  double size = static_cast<double>(bytes) / 1024;
-  std::string_view unit = "KiB";
-  for (const std::string_view larger : {"MiB", "GiB"}) {
-    if (size < 1024) break;
-    size /= 1024;
-    unit = larger;
-  }
-  return fmt::format("{:.2f} {}", size, unit);
-}
-
 std::string list_of(const std::vector<Asset>& assets) {
   std::string list;
   for (const Asset& asset : assets)

@@ -17,20 +17,12 @@ struct DoctorArgs {
 };
 
 json::Value to_json(const Diagnosis& diagnosis) {
-  json::Array findings;
-  for (const Finding& finding : diagnosis.findings)
-    findings.push_back(
-        {{"name", finding.name},
-         {"weight", finding.weight == Finding::Weight::problem ? "problem" : "hint"},
-         {"agent", finding.agent.empty() ? json::Value() : json::Value(finding.agent)},
-         {"text", finding.text},
-         {"advice", finding.advice}});
   return {{"server", diagnosis.server},
           {"server_unreachable", !diagnosis.server_answers},
           {"identity", diagnosis.identity ? record::to_json(*diagnosis.identity) : nullptr},
           {"spool", {{"pending", diagnosis.waiting_events}}},
           {"connected", json::Array(diagnosis.connected.begin(), diagnosis.connected.end())},
-          {"findings", std::move(findings)}};
+          {"findings", to_json(diagnosis.findings)}};
 }
 
 void print(const Diagnosis& diagnosis, const Invocation& invocation) {

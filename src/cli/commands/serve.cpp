@@ -98,7 +98,9 @@ bool in_container(const ProcessEnv& env) {
 class ServeRun {
  public:
   ServeRun(const ServeArgs& args, const Invocation& invocation)
-      : args_(args), config_(invocation.config), env_(invocation.env) {}
+      : args_(args), config_(invocation.config), env_(invocation.env) {
+    if (args.bind) config_.bind = *args.bind;
+  }
 
   int run() {
     for (const auto& [name, phase] : phases) {
@@ -160,7 +162,7 @@ class ServeRun {
   };
 
   const ServeArgs& args_;
-  const Config& config_;
+  Config config_;
   const ProcessEnv& env_;
 
   const EndSignals end_signals_;
@@ -367,7 +369,7 @@ void ServeRun::build_mcp_server() {
 
 void ServeRun::bind_listener() {
   if (args_.transport == Transport::stdio) return;
-  const std::string bind = args_.bind.value_or(config_.bind);
+  const std::string& bind = config_.bind;
   const RuntimeBounds bounds = runtime_bounds(env_);
   http::ServerOptions options{.bind = bind,
                               .tcp_keepalive = std::chrono::seconds(config_.tcp_keepalive_secs)};

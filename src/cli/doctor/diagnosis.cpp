@@ -10,16 +10,15 @@
 #include "base/settings_file.h"
 #include "base/terminal.h"
 #include "base/text.h"
-#include "base/time.h"
 #include "base/toml_document.h"
 #include "cli/agents/codex_trust.h"
 #include "cli/agents/table.h"
 #include "cli/checkout.h"
 #include "cli/doctor/agents.h"
 #include "cli/doctor/leftovers.h"
+#include "cli/doctor/memory.h"
 #include "cli/doctor/servers.h"
 #include "cli/hook/checkout_rules.h"
-#include "cli/hook/spool.h"
 #include "cli/own_command.h"
 
 namespace orvane::cli {
@@ -27,25 +26,6 @@ namespace {
 
 namespace fs = std::filesystem;
 using namespace std::chrono_literals;
-
-constexpr std::uint64_t usual_wait_ms = 10 * 60 * 1000;  // for the next turn of an agent
-
-void check_spool(Diagnosis& diagnosis, Findings& findings, const fs::path& data_dir) {
-  spool::Waiting all = spool::waiting_in(spool::directory(data_dir));
-  for (const fs::path& queue : spool::queues(data_dir)) {
-    const spool::Waiting waiting = spool::waiting_in(queue);
-    if (waiting.events == 0) continue;
-    all.oldest_ms =
-        all.events == 0 ? waiting.oldest_ms : std::min(all.oldest_ms, waiting.oldest_ms);
-    all.events += waiting.events;
-    if (waiting.events >= spool::most_entries)
-      findings.problem("spool-full", {{"count", waiting.events}});
-  }
-  diagnosis.waiting_events = all.events;
-  const std::uint64_t now_ms = now_micros() / 1000;
-  if (all.events > 0 && diagnosis.server_answers && all.oldest_ms + usual_wait_ms < now_ms)
-    findings.problem("events-waiting", {{"count", all.events}});
-}
 
 void check_data_directory(Findings& findings, const fs::path& data_dir) {
   std::error_code missing;
@@ -97,6 +77,17 @@ void Finding::print() const {
   const bool is_problem = weight == Weight::problem;
   write_stdout(fmt::format("{} {}\n    {}\n", is_problem ? "✗" : "·", terminal_safe_line(text),
                            terminal_safe_line(advice)));
+}
+
+json::Value to_json(const std::vector<Finding>& findings) {
+  json::Array all;
+  for (const Finding& finding : findings)
+    all.push_back({{"name", finding.name},
+                   {"weight", finding.weight == Finding::Weight::problem ? "problem" : "hint"},
+                   {"agent", finding.agent.empty() ? json::Value() : json::Value(finding.agent)},
+                   {"text", finding.text},
+                   {"advice", finding.advice}});
+  return all;
 }
 
 void Findings::add(Finding::Weight weight, std::string_view name,

@@ -24,6 +24,7 @@ struct Finding {
 
   void print() const;
 };
+json::Value to_json(const std::vector<Finding>& findings);
 
 // Texts are the messages cli-doctor-<name> and cli-doctor-<name>-fix, with the same arguments.
 class Findings {
@@ -53,8 +54,9 @@ struct Diagnosis {
   bool server_answers = false;
   std::optional<Identity> identity;  // who we are to it
   std::size_t waiting_events = 0;
-  std::vector<std::string> connected;  // agents that report to orvane
-  std::vector<Finding> findings;       // problems first
+  std::optional<std::uint64_t> oldest_event_ms;  // when the first of them was made
+  std::vector<std::string> connected;            // agents that report to orvane
+  std::vector<Finding> findings;                 // problems first
 };
 
 Diagnosis diagnose(const Invocation& invocation);

@@ -38,15 +38,6 @@ ServerState look_at(const std::string& url, const std::string& token, const Loca
   return state;
 }
 
-// What starts the server of this machine, for whoever has to type it.
-std::string start_command(const Invocation& invocation) {
-  const UserService service(invocation.env);
-  const std::string orvane = own_command(invocation.globals, invocation.env);
-  if (!service.has_manager()) return orvane + " serve --transport http";
-  return service.unit() == UserService::Unit::missing ? orvane + " setup"
-                                                      : "systemctl --user restart orvane";
-}
-
 void check_silence(Servers& servers, const std::string& url, Findings& findings,
                    const Invocation& invocation) {
   const Config& config = invocation.config;
@@ -69,6 +60,14 @@ void check_silence(Servers& servers, const std::string& url, Findings& findings,
 }
 
 }  // namespace
+
+std::string start_command(const Invocation& invocation) {
+  const UserService service(invocation.env);
+  const std::string orvane = own_command(invocation.globals, invocation.env);
+  if (!service.has_manager()) return orvane + " serve --transport http";
+  return service.unit() == UserService::Unit::missing ? orvane + " setup"
+                                                      : "systemctl --user restart orvane";
+}
 
 void Servers::ask(const std::string& url, const std::string& token) {
   auto& answer = asked_[{url, token}];

@@ -30,6 +30,9 @@ class Servers {
   std::map<std::pair<std::string, std::string>, std::shared_future<ServerState>> asked_;
 };
 
+// What starts the server of this machine, for whoever has to type it.
+std::string start_command(const Invocation& invocation);
+
 // The configured server: whether it is there, and takes our tokens.
 void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
                   const Invocation& invocation);

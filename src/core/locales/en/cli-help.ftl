@@ -182,6 +182,9 @@ cli-help-root-auth-logout-about = Remove stored provider credentials
 cli-help-root-auth-logout-provider-help = Provider to sign out from
 cli-help-root-auth-status-about = Show stored provider auth state without printing secrets
 
+cli-help-root-status-about = Say whether memory works: what is stored, what waits, which model answers, and what to do
+cli-help-root-status-json-help = Emit the report as JSON instead of human-readable text
+
 cli-help-root-recover-about = Recover history a server outage missed: drain the local hook spool. Safe to re-run
 cli-help-root-recover-json-help = Print the machine-readable report as JSON on stdout
 

@@ -329,6 +329,38 @@ cli-setup-page-unused = The page is closed. Nothing was changed.
 cli-setup-page-finishing = Setup still runs. It comes to its end first.
 cli-setup-page-problems = setup finished with problems: run `{ $orvane } setup` to see them here
 
+cli-status-works = ✓ memory works: orvane { $version } answers at { $url }
+cli-status-troubled = orvane { $version } answers at { $url }, but something is wrong:
+cli-status-no-server = Memory does not work at the moment:
+cli-status-stored = { "  " }stored:      pages { $pages }, sessions { $sessions }, events of agents { $events }
+cli-status-last-event = { "  " }last event:  { $time }
+cli-status-waiting = { "  " }waiting:     { $what }
+cli-status-nothing = nothing
+cli-status-waiting-events =
+    { $count ->
+        [one] { $count } event on this machine (made { $time })
+       *[other] { $count } events on this machine (the first { $time })
+    }
+cli-status-waiting-sessions =
+    { $count ->
+        [one] { $count } session for its page
+       *[other] { $count } sessions for their pages
+    }
+cli-status-waiting-writes =
+    { $count ->
+        [one] { $count } write
+       *[other] { $count } writes
+    }
+cli-status-model = { "  " }model:       { $model }
+cli-status-task-model = { "  " }{ "  " }{ $task }: { $model }
+cli-status-no-model = none; rules write the pages of sessions
+cli-status-embedding = { "  " }embeddings:  { $model }
+cli-status-no-embedding = none; searches go by words
+cli-status-unused = { $model }: not asked yet
+cli-status-files = { "  " }data:        { $path } (database: { $size })
+cli-status-no-files = { "  " }data:        { $path } holds no database yet
+cli-status-allowlist = { "  " }capture:     only repositories with a .orvane.toml
+
 cli-doctor-server = ✓ the server at { $url } answers
 cli-doctor-connected = ✓ connected: { $agents }
 cli-doctor-configuration-broken = The configuration can't be used: { $reason }
@@ -357,6 +389,32 @@ cli-doctor-spool-full = { $count } events wait for a server, and no more are kep
 cli-doctor-spool-full-fix = { $orvane } recover
 cli-doctor-events-waiting = { $count } event(s) of agents wait, though the server answers.
 cli-doctor-events-waiting-fix = { $orvane } recover
+cli-doctor-no-report = The server gives no report: { $reason }
+cli-doctor-no-report-fix = { $orvane } doctor
+cli-doctor-other-version = The server is orvane { $server }, this program { $own }.
+cli-doctor-other-version-fix = { $command }
+cli-doctor-remote-other-version = The server is orvane { $server }, this program { $own }.
+cli-doctor-remote-other-version-fix = Upgrade the older one.
+cli-doctor-disk-full = Only { $free } are free for { $path }.
+cli-doctor-disk-full-fix = Make room on that disk: without it nothing more can be kept.
+cli-doctor-events-failed = { $count } event(s) of agents could not be stored since the server started.
+cli-doctor-events-failed-fix = The server's log says why: `journalctl --user -u orvane`, where it is your own service.
+cli-doctor-events-refused = The server has refused { $count } event(s) of agents since it started: they came without a valid token.
+cli-doctor-events-refused-fix = Run `{ $orvane } doctor` where those agents work.
+cli-doctor-sessions-paused = Sessions wait for their pages until { $time }, as the model refuses: { $reason }
+cli-doctor-sessions-paused-fix = { $orvane } llm-test --server
+cli-doctor-model-failing = The language model { $model } fails: { $reason }
+cli-doctor-model-failing-fix = { $orvane } llm-test --server
+cli-doctor-embedding-failing = The embedding model { $model } fails, so searches go by words alone: { $reason }
+cli-doctor-embedding-failing-fix = Check its key and address in the server's configuration.
+cli-doctor-sessions-failed = No model could write the pages of { $count } session(s), the last time because of: { $reason }
+cli-doctor-sessions-failed-fix = { $orvane } call memory_consolidate '{ "{" }"session_id":"{ $session }"{ "}" }'
+cli-doctor-history-failing = Changes of pages do not get into the history in { $path }: { $reason }
+cli-doctor-history-failing-fix = Mend that, then run `{ $orvane } commit`.
+cli-doctor-file-left-out = { $path } is no part of the memory's history: { $reason }
+cli-doctor-file-left-out-fix = Change or move the file. It is taken in by itself then.
+cli-doctor-more-left-out = { $count } more file(s) are left out of the history.
+cli-doctor-more-left-out-fix = { $orvane } status --json
 cli-doctor-data-shared = Other accounts of this machine may write into { $path }, and read what you tell your agents.
 cli-doctor-data-shared-fix = { $command }
 cli-doctor-no-agents = No agent reports to orvane.

@@ -333,6 +333,38 @@ cli-setup-page-unused = A página está fechada. Nada foi alterado.
 cli-setup-page-finishing = A configuração ainda está em andamento. Ela termina primeiro.
 cli-setup-page-problems = a configuração terminou com problemas: execute `{ $orvane } setup` para vê-los aqui
 
+cli-status-works = ✓ a memória funciona: orvane { $version } responde em { $url }
+cli-status-troubled = orvane { $version } responde em { $url }, mas há algo errado:
+cli-status-no-server = A memória não funciona no momento:
+cli-status-stored = { "  " }guardado:        páginas { $pages }, sessões { $sessions }, eventos de agentes { $events }
+cli-status-last-event = { "  " }último evento:   { $time }
+cli-status-waiting = { "  " }em espera:       { $what }
+cli-status-nothing = nada
+cli-status-waiting-events =
+    { $count ->
+        [one] { $count } evento nesta máquina (de { $time })
+       *[other] { $count } eventos nesta máquina (o primeiro de { $time })
+    }
+cli-status-waiting-sessions =
+    { $count ->
+        [one] { $count } sessão pela sua página
+       *[other] { $count } sessões pelas suas páginas
+    }
+cli-status-waiting-writes =
+    { $count ->
+        [one] { $count } gravação
+       *[other] { $count } gravações
+    }
+cli-status-model = { "  " }modelo:          { $model }
+cli-status-task-model = { "  " }{ "  " }{ $task }: { $model }
+cli-status-no-model = nenhum; regras escrevem as páginas das sessões
+cli-status-embedding = { "  " }embeddings:      { $model }
+cli-status-no-embedding = nenhum; as buscas vão pelas palavras
+cli-status-unused = { $model }: ainda não consultado
+cli-status-files = { "  " }dados:           { $path } (banco de dados: { $size })
+cli-status-no-files = { "  " }dados:           { $path } ainda não tem banco de dados
+cli-status-allowlist = { "  " }captura:         só repositórios com um .orvane.toml
+
 cli-doctor-server = ✓ o servidor em { $url } responde
 cli-doctor-connected = ✓ conectados: { $agents }
 cli-doctor-configuration-broken = A configuração não pode ser usada: { $reason }
@@ -361,6 +393,32 @@ cli-doctor-spool-full = { $count } eventos esperam por um servidor, e não cabem
 cli-doctor-spool-full-fix = { $orvane } recover
 cli-doctor-events-waiting = { $count } evento(s) de agentes esperam, embora o servidor responda.
 cli-doctor-events-waiting-fix = { $orvane } recover
+cli-doctor-no-report = O servidor não dá um relatório: { $reason }
+cli-doctor-no-report-fix = { $orvane } doctor
+cli-doctor-other-version = O servidor é o orvane { $server }, este programa o { $own }.
+cli-doctor-other-version-fix = { $command }
+cli-doctor-remote-other-version = O servidor é o orvane { $server }, este programa o { $own }.
+cli-doctor-remote-other-version-fix = Atualize o mais antigo.
+cli-doctor-disk-full = Só há { $free } livres para { $path }.
+cli-doctor-disk-full-fix = Libere espaço nesse disco: sem ele nada mais pode ser guardado.
+cli-doctor-events-failed = { $count } evento(s) de agentes não puderam ser guardados desde o início do servidor.
+cli-doctor-events-failed-fix = O log do servidor diz por quê: `journalctl --user -u orvane`, se ele for o seu próprio serviço.
+cli-doctor-events-refused = O servidor recusou { $count } evento(s) de agentes desde o seu início: vieram sem um token válido.
+cli-doctor-events-refused-fix = Execute `{ $orvane } doctor` onde esses agentes trabalham.
+cli-doctor-sessions-paused = As sessões esperam pelas suas páginas até { $time }, pois o modelo recusa: { $reason }
+cli-doctor-sessions-paused-fix = { $orvane } llm-test --server
+cli-doctor-model-failing = O modelo de linguagem { $model } falha: { $reason }
+cli-doctor-model-failing-fix = { $orvane } llm-test --server
+cli-doctor-embedding-failing = O modelo de embeddings { $model } falha, e as buscas vão só pelas palavras: { $reason }
+cli-doctor-embedding-failing-fix = Verifique a chave e o endereço dele na configuração do servidor.
+cli-doctor-sessions-failed = Nenhum modelo pôde escrever as páginas de { $count } sessão(ões), da última vez por causa de: { $reason }
+cli-doctor-sessions-failed-fix = { $orvane } call memory_consolidate '{ "{" }"session_id":"{ $session }"{ "}" }'
+cli-doctor-history-failing = As mudanças de páginas não entram no histórico em { $path }: { $reason }
+cli-doctor-history-failing-fix = Corrija isso e execute `{ $orvane } commit`.
+cli-doctor-file-left-out = { $path } não faz parte do histórico da memória: { $reason }
+cli-doctor-file-left-out-fix = Altere ou mova o arquivo. Depois ele entra por si mesmo.
+cli-doctor-more-left-out = Mais { $count } arquivo(s) ficam fora do histórico.
+cli-doctor-more-left-out-fix = { $orvane } status --json
 cli-doctor-data-shared = Outras contas desta máquina podem escrever em { $path } e ler o que você diz aos agentes.
 cli-doctor-data-shared-fix = { $command }
 cli-doctor-no-agents = Nenhum agente relata ao orvane.

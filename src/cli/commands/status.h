@@ -1,0 +1,10 @@
+// `orvane status`: whether memory works, on one screen.
+#pragma once
+
+#include "cli/command.h"
+
+namespace orvane::cli {
+
+Command status_command();
+
+}  // namespace orvane::cli

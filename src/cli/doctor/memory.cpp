@@ -1,0 +1,101 @@
+#include "cli/doctor/memory.h"
+
+#include <algorithm>
+
+#include "base/terminal.h"
+#include "base/time.h"
+#include "cli/config.h"
+#include "cli/doctor/servers.h"
+#include "cli/hook/spool.h"
+
+namespace orvane::cli {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr std::uint64_t usual_wait_ms = 10 * 60 * 1000;  // for the next turn of an agent
+// Git and SQLite need room for copies of what they change.
+constexpr std::uint64_t least_free_bytes = 256 << 20;
+
+std::string name_of(const llm::RoleHealth& role) {
+  return role.provider.value_or("?") + "/" + role.model.value_or("?");
+}
+
+std::string reason_of(const llm::RoleHealth& role) {
+  if (role.last_error_message) return *role.last_error_message;
+  return role.last_error_status ? fmt::format("HTTP status {}", *role.last_error_status) : "?";
+}
+
+void check_models(const admin::StatusAnswer& report, Findings& findings) {
+  const llm::RoleHealth& model = report.providers.llm;
+  const llm::RoleHealth& embedding = report.providers.embedding;
+  const consolidation_queue::Report& queue = report.consolidation;
+  if (queue.paused_until)
+    findings.problem("sessions-paused",
+                     {{"time", *queue.paused_until}, {"reason", queue.pause_reason.value_or("?")}});
+  else if (model.status == llm::HealthStatus::error)
+    findings.problem("model-failing", {{"model", name_of(model)}, {"reason", reason_of(model)}});
+  if (embedding.status == llm::HealthStatus::error)
+    findings.problem("embedding-failing",
+                     {{"model", name_of(embedding)}, {"reason", reason_of(embedding)}});
+  if (!queue.failed_sessions.empty())
+    findings.hint("sessions-failed", {{"count", queue.failed},
+                                      {"session", queue.failed_sessions.front().session_id},
+                                      {"reason", queue.failed_sessions.front().last_error}});
+}
+
+void check_history(const admin::StatusAnswer& report, Findings& findings) {
+  constexpr std::size_t most_shown = 3;
+  const fs::path wiki = fs::path(report.data_dir) / "wiki";
+  if (report.wiki_history.problem)
+    findings.problem("history-failing",
+                     {{"path", display_path(wiki)}, {"reason", *report.wiki_history.problem}});
+  const auto& files = report.wiki_history.left_out;
+  for (std::size_t i = 0; i < std::min(files.size(), most_shown); ++i)
+    findings.hint("file-left-out",
+                  {{"path", display_path(wiki / files[i].path)}, {"reason", files[i].reason}});
+  if (files.size() > most_shown)
+    findings.hint("more-left-out", {{"count", files.size() - most_shown}});
+}
+
+}  // namespace
+
+void check_spool(Diagnosis& diagnosis, Findings& findings, const fs::path& data_dir) {
+  spool::Waiting all = spool::waiting_in(spool::directory(data_dir));
+  for (const fs::path& queue : spool::queues(data_dir)) {
+    const spool::Waiting waiting = spool::waiting_in(queue);
+    if (waiting.events == 0) continue;
+    all.oldest_ms =
+        all.events == 0 ? waiting.oldest_ms : std::min(all.oldest_ms, waiting.oldest_ms);
+    all.events += waiting.events;
+    if (waiting.events >= spool::most_entries)
+      findings.problem("spool-full", {{"count", waiting.events}});
+  }
+  diagnosis.waiting_events = all.events;
+  if (all.events > 0) diagnosis.oldest_event_ms = all.oldest_ms;
+  const std::uint64_t now_ms = now_micros() / 1000;
+  if (all.events > 0 && diagnosis.server_answers && all.oldest_ms + usual_wait_ms < now_ms)
+    findings.problem("events-waiting", {{"count", all.events}});
+}
+
+void check_report(const admin::StatusAnswer& report, Findings& findings,
+                  const Invocation& invocation) {
+  if (report.version != ORVANE_VERSION) {
+    const fluent::Arguments versions = {{"server", report.version},
+                                        {"own", ORVANE_VERSION},
+                                        {"command", start_command(invocation)}};
+    const bool is_here = is_this_machine(invocation.config.server_url);
+    findings.hint(is_here ? "other-version" : "remote-other-version", versions);
+  }
+  const auto& free = report.storage.data_dir_free_bytes;
+  if (free && *free < least_free_bytes)
+    findings.problem("disk-full", {{"path", report.data_dir}, {"free", shown_size(*free)}});
+  if (report.ingest && report.ingest->failed > 0)
+    findings.problem("events-failed", {{"count", report.ingest->failed}});
+  if (report.ingest && report.ingest->dropped_unauthorized > 0)
+    findings.problem("events-refused", {{"count", report.ingest->dropped_unauthorized}});
+  check_models(report, findings);
+  check_history(report, findings);
+}
+
+}  // namespace orvane::cli
