@@ -1,0 +1,127 @@
+#include "cli/doctor/local_sessions.h"
+
+#include <algorithm>
+#include <optional>
+#include <re2/re2.h>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/files.h"
+#include "base/json.h"
+#include "cli/agents/table.h"
+#include "cli/checkout.h"
+
+namespace orvane::cli {
+namespace {
+
+namespace fs = std::filesystem;
+using Clock = std::chrono::steady_clock;
+
+constexpr std::size_t most_sessions = 1000;
+
+// Below the folder that the table of agents names as a sign of them. Subagents have files
+// elsewhere.
+struct Store {
+  AgentKind agent;
+  int folders;  // between that folder and the file which says where the session works
+  std::string_view prefix;
+  std::string_view suffix;
+};
+constexpr Store stores[] = {
+    {AgentKind::claude_code, 1, "", ".jsonl"},
+    {AgentKind::codex, 3, "rollout-", ".jsonl"},
+    {AgentKind::copilot_cli, 1, "events.jsonl", ""},
+    {AgentKind::grok, 2, "summary.json", ""},
+    {AgentKind::kimi_code, 2, "state.json", ""},
+    {AgentKind::omp, 1, "", ".jsonl"},
+    {AgentKind::pi, 1, "", ".jsonl"},
+};
+
+struct SessionFile {
+  fs::path path;
+  fs::file_time_type changed;
+};
+
+void list(const fs::path& folder, int folders, const Store& store, Clock::time_point end,
+          std::vector<SessionFile>& files) {
+  std::error_code failure;
+  for (fs::directory_iterator entry(folder, failure), last; !failure && entry != last;
+       entry.increment(failure)) {
+    if (Clock::now() > end) return;
+    std::error_code gone;
+    if (folders > 0) {
+      if (entry->is_directory(gone) && !entry->is_symlink(gone))
+        list(entry->path(), folders - 1, store, end, files);
+      continue;
+    }
+    const std::string name = entry->path().filename().native();
+    if (!name.starts_with(store.prefix) || !name.ends_with(store.suffix)) continue;
+    const fs::file_time_type changed = entry->last_write_time(gone);
+    if (!gone) files.push_back({entry->path(), changed});
+  }
+}
+
+// Where the session works. All these agents say it near the beginning of the file; a long prompt
+// may stand before it.
+std::optional<std::string> directory_of(const fs::path& path) {
+  static const RE2 member(R"re("cwd"\s*:\s*("(?:[^"\\]|\\.)*"))re");
+  static const RE2 subagent(R"re("thread_source"\s*:\s*"subagent")re");
+  const auto file = files::SharedFile::open(path);
+  if (!file) return std::nullopt;
+  for (std::size_t length = 16 * 1024; length <= 1024 * 1024; length *= 8) {
+    const std::string head = file->read(0, length);
+    std::string quoted;
+    if (RE2::PartialMatch(head, member, &quoted)) {
+      if (RE2::PartialMatch(std::string_view(head).substr(0, head.find('\n')), subagent))
+        return std::nullopt;
+      return std::string(json::parse(quoted).as_string());
+    }
+    if (head.size() < length) break;
+  }
+  return std::nullopt;
+}
+
+// The same for all working trees of a repository.
+fs::path home_of(const fs::path& directory) {
+  const auto repository = find_repository(directory);
+  return files::absolutize(repository ? repository->metadata : directory);
+}
+
+}  // namespace
+
+std::map<AgentKind, LocalSessions> find_local_sessions(const fs::path& directory,
+                                                       fs::file_time_type recent_since,
+                                                       Clock::time_point end,
+                                                       const ProcessEnv& env) {
+  const fs::path here = home_of(directory);
+  std::map<std::string, bool> is_here;  // by the directory of a session
+  std::map<AgentKind, LocalSessions> found;
+  for (const Store& store : stores) {
+    try {
+      std::vector<SessionFile> sessions;
+      list(agents::path_of(agents::agent_of(store.agent).signs->folder, env), store.folders, store,
+           end, sessions);
+      std::ranges::sort(sessions, std::greater(), &SessionFile::changed);
+      sessions.resize(std::min(sessions.size(), most_sessions));
+      for (const SessionFile& session : sessions) {
+        if (Clock::now() > end) return found;
+        const auto place = directory_of(session.path);
+        if (!place) continue;
+        const auto [known, is_new] = is_here.try_emplace(*place);
+        if (is_new) known->second = home_of(*place) == here;
+        if (!known->second) continue;
+        LocalSessions& counted = found[store.agent];
+        ++counted.total;
+        if (session.changed >= recent_since) ++counted.recent;
+        if (counted.total > 1) continue;
+        counted.latest = session.changed;
+        counted.latest_file = session.path;
+      }
+    } catch (const std::exception&) {  // the agent has no folder here
+    }
+  }
+  return found;
+}
+
+}  // namespace orvane::cli
