@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "cli/config.h"
 #include "cli/doctor/diagnosis.h"
+#include "cli/hook/spool.h"
 #include "cli/invocation.h"
 #include "cli/own_command.h"
 
@@ -62,6 +63,13 @@ json::Array entries(const std::vector<T>& all) {
   return list;
 }
 
+// Whether requests carry a token; without one, whether that is all right.
+json::Value auth_posture(const Diagnosis& diagnosis) {
+  if (!diagnosis.identity) return nullptr;
+  if (diagnosis.identity->level != AuthLevel::anonymous) return "token";
+  return is_this_machine(diagnosis.server) ? "none_loopback" : "none";
+}
+
 json::Value to_json(const Diagnosis& diagnosis) {
   const Coverage& coverage = diagnosis.coverage;
   json::Array uncaptured;
@@ -77,8 +85,12 @@ json::Value to_json(const Diagnosis& diagnosis) {
           {"capture_coverage_problem", std::move(problem)},
           {"uncaptured", std::move(uncaptured)},
           {"identity", diagnosis.identity ? record::to_json(*diagnosis.identity) : nullptr},
+          {"auth_posture", auth_posture(diagnosis)},
           {"native_memory", entries(diagnosis.native_memories)},
-          {"spool", {{"pending", diagnosis.waiting_events}}},
+          {"spool",
+           {{"pending", diagnosis.waiting_events},
+            {"oldest_age_ms", or_null(diagnosis.oldest_event_age_ms)},
+            {"capacity", spool::most_entries}}},
           {"server_unreachable", !diagnosis.server_answers},
           {"plugins", entries(diagnosis.plugins)},
           {"connected", json::Array(diagnosis.connected.begin(), diagnosis.connected.end())},
@@ -90,12 +102,14 @@ void print(const Diagnosis& diagnosis, const Invocation& invocation) {
   if (!diagnosis.connected.empty())
     invocation.say("cli-doctor-connected",
                    {{"agents", fmt::to_string(fmt::join(diagnosis.connected, ", "))}});
+  std::vector<std::string> counts;
   for (const Coverage::Row& row : diagnosis.coverage.rows)
     if (row.captured)
-      invocation.say("cli-doctor-coverage", {{"agent", record::name(row.agent)},
-                                             {"local", row.local.total},
-                                             {"captured", *row.captured},
-                                             {"project", diagnosis.coverage.project}});
+      counts.push_back(
+          fmt::format("{} {}/{}", record::name(row.agent), row.local.total, *row.captured));
+  if (!counts.empty())
+    invocation.say("cli-doctor-coverage", {{"project", diagnosis.coverage.project},
+                                           {"counts", fmt::to_string(fmt::join(counts, ", "))}});
   for (const NativeMemory& memory : diagnosis.native_memories)
     invocation.say(
         "cli-doctor-native-memory",

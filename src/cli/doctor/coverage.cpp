@@ -76,8 +76,16 @@ Coverage look_at_coverage(const CoverageQuestion& question, const Invocation& in
     coverage.problem = reason_of(error);
   }
 
+  const auto directory = working_directory(invocation.env);
+  if (directory && !captured) {
+    if (const auto names = project_of_checkout(*directory, invocation.env)) {
+      if (coverage.workspace.empty()) coverage.workspace = names->workspace;
+      if (coverage.project.empty()) coverage.project = names->project;
+    }
+  }
+
   std::map<AgentKind, LocalSessions> local;
-  if (const auto directory = working_directory(invocation.env))
+  if (directory)
     local =
         find_local_sessions(*directory, begin_of_recent(question.since_days), end, invocation.env);
   for (const auto& [agent, count] : captured.value_or(Counts())) local.try_emplace(agent);

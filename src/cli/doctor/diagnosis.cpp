@@ -45,6 +45,7 @@ void check_spool(Diagnosis& diagnosis, Findings& findings, const fs::path& data_
   }
   diagnosis.waiting_events = all.events;
   const std::uint64_t now_ms = now_micros() / 1000;
+  if (all.events > 0) diagnosis.oldest_event_age_ms = now_ms - std::min(now_ms, all.oldest_ms);
   if (all.events > 0 && diagnosis.server_answers && all.oldest_ms + usual_wait_ms < now_ms)
     findings.problem("events-waiting", {{"count", all.events}});
 }

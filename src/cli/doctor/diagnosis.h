@@ -95,6 +95,7 @@ struct Diagnosis {
   bool server_answers = false;
   std::optional<Identity> identity;  // who we are to it
   std::size_t waiting_events = 0;
+  std::optional<std::uint64_t> oldest_event_age_ms{};
   Coverage coverage{};
   std::vector<NativeMemory> native_memories{};
   std::vector<agents::InstalledPlugin> plugins{};

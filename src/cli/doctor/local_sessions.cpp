@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/digest.h"
 #include "base/files.h"
 #include "base/json.h"
 #include "cli/agents/table.h"
@@ -32,6 +33,7 @@ constexpr Store stores[] = {
     {AgentKind::claude_code, 1, "", ".jsonl"},
     {AgentKind::codex, 3, "rollout-", ".jsonl"},
     {AgentKind::copilot_cli, 1, "events.jsonl", ""},
+    {AgentKind::gemini_cli, 2, "session-", ".jsonl"},
     {AgentKind::grok, 2, "summary.json", ""},
     {AgentKind::kimi_code, 2, "state.json", ""},
     {AgentKind::omp, 1, "", ".jsonl"},
@@ -62,10 +64,10 @@ void list(const fs::path& folder, int folders, const Store& store, Clock::time_p
   }
 }
 
-// Where the session works. All these agents say it near the beginning of the file; a long prompt
-// may stand before it.
+// Where the session works; of Gemini CLI only the digest of that path. All these agents say it near
+// the beginning of the file; a long prompt may stand before it.
 std::optional<std::string> directory_of(const fs::path& path) {
-  static const RE2 member(R"re("cwd"\s*:\s*("(?:[^"\\]|\\.)*"))re");
+  static const RE2 member(R"re("(?:cwd|projectHash)"\s*:\s*("(?:[^"\\]|\\.)*"))re");
   static const RE2 subagent(R"re("thread_source"\s*:\s*"subagent")re");
   const auto file = files::SharedFile::open(path);
   if (!file) return std::nullopt;
@@ -96,6 +98,9 @@ std::map<AgentKind, LocalSessions> find_local_sessions(const fs::path& directory
                                                        const ProcessEnv& env) {
   const fs::path here = home_of(directory);
   std::map<std::string, bool> is_here;  // by the directory of a session
+  const auto repository = find_repository(directory);
+  for (const fs::path& known : {directory, repository ? repository->root : directory})
+    is_here[digest::sha256_hex(files::absolutize(known).native())] = true;
   std::map<AgentKind, LocalSessions> found;
   for (const Store& store : stores) {
     try {
@@ -109,7 +114,7 @@ std::map<AgentKind, LocalSessions> find_local_sessions(const fs::path& directory
         const auto place = directory_of(session.path);
         if (!place) continue;
         const auto [known, is_new] = is_here.try_emplace(*place);
-        if (is_new) known->second = home_of(*place) == here;
+        if (is_new) known->second = place->starts_with('/') && home_of(*place) == here;
         if (!known->second) continue;
         LocalSessions& counted = found[store.agent];
         ++counted.total;
