@@ -54,12 +54,22 @@ std::string reason_of(const std::exception& error) {
   return describe(error);
 }
 
-// When the hooks of the agent were last written: no session from before can have reported.
+// When what makes the agent report was last changed: no session from before need have reported.
 fs::file_time_type connected_since(const agents::Agent& agent, const Invocation& invocation) {
-  std::error_code missing;
-  const fs::file_time_type changed = fs::last_write_time(
-      agents::path_of(agent.hooks->file, invocation.env, invocation.config.data_dir), missing);
-  return missing ? fs::file_time_type::min() : changed;
+  const fs::path hooks =
+      agents::path_of(agent.hooks->file, invocation.env, invocation.config.data_dir);
+  std::vector<fs::path> files = {hooks};
+  if (agent.kind == AgentKind::claude_code)
+    files.push_back(hooks.parent_path() / "plugins/installed_plugins.json");
+  if (agent.kind == AgentKind::codex)  // says which plug-ins it has, and which hooks it trusts
+    files.push_back(agents::path_of(agent.mcp->file, invocation.env));
+  fs::file_time_type latest = fs::file_time_type::min();
+  for (const fs::path& file : files) {
+    std::error_code missing;
+    const fs::file_time_type changed = fs::last_write_time(file, missing);
+    if (!missing) latest = std::max(latest, changed);
+  }
+  return latest;
 }
 
 }  // namespace

@@ -132,7 +132,6 @@ Diagnosis diagnose(const Invocation& invocation, const CoverageQuestion& questio
   check_data_directory(findings, config.data_dir);
   diagnosis.coverage = coverage.get();
   diagnosis.native_memories = find_native_memories(diagnosis.coverage, invocation.env);
-  check_coverage(diagnosis, findings, invocation);
   check_marker(findings, invocation.env);
   for (const auto& check : {check_muse, check_hermes, check_agentmemory}) {
     try {
@@ -140,7 +139,10 @@ Diagnosis diagnose(const Invocation& invocation, const CoverageQuestion& questio
     } catch (const std::exception&) {  // there is no home, or no working directory
     }
   }
-  if (const std::size_t count = distrusted.get()) findings.hint("codex-trust", {{"count", count}});
+  if (const std::size_t count = distrusted.get())
+    findings.add(Finding::Weight::hint, "codex-trust", {{"count", count}}, "codex");
+  // Last: it says nothing of agents whose trouble is known by now.
+  check_coverage(diagnosis, findings, invocation);
 
   diagnosis.findings = std::move(findings.all);
   std::ranges::stable_sort(diagnosis.findings, {}, &Finding::weight);

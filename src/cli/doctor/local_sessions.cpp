@@ -10,6 +10,9 @@
 #include "base/digest.h"
 #include "base/files.h"
 #include "base/json.h"
+#include "base/sqlite.h"
+#include "base/text.h"
+#include "base/url.h"
 #include "cli/agents/table.h"
 #include "cli/checkout.h"
 
@@ -90,18 +93,69 @@ fs::path home_of(const fs::path& directory) {
   return files::absolutize(repository ? repository->metadata : directory);
 }
 
+class Search {
+ public:
+  explicit Search(const fs::path& directory) : home_(home_of(directory)) {
+    const auto repository = find_repository(directory);
+    for (const fs::path& known : {directory, repository ? repository->root : directory})
+      is_here_[digest::sha256_hex(files::absolutize(known).native())] = true;
+  }
+
+  // Those of an agent come the latest first.
+  void count(AgentKind agent, const std::string& place, const SessionFile& session,
+             fs::file_time_type recent_since) {
+    const auto [known, is_new] = is_here_.try_emplace(place);
+    if (is_new) known->second = place.starts_with('/') && home_of(place) == home_;
+    if (!known->second) return;
+    LocalSessions& counted = found[agent];
+    if (counted.total++ == 0) {
+      counted.latest = session.changed;
+      counted.latest_file = session.path;
+    }
+    if (session.changed >= recent_since) ++counted.recent;
+  }
+
+  std::map<AgentKind, LocalSessions> found;
+
+ private:
+  const fs::path home_;
+  std::map<std::string, bool> is_here_;  // by what a session says of its directory
+};
+
+// Both versions of OpenCode keep all sessions in one database, each in a table of its own.
+void search_open_code(Search& search, fs::file_time_type recent_since, const ProcessEnv& env) {
+  const fs::path file =
+      agents::path_of(agents::agent_of(AgentKind::open_code).signs->folder, env) / "opencode.db";
+  if (!fs::exists(file)) return;
+  // While nobody has it open, reading it as usual would leave files beside it.
+  const bool is_open = fs::exists(file.native() + "-wal");
+  db::Connection db(
+      is_open ? file
+              : fs::path("file:" + text::replace_all(percent_encode(file.native()), "%2F", "/") +
+                         "?immutable=1"),
+      db::Connection::Mode::read_only);
+  for (const std::string table : {"session", "session_v2"}) {
+    if (!db.value<bool>("SELECT EXISTS (SELECT 1 FROM sqlite_schema WHERE name = ?1)", table))
+      continue;
+    for (const db::Row& row :
+         db.query("SELECT directory, time_updated FROM " + table +
+                      " WHERE parent_id IS NULL ORDER BY time_updated DESC LIMIT ?1",
+                  std::int64_t(most_sessions))) {
+      const std::chrono::sys_time<std::chrono::milliseconds> changed{
+          std::chrono::milliseconds(row.get<std::int64_t>(1))};
+      search.count(AgentKind::open_code, row.get<std::string>(0),
+                   {file, std::chrono::file_clock::from_sys(changed)}, recent_since);
+    }
+  }
+}
+
 }  // namespace
 
 std::map<AgentKind, LocalSessions> find_local_sessions(const fs::path& directory,
                                                        fs::file_time_type recent_since,
                                                        Clock::time_point end,
                                                        const ProcessEnv& env) {
-  const fs::path here = home_of(directory);
-  std::map<std::string, bool> is_here;  // by the directory of a session
-  const auto repository = find_repository(directory);
-  for (const fs::path& known : {directory, repository ? repository->root : directory})
-    is_here[digest::sha256_hex(files::absolutize(known).native())] = true;
-  std::map<AgentKind, LocalSessions> found;
+  Search search(directory);
   for (const Store& store : stores) {
     try {
       std::vector<SessionFile> sessions;
@@ -110,23 +164,18 @@ std::map<AgentKind, LocalSessions> find_local_sessions(const fs::path& directory
       std::ranges::sort(sessions, std::greater(), &SessionFile::changed);
       sessions.resize(std::min(sessions.size(), most_sessions));
       for (const SessionFile& session : sessions) {
-        if (Clock::now() > end) return found;
-        const auto place = directory_of(session.path);
-        if (!place) continue;
-        const auto [known, is_new] = is_here.try_emplace(*place);
-        if (is_new) known->second = place->starts_with('/') && home_of(*place) == here;
-        if (!known->second) continue;
-        LocalSessions& counted = found[store.agent];
-        ++counted.total;
-        if (session.changed >= recent_since) ++counted.recent;
-        if (counted.total > 1) continue;
-        counted.latest = session.changed;
-        counted.latest_file = session.path;
+        if (Clock::now() > end) return std::move(search.found);
+        if (const auto place = directory_of(session.path))
+          search.count(store.agent, *place, session, recent_since);
       }
     } catch (const std::exception&) {  // the agent has no folder here
     }
   }
-  return found;
+  try {
+    search_open_code(search, recent_since, env);
+  } catch (const std::exception&) {  // a version that keeps them in another way
+  }
+  return std::move(search.found);
 }
 
 }  // namespace orvane::cli

@@ -4,6 +4,7 @@
 
 #include "base/digest.h"
 #include "base/files.h"
+#include "base/sqlite.h"
 #include "base/test_directory.h"
 
 namespace orvane::cli {
@@ -38,6 +39,14 @@ TEST(LocalSessionsTest, AreFoundWhereEachAgentKeepsThem) {
   write(".omp/agent/sessions/-shop/1_a.jsonl", "{\"type\":\"title\"}\n{" + here + "}\n");
   write(".pi/agent/sessions/--shop--/1_a.jsonl", R"({"cwd":"/elsewhere"})");
 
+  fs::create_directories(home.path() / ".local/share/opencode");
+  db::Connection(home.path() / ".local/share/opencode/opencode.db", db::Connection::Mode::create)
+      .script(
+          "PRAGMA journal_mode = WAL;"
+          "CREATE TABLE session_v2 (directory TEXT, parent_id TEXT, time_updated INTEGER);"
+          "INSERT INTO session_v2 VALUES ('" +
+          shop.native() + "', NULL, 1), ('" + shop.native() + "', 'a', 2)");
+
   const auto soon = std::chrono::steady_clock::now() + std::chrono::minutes(1);
   std::map<std::string, std::uint64_t> found;
   for (const auto& [agent, sessions] :
@@ -49,7 +58,10 @@ TEST(LocalSessionsTest, AreFoundWhereEachAgentKeepsThem) {
                                                          {"gemini-cli", 1},
                                                          {"grok", 1},
                                                          {"kimi-code", 1},
-                                                         {"omp", 1}}));
+                                                         {"omp", 1},
+                                                         {"open-code", 1}}));
+  const fs::directory_iterator database(home.path() / ".local/share/opencode");
+  EXPECT_EQ(std::distance(begin(database), end(database)), 1);
 }
 
 }  // namespace
