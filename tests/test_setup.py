@@ -205,6 +205,12 @@ class SetupTest(TestCase):
         self.orvane(command=f"echo '{event}' | {harness.PROGRAM} hook --agent claude-code --event user-prompt")
         self.assertEqual(report()[:2], ([row | {"captured": 1, "uncaptured": False}], {"codex-trust"}))
 
+        (self.home / ".claude/plugins").mkdir()
+        (self.home / ".claude/plugins/installed_plugins.json").write_text(json.dumps(
+            {"version": 2, "plugins": {"orvane@orvane": [{"scope": "user", "version": "0.0.1"}]}}))
+        (self.home / ".claude/settings.json").write_text('{"enabledPlugins": {"orvane@orvane": true}}')
+        self.assertEqual(report()[1], {"codex-trust", "plugin-version"})
+
     def test_only_its_owner_can_use_the_page(self):
         page = subprocess.Popen([harness.PROGRAM, "setup", "--web", "--no-open", "--no-service"], env=self.environment(),
                                 stdin=subprocess.DEVNULL, stdout=subprocess.PIPE, text=True)

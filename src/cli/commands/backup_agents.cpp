@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "base/byte_size.h"
 #include "base/error.h"
 #include "base/files.h"
 #include "base/log.h"
@@ -48,18 +49,6 @@ std::string shown_name(AgentKind agent) {
   for (const std::string_view word : text::split(name, '-'))
     shown += text::ascii_upper(word.substr(0, 1)) + std::string(word.substr(1));
   return shown;
-}
-
-std::string shown_size(std::uintmax_t bytes) {
-  if (bytes < 1024) return fmt::format("{} B", bytes);
-  double size = static_cast<double>(bytes) / 1024;
-  std::string_view unit = "KiB";
-  for (const std::string_view larger : {"MiB", "GiB"}) {
-    if (size < 1024) break;
-    size /= 1024;
-    unit = larger;
-  }
-  return fmt::format("{:.2f} {}", size, unit);
 }
 
 std::string list_of(const std::vector<Asset>& assets) {
@@ -115,7 +104,7 @@ int run(const BackupAgentsArgs& args, Invocation& invocation) {
   log_backup.info("agent assets backup written",
                   {{"path", display_path(args.to)}, {"bytes", size}, {"count", count}});
   invocation.say("cli-backup-agents-written",
-                 {{"count", count}, {"path", display_path(args.to)}, {"size", shown_size(size)}});
+                 {{"count", count}, {"path", display_path(args.to)}, {"size", byte_size_text(size)}});
   if (args.include_secrets) invocation.note("cli-backup-agents-has-secrets");
   return 0;
 }
