@@ -110,6 +110,8 @@ void print(const Diagnosis& diagnosis, const Invocation& invocation) {
   if (!counts.empty())
     invocation.say("cli-doctor-coverage", {{"project", diagnosis.coverage.project},
                                            {"counts", fmt::to_string(fmt::join(counts, ", "))}});
+  if (diagnosis.server_answers && diagnosis.coverage.problem)
+    invocation.say("cli-doctor-coverage-unknown", {{"reason", *diagnosis.coverage.problem}});
   for (const NativeMemory& memory : diagnosis.native_memories)
     invocation.say(
         "cli-doctor-native-memory",

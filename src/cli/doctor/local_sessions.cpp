@@ -80,7 +80,9 @@ std::optional<std::string> directory_of(const fs::path& path) {
     if (RE2::PartialMatch(head, member, &quoted)) {
       if (RE2::PartialMatch(std::string_view(head).substr(0, head.find('\n')), subagent))
         return std::nullopt;
-      return std::string(json::parse(quoted).as_string());
+      const json::Value directory = json::parse_or_null(quoted);
+      return directory.is_string() ? std::optional<std::string>(directory.get_string())
+                                   : std::nullopt;
     }
     if (head.size() < length) break;
   }

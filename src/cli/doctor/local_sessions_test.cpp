@@ -37,6 +37,7 @@ TEST(LocalSessionsTest, AreFoundWhereEachAgentKeepsThem) {
   write(".grok/sessions/shop/1/summary.json", "{\n  \"info\": {" + below + "}}");
   write(".kimi-code/sessions/wd_shop_1/session_1/state.json", "{" + here + "}");
   write(".omp/agent/sessions/-shop/1_a.jsonl", "{\"type\":\"title\"}\n{" + here + "}\n");
+  write(".omp/agent/sessions/-shop/2_b.jsonl", R"({"cwd":"\q"})");
   write(".pi/agent/sessions/--shop--/1_a.jsonl", R"({"cwd":"/elsewhere"})");
 
   fs::create_directories(home.path() / ".local/share/opencode");

@@ -329,6 +329,7 @@ cli-setup-page-problems = setup finished with problems: run `{ $orvane } setup` 
 cli-doctor-server = ✓ the server at { $url } answers
 cli-doctor-connected = ✓ connected: { $agents }
 cli-doctor-coverage = · sessions of { $project }, on this machine/in the memory: { $counts }
+cli-doctor-coverage-unknown = · The sessions of this project could not be compared: { $reason }
 cli-doctor-nothing-captured = { $product } worked on { $project } { $count } time(s) lately, but nothing of it has reached the memory.
 cli-doctor-nothing-captured-fix = Start { $product } anew: a session that was open before its hooks came has none. If that does not help: { $orvane } install-hooks --agent { $agent } --apply
 cli-doctor-native-memory = · { $agent } keeps notes of its own in { $path } ({ $count }). { $status ->

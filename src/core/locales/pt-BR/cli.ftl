@@ -333,6 +333,7 @@ cli-setup-page-problems = a configuração terminou com problemas: execute `{ $o
 cli-doctor-server = ✓ o servidor em { $url } responde
 cli-doctor-connected = ✓ conectados: { $agents }
 cli-doctor-coverage = · sessões de { $project }, nesta máquina/na memória: { $counts }
+cli-doctor-coverage-unknown = · As sessões deste projeto não puderam ser comparadas: { $reason }
 cli-doctor-nothing-captured = { $product } trabalhou em { $project } { $count } vez(es) há pouco, mas nada disso chegou à memória.
 cli-doctor-nothing-captured-fix = Inicie { $product } de novo: uma sessão aberta antes dos hooks não os tem. Se isso não ajudar: { $orvane } install-hooks --agent { $agent } --apply
 cli-doctor-native-memory = · { $agent } guarda notas próprias em { $path } ({ $count }). { $status ->
