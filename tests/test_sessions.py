@@ -4,6 +4,7 @@ import json
 import os
 import unittest
 import urllib.parse
+from unittest import mock
 
 import harness
 
@@ -76,6 +77,15 @@ class SessionsTest(harness.TestCase):
         ]:
             path = f"/admin/open-sessions?workspace=default&project=api&agent={agent}{query}"
             self.assertEqual(self.ask(None, "GET", path), (400 if "error" in answer else 200, answer), path)
+
+    def test_operators_see_how_many_sessions_each_agent_has(self):
+        for agent in ("codex", "claude-code"):
+            self.work("ann", agent)
+        for project, answer in [("api", (200, {"by_agent": [{"agent": "claude-code", "sessions": 1},
+                                                            {"agent": "codex", "sessions": 1}]})),
+                                ("none", (404, mock.ANY))]:
+            path = f"/admin/sessions/by-agent?workspace=default&project={project}"
+            self.assertEqual(self.ask(None, "GET", path), answer)
 
 
 if __name__ == "__main__":

@@ -177,6 +177,40 @@ class SetupTest(TestCase):
         self.config.write_text("bind = [")
         self.assertEqual(list(self.findings()), ["configuration-broken"])
 
+    def test_the_doctor_compares_what_agents_did_with_what_the_memory_knows(self):
+        self.serve()
+        self.orvane("setup", "--yes")
+        sessions = self.home / ".claude/projects/-here"
+        (sessions / "memory").mkdir(parents=True)
+        (sessions / "memory/notes.md").write_text("Ask before you deploy.")
+        long_prompt = json.dumps({"type": "queue-operation", "content": '"cwd":"/srv"' * 10_000})
+        for name, directory in [("a", self.directory), ("b", self.directory), ("c", "/elsewhere")]:
+            (sessions / f"{name}.jsonl").write_text(f"{long_prompt}\n{json.dumps({'cwd': directory})}\n")
+        os.utime(sessions / "a.jsonl", (1, 1))
+
+        def report(*options):
+            report = json.loads(self.orvane("doctor", "--json", *options))
+            return report["rows"], {finding["name"] for finding in report["findings"]}, report["native_memory"]
+
+        row = {"agent": "claude-code", "local_total": 2, "local_recent": 1, "captured": 0, "uncaptured": True}
+        memory = {"agent": "claude-code", "path": str(sessions / "memory"), "file_count": 1, "status": "not excluded"}
+        self.assertEqual(report(), ([row], {"codex-trust", "nothing-captured"}, [memory]))
+        self.assertEqual(report("--since-days", "0")[0], [row | {"local_recent": 2}])
+
+        marker = pathlib.Path(self.directory, ".orvane.toml")
+        marker.write_text(f"[capture]\nignore_paths = ['{sessions}/memory']\n")
+        self.assertEqual(report()[2], [memory | {"status": "excluded"}])
+        marker.unlink()
+        event = json.dumps({"session_id": "b", "cwd": self.directory, "prompt": "Deploy"})
+        self.orvane(command=f"echo '{event}' | {harness.PROGRAM} hook --agent claude-code --event user-prompt")
+        self.assertEqual(report()[:2], ([row | {"captured": 1, "uncaptured": False}], {"codex-trust"}))
+
+        (self.home / ".claude/plugins").mkdir()
+        (self.home / ".claude/plugins/installed_plugins.json").write_text(json.dumps(
+            {"version": 2, "plugins": {"orvane@orvane": [{"scope": "user", "version": "0.0.1"}]}}))
+        (self.home / ".claude/settings.json").write_text('{"enabledPlugins": {"orvane@orvane": true}}')
+        self.assertEqual(report()[1], {"codex-trust", "plugin-version"})
+
     def test_only_its_owner_can_use_the_page(self):
         page = subprocess.Popen([harness.PROGRAM, "setup", "--web", "--no-open", "--no-service"], env=self.environment(),
                                 stdin=subprocess.DEVNULL, stdout=subprocess.PIPE, text=True)

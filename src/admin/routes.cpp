@@ -3,6 +3,7 @@
 #include <functional>
 #include <optional>
 
+#include "admin/agent_sessions.h"
 #include "admin/backfill_summaries.h"
 #include "admin/checkpoints.h"
 #include "admin/commit.h"
@@ -134,6 +135,7 @@ http::Router routes(const Services& services) {
   router.get("/admin/metrics", [services](const http::Request&) { return metrics(services); });
   router.get("/admin/projects", operation(services, list_projects));
   router.get("/admin/open-sessions", operation(services, open_sessions));
+  router.get("/admin/sessions/by-agent", operation(services, agent_sessions));
   router.get("/admin/search", operation(services, search));
   router.get("/admin/recent", operation(services, recent));
   router.get("/admin/read-page", operation(services, read_page));

@@ -114,7 +114,7 @@ Connection::Connection(const std::filesystem::path& path, Mode mode) {
   // SQLite counts the memory that it takes, under a lock that all connections share. Nobody asks.
   [[maybe_unused]] static const int counts_memory = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
   int flags = SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_EXRESCODE;
-  if (mode == Mode::read_only) flags |= SQLITE_OPEN_READONLY;
+  if (mode == Mode::read_only) flags |= SQLITE_OPEN_READONLY | SQLITE_OPEN_URI;
   else flags |= SQLITE_OPEN_READWRITE;
   if (mode == Mode::create) flags |= SQLITE_OPEN_CREATE;
   const int code = sqlite3_open_v2(path.c_str(), &handle_, flags, nullptr);

@@ -102,7 +102,7 @@ class Connection {
  public:
   enum class Mode { read_only, read_write, create };
 
-  // `path` may be ":memory:".
+  // `path` may be ":memory:" and, to read only, a URI of SQLite ("file:/a.db?immutable=1").
   Connection(const std::filesystem::path& path, Mode mode);
   ~Connection();
   Connection(const Connection&) = delete;

@@ -261,4 +261,23 @@ const record::Table& Entry::Usage::table() {
   return table;
 }
 
+const record::Table& AgentCount::table() {
+  static const auto table = record::Table::of<AgentCount>("AgentCount", {
+      record::required<&AgentCount::agent>("agent"),
+      record::required<&AgentCount::sessions>("sessions"),
+  });
+  return table;
+}
+
+std::vector<AgentCount> count_by_agent(db::Connection& db, const Scope& project) {
+  std::vector<AgentCount> counts;
+  for (const db::Row& row :
+       db.query("SELECT agent_kind, COUNT(*) FROM sessions"
+                " WHERE workspace_id = ?1 AND project_id = ?2 GROUP BY agent_kind ORDER BY agent_kind",
+                project.workspace, project.project))
+    counts.push_back({record::parse<AgentKind>(row.get<std::string_view>(0)),
+                      row.get<std::uint64_t>(1)});
+  return counts;
+}
+
 }  // namespace orvane::sessions

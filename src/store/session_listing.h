@@ -117,4 +117,12 @@ struct Filter {
 std::vector<Entry> list(db::Connection& db, const Scope& project, const OwnerVisibility& viewer,
                         const Filter& filter, std::int64_t limit, std::int64_t offset = 0);
 
+struct AgentCount {
+  AgentKind agent;
+  std::uint64_t sessions;
+  static const record::Table& table();
+};
+// Of all sessions that began in the project, by the agents' names.
+std::vector<AgentCount> count_by_agent(db::Connection& db, const Scope& project);
+
 }  // namespace orvane::sessions

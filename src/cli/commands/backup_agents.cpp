@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "base/byte_size.h"
 #include "base/error.h"
 #include "base/files.h"
 #include "base/log.h"
@@ -103,7 +104,7 @@ int run(const BackupAgentsArgs& args, Invocation& invocation) {
   log_backup.info("agent assets backup written",
                   {{"path", display_path(args.to)}, {"bytes", size}, {"count", count}});
   invocation.say("cli-backup-agents-written",
-                 {{"count", count}, {"path", display_path(args.to)}, {"size", shown_size(size)}});
+                 {{"count", count}, {"path", display_path(args.to)}, {"size", byte_size_text(size)}});
   if (args.include_secrets) invocation.note("cli-backup-agents-has-secrets");
   return 0;
 }

@@ -81,6 +81,15 @@ class AgentCheck {
                                       {"command", plugin->agent == AgentKind::codex
                                                       ? "codex plugin remove orvane@orvane"
                                                       : "claude plugin uninstall orvane@orvane"}});
+    if (has_plugin && plugin->version && *plugin->version != ORVANE_VERSION)
+      hint("plugin-version",
+           {{"version", *plugin->version},
+            {"own", ORVANE_VERSION},
+            {"command",
+             plugin->agent == AgentKind::codex
+                 ? "codex plugin marketplace upgrade orvane && codex plugin add orvane@orvane"
+                 : "claude plugin marketplace update orvane && claude plugin update "
+                   "orvane@orvane"}});
     if (hooks_.empty()) {
       if (!has_plugin && found && is_readable) hint("not-connected");
       return has_plugin;
@@ -246,7 +255,8 @@ bool speaks_of_us(const Agent& agent, const Invocation& invocation) {
 void check_agents(Servers& servers, Diagnosis& diagnosis, Findings& findings,
                   const Invocation& invocation) {
   const std::vector<agents::FoundAgent> found = agents::find_agents(invocation.env);
-  const std::vector<agents::InstalledPlugin> plugins = agents::installed_plugins(invocation.env);
+  diagnosis.plugins = agents::installed_plugins(invocation.env);
+  const std::vector<agents::InstalledPlugin>& plugins = diagnosis.plugins;
   for (const Agent& agent : agents::all()) {
     if (!agent.hooks) continue;
     if (agent.hooks->form == agents::HookForm::printed) {

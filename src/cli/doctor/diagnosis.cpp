@@ -15,8 +15,10 @@
 #include "cli/agents/table.h"
 #include "cli/checkout.h"
 #include "cli/doctor/agents.h"
+#include "cli/doctor/coverage.h"
 #include "cli/doctor/leftovers.h"
 #include "cli/doctor/memory.h"
+#include "cli/doctor/native_memory.h"
 #include "cli/doctor/servers.h"
 #include "cli/hook/checkout_rules.h"
 #include "cli/own_command.h"
@@ -101,11 +103,13 @@ void Findings::add(Finding::Weight weight, std::string_view name,
     all.push_back(std::move(finding));
 }
 
-Diagnosis diagnose(const Invocation& invocation) {
+Diagnosis diagnose(const Invocation& invocation, const CoverageQuestion& question) {
   const Config& config = invocation.config;
   // It has to start a program, and takes the longest.
   auto distrusted =
       std::async(std::launch::async, distrusted_codex_hooks, std::cref(invocation.env));
+  auto coverage =
+      std::async(std::launch::async, look_at_coverage, std::cref(question), std::cref(invocation));
 
   Findings findings(invocation.localizer, own_command(invocation.globals, invocation.env));
   Servers servers(invocation.localizer);
@@ -116,6 +120,8 @@ Diagnosis diagnose(const Invocation& invocation) {
   check_server(servers, diagnosis, findings, invocation);
   check_spool(diagnosis, findings, config.data_dir);
   check_data_directory(findings, config.data_dir);
+  diagnosis.coverage = coverage.get();
+  diagnosis.native_memories = find_native_memories(diagnosis.coverage, invocation.env);
   check_marker(findings, invocation.env);
   for (const auto& check : {check_muse, check_hermes, check_agentmemory}) {
     try {
@@ -123,7 +129,10 @@ Diagnosis diagnose(const Invocation& invocation) {
     } catch (const std::exception&) {  // there is no home, or no working directory
     }
   }
-  if (const std::size_t count = distrusted.get()) findings.hint("codex-trust", {{"count", count}});
+  if (const std::size_t count = distrusted.get())
+    findings.add(Finding::Weight::hint, "codex-trust", {{"count", count}}, "codex");
+  // Last: it says nothing of agents whose trouble is known by now.
+  check_coverage(diagnosis, findings, invocation);
 
   diagnosis.findings = std::move(findings.all);
   std::ranges::stable_sort(diagnosis.findings, {}, &Finding::weight);

@@ -20,6 +20,9 @@ cli-help-root-setup-web-help = Show the plan as a page in your browser, and carr
 cli-help-root-setup-no-open-help = With `--web`, print the address of the page and open no browser
 cli-help-root-setup-stop-on-stdin-eof-help = With `--web`, end when standard input closes: for programs that start this one
 cli-help-root-doctor-about = Say what keeps orvane from working on this machine, and what to type against it. Changes nothing
+cli-help-root-doctor-workspace-help = Workspace of the project whose sessions are compared. Default: that of the working directory
+cli-help-root-doctor-project-help = Project whose sessions are compared. Default: that of the working directory
+cli-help-root-doctor-since-days-help = How many days a session counts as recent; 0: always
 cli-help-root-doctor-json-help = Print the report as JSON
 
 cli-help-root-init-about = Initialise the data directory layout

@@ -363,6 +363,18 @@ cli-status-allowlist = { "  " }capture:     only repositories with a .orvane.tom
 
 cli-doctor-server = ✓ the server at { $url } answers
 cli-doctor-connected = ✓ connected: { $agents }
+cli-doctor-coverage = · sessions of { $project }, on this machine/in the memory: { $counts }
+cli-doctor-coverage-unknown = · The sessions of this project could not be compared: { $reason }
+cli-doctor-nothing-captured = { $product } worked on { $project } { $count } time(s) lately, but nothing of it has reached the memory.
+cli-doctor-nothing-captured-fix = Start { $product } anew: a session that was open before its hooks came has none. If that does not help: { $orvane } install-hooks --agent { $agent } --apply
+cli-doctor-native-memory = · { $agent } keeps notes of its own in { $path } ({ $count }). { $status ->
+        [excluded] What it reads there stays out of the memory.
+        [metadata-only] What it reads there reaches the memory without its text.
+        [marker-invalid] The rules of this checkout cannot be read, so their text stays out of the memory.
+       *[other] What it reads there may reach the memory too.
+    }
+cli-doctor-plugin-version = { $product } has version { $version } of the orvane plug-in, and orvane itself is { $own }.
+cli-doctor-plugin-version-fix = { $command }
 cli-doctor-configuration-broken = The configuration can't be used: { $reason }
 cli-doctor-configuration-broken-fix = Correct that setting, then run `{ $orvane } doctor` again.
 cli-doctor-server-silent = No server answers at { $url }. What agents report is kept until one does.

@@ -20,6 +20,9 @@ cli-help-root-setup-web-help = Mostra o plano como uma página no navegador e o 
 cli-help-root-setup-no-open-help = Com `--web`, imprime o endereço da página e não abre o navegador
 cli-help-root-setup-stop-on-stdin-eof-help = Com `--web`, termina quando a entrada padrão se fecha: para programas que iniciam este
 cli-help-root-doctor-about = Diz o que impede o orvane de funcionar nesta máquina, e o que digitar contra isso. Não altera nada
+cli-help-root-doctor-workspace-help = Workspace do projeto cujas sessões são comparadas. Padrão: o do diretório atual
+cli-help-root-doctor-project-help = Projeto cujas sessões são comparadas. Padrão: o do diretório atual
+cli-help-root-doctor-since-days-help = Por quantos dias uma sessão conta como recente; 0: sempre
 cli-help-root-doctor-json-help = Imprime o relatório como JSON
 
 cli-help-root-init-about = Prepara a estrutura do diretório de dados

@@ -367,6 +367,18 @@ cli-status-allowlist = { "  " }captura:         só repositórios com um .orvane
 
 cli-doctor-server = ✓ o servidor em { $url } responde
 cli-doctor-connected = ✓ conectados: { $agents }
+cli-doctor-coverage = · sessões de { $project }, nesta máquina/na memória: { $counts }
+cli-doctor-coverage-unknown = · As sessões deste projeto não puderam ser comparadas: { $reason }
+cli-doctor-nothing-captured = { $product } trabalhou em { $project } { $count } vez(es) há pouco, mas nada disso chegou à memória.
+cli-doctor-nothing-captured-fix = Inicie { $product } de novo: uma sessão aberta antes dos hooks não os tem. Se isso não ajudar: { $orvane } install-hooks --agent { $agent } --apply
+cli-doctor-native-memory = · { $agent } guarda notas próprias em { $path } ({ $count }). { $status ->
+        [excluded] O que ele lê ali fica fora da memória.
+        [metadata-only] O que ele lê ali chega à memória sem o texto.
+        [marker-invalid] As regras deste checkout não podem ser lidas, então o texto fica fora da memória.
+       *[other] O que ele lê ali também pode chegar à memória.
+    }
+cli-doctor-plugin-version = { $product } tem a versão { $version } do plugin do orvane, e o próprio orvane é { $own }.
+cli-doctor-plugin-version-fix = { $command }
 cli-doctor-configuration-broken = A configuração não pode ser usada: { $reason }
 cli-doctor-configuration-broken-fix = Corrija essa configuração e execute `{ $orvane } doctor` de novo.
 cli-doctor-server-silent = Nenhum servidor responde em { $url }. O que os agentes relatam fica guardado até lá.

@@ -1,0 +1,12 @@
+// Sizes as people read them.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace orvane {
+
+// "512 B", "1.50 KiB", "5120.00 GiB"
+std::string byte_size_text(std::uint64_t bytes);
+
+}  // namespace orvane

@@ -1,0 +1,134 @@
+#include "cli/doctor/coverage.h"
+
+#include <algorithm>
+#include <chrono>
+#include <map>
+
+#include "admin/agent_sessions.h"
+#include "base/error.h"
+#include "cli/agents/table.h"
+#include "cli/checkout.h"
+#include "cli/command_scope.h"
+#include "cli/doctor/local_sessions.h"
+#include "cli/server_client.h"
+
+namespace orvane::cli {
+namespace {
+
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+using Counts = std::map<AgentKind, std::uint64_t>;
+
+constexpr auto patience = 600ms;
+
+fs::file_time_type begin_of_recent(std::uint32_t days) {
+  constexpr std::uint32_t most_days = 100 * 365;  // a file's time does not reach much further back
+  if (days == 0 || days > most_days) return fs::file_time_type::min();
+  return fs::file_time_type::clock::now() - std::chrono::days(days);
+}
+
+Counts ask_server(const CoverageQuestion& question, Coverage& coverage,
+                  const Invocation& invocation) {
+  ServerClient server(server_for_checkout(invocation), invocation.localizer, patience);
+  const CommandScope scope =
+      command_scope(invocation, server, question.workspace, question.project);
+  coverage.workspace = scope.workspace;
+  coverage.project = scope.project;
+  Counts counts;
+  if (scope.is_new) return counts;
+  try {
+    const auto answer = server.get_json<admin::AgentSessions>(
+        "/admin/sessions/by-agent", {{"workspace", scope.workspace}, {"project", scope.key}});
+    for (const sessions::AgentCount& count : answer.by_agent) counts[count.agent] = count.sessions;
+  } catch (const std::exception& error) {
+    if (!is_json_not_found(error)) throw;  // an answer from elsewhere says nothing of the project
+  }
+  return counts;
+}
+
+std::string reason_of(const std::exception& error) {
+  if (server_transport_failed(error))
+    return "the server did not answer; captured counts are unavailable";
+  if (is_ambiguous_scope(error))
+    return "server scope is ambiguous; captured counts are unavailable";
+  return describe(error);
+}
+
+// When what makes the agent report was last changed: no session from before need have reported.
+fs::file_time_type connected_since(const agents::Agent& agent, const Invocation& invocation) {
+  const fs::path hooks =
+      agents::path_of(agent.hooks->file, invocation.env, invocation.config.data_dir);
+  std::vector<fs::path> files = {hooks};
+  if (agent.kind == AgentKind::claude_code)
+    files.push_back(hooks.parent_path() / "plugins/installed_plugins.json");
+  if (agent.kind == AgentKind::codex)  // says which plug-ins it has, and which hooks it trusts
+    files.push_back(agents::path_of(agent.mcp->file, invocation.env));
+  fs::file_time_type latest = fs::file_time_type::min();
+  for (const fs::path& file : files) {
+    std::error_code missing;
+    const fs::file_time_type changed = fs::last_write_time(file, missing);
+    if (!missing) latest = std::max(latest, changed);
+  }
+  return latest;
+}
+
+}  // namespace
+
+Coverage look_at_coverage(const CoverageQuestion& question, const Invocation& invocation) {
+  Coverage coverage{.workspace = question.workspace.value_or(""),
+                    .project = question.project.value_or(""),
+                    .since_days = question.since_days};
+  const auto end = std::chrono::steady_clock::now() + patience;
+  std::optional<Counts> captured;
+  try {
+    captured = ask_server(question, coverage, invocation);
+  } catch (const std::exception& error) {
+    coverage.problem = reason_of(error);
+  }
+
+  const auto directory = working_directory(invocation.env);
+  if (directory && !captured) {
+    if (const auto names = project_of_checkout(*directory, invocation.env)) {
+      if (coverage.workspace.empty()) coverage.workspace = names->workspace;
+      if (coverage.project.empty()) coverage.project = names->project;
+    }
+  }
+
+  std::map<AgentKind, LocalSessions> local;
+  if (directory)
+    local =
+        find_local_sessions(*directory, begin_of_recent(question.since_days), end, invocation.env);
+  for (const auto& [agent, count] : captured.value_or(Counts())) local.try_emplace(agent);
+  for (const auto& [agent, sessions] : local) {
+    Coverage::Row row{.agent = agent, .local = sessions};
+    if (captured) {
+      row.captured = (*captured)[agent];
+      row.is_uncaptured = row.captured == 0 && row.local.recent > 0;
+    }
+    coverage.rows.push_back(row);
+  }
+  std::ranges::sort(coverage.rows, {}, [](const Coverage::Row& row) {
+    return std::pair(!row.is_uncaptured.value_or(false), record::name(row.agent));
+  });
+  return coverage;
+}
+
+void check_coverage(const Diagnosis& diagnosis, Findings& findings, const Invocation& invocation) {
+  if (diagnosis.waiting_events > 0) return;  // they may be what is missing
+  for (const Coverage::Row& row : diagnosis.coverage.rows) {
+    const agents::Agent& agent = agents::agent_of(row.agent);
+    if (!row.is_uncaptured.value_or(false) || !agent.hooks ||
+        std::ranges::find(diagnosis.connected, agent.name) == diagnosis.connected.end() ||
+        std::ranges::find(findings.all, agent.name, &Finding::agent) != findings.all.end() ||
+        row.local.latest <= connected_since(agent, invocation))
+      continue;
+    findings.add(Finding::Weight::problem, "nothing-captured",
+                 {{"product", agent.product},
+                  {"agent", agent.name},
+                  {"count", row.local.recent},
+                  {"project", diagnosis.coverage.project}},
+                 agent.name);
+  }
+}
+
+}  // namespace orvane::cli

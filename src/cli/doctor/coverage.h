@@ -1,0 +1,22 @@
+// Whether the memory has heard of what agents did in a project: their own files against the
+// server's count.
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "cli/doctor/diagnosis.h"
+#include "core/agent_kind.h"
+
+namespace orvane::cli {
+
+// Takes no longer than the doctor may. Never fails: what can't be known has a reason.
+Coverage look_at_coverage(const CoverageQuestion& question, const Invocation& invocation);
+
+// Agents that seem to report, and did work of which nothing arrived.
+void check_coverage(const Diagnosis& diagnosis, Findings& findings, const Invocation& invocation);
+
+}  // namespace orvane::cli

@@ -1,0 +1,69 @@
+#include "cli/doctor/local_sessions.h"
+
+#include <gtest/gtest.h>
+
+#include "base/digest.h"
+#include "base/files.h"
+#include "base/sqlite.h"
+#include "base/test_directory.h"
+
+namespace orvane::cli {
+namespace {
+
+namespace fs = std::filesystem;
+
+TEST(LocalSessionsTest, AreFoundWhereEachAgentKeepsThem) {
+  const TestDirectory home;
+  const ProcessEnv env = {{"HOME", home.path().native()}};
+  const fs::path shop = home.path() / "shop";
+  fs::create_directories(shop / ".git");
+  files::replace(shop / ".git/HEAD", "ref: refs/heads/main\n");
+  fs::create_directories(shop / "src");
+  const auto write = [&](const std::string& path, const std::string& text) {
+    fs::create_directories((home.path() / path).parent_path());
+    files::replace(home.path() / path, text);
+  };
+  const std::string here = R"("cwd":")" + shop.native() + "\"";
+  const std::string below = R"("cwd": ")" + (shop / "src").native() + "\"";
+
+  write(".claude/projects/-shop/a.jsonl", "{" + here + "}\n");
+  write(".claude/projects/-shop/a/subagents/agent-1.jsonl", "{" + here + "}\n");
+  write(".codex/sessions/2026/12/31/rollout-a.jsonl", "{\"payload\":{" + below + "}}\n");
+  write(".codex/sessions/2026/12/31/rollout-b.jsonl",
+        "{\"payload\":{" + here + ",\"thread_source\":\"subagent\"}}\n");
+  write(".copilot/session-state/1/events.jsonl", "{\"data\":{\"context\":{" + here + "}}}\n");
+  write(".gemini/tmp/shop/chats/session-1.jsonl",
+        R"({"projectHash":")" + digest::sha256_hex(files::absolutize(shop).native()) + "\"}\n");
+  write(".grok/sessions/shop/1/summary.json", "{\n  \"info\": {" + below + "}}");
+  write(".kimi-code/sessions/wd_shop_1/session_1/state.json", "{" + here + "}");
+  write(".omp/agent/sessions/-shop/1_a.jsonl", "{\"type\":\"title\"}\n{" + here + "}\n");
+  write(".omp/agent/sessions/-shop/2_b.jsonl", R"({"cwd":"\q"})");
+  write(".pi/agent/sessions/--shop--/1_a.jsonl", R"({"cwd":"/elsewhere"})");
+
+  fs::create_directories(home.path() / ".local/share/opencode");
+  db::Connection(home.path() / ".local/share/opencode/opencode.db", db::Connection::Mode::create)
+      .script(
+          "PRAGMA journal_mode = WAL;"
+          "CREATE TABLE session_v2 (directory TEXT, parent_id TEXT, time_updated INTEGER);"
+          "INSERT INTO session_v2 VALUES ('" +
+          shop.native() + "', NULL, 1), ('" + shop.native() + "', 'a', 2)");
+
+  const auto soon = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+  std::map<std::string, std::uint64_t> found;
+  for (const auto& [agent, sessions] :
+       find_local_sessions(shop, fs::file_time_type::min(), soon, env))
+    found.emplace(record::name(agent), sessions.total);
+  EXPECT_EQ(found, (std::map<std::string, std::uint64_t>{{"claude-code", 1},
+                                                         {"codex", 1},
+                                                         {"copilot-cli", 1},
+                                                         {"gemini-cli", 1},
+                                                         {"grok", 1},
+                                                         {"kimi-code", 1},
+                                                         {"omp", 1},
+                                                         {"open-code", 1}}));
+  const fs::directory_iterator database(home.path() / ".local/share/opencode");
+  EXPECT_EQ(std::distance(begin(database), end(database)), 1);
+}
+
+}  // namespace
+}  // namespace orvane::cli
