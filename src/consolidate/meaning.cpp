@@ -80,8 +80,14 @@ void Meaning::work(const std::stop_token& stop) {
   try {
     if (!std::exchange(has_begun_, true) && config_) load_or_fetch(stop);
     const Means means = this->means();
+    if (!means.embedder) return;
+    store_.read([&](db::Connection& db) {
+      if (means.vectors->is_valid(db, unseen_)) return;
+      unseen_ = {};
+      means.vectors->load(db);
+    });
     const auto now = Clock::now();
-    if (!means.embedder || now < away_until_) return;
+    if (now < away_until_) return;
     if (has_failures_ && now >= next_retry_) {
       has_failures_ = false;
       unseen_ = {};
@@ -118,8 +124,14 @@ std::optional<VectorSpace> Meaning::space() const {
 void Meaning::use(std::shared_ptr<llm::Embedder> embedder) {
   auto vectors = std::make_shared<PageVectors>(embedder->space());
   store_.read([&](db::Connection& db) { vectors->load(db); });
+  if (const VectorSpace& space = embedder->space(); health_)
+    health_->set_up_embedding(space.provider, space.model, space.dimension);
   const std::lock_guard guard(lock_);
   means_ = {std::move(embedder), std::move(vectors)};
+}
+
+void Meaning::record(const LlmError* error) const {
+  if (health_) health_->record_embedding(error);
 }
 
 void Meaning::load_or_fetch(const std::stop_token& stop) {
@@ -168,7 +180,9 @@ bool Meaning::embed(const Means& means, PageVectors::Selection& selection, Count
     for (const PageVectors::Page& page : pages) {
       try {
         done.emplace_back(&page, vector_of(*means.embedder, page, stop));
+        record(nullptr);
       } catch (const LlmError& error) {
+        record(&error);
         log_meaning.warn("a page could not be embedded; trying again later",
                          {{"page", page.title}, {"error", error.what()}});
         is_there = !is_away(error);
@@ -176,6 +190,7 @@ bool Meaning::embed(const Means& means, PageVectors::Selection& selection, Count
         ++counts.failed;
       }
       selection.after_row = page.row;
+      selection.after_page = page.id;
     }
     if (!done.empty()) {
       store_.write_note("store_page_vectors", [&](db::Connection& db) {
@@ -219,7 +234,9 @@ void Meaning::add_to(PageQuery& query, const std::stop_token& stop) {
     query.meaning = means.embedder->embed(query.text, llm::Embedder::Side::query,
                                           {.is_awaited = true, .stop = stop});
     query.vectors = means.vectors;
+    record(nullptr);
   } catch (const LlmError& error) {
+    if (error.kind() != LlmError::Kind::capacity_busy) record(&error);
     failure = error.what();
   }
   const std::lock_guard guard(lock_);

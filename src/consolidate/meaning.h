@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "llm/embedders.h"
+#include "llm/provider_health.h"
 #include "store/page_search.h"
 #include "store/store.h"
 
@@ -22,9 +23,9 @@ namespace orvane {
 
 class Meaning {
  public:
-  // Nothing when the user wants no embedder.
-  Meaning(Store& store, std::optional<llm::EmbedderConfig> config)
-      : store_(store), config_(std::move(config)) {}
+  // Nothing when the user wants no embedder. How it does is told to `health`.
+  Meaning(Store& store, std::optional<llm::EmbedderConfig> config, llm::ProviderHealth& health)
+      : store_(store), config_(std::move(config)), health_(&health) {}
   Meaning(Store& store, std::shared_ptr<llm::Embedder> embedder) : store_(store) {
     use(std::move(embedder));
   }
@@ -63,6 +64,7 @@ class Meaning {
   Means means() const;
 
   void use(std::shared_ptr<llm::Embedder> embedder);
+  void record(const LlmError* error) const;
   void load_or_fetch(const std::stop_token& stop);
   void fetch(const std::stop_token& stop) const;
   // Goes through the selected pages. Returns false when the embedder is away: the others wait.
@@ -71,6 +73,7 @@ class Meaning {
 
   Store& store_;
   const std::optional<llm::EmbedderConfig> config_;
+  llm::ProviderHealth* const health_ = nullptr;
   std::stop_source stopping_;
 
   // Of the thread that works.

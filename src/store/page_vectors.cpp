@@ -47,6 +47,12 @@ std::uint64_t PageVectors::count(db::Connection& db, const Selection& selection)
       selection.project, selection.with_vector));
 }
 
+bool PageVectors::is_valid(db::Connection& db, const Selection& selection) const {
+  return selection.after_row == 0 ||
+         db.value<bool>("SELECT EXISTS (SELECT 1 FROM pages WHERE rowid = ?1 AND id = ?2)",
+                        selection.after_row, selection.after_page);
+}
+
 void PageVectors::store(db::Connection& db, const Uuid& page, std::span<const float> vector) const {
   const auto* const bytes = reinterpret_cast<const std::uint8_t*>(vector.data());
   // Nothing is inserted for a page that was deleted meanwhile.
@@ -61,6 +67,11 @@ void PageVectors::store(db::Connection& db, const Uuid& page, std::span<const fl
 
 void PageVectors::load(db::Connection& db) {
   const std::unique_lock guard(lock_);
+  numbers_.clear();
+  units_.clear();
+  rows_.clear();
+  projects_.clear();
+  places_.clear();
   std::vector<float> vector(space_.dimension);
   for (const db::Row& row :
        db.query("SELECT pg.rowid, pg.project_id, e.vector FROM page_embeddings e"

@@ -32,16 +32,19 @@ class PageVectors {
   // Of the latest pages, those without a vector in this space.
   struct Selection {
     std::int64_t after_row = 0;
+    Uuid after_page{};  // that had this row
     std::optional<Uuid> project{};
     bool with_vector = false;  // the others, too
   };
   // The next ones, in the order of their rows.
   std::vector<Page> pages(db::Connection& db, const Selection& selection, std::int64_t limit) const;
   std::uint64_t count(db::Connection& db, const Selection& selection) const;
+  // False once the page before them is gone: new pages take the last rows of deleted ones.
+  bool is_valid(db::Connection& db, const Selection& selection) const;
   // In the database, in place of those of other spaces and of the former version.
   void store(db::Connection& db, const Uuid& page, std::span<const float> vector) const;
 
-  // From the database.
+  // From the database, in place of all that it holds.
   void load(db::Connection& db);
   void hold(const Page& page, std::span<const float> vector);
 

@@ -65,5 +65,19 @@ TEST_F(PageVectorsTest, OnlyLatestVersionsAreComparedAndKept) {
   EXPECT_EQ(other.count(db, {}), 2u);
 }
 
+TEST_F(PageVectorsTest, APageThatTakesTheRowOfADeletedOneIsNotPassedOver) {
+  const Uuid old = write(page("notes/a.md", "one"));
+  embed(old, {1, 0, 0});
+  const PageVectors::Selection seen{
+      .after_row = vectors->pages(db, {.with_vector = true}, 1)[0].row, .after_page = old};
+  EXPECT_TRUE(vectors->is_valid(db, seen));
+  db.run("DELETE FROM pages");
+  write(page("notes/b.md", "two"));
+  EXPECT_FALSE(vectors->is_valid(db, seen));
+
+  vectors->load(db);
+  EXPECT_THAT(found("unknown", {1, 0, 0}), IsEmpty());
+}
+
 }  // namespace
 }  // namespace orvane

@@ -240,7 +240,7 @@ void ServeRun::open_store() {
       config_.auth.new_projects_restricted ? AccessMode::restricted : AccessMode::open;
   in_context([&] { return fmt::format("opening store at {}", config_.data_dir.string()); },
              [&] { store_ = std::make_unique<Store>(config_.data_dir, new_projects); });
-  meaning_ = std::make_unique<Meaning>(*store_, std::move(embedder_));
+  meaning_ = std::make_unique<Meaning>(*store_, std::move(embedder_), models_->recorder());
 }
 
 void ServeRun::check_accounts() {
