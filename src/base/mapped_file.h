@@ -14,6 +14,9 @@ class MappedFile {
  public:
   // Throws std::system_error when the file cannot be read.
   explicit MappedFile(const std::filesystem::path& path);
+  // Of a copy without a name, for what is read for as long as the program runs: people replace
+  // files with `cp`, which writes in place. Without room for a copy it is the file itself.
+  static MappedFile of_copy(const std::filesystem::path& path);
   MappedFile(MappedFile&& other) noexcept : content_(std::exchange(other.content_, {})) {}
   MappedFile& operator=(MappedFile&& other) noexcept {
     std::swap(content_, other.content_);
@@ -26,6 +29,8 @@ class MappedFile {
   void let_go() const;
 
  private:
+  MappedFile() = default;
+
   std::string_view content_;
 };
 

@@ -18,7 +18,7 @@ std::uint64_t size_from(const json::Value& number) {
 
 }  // namespace
 
-Weights::Weights(const std::filesystem::path& file) : file_(file) {
+Weights::Weights(const std::filesystem::path& file) : file_(files::MappedFile::of_copy(file)) {
   std::string_view rest = file_.content();
   std::uint64_t length = 0;
   if (rest.size() < sizeof length) throw std::runtime_error("the file is too short");
