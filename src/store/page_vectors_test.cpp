@@ -43,6 +43,8 @@ TEST_F(PageVectorsTest, MeaningFindsWhatWordsDoNotAndDrownsNoAnswer) {
   EXPECT_EQ(found("where do people authenticate themselves", {0.9f, 0.3f, 0.3f}).front(),
             "notes/sign-in.md");
   EXPECT_EQ(found("people bake bread", {0.9f, 0.3f, 0.3f}).front(), "notes/people.md");
+  // The nearest page may still be far away.
+  EXPECT_THAT(found("weather", {0.05f, -0.7f, -0.7f}), IsEmpty());
 }
 
 TEST_F(PageVectorsTest, OnlyLatestVersionsAreComparedAndKept) {

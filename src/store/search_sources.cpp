@@ -44,8 +44,8 @@ void find_by_words(Search& search) {
       .accepts = [&](std::int64_t row) { return search.pages(statement, row).next(); },
       .wanted = search.candidates,
       .enough = search.query.limit};
-  std::vector<TextMatch> matches = find_text(search.db, pages_text, query,
-                                             search.query.vectors ? &search.coverage : nullptr);
+  std::vector<TextMatch> matches =
+      find_text(search.db, pages_text, query, search.query.vectors ? &search.coverage : nullptr);
   if (search.query.as_of || search.query.includes_superseded) {
     std::ranges::move(find_text(search.db, earlier_pages_text, query), std::back_inserter(matches));
     std::ranges::stable_sort(matches, {}, &TextMatch::score);
@@ -171,10 +171,9 @@ void find_by_observations(Search& search) {
       search.eligible());
 
   std::vector<SessionMatch> matches;
-  for (const auto& [observation, score] :
-       observation_search::find_rows(search.db, *search.project, search.query.text,
-                                     search.stopwords, search.reader, search.candidates,
-                                     search.query.limit)) {
+  for (const auto& [observation, score] : observation_search::find_rows(
+           search.db, *search.project, search.query.text, search.stopwords, search.reader,
+           search.candidates, search.query.limit)) {
     db::Rows rows = search.pages(statement, observation);
     if (!rows.next()) continue;
     const auto page = rows.row().get<std::int64_t>(0);
@@ -204,6 +203,9 @@ void find_by_meaning(Search& search) {
   constexpr std::size_t wanted = 40;
   constexpr std::size_t most_looked_at = 4000;
   constexpr std::size_t of_many = 5;  // the sixth page: an answer stands in few
+  // Some page is always the nearest. Farther than this none has to do with the question: answers to
+  // those about tests/wiki begin at 0.17.
+  constexpr double unrelated = 0.1;
   const PageVectors& vectors = *search.query.vectors;
   const std::string statement =
       fmt::format("SELECT 1 FROM pages pg WHERE pg.rowid = ?13 AND {}", search.eligible());
@@ -235,6 +237,7 @@ void find_by_meaning(Search& search) {
   std::uint32_t place = 0;
   for (const auto& [page, cosine] : nearest) {
     if (near(cosine) == 0) break;
+    if (cosine < unrelated && !search.found.contains(page)) continue;
     ScoreDetails& details = search.found[page];
     details.vector_rank = ++place;
     details.cosine = cosine;
@@ -286,8 +289,8 @@ std::string Search::eligible() const {
   return fmt::format(
       "{}{} AND CASE WHEN ?3 IS NOT NULL THEN pg.valid_from <= ?3 AND COALESCE(pg.valid_to > ?3, 1)"
       "   AND {} WHEN pg.is_latest THEN {} ELSE ?4 AND {} END AND {} AND {} AND {}",
-      place, only, pages::unexpired("pg", 5), pages::unexpired("pg", 5), pages::unexpired_page("pg", 5),
-      pages::matches("pg", 6), pages::visible_slot("pg", 10),
+      place, only, pages::unexpired("pg", 5), pages::unexpired("pg", 5),
+      pages::unexpired_page("pg", 5), pages::matches("pg", 6), pages::visible_slot("pg", 10),
       pages::visible_session("pg", 11));
 }
 
