@@ -52,7 +52,7 @@ TEST_F(PageVectorsTest, OnlyLatestVersionsAreComparedAndKept) {
   embed(first, {1, 0, 0});
   embed(write(page("notes/b.md", "two")), {0, 1, 0});
   const Uuid second = write(page("notes/a.md", "three"));
-  EXPECT_THAT(found("unknown", {1, 0, 0}), ElementsAre("notes/b.md"));
+  EXPECT_THAT(found("unknown", {0.9f, 0.2f, 0}), ElementsAre("notes/b.md"));
 
   embed(second, {0, 0, 1});
   EXPECT_THAT(vectors->pages(db, {}, 100), IsEmpty());
