@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "base/mapped_file.h"
 #include "base/test_directory.h"
 
 namespace orvane {
@@ -23,6 +24,14 @@ TEST_F(FilesTest, AFileOfOneValueIsReadTrimmed) {
   }
   EXPECT_EQ(files::read_trimmed(path / "missing"), std::nullopt);
   EXPECT_EQ(files::read_trimmed(path), std::nullopt);
+}
+
+TEST_F(FilesTest, AMappedCopyOutlivesWhatIsDoneToTheFile) {
+  files::replace(path / "model", "numbers");
+  const auto copy = files::MappedFile::of_copy(path / "model");
+  std::filesystem::resize_file(path / "model", 0);
+  EXPECT_EQ(copy.content(), "numbers");
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(path), {}), 1);
 }
 
 TEST_F(FilesTest, AppendingIsPrivateAndFollowsNoLink) {
