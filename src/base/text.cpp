@@ -236,6 +236,12 @@ bool is_white_space(char32_t c) {
 
 bool is_control(char32_t c) { return c < 0x20 || (c >= 0x7F && c < 0xA0); }
 
+bool has_control(std::string_view text) {
+  while (!text.empty())
+    if (is_control(next_code_point(text))) return true;
+  return false;
+}
+
 bool is_valid_utf8(std::string_view text) {
   // A valid U+FFFD has three bytes, an invalid byte is taken off alone.
   while (!text.empty()) {

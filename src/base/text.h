@@ -67,6 +67,7 @@ bool is_letter_or_digit(char32_t code_point);
 // In lower case and without its accent: that of "É" is "e".
 char32_t plain_letter(char32_t code_point);
 bool is_control(char32_t code_point);
+bool has_control(std::string_view text);
 bool is_valid_utf8(std::string_view text);
 // Each invalid sequence becomes U+FFFD.
 std::string to_valid_utf8(std::string_view text);

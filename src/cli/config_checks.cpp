@@ -31,12 +31,6 @@ std::string digits(Number number) {
   return {buffer, std::to_chars(buffer, std::end(buffer), number, std::chars_format::fixed).ptr};
 }
 
-bool has_control_character(std::string_view text) {
-  while (!text.empty())
-    if (text::is_control(text::next_code_point(text))) return true;
-  return false;
-}
-
 bool has_white_space(std::string_view text) {
   while (!text.empty())
     if (text::is_white_space(text::next_code_point(text))) return true;
@@ -218,7 +212,7 @@ void check_dropped_tools(std::string_view key, const std::vector<std::string>& e
     if (text::is_blank(entry)) throw ConfigError("[ingest].{} has a blank entry", key);
     if (text::count_code_points(entry) > 128)
       throw ConfigError("[ingest].{} has an entry longer than 128 characters", key);
-    if (has_control_character(entry))
+    if (text::has_control(entry))
       throw ConfigError("[ingest].{} has an entry with a control character", key);
   }
 }
@@ -282,7 +276,7 @@ void check_consolidation(ConsolidationSettings& consolidation) {
   auto& language = consolidation.output_language;
   if (language) trim(*language);
   if (language == "") language.reset();
-  if (language && (text::count_code_points(*language) > 40 || has_control_character(*language)))
+  if (language && (text::count_code_points(*language) > 40 || text::has_control(*language)))
     throw ConfigError(
         "consolidation.output_language must be a single-line language name of at most 40 "
         "characters with no control characters");

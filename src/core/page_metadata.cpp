@@ -30,12 +30,6 @@ std::size_t limit_of(std::string_view field) {
   return std::ranges::find(fields, field, &record::Field::name)->limit;
 }
 
-bool has_control(std::string_view text) {
-  while (!text.empty())
-    if (text::is_control(text::next_code_point(text))) return true;
-  return false;
-}
-
 // The text as it was received has at most `limit` characters, and no control character but blanks.
 bool is_within(std::string_view text, std::size_t limit) {
   std::size_t count = 0;
@@ -47,7 +41,7 @@ bool is_within(std::string_view text, std::size_t limit) {
 }
 
 bool is_relation_target(std::string_view target) {
-  if (!is_within(target, longest_path) || has_control(target)) return false;
+  if (!is_within(target, longest_path) || text::has_control(target)) return false;
   if (const std::size_t colon = target.find(':'); colon != target.npos) {
     if (!is_link_scope(target.substr(0, colon))) return false;
     target.remove_prefix(colon + 1);
@@ -90,7 +84,7 @@ json::Array source_files_of(const PageWriteMetadata& metadata) {
   for (const PageSource& source : metadata.source_files) {
     const std::string_view path = text::trim(source.path);
     const std::string commit = text::ascii_lower(text::trim(source.commit));
-    if (!is_within(source.path, longest_path) || has_control(path) ||
+    if (!is_within(source.path, longest_path) || text::has_control(path) ||
         page_path::form_fault(path) || commit.size() < 7 || commit.size() > 64 ||
         commit.find_first_not_of("0123456789abcdef") != commit.npos)
       refuse("source_files");
@@ -201,7 +195,7 @@ std::optional<Micros> parse_expiry(std::string_view text) {
 
 std::optional<std::string> normalize_entity(std::string_view name) {
   const std::string words = text::collapse_white_space(name);
-  if (text::count_code_points(words) > longest_entity || has_control(words))
+  if (text::count_code_points(words) > longest_entity || text::has_control(words))
     return std::nullopt;
   std::string entity = text::lower(words);
   // A small letter may take more characters than its capital.
