@@ -159,6 +159,11 @@ TEST_F(ConsolidatorTest, WhereTopicsGoIsNotTheModelsToSay) {
   EXPECT_EQ(title_at("concepts/plan.md"), "Our plan");
   EXPECT_THAT(memory.stored(own)->body, HasSubstr("[[_rules/never-restart-it-"));
 
+  EXPECT_THAT(consolidated({topic("tools/node.js: why?", "Node"), topic("Aux.MD", "Aux"),
+                            topic("..\\..\\out", "Out"), topic("/etc/passwd", "Out")},
+                           session),
+              ElementsAre("tools/node.js- why-.md", "Aux-.md"));
+
   memory.write("_slots/mine.md", "# Mine");
   EXPECT_THAT(consolidated({topic("_slots/mine.md", "Not mine"), topic("_slots/focus.md", "Focus")},
                            session),

@@ -38,7 +38,7 @@ class Acceptance {
     const bool is_refused_rule = is_rule && context_.is_by_tools_alone;
     std::string path = is_refused_rule ? free_path("gotchas/", title)
                        : is_rule       ? free_path(rules, title)
-                                       : page_path::from_name(page.path).value_or(page.path);
+                                       : page_path::of_proposal(page.path);
     if (is_refused_rule)
       log_consolidator.warn(
           "refused _rules/ emission from tool_result-only observations; downgraded to gotchas/",

@@ -10,6 +10,7 @@ namespace orvane::page_path {
 namespace {
 
 constexpr std::size_t longest_name = 255;
+constexpr std::string_view forbidden = "\"*:<>?|";
 
 // Windows opens the device whatever ending the name has.
 bool is_device(std::string_view stem) {
@@ -45,7 +46,7 @@ std::optional<std::string> fault_of(std::string_view name) {
   if (name.size() > longest_name)
     return fmt::format("is {} bytes long; Linux filesystems refuse a name over {} bytes",
                        name.size(), longest_name);
-  if (const auto at = name.find_first_of("\"*:<>?|"); at != name.npos)
+  if (const auto at = name.find_first_of(forbidden); at != name.npos)
     return fmt::format("contains '{}', which Windows refuses in a filename", name[at]);
   if (const auto control = std::ranges::find_if(name, [](char c) { return c >= 0 && c < ' '; });
       control != name.end())
@@ -66,6 +67,17 @@ std::optional<std::string> fault_of(std::string_view name) {
     return "is the manifest that the server writes into each directory; choose another name";
   if (is_hidden(name)) return "is hidden, and the wiki leaves hidden files to other programs";
   return std::nullopt;
+}
+
+std::string usable(std::string_view proposed) {
+  std::string name(proposed);
+  for (char& c : name)
+    if ((c >= 0 && c < ' ') || forbidden.find(c) != forbidden.npos || c == '\\') c = '-';
+  // One of dots alone leads elsewhere, and stays to be refused.
+  if (const auto last = name.find_last_not_of(". "); last != name.npos) name.resize(last + 1);
+  const std::size_t stem = std::min(name.find('.'), name.size());
+  if (is_device(std::string_view(name).substr(0, stem))) name.insert(stem, "-");
+  return name;
 }
 
 // The directory of the person to whom the slot belongs; empty for shared ones and all other pages.
@@ -124,6 +136,15 @@ bool is_page(std::string_view path) {
 
 std::string key(std::string_view path) {
   return text::composed(text::lower(path));
+}
+
+std::string of_proposal(std::string_view path) {
+  std::string result;
+  for (const std::string_view name : text::split(path, '/')) result += usable(name) + "/";
+  result.pop_back();
+  if (text::ascii_lower(result).ends_with(extension))
+    result.resize(result.size() - extension.size());
+  return result.append(extension);
 }
 
 std::optional<std::string> from_name(std::string_view name) {

@@ -44,6 +44,10 @@ constexpr std::string_view manifest = "_meta.md";
 // written does not count: they must not both exist.
 std::string key(std::string_view path);
 
+// The path for a page that a model has named: with the ending of pages, and without what no name may
+// hold: "tools/node.js: why?" is "tools/node.js- why-.md". What leads elsewhere keeps its fault.
+std::string of_proposal(std::string_view path);
+
 // The page that somebody means by a name: "notes/plan" is notes/plan.md. Nothing for other files.
 std::optional<std::string> from_name(std::string_view name);
 
