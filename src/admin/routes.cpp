@@ -10,6 +10,7 @@
 #include "admin/delete_page.h"
 #include "admin/embed.h"
 #include "admin/handoffs.h"
+#include "admin/lint.h"
 #include "admin/llm_probe.h"
 #include "admin/metrics.h"
 #include "admin/open_sessions.h"
@@ -17,6 +18,7 @@
 #include "admin/read_page.h"
 #include "admin/restore_page.h"
 #include "admin/search.h"
+#include "admin/source_files.h"
 #include "admin/status.h"
 #include "admin/write_page.h"
 #include "base/error.h"
@@ -139,6 +141,7 @@ http::Router routes(const Services& services) {
   router.get("/admin/search", operation(services, search));
   router.get("/admin/recent", operation(services, recent));
   router.get("/admin/read-page", operation(services, read_page));
+  router.get("/admin/source-files", operation(services, source_files));
   router.get("/admin/checkpoints", operation(services, checkpoints));
   router.get("/admin/handoffs", operation(services, open_handoffs));
   router.post("/admin/handoffs/expire", operation(services, expire_handoffs));
@@ -148,6 +151,7 @@ http::Router routes(const Services& services) {
   router.post("/admin/delete-page", operation(services, delete_page));
   router.post("/admin/restore-page", operation(services, restore_page));
   router.post("/admin/embed", operation(services, embed));
+  router.post("/admin/lint", operation(services, lint));
   router.post("/admin/llm-test",
               [services](const http::Request& request) { return llm_test(services, request); });
   router.wrap(for_operators(services.auth));

@@ -7,6 +7,7 @@
 #include "cli/commands/backfill_session_summaries.h"
 #include "cli/commands/backup_agents.h"
 #include "cli/commands/call.h"
+#include "cli/commands/check_diff.h"
 #include "cli/commands/completions.h"
 #include "cli/commands/delete_page.h"
 #include "cli/commands/doctor.h"
@@ -22,6 +23,7 @@
 #include "cli/commands/install_instructions.h"
 #include "cli/commands/install_mcp.h"
 #include "cli/commands/install_skills.h"
+#include "cli/commands/lint.h"
 #include "cli/commands/llm_probe.h"
 #include "cli/commands/mcp_bridge.h"
 #include "cli/commands/read_page.h"
@@ -72,6 +74,8 @@ std::span<const CommandEntry> all_commands() {
       {"restore-page", restore_page_command},
       {"hook-drain", hook_drain_command},
       {"recover", recover_command},
+      {"lint", lint_command},
+      {"check-diff", check_diff_command},
       {"embed", embed_command},
       {"llm-test", llm_test_command},
       {"generate-auth-token", generate_auth_token_command},

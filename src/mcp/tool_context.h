@@ -25,6 +25,9 @@
 namespace orvane::consolidate {
 class Consolidator;
 }
+namespace orvane::llm {
+class Chains;
+}
 namespace orvane {
 class Meaning;
 }
@@ -44,6 +47,7 @@ struct Services {
   std::function<scope::Names(std::string_view place, const Viewer& viewer)> project_at{};
   consolidate::Consolidator* consolidator = nullptr;  // where a language model is configured
   Meaning* meaning = nullptr;  // of a server that finds pages by it
+  llm::Chains* models = nullptr;  // of a server that may ask some
 };
 
 struct ToolContext : Services {

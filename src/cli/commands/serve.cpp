@@ -363,7 +363,7 @@ void ServeRun::build_mcp_server() {
                                                      [this](std::string_view place, const Viewer& viewer) {
                                                        return context_->project_at(place, viewer);
                                                      },
-                                                     consolidator_.get(), meaning_.get()},
+                                                     consolidator_.get(), meaning_.get(), models_.get()},
                                        args_.mcp_tool_profile.value_or(mcp::ToolProfile::full));
 }
 

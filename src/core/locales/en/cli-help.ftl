@@ -157,6 +157,20 @@ cli-help-root-mcp-bridge-channel-help = Opt the bridge into one push channel for
 
 cli-help-root-hook-drain-about = Hidden hook spool drainer used by native session-end hooks
 
+cli-help-root-lint-about = Run the lint pass (stale / duplicates + optional LLM contradiction)
+cli-help-root-lint-dry-run-help = Compute findings but don't write `wiki/_lint/report.md`
+cli-help-root-lint-no-llm-help = Run only rule-based checks; skip the LLM contradiction pass. Lets you get fast results without consuming LLM tokens when a provider is configured
+cli-help-root-lint-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-lint-project-help = Project name. When omitted, auto-derived from the current project
+cli-help-root-lint-repo-help = Git repository checkout to inspect for `source_files` drift (defaults to discovering from the current directory)
+
+cli-help-root-check-diff-about = Match changed git files against memory pages that reference them in `source_files`
+cli-help-root-check-diff-base-help = Git revision or range (`A..B` or `A...B`). Defaults to uncommitted changes against `HEAD`, falling back to `HEAD~1..HEAD`
+cli-help-root-check-diff-repo-help = Git repository checkout to inspect (defaults to discovering from the current directory)
+cli-help-root-check-diff-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-check-diff-project-help = Project name. When omitted, auto-derived from the current project
+cli-help-root-check-diff-json-help = Emit only machine-readable JSON
+
 cli-help-root-embed-about = Let searches find pages by what they mean: embed those that are not yet
 cli-help-root-embed-dry-run-help = Report what would be embedded without changing anything
 cli-help-root-embed-force-help = Embed pages again that are up to date. Without `--project`, those of every project of the workspace

@@ -268,6 +268,14 @@ cli-auth-enable-mcp-other = mcp { $client }: targets { $url }, another server; l
 cli-auth-enable-mcp-by-hand = mcp { $client }: needs a manual change: { $reason }
 cli-auth-enable-restart = Restart the orvane server for it to require the token.
 
+cli-check-diff-not-a-git-repository = `{ $value0 }` is not inside a git repository
+cli-check-diff-invalid-git-revision = invalid git revision `{ $value0 }`: { $value1 }
+cli-check-diff-no-changed-files = No changed files in repository diff.
+cli-check-diff-no-matches = No memory pages reference the { $value0 } changed file(s).
+cli-check-diff-matches-header = { $value0 } memory page(s) match { $value1 } changed file(s):
+cli-check-diff-matched-files = files: { $value0 }
+cli-lint-unreadable-checkout = The files that pages describe were not compared with this checkout: { $error }
+
 cli-embed-dry-run = dry-run: would embed { $count } page(s), { $skipped } already up-to-date
 cli-embed-failed = { $failed } page(s) failed to embed ({ $embedded } embedded, { $skipped } skipped); run `orvane embed` again to retry them
 

@@ -157,6 +157,20 @@ cli-help-root-mcp-bridge-channel-help = Liga a ponte a um canal de avisos para a
 
 cli-help-root-hook-drain-about = Envio oculto da fila de hooks, usado pelos hooks nativos de fim de sessão
 
+cli-help-root-lint-about = Examina a wiki (páginas antigas / duplicadas + contradições por LLM, se houver)
+cli-help-root-lint-dry-run-help = Mostra os achados, mas não grava `wiki/_lint/report.md`
+cli-help-root-lint-no-llm-help = Faz só as verificações por regras, sem procurar contradições com o LLM. Dá resultados rápidos, sem gastar tokens, quando há um provedor configurado
+cli-help-root-lint-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-lint-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
+cli-help-root-lint-repo-help = Checkout git em que conferir os `source_files` (por padrão, o do diretório atual)
+
+cli-help-root-check-diff-about = Mostra as páginas da memória que citam em `source_files` arquivos alterados no git
+cli-help-root-check-diff-base-help = Revisão git ou intervalo (`A..B` ou `A...B`). Por padrão, o que difere de `HEAD` e não foi commitado; sem isso, `HEAD~1..HEAD`
+cli-help-root-check-diff-repo-help = Checkout git a examinar (por padrão, o do diretório atual)
+cli-help-root-check-diff-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-check-diff-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
+cli-help-root-check-diff-json-help = Emite só JSON, para programas
+
 cli-help-root-embed-about = Permite achar páginas pelo que significam: gera os embeddings das que ainda não têm
 cli-help-root-embed-dry-run-help = Mostra o que seria gerado, sem mudar nada
 cli-help-root-embed-force-help = Gera de novo também os das páginas em dia. Sem `--project`, os de todos os projetos do workspace

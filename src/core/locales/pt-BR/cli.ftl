@@ -272,6 +272,14 @@ cli-auth-enable-mcp-other = mcp { $client }: aponta para { $url }, outro servido
 cli-auth-enable-mcp-by-hand = mcp { $client }: precisa de uma mudança manual: { $reason }
 cli-auth-enable-restart = Reinicie o servidor do orvane para que ele exija o token.
 
+cli-check-diff-not-a-git-repository = `{ $value0 }` não está dentro de um repositório git
+cli-check-diff-invalid-git-revision = revisão git inválida `{ $value0 }`: { $value1 }
+cli-check-diff-no-changed-files = Nenhum arquivo alterado no diff do repositório.
+cli-check-diff-no-matches = Nenhuma página da memória cita os { $value0 } arquivo(s) alterado(s).
+cli-check-diff-matches-header = { $value0 } página(s) da memória para { $value1 } arquivo(s) alterado(s):
+cli-check-diff-matched-files = arquivos: { $value0 }
+cli-lint-unreadable-checkout = Os arquivos que as páginas descrevem não foram comparados com este checkout: { $error }
+
 cli-embed-dry-run = simulação: geraria os embeddings de { $count } página(s); { $skipped } já em dia
 cli-embed-failed = { $failed } página(s) sem embeddings por falha ({ $embedded } geradas, { $skipped } em dia); rode `orvane embed` de novo para tentar outra vez
 
