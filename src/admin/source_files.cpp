@@ -4,10 +4,11 @@ namespace orvane::admin {
 
 const record::Table& SourceFilesQuery::table() {
   using Q = SourceFilesQuery;
-  static const auto table = record::Table::of<Q>("SourceFilesQuery", {
-      record::defaulted<&Q::workspace>("workspace"),
-      record::defaulted<&Q::project>("project"),
-  });
+  static const auto table =
+      record::Table::of<Q>("SourceFilesQuery", {
+                                                   record::defaulted<&Q::workspace>("workspace"),
+                                                   record::defaulted<&Q::project>("project"),
+                                               });
   return table;
 }
 

@@ -1,4 +1,5 @@
-// For commands that look into a repository: the one of `--repo`, or that around the working directory.
+// For commands that look into a repository: the one of `--repo`, or that around the working
+// directory.
 #pragma once
 
 #include <filesystem>
@@ -18,8 +19,8 @@ struct RepositoryArgs {
   std::optional<std::string> project;
 };
 
-// A directory in a repository, as this program reads it. Nothing outside of one; throws when `--repo` names
-// such a place.
+// A directory in a repository, as this program reads it. Nothing outside of one; throws when
+// `--repo` names such a place.
 std::optional<std::filesystem::path> chosen_repository(const RepositoryArgs& args,
                                                        const Invocation& invocation);
 

@@ -42,7 +42,8 @@ std::string previews(db::Connection& db, const Scope& project,
     const auto page = pages::latest(db, project, listed->path);
     if (!page) continue;
     shown.emplace(listed->path, page->id);
-    text += fmt::format("## `{}`\n\n{}\n\n---\n\n", listed->path, first_characters(page->body, preview));
+    text += fmt::format("## `{}`\n\n{}\n\n---\n\n", listed->path,
+                        first_characters(page->body, preview));
   }
   return text;
 }
@@ -61,8 +62,8 @@ std::vector<std::string> known_pages(const std::vector<std::string>& named, cons
   return known;
 }
 
-// Models make up pages, repeat themselves and write more than anybody reads. All of it would stand in a
-// page that agents are told to read.
+// Models make up pages, repeat themselves and write more than anybody reads. All of it would stand
+// in a page that agents are told to read.
 std::vector<LintFinding> usable(const std::vector<LintFinding>& answered, const Shown& shown) {
   constexpr std::size_t most = 50, longest_message = 1000, longest_detail = 4000;
   constexpr std::string_view kinds[] = {"contradiction", "stale", "duplicate"};
@@ -73,7 +74,8 @@ std::vector<LintFinding> usable(const std::vector<LintFinding>& answered, const 
                         .message = one_line(given.message, longest_message),
                         .pages = known_pages(given.pages, shown)};
     // What is left of a pair says nothing.
-    const bool is_made_up = finding.pages.size() < std::clamp<std::size_t>(given.pages.size(), 1, 2);
+    const bool is_made_up =
+        finding.pages.size() < std::clamp<std::size_t>(given.pages.size(), 1, 2);
     if (finding.message.empty() || is_made_up) continue;
     if (given.detail && !text::is_blank(*given.detail))
       finding.detail = text::shortened_to_characters(text::trim(*given.detail), longest_detail);
@@ -96,8 +98,8 @@ void drop_mended(db::Connection& db, const Scope& project, const Shown& shown,
 }  // namespace
 
 std::vector<LintFinding> find_similar_pages(Store& store, const Scope& project,
-                                            const std::vector<pages::Signals>& all, const VectorSpace& space,
-                                            const SimilarityBand& band) {
+                                            const std::vector<pages::Signals>& all,
+                                            const VectorSpace& space, const SimilarityBand& band) {
   constexpr std::size_t most_pages = 60, most_findings = 25;
   auto pages = lasting_pages(all);
   std::ranges::sort(pages, {}, [](const pages::Signals* page) {
@@ -110,9 +112,11 @@ std::vector<LintFinding> find_similar_pages(Store& store, const Scope& project,
   for (const pages::Signals* page : pages) paths.emplace(page->id, page->path);
   std::map<std::string_view, std::vector<float>> vectors;
   store.read([&](db::Connection& db) {
-    each_stored_vector(db, project.project, space, [&](const Uuid& page, const std::vector<float>& vector) {
-      if (const auto path = paths.find(page); path != paths.end()) vectors.emplace(path->second, vector);
-    });
+    each_stored_vector(db, project.project, space,
+                       [&](const Uuid& page, const std::vector<float>& vector) {
+                         if (const auto path = paths.find(page); path != paths.end())
+                           vectors.emplace(path->second, vector);
+                       });
   });
 
   std::vector<LintFinding> findings;
@@ -123,10 +127,11 @@ std::vector<LintFinding> find_similar_pages(Store& store, const Scope& project,
       findings.push_back(
           {.kind = "similarity_candidate",
            .severity = "info",
-           .message = fmt::format("Pages {} and {} are similar (cosine {:.2f}) but not a near-duplicate. "
-                                  "Similarity does not establish a contradiction or supersession; inspect "
-                                  "the pair for compatible or conflicting claims.",
-                                  one->first, other->first, cosine),
+           .message =
+               fmt::format("Pages {} and {} are similar (cosine {:.2f}) but not a near-duplicate. "
+                           "Similarity does not establish a contradiction or supersession; inspect "
+                           "the pair for compatible or conflicting claims.",
+                           one->first, other->first, cosine),
            .pages = {std::string(one->first), std::string(other->first)}});
       if (findings.size() == most_findings) return findings;
     }
@@ -135,8 +140,8 @@ std::vector<LintFinding> find_similar_pages(Store& store, const Scope& project,
 }
 
 ModelPass find_contradictions(Store& store, const projects::Project& project,
-                              const std::vector<pages::Signals>& all, llm::Model& model, bool is_awaited,
-                              const std::stop_token& stop) {
+                              const std::vector<pages::Signals>& all, llm::Model& model,
+                              bool is_awaited, const std::stop_token& stop) {
   constexpr std::size_t most_pages = 20;
   auto pages = lasting_pages(all);
   std::ranges::stable_sort(pages, std::greater(), &pages::Signals::access_count);

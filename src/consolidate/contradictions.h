@@ -1,5 +1,6 @@
-// Pages that may not agree with each other: those that are about the same by their vectors, and what a
-// language model makes of a few of them. Both look at pages that are meant to last, and at few of those.
+// Pages that may not agree with each other: those that are about the same by their vectors, and
+// what a language model makes of a few of them. Both look at pages that are meant to last, and at
+// few of those.
 #pragma once
 
 #include <stop_token>

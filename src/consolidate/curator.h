@@ -1,5 +1,6 @@
-// A careful look at what a project's wiki could do without: pages that have faded, slots that nobody keeps
-// up to date, titles that several pages share, links to other projects that lead nowhere. Changes nothing.
+// A careful look at what a project's wiki could do without: pages that have faded, slots that
+// nobody keeps up to date, titles that several pages share, links to other projects that lead
+// nowhere. Changes nothing.
 #pragma once
 
 #include <optional>
@@ -65,8 +66,8 @@ struct CuratorReport {
   static const record::Table& table();
 };
 
-// Always by the same measure, whatever the configuration says. Only how much it counts that several people
-// read a page comes from there (`breadth_weight`).
+// Always by the same measure, whatever the configuration says. Only how much it counts that several
+// people read a page comes from there (`breadth_weight`).
 CuratorReport curate(db::Connection& db, const projects::Project& project, double breadth_weight,
                      Micros now = now_micros());
 

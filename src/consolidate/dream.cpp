@@ -28,24 +28,30 @@ struct MergedText {
   static const record::Table& table() {
     using M = MergedText;
     static const auto table =
-        record::Table::of<M>("DreamMergedPage", {
-            record::required<&M::title>("title").says("A short title for the merged page."),
-            record::required<&M::body_markdown>("body_markdown")
-                .says("The merged page body in Markdown. Must contain only facts present in the\n"
-                      "provided members — the prompt forbids inventing anything."),
-        })
+        record::Table::of<M>(
+            "DreamMergedPage",
+            {
+                record::required<&M::title>("title").says("A short title for the merged page."),
+                record::required<&M::body_markdown>("body_markdown")
+                    .says(
+                        "The merged page body in Markdown. Must contain only facts present in the\n"
+                        "provided members — the prompt forbids inventing anything."),
+            })
             .refuses_unknown()
             .says("The answer of a merge: ONE page for the whole cluster, and no other fields.");
     return table;
   }
 };
 
-// What the model is shown of a page. Of a longer one the end would be lost, so those are left alone.
+// What the model is shown of a page. Of a longer one the end would be lost, so those are left
+// alone.
 constexpr std::size_t longest_body = 6000;
 
-llm::Request request_for(const std::vector<PageToMerge>& pages, const std::optional<std::string>& language) {
+llm::Request request_for(const std::vector<PageToMerge>& pages,
+                         const std::optional<std::string>& language) {
   std::string text = "Merge these near-duplicate memory pages into one.\n\n";
-  for (const auto& [path, page] : pages) text += fmt::format("### Page: {}\n\n{}\n\n", path, page.body);
+  for (const auto& [path, page] : pages)
+    text += fmt::format("### Page: {}\n\n{}\n\n", path, page.body);
   return {.system = in_language(embedded::text("consolidate/prompts/dream.txt"), language),
           .messages = {{llm::Role::user, std::move(text)}},
           .max_tokens = 4000,
@@ -60,19 +66,23 @@ bool is_word_character(char c) {
 bool contains_word(std::string_view text, std::string_view word) {
   for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1)) {
     const std::size_t end = at + word.size();
-    const bool begins = at == 0 || !is_word_character(word.front()) || !is_word_character(text[at - 1]);
-    const bool ends = end == text.size() || !is_word_character(word.back()) || !is_word_character(text[end]);
+    const bool begins =
+        at == 0 || !is_word_character(word.front()) || !is_word_character(text[at - 1]);
+    const bool ends =
+        end == text.size() || !is_word_character(word.back()) || !is_word_character(text[end]);
     if (begins && ends) return true;
   }
   return false;
 }
 
-std::vector<std::string> lost_words(const std::vector<PageToMerge>& pages, std::string_view merged) {
+std::vector<std::string> lost_words(const std::vector<PageToMerge>& pages,
+                                    std::string_view merged) {
   constexpr std::size_t most_of_a_page = 48;
   std::vector<std::string> lost;
   for (const auto& [path, page] : pages)
     for (std::string& word : literals_in(page.body, most_of_a_page))
-      if (!contains_word(merged, word) && std::ranges::count(lost, word) == 0) lost.push_back(std::move(word));
+      if (!contains_word(merged, word) && std::ranges::count(lost, word) == 0)
+        lost.push_back(std::move(word));
   return lost;
 }
 
@@ -91,19 +101,23 @@ void order_by_isolation(db::Connection& db, const Scope& project, const VectorSp
   std::map<Uuid, std::vector<float>> vectors;
   for (const ColdCluster& cluster : clusters) {
     vectors.emplace(cluster.survivor.page.id, std::vector<float>());
-    for (const ColdPage& other : cluster.others) vectors.emplace(other.page.id, std::vector<float>());
+    for (const ColdPage& other : cluster.others)
+      vectors.emplace(other.page.id, std::vector<float>());
   }
-  each_stored_vector(db, project.project, space, [&](const Uuid& page, const std::vector<float>& vector) {
-    if (const auto wanted = vectors.find(page); wanted != vectors.end()) wanted->second = vector;
-  });
+  each_stored_vector(db, project.project, space,
+                     [&](const Uuid& page, const std::vector<float>& vector) {
+                       if (const auto wanted = vectors.find(page); wanted != vectors.end())
+                         wanted->second = vector;
+                     });
   std::map<Uuid, float> nearest;
-  each_stored_vector(db, project.project, space, [&](const Uuid& page, const std::vector<float>& vector) {
-    if (cold_ids.contains(page)) return;
-    for (const auto& [id, own] : vectors) {
-      float& distance = nearest.try_emplace(id, 2.0f).first->second;
-      distance = std::min(distance, cosine_distance(own, vector));
-    }
-  });
+  each_stored_vector(db, project.project, space,
+                     [&](const Uuid& page, const std::vector<float>& vector) {
+                       if (cold_ids.contains(page)) return;
+                       for (const auto& [id, own] : vectors) {
+                         float& distance = nearest.try_emplace(id, 2.0f).first->second;
+                         distance = std::min(distance, cosine_distance(own, vector));
+                       }
+                     });
   const auto isolation = [&](const ColdCluster& cluster) {
     if (nearest.empty()) return 1.0f;
     float most = nearest.at(cluster.survivor.page.id);
@@ -113,23 +127,30 @@ void order_by_isolation(db::Connection& db, const Scope& project, const VectorSp
   std::ranges::stable_sort(clusters, std::greater(), isolation);
 }
 
-std::uint64_t or_default(std::uint64_t setting, std::uint64_t usual) { return setting ? setting : usual; }
+std::uint64_t or_default(std::uint64_t setting, std::uint64_t usual) {
+  return setting ? setting : usual;
+}
 
 }  // namespace
 
-// --- When ------------------------------------------------------------------------------------------
+// --- When
+// ------------------------------------------------------------------------------------------
 
 bool Dreamer::is_anybody_at_work(Micros since) const {
-  return wiki_.store().read([&](db::Connection& db) { return projects::last_active(db, since).has_value(); });
+  return wiki_.store().read(
+      [&](db::Connection& db) { return projects::last_active(db, since).has_value(); });
 }
 
 void Dreamer::work(const std::stop_token& stop) {
   const DreamSettings& settings = config_.dream;
-  const auto micros = [](std::uint64_t seconds) { return static_cast<Micros>(seconds) * micros_per_second; };
+  const auto micros = [](std::uint64_t seconds) {
+    return static_cast<Micros>(seconds) * micros_per_second;
+  };
   const Micros now = now_micros();
   if (now - last_ < micros(or_default(settings.interval_secs, 3600))) return;
   const auto space = meaning_.space();
-  if (!space || is_anybody_at_work(now - micros(or_default(settings.idle_window_secs, 300)))) return;
+  if (!space || is_anybody_at_work(now - micros(or_default(settings.idle_window_secs, 300))))
+    return;
   last_ = now;
 
   DreamReport sum;
@@ -154,7 +175,8 @@ void Dreamer::work(const std::stop_token& stop) {
                                                {"elapsed_ms", (now_micros() - now) / 1000}});
 }
 
-// --- What ------------------------------------------------------------------------------------------
+// --- What
+// ------------------------------------------------------------------------------------------
 
 std::vector<Dreamer::Choice> Dreamer::choose(db::Connection& db, const Scope& project,
                                              const VectorSpace& space) const {
@@ -193,11 +215,13 @@ DreamReport Dreamer::dream(const projects::Project& project, const VectorSpace& 
     report.superseded += choice.cluster.others.size();
   }
   if (report.merged > 0)
-    wiki_.history().checkpoint(fmt::format("dream: merged {} near-duplicate page(s)", report.superseded));
+    wiki_.history().checkpoint(
+        fmt::format("dream: merged {} near-duplicate page(s)", report.superseded));
   return report;
 }
 
-bool Dreamer::merge(const projects::Project& project, const Choice& choice, const std::stop_token& stop) {
+bool Dreamer::merge(const projects::Project& project, const Choice& choice,
+                    const std::stop_token& stop) {
   const std::vector<PageToMerge>& pages = choice.pages;
   const PageToMerge& survivor = pages.front();
   const auto skip = [&](std::string_view why, const std::exception& error) {
@@ -205,9 +229,10 @@ bool Dreamer::merge(const projects::Project& project, const Choice& choice, cons
     return false;
   };
   try {
-    admission_.admit(
-        {.workspace = project.workspace_name, .project = project.name, .op = AdmissionOp::consolidate},
-        survivor.path);
+    admission_.admit({.workspace = project.workspace_name,
+                      .project = project.name,
+                      .op = AdmissionOp::consolidate},
+                     survivor.path);
   } catch (const std::exception& error) {
     return skip("dream pass: admission rejected survivor rewrite; skipping cluster", error);
   }
@@ -219,7 +244,8 @@ bool Dreamer::merge(const projects::Project& project, const Choice& choice, cons
                               .scope = {project.workspace_name, project.name},
                               .stop = stop});
     if (is_too_short(pages, merged.body_markdown))
-      throw LlmError(LlmError::Kind::unexpected_shape, "the merged page leaves out most of what the pages say");
+      throw LlmError(LlmError::Kind::unexpected_shape,
+                     "the merged page leaves out most of what the pages say");
   } catch (const LlmError& error) {
     if (error.failure_class() == FailureClass::permanent) given_up_.insert(survivor.page.id);
     return skip("dream pass: LLM merge failed; skipping cluster", error);
@@ -238,7 +264,8 @@ bool Dreamer::merge(const projects::Project& project, const Choice& choice, cons
       remove_dead_links(db, project.scope, survivor.path, merged.body_markdown, frontmatter);
     });
     std::vector<GuardedWrite> writes =
-        consolidate::merge(project.scope, pages, merge_by_model, std::move(merged.body_markdown), std::move(frontmatter));
+        consolidate::merge(project.scope, pages, merge_by_model, std::move(merged.body_markdown),
+                           std::move(frontmatter));
     TrustClass& trust = *writes.front().page.trust;
     trust = std::min(trust, TrustClass::model_generated);
     const Wiki::Outcome outcome = wiki_.write_all(std::move(writes), {});
@@ -251,8 +278,9 @@ bool Dreamer::merge(const projects::Project& project, const Choice& choice, cons
     return skip("dream pass: the merged pages could not be written; skipping cluster", error);
   }
   if (!lost.empty())
-    log_dream.warn("dream pass: merged body lacks keep-tokens its sources had; restore-page recovers them",
-                   {{"path", survivor.path}, {"dropped", lost.size()}});
+    log_dream.warn(
+        "dream pass: merged body lacks keep-tokens its sources had; restore-page recovers them",
+        {{"path", survivor.path}, {"dropped", lost.size()}});
   return true;
 }
 

@@ -24,14 +24,16 @@ struct DreamReport {
 class Dreamer {
  public:
   // All of them have to outlive it.
-  Dreamer(Wiki& wiki, AdmissionChain& admission, const Config& config, llm::Model& model, const Meaning& meaning)
+  Dreamer(Wiki& wiki, AdmissionChain& admission, const Config& config, llm::Model& model,
+          const Meaning& meaning)
       : wiki_(wiki), admission_(admission), config_(config), model_(model), meaning_(meaning) {}
 
-  // For a thread of its own, again every minute or so: goes through all projects when nobody has worked for
-  // a while, and the last time is long enough ago.
+  // For a thread of its own, again every minute or so: goes through all projects when nobody has
+  // worked for a while, and the last time is long enough ago.
   void work(const std::stop_token& stop);
 
-  DreamReport dream(const projects::Project& project, const VectorSpace& space, const std::stop_token& stop);
+  DreamReport dream(const projects::Project& project, const VectorSpace& space,
+                    const std::stop_token& stop);
 
  private:
   struct Choice {
@@ -39,7 +41,8 @@ class Dreamer {
     std::vector<PageToMerge> pages;
   };
   // Those that lie farthest from everything else come first.
-  std::vector<Choice> choose(db::Connection& db, const Scope& project, const VectorSpace& space) const;
+  std::vector<Choice> choose(db::Connection& db, const Scope& project,
+                             const VectorSpace& space) const;
   // Returns whether the cluster is one page now.
   bool merge(const projects::Project& project, const Choice& choice, const std::stop_token& stop);
   bool is_anybody_at_work(Micros since) const;

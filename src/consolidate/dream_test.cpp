@@ -11,7 +11,8 @@ namespace {
 
 using testing::HasSubstr;
 
-const json::Value merged = {{"title", "Login fails"}, {"body_markdown", "The login fails with E0308 behind a proxy."}};
+const json::Value merged = {{"title", "Login fails"},
+                            {"body_markdown", "The login fails with E0308 behind a proxy."}};
 
 struct DreamTest : testing::Test {
   TestWiki memory;
@@ -39,21 +40,23 @@ struct DreamTest : testing::Test {
   }
   DreamReport dream() {
     Dreamer dreamer(memory.wiki, memory.admission, config, model, meaning);
-    const auto project =
-        memory.store.read([&](db::Connection& db) { return projects::require(db, memory.project); });
+    const auto project = memory.store.read(
+        [&](db::Connection& db) { return projects::require(db, memory.project); });
     return dreamer.dream(project, space, {});
   }
 };
 
 TEST_F(DreamTest, PagesThatSayTheSameBecomeOne) {
   write("notes/a.md", "The login fails.", {}, TrustClass::tool_result);
-  write("notes/b.md", "The login fails with E0308.", {{"summary", "Old"}}, TrustClass::operator_authored);
+  write("notes/b.md", "The login fails with E0308.", {{"summary", "Old"}},
+        TrustClass::operator_authored);
   EXPECT_EQ(dream().merged, 1u);
   // Both are worth the same, so it may be either.
   const auto a = memory.stored("notes/a.md"), b = memory.stored("notes/b.md");
   const pages::Page& survivor = a->title == "Login fails" ? *a : *b;
   const pages::Page& other = &survivor == &*a ? *b : *a;
-  EXPECT_THAT(survivor.body, testing::StartsWith("The login fails with E0308 behind a proxy.\n\n_Merged 1 "));
+  EXPECT_THAT(survivor.body,
+              testing::StartsWith("The login fails with E0308 behind a proxy.\n\n_Merged 1 "));
   EXPECT_EQ(survivor.trust, TrustClass::tool_result);
   EXPECT_EQ(survivor.tier, Tier::episodic);
   EXPECT_THAT(other.body, HasSubstr("This page was merged into [[notes/"));
@@ -65,7 +68,10 @@ TEST_F(DreamTest, SomePagesStayByThemselves) {
   const std::string anna = Uuid::generate().text(), bob = Uuid::generate().text();
   memory.store.write("begin", [&](db::Connection& db) {
     for (const auto& [id, owner] : {std::pair(anna, "user:anna"), std::pair(bob, "user:bob")})
-      sessions::begin(db, {.id = *Uuid::parse(id), .scope = memory.project, .agent = AgentKind::codex, .owner = owner});
+      sessions::begin(db, {.id = *Uuid::parse(id),
+                           .scope = memory.project,
+                           .agent = AgentKind::codex,
+                           .owner = owner});
   });
   write("sessions/" + anna + ".md", "The login fails.");
   write("sessions/" + bob + ".md", "The login fails.");
@@ -89,7 +95,8 @@ TEST_F(DreamTest, NothingIsLostToAModelOrBehindIt) {
   write("notes/c.md", text);
   llm::TestModel lazy({json::Value{{"title", "Login"}, {"body_markdown", "Merged."}}});
   Dreamer dreamer(memory.wiki, memory.admission, config, lazy, meaning);
-  const auto project = memory.store.read([&](db::Connection& db) { return projects::require(db, memory.project); });
+  const auto project =
+      memory.store.read([&](db::Connection& db) { return projects::require(db, memory.project); });
   for (int night = 0; night < 2; ++night) EXPECT_EQ(dreamer.dream(project, space, {}).merged, 0u);
   EXPECT_EQ(memory.stored("notes/c.md")->body, text);
   EXPECT_EQ(lazy.requests().size(), 1u);

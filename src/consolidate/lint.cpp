@@ -24,7 +24,8 @@ struct Material {
 };
 
 Material gather(db::Connection& db, const Config& config, const LintRequest& request) {
-  Material material{projects::require(db, request.project), pages::signals(db, request.project), {}};
+  Material material{
+      projects::require(db, request.project), pages::signals(db, request.project), {}};
   const std::unordered_set<std::string> personal = pages::personal_paths(db, request.project);
   const Micros now = now_micros();
   std::erase_if(material.pages, [&](const pages::Signals& page) {
@@ -48,25 +49,28 @@ LintReport lint(Wiki& wiki, const Config& config, const LintRequest& request) {
   Material material = store.read([&](db::Connection& db) { return gather(db, config, request); });
   LintReport report{std::move(material.findings)};
   if (request.space)
-    append(report.findings, find_similar_pages(store, request.project, material.pages, *request.space,
-                                               {config.contradiction_band_min, config.contradiction_band_max}));
+    append(report.findings,
+           find_similar_pages(store, request.project, material.pages, *request.space,
+                              {config.contradiction_band_min, config.contradiction_band_max}));
 
   std::optional<ModelPass> pass;
   std::optional<LintFinding> failure;
   if (request.model) {
     try {
-      pass = find_contradictions(store, material.project, material.pages, *request.model, request.is_awaited,
-                                 request.stop);
+      pass = find_contradictions(store, material.project, material.pages, *request.model,
+                                 request.is_awaited, request.stop);
     } catch (const LlmError& error) {
       log_lint.warn("lint LLM contradiction pass failed", {{"error", describe(error)}});
       failure = {.kind = "other",
                  .severity = "info",
-                 .message = fmt::format("The language model could not look for contradictions: {}. All other "
-                                        "checks were made; run the lint again later for this one.",
-                                        describe(error))};
+                 .message = fmt::format(
+                     "The language model could not look for contradictions: {}. All other "
+                     "checks were made; run the lint again later for this one.",
+                     describe(error))};
     }
   }
-  if (!pass && (request.repeats_last_pass || failure)) pass = lint_report::last_pass(material.pages);
+  if (!pass && (request.repeats_last_pass || failure))
+    pass = lint_report::last_pass(material.pages);
   if (pass) append(report.findings, pass->findings);
   if (!request.is_preview)
     lint_report::publish(wiki, request.project, material.pages, report.findings, pass);

@@ -16,9 +16,9 @@ namespace orvane::consolidate {
 
 struct LintRequest {
   Scope project;
-  std::vector<SourceDrift> drift{};  // of the files that pages describe, as a client sees them
-  bool is_preview = false;           // writes nothing
-  llm::Model* model = nullptr;       // that looks for contradictions, if any should
+  std::vector<SourceDrift> drift{};    // of the files that pages describe, as a client sees them
+  bool is_preview = false;             // writes nothing
+  llm::Model* model = nullptr;         // that looks for contradictions, if any should
   std::optional<VectorSpace> space{};  // in which pages are compared, if they are
   // What a model found earlier is told again when none is asked now.
   bool repeats_last_pass = false;

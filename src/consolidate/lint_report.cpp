@@ -27,12 +27,14 @@ const pages::Signals* report_among(const std::vector<pages::Signals>& pages) {
   return found == pages.end() ? nullptr : &*found;
 }
 
-std::string body_of(const std::vector<LintFinding>& findings, const std::optional<ModelPass>& pass) {
+std::string body_of(const std::vector<LintFinding>& findings,
+                    const std::optional<ModelPass>& pass) {
   std::string body = fmt::format("# Lint findings\n\n{} finding(s).\n\n", findings.size());
   if (pass) body += fmt::format("LLM contradiction pass: {}.\n\n", pass->checked_at);
   std::size_t number = 0;
   for (const LintFinding& finding : findings) {
-    body += fmt::format("## {} — {} ({})\n\n{}\n\n", ++number, finding.kind, finding.severity, finding.message);
+    body += fmt::format("## {} — {} ({})\n\n{}\n\n", ++number, finding.kind, finding.severity,
+                        finding.message);
     if (finding.detail) body += *finding.detail + "\n\n";
     if (finding.pages.empty()) continue;
     body += "Pages:\n";
@@ -43,17 +45,20 @@ std::string body_of(const std::vector<LintFinding>& findings, const std::optiona
 }
 
 // Whoever shows a project's state reads the first three.
-json::Object frontmatter_of(const std::vector<LintFinding>& findings, const std::optional<ModelPass>& pass) {
+json::Object frontmatter_of(const std::vector<LintFinding>& findings,
+                            const std::optional<ModelPass>& pass) {
   constexpr std::size_t most_pages = 5;
   std::vector<std::string> warned;
   for (const LintFinding& finding : findings)
     if (finding.is_warning())
       for (const std::string& page : finding.pages)
-        if (warned.size() < most_pages && std::ranges::count(warned, page) == 0) warned.push_back(page);
-  json::Object frontmatter = {{"kind", "lint-report"},
-                              {"findings", findings.size()},
-                              {"warnings", std::ranges::count_if(findings, &LintFinding::is_warning)},
-                              {"warning_pages", record::to_json(warned)}};
+        if (warned.size() < most_pages && std::ranges::count(warned, page) == 0)
+          warned.push_back(page);
+  json::Object frontmatter = {
+      {"kind", "lint-report"},
+      {"findings", findings.size()},
+      {"warnings", std::ranges::count_if(findings, &LintFinding::is_warning)},
+      {"warning_pages", record::to_json(warned)}};
   if (pass) {
     const auto& all = pass->findings;
     const std::vector<LintFinding> kept(
@@ -83,7 +88,8 @@ bool write(Wiki& wiki, const Scope& project, const std::vector<LintFinding>& fin
 }
 
 // A report that somebody has just changed stays.
-bool remove(Wiki& wiki, const Scope& project, const pages::Signals& page, std::string_view complaint) {
+bool remove(Wiki& wiki, const Scope& project, const pages::Signals& page,
+            std::string_view complaint) {
   try {
     return wiki.remove({project, page.path}, {}, page.id);
   } catch (const std::exception& error) {
@@ -100,7 +106,8 @@ void publish(Wiki& wiki, const Scope& project, const std::vector<pages::Signals>
   if (!findings.empty())
     has_changes = write(wiki, project, findings, pass);
   else if (const pages::Signals* const report = report_among(pages))
-    has_changes = remove(wiki, project, *report, "lint: could not remove clean project's stale report");
+    has_changes =
+        remove(wiki, project, *report, "lint: could not remove clean project's stale report");
   for (const pages::Signals& page : pages)
     if (is_former_report(page.path))
       has_changes |= remove(wiki, project, page, "lint: could not prune legacy dated report");

@@ -1,5 +1,5 @@
-// The page in which a project's agents and people find what the last check of the wiki has found. It
-// keeps what a language model found, too, for checks that ask none.
+// The page in which a project's agents and people find what the last check of the wiki has found.
+// It keeps what a language model found, too, for checks that ask none.
 #pragma once
 
 #include <optional>
@@ -11,13 +11,13 @@
 
 namespace orvane::consolidate::lint_report {
 
-// Writes the page, or removes it when there is nothing to tell. One that says the same already stays as
-// it is. `pages` are those of the project.
+// Writes the page, or removes it when there is nothing to tell. One that says the same already
+// stays as it is. `pages` are those of the project.
 void publish(Wiki& wiki, const Scope& project, const std::vector<pages::Signals>& pages,
              const std::vector<LintFinding>& findings, const std::optional<ModelPass>& pass);
 
-// What the page keeps of the model's findings, as far as it still holds: about pages that are there, and
-// have not changed since.
+// What the page keeps of the model's findings, as far as it still holds: about pages that are
+// there, and have not changed since.
 std::optional<ModelPass> last_pass(const std::vector<pages::Signals>& pages);
 
 }  // namespace orvane::consolidate::lint_report

@@ -26,7 +26,8 @@ struct LintTest : testing::Test {
   Config config;
   const Scope& project = memory.project;
 
-  Uuid write(std::string path, std::string title, json::Object frontmatter = {}, Tier tier = Tier::semantic) {
+  Uuid write(std::string path, std::string title, json::Object frontmatter = {},
+             Tier tier = Tier::semantic) {
     return memory.wiki.write({.scope = project,
                               .path = std::move(path),
                               .body = "Text about " + title,
@@ -55,7 +56,8 @@ struct LintTest : testing::Test {
 
 TEST_F(LintTest, FindsWhatIsWrongAndForgetsWhatWasMended) {
   age(write("notes/old.md", "Old", {}, Tier::episodic), 40);
-  write("notes/a.md", "Build  Steps", {{"relations", {{"contradicts", json::Array{"notes/gone.md"}}}}});
+  write("notes/a.md", "Build  Steps",
+        {{"relations", {{"contradicts", json::Array{"notes/gone.md"}}}}});
   write("notes/b.md", "build steps");
   write("notes/merged.md", "Build steps", {{"merged_into", "notes/a.md"}});
   memory.store.write("flag", [&](db::Connection& db) {
@@ -63,7 +65,8 @@ TEST_F(LintTest, FindsWhatIsWrongAndForgetsWhatWasMended) {
   });
   const LintReport found = run();
   EXPECT_THAT(told(found), ElementsAre("stale: notes/old.md", "duplicate: notes/a.md notes/b.md",
-                                       "contradiction: notes/a.md notes/gone.md", "feedback_flagged: notes/b.md"));
+                                       "contradiction: notes/a.md notes/gone.md",
+                                       "feedback_flagged: notes/b.md"));
   EXPECT_THAT(found.findings.back().message, testing::EndsWith(": port is 81"));
 
   const Uuid version = report()->id;
@@ -81,7 +84,8 @@ TEST_F(LintTest, TellsNobodyWhatOthersKeepToThemselves) {
   const sessions::Session session{
       .id = Uuid::generate(), .scope = project, .agent = AgentKind::codex, .owner = "user:anna"};
   memory.store.write("begin", [&](db::Connection& db) { sessions::begin(db, session); });
-  for (const std::string path : {"_slots/u-anna/focus.md", "_slots/u-bob/focus.md"}) write(path, "My secret plan");
+  for (const std::string path : {"_slots/u-anna/focus.md", "_slots/u-bob/focus.md"})
+    write(path, "My secret plan");
   age(write("sessions/" + session.id.text() + ".md", "My secret plan", {}, Tier::episodic), 90);
   EXPECT_THAT(run().findings, IsEmpty());
   const CuratorReport curated = memory.store.read([&](db::Connection& db) {
@@ -95,13 +99,15 @@ TEST_F(LintTest, BelievesAModelOnlyWhatItCanKnow) {
   write("notes/b.md", "Port 81");
   write("notes/c.md", "Mended meanwhile");
   const auto finding = [](std::string_view message, json::Array pages) {
-    return json::Value{{"kind", "contradiction"}, {"message", message}, {"pages", std::move(pages)}};
+    return json::Value{
+        {"kind", "contradiction"}, {"message", message}, {"pages", std::move(pages)}};
   };
   json::Array answer = {finding("Ports\n\n## differ", {"notes/a.md", "`notes/b.md`"}),
-                        finding("Made up", {"notes/a.md", "notes/ghost.md"}), finding("Of nothing", {}),
-                        finding("Mended", {"notes/a.md", "notes/c.md"})};
+                        finding("Made up", {"notes/a.md", "notes/ghost.md"}),
+                        finding("Of nothing", {}), finding("Mended", {"notes/a.md", "notes/c.md"})};
   for (int i = 0; i < 1000; ++i) answer.push_back(answer.front());
-  llm::TestModel model({json::Value{{"findings", answer}}, LlmError(LlmError::Kind::truncated_response, "cut off")});
+  llm::TestModel model(
+      {json::Value{{"findings", answer}}, LlmError(LlmError::Kind::truncated_response, "cut off")});
   model.meanwhile = [&] { write("notes/c.md", "Mended"); };
   const LintReport found = run(&model);
   ASSERT_THAT(told(found), ElementsAre("contradiction: notes/a.md notes/b.md"));
@@ -110,7 +116,8 @@ TEST_F(LintTest, BelievesAModelOnlyWhatItCanKnow) {
   // A model that fails says so to whoever asked, and takes nothing from those who read the page.
   model.meanwhile = {};
   EXPECT_THAT(told(run(&model)), ElementsAre("contradiction: notes/a.md notes/b.md", "other: "));
-  EXPECT_THAT(report()->body, testing::AllOf(HasSubstr("Ports"), testing::Not(HasSubstr("cut off"))));
+  EXPECT_THAT(report()->body,
+              testing::AllOf(HasSubstr("Ports"), testing::Not(HasSubstr("cut off"))));
   write("notes/b.md", "Port 80, too");
   EXPECT_THAT(told(run(&model)), ElementsAre("other: "));
 }
@@ -121,7 +128,8 @@ TEST_F(LintTest, ComparesPagesThatAreAboutTheSame) {
       {"notes/a.md", {1, 0}}, {"notes/b.md", {0.6f, 0.8f}}, {"notes/c.md", {0.99f, 0.141f}}};
   for (const auto& [path, vector] : pages) {
     const Uuid page = write(path, path);
-    memory.store.write("embed", [&](db::Connection& db) { PageVectors(space).store(db, page, vector); });
+    memory.store.write("embed",
+                       [&](db::Connection& db) { PageVectors(space).store(db, page, vector); });
   }
   const LintReport found = lint(memory.wiki, config, {.project = project, .space = space});
   EXPECT_THAT(told(found), UnorderedElementsAre("similarity_candidate: notes/a.md notes/b.md",
@@ -134,12 +142,14 @@ TEST_F(LintTest, TheCuratorTellsWhatHasFaded) {
   age(write("notes/cool.md", "Cool", {}, Tier::episodic), 80);
   age(write("_slots/current-focus.md", "Focus"), 8);
   age(write("_slots/stack.md", "Stack"), 8);
-  const CuratorReport report = memory.store.read(
-      [&](db::Connection& db) { return curate(db, projects::require(db, project), config.decay.breadth_weight); });
+  const CuratorReport report = memory.store.read([&](db::Connection& db) {
+    return curate(db, projects::require(db, project), config.decay.breadth_weight);
+  });
   std::vector<std::string> messages;
   for (const CuratorFinding& finding : report.findings) messages.push_back(finding.message);
-  EXPECT_THAT(messages, ElementsAre("Episodic page notes/cold.md is cold (score 0.198, age 81 days)",
-                                    "Slot _slots/current-focus.md has not changed for 8 days (threshold 7)"));
+  EXPECT_THAT(messages,
+              ElementsAre("Episodic page notes/cold.md is cold (score 0.198, age 81 days)",
+                          "Slot _slots/current-focus.md has not changed for 8 days (threshold 7)"));
   EXPECT_EQ(report.summary, "2 conservative curator finding(s).");
 }
 

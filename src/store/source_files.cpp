@@ -11,29 +11,32 @@ namespace orvane {
 
 const record::Table& DescribingPage::table() {
   using P = DescribingPage;
-  static const auto table = record::Table::of<P>("PageWithSourceFiles", {
-      record::required<&P::path>("path"),
-      record::required<&P::title>("title"),
-      record::required<&P::tier>("tier"),
-      record::optional<&P::kind>("kind"),
-      record::required<&P::source_files>("source_files"),
-  });
+  static const auto table = record::Table::of<P>(
+      "PageWithSourceFiles", {
+                                 record::required<&P::path>("path"),
+                                 record::required<&P::title>("title"),
+                                 record::required<&P::tier>("tier"),
+                                 record::optional<&P::kind>("kind"),
+                                 record::required<&P::source_files>("source_files"),
+                             });
   return table;
 }
 
 const record::Names& names_of(Drift) {
-  static const record::Names names("DriftStatus", {{Drift::missing, "missing"}, {Drift::modified, "modified"}});
+  static const record::Names names("DriftStatus",
+                                   {{Drift::missing, "missing"}, {Drift::modified, "modified"}});
   return names;
 }
 
 const record::Table& SourceDrift::table() {
   using D = SourceDrift;
-  static const auto table = record::Table::of<D>("CodeStaleDrift", {
-      record::required<&D::page_path>("page_path"),
-      record::required<&D::source_file>("source_file"),
-      record::required<&D::recorded_commit>("recorded_commit"),
-      record::required<&D::status>("status"),
-  });
+  static const auto table = record::Table::of<D>(
+      "CodeStaleDrift", {
+                            record::required<&D::page_path>("page_path"),
+                            record::required<&D::source_file>("source_file"),
+                            record::required<&D::recorded_commit>("recorded_commit"),
+                            record::required<&D::status>("status"),
+                        });
   return table;
 }
 

@@ -22,8 +22,8 @@ git::Repository open(const fs::path& directory) {
   // In containers, checkouts often belong to somebody else.
   git::check(git_libgit2_opts(GIT_OPT_SET_OWNER_VALIDATION, 0));
   git_repository* opened = nullptr;
-  const int result = git_repository_open_ext(&opened, directory.c_str(),
-                                             GIT_REPOSITORY_OPEN_CROSS_FS, nullptr);
+  const int result =
+      git_repository_open_ext(&opened, directory.c_str(), GIT_REPOSITORY_OPEN_CROSS_FS, nullptr);
   git::Repository repository(opened);
   git_libgit2_opts(GIT_OPT_SET_OWNER_VALIDATION, 1);
   git::check(result);
@@ -84,7 +84,9 @@ struct Range {
 
 Range resolve(git_repository* repository, const std::string& revision) {
   if (revision.find("..") == revision.npos)
-    return {tree_of(git::make<git::Object>(git_revparse_single, repository, revision.c_str()).get()), nullptr};
+    return {
+        tree_of(git::make<git::Object>(git_revparse_single, repository, revision.c_str()).get()),
+        nullptr};
   git_revspec spec{};
   git::check(git_revparse(&spec, repository, revision.c_str()));
   const git::Object from(spec.from), to(spec.to);
@@ -151,7 +153,8 @@ class Checkout {
     git_oid id;
     git_object* object = nullptr;
     if (git_oid_fromstrn(&id, commit.data(), commit.size()) != 0 ||
-        git_object_lookup_prefix(&object, repository_.get(), &id, commit.size(), GIT_OBJECT_ANY) != 0)
+        git_object_lookup_prefix(&object, repository_.get(), &id, commit.size(), GIT_OBJECT_ANY) !=
+            0)
       return nullptr;
     const git::Object found(object);
     git_object* tree = nullptr;
@@ -160,18 +163,20 @@ class Checkout {
     return known->second.get();
   }
 
-  // Of the file as git would store it now; nothing when it is gone. What lies behind a link, or can't be
-  // read, counts as it was committed.
+  // Of the file as git would store it now; nothing when it is gone. What lies behind a link, or
+  // can't be read, counts as it was committed.
   Content content_now(const std::string& path) const {
     if (!root_.empty()) {
       const fs::path file = root_ / path;
       std::error_code error;
       const fs::file_type type = fs::symlink_status(file, error).type();
-      if ((type == fs::file_type::not_found || type == fs::file_type::directory) && is_expected(path))
+      if ((type == fs::file_type::not_found || type == fs::file_type::directory) &&
+          is_expected(path))
         return std::nullopt;
       git_oid id;
       if (type == fs::file_type::regular && is_within_root(file) &&
-          git_repository_hashfile(&id, repository_.get(), path.c_str(), GIT_OBJECT_BLOB, nullptr) == 0)
+          git_repository_hashfile(&id, repository_.get(), path.c_str(), GIT_OBJECT_BLOB, nullptr) ==
+              0)
         return id;
     }
     return content_in(head_.get(), path);
@@ -195,14 +200,15 @@ class Checkout {
   git::Repository repository_;
   git::Tree head_;
   git::Index index_;
-  fs::path root_;  // empty for a bare repository
+  fs::path root_;                           // empty for a bare repository
   std::map<std::string, git::Tree> trees_;  // by commit
   std::map<std::string, Content> files_;
 };
 
 }  // namespace
 
-std::vector<std::string> changed_files(const fs::path& directory, const std::optional<std::string>& base) {
+std::vector<std::string> changed_files(const fs::path& directory,
+                                       const std::optional<std::string>& base) {
   const git::Repository repository = open(directory);
   Paths paths;
   if (base) {
@@ -217,7 +223,8 @@ std::vector<std::string> changed_files(const fs::path& directory, const std::opt
   return {paths.begin(), paths.end()};
 }
 
-std::vector<SourceDrift> drift(const fs::path& directory, const std::vector<DescribingPage>& pages) {
+std::vector<SourceDrift> drift(const fs::path& directory,
+                               const std::vector<DescribingPage>& pages) {
   if (pages.empty()) return {};
   Checkout checkout(directory);
   std::set<std::tuple<std::string, std::string, std::string, Drift>> found;
@@ -226,7 +233,8 @@ std::vector<SourceDrift> drift(const fs::path& directory, const std::vector<Desc
       if (const auto status = checkout.drift_of(source))
         found.emplace(page.path, source.path, source.commit, *status);
   std::vector<SourceDrift> drift;
-  for (const auto& [page, file, commit, status] : found) drift.push_back({page, file, commit, status});
+  for (const auto& [page, file, commit, status] : found)
+    drift.push_back({page, file, commit, status});
   return drift;
 }
 

@@ -1,5 +1,5 @@
-// What has changed in a checkout of the user's: which files, and whether those that pages describe are
-// still as they were then.
+// What has changed in a checkout of the user's: which files, and whether those that pages describe
+// are still as they were then.
 //
 // For the command line: the server may be on another machine. Only reads, and runs nothing that the
 // repository's settings name, so it doesn't matter whose the checkout is.
@@ -28,7 +28,8 @@ struct InvalidRevision : std::runtime_error {
   std::string revision;
 };
 
-// By page, file and commit. What can't be judged is left out, such as commits that this clone does not have.
+// By page, file and commit. What can't be judged is left out, such as commits that this clone does
+// not have.
 std::vector<SourceDrift> drift(const std::filesystem::path& directory,
                                const std::vector<DescribingPage>& pages);
 

@@ -28,13 +28,14 @@ struct Match {
 
   static const record::Table& table() {
     using M = Match;
-    static const auto table = record::Table::of<M>("CheckDiffMatch", {
-        record::required<&M::path>("path"),
-        record::required<&M::title>("title"),
-        record::required<&M::tier>("tier"),
-        record::optional<&M::kind>("kind"),
-        record::required<&M::matched_source_files>("matched_source_files"),
-    });
+    static const auto table = record::Table::of<M>(
+        "CheckDiffMatch", {
+                              record::required<&M::path>("path"),
+                              record::required<&M::title>("title"),
+                              record::required<&M::tier>("tier"),
+                              record::optional<&M::kind>("kind"),
+                              record::required<&M::matched_source_files>("matched_source_files"),
+                          });
     return table;
   }
 
@@ -56,10 +57,11 @@ struct Report {
   std::vector<Match> matches;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<Report>("CheckDiffReport", {
-        record::required<&Report::changed_files>("changed_files"),
-        record::required<&Report::matches>("matches"),
-    });
+    static const auto table = record::Table::of<Report>(
+        "CheckDiffReport", {
+                               record::required<&Report::changed_files>("changed_files"),
+                               record::required<&Report::matches>("matches"),
+                           });
     return table;
   }
 };
@@ -72,20 +74,26 @@ std::vector<std::string> changed_files(const CheckDiffArgs& args, const Invocati
   try {
     return checkout_diff::changed_files(*directory, args.base);
   } catch (const checkout_diff::InvalidRevision& error) {
-    throw std::runtime_error(invocation.localizer.text(
-        "cli-check-diff-invalid-git-revision", {{"value0", error.revision}, {"value1", error.what()}}));
+    throw std::runtime_error(
+        invocation.localizer.text("cli-check-diff-invalid-git-revision",
+                                  {{"value0", error.revision}, {"value1", error.what()}}));
   }
 }
 
-std::vector<Match> match(const std::vector<DescribingPage>& pages, const std::vector<std::string>& changed) {
+std::vector<Match> match(const std::vector<DescribingPage>& pages,
+                         const std::vector<std::string>& changed) {
   std::vector<Match> matches;
   for (const DescribingPage& page : pages) {
     std::set<std::string> files;
     for (const PageSource& source : page.source_files)
       if (std::ranges::binary_search(changed, source.path)) files.insert(source.path);
-    if (!files.empty()) matches.push_back({page.path, page.title, page.tier, page.kind, {files.begin(), files.end()}});
+    if (!files.empty())
+      matches.push_back(
+          {page.path, page.title, page.tier, page.kind, {files.begin(), files.end()}});
   }
-  std::ranges::sort(matches, {}, [](const Match& one) { return std::tuple(one.rank(), std::string_view(one.path)); });
+  std::ranges::sort(matches, {}, [](const Match& one) {
+    return std::tuple(one.rank(), std::string_view(one.path));
+  });
   return matches;
 }
 
@@ -99,10 +107,14 @@ std::string text_of(const Report& report, const Localizer& localizer) {
                      "\n";
   for (const Match& page : report.matches) {
     const std::string kind = page.kind ? " · " + terminal_safe_line(*page.kind) : "";
-    text += fmt::format("  {}  [{}{}]\n", terminal_safe_line(page.path), record::name(page.tier), kind);
+    text +=
+        fmt::format("  {}  [{}{}]\n", terminal_safe_line(page.path), record::name(page.tier), kind);
     if (!page.title.empty()) text += fmt::format("    {}\n", terminal_safe_line(page.title));
     const std::string files = fmt::to_string(fmt::join(page.matched_source_files, ", "));
-    text += "    " + localizer.text("cli-check-diff-matched-files", {{"value0", terminal_safe_line(files)}}) + "\n";
+    text +=
+        "    " +
+        localizer.text("cli-check-diff-matched-files", {{"value0", terminal_safe_line(files)}}) +
+        "\n";
   }
   return text;
 }
@@ -111,7 +123,8 @@ int run(const CheckDiffArgs& args, Invocation& invocation) {
   refuse_blank(args.base, "--base");
   Report report{.changed_files = changed_files(args, invocation)};
   ServerClient server(server_for_checkout(invocation, args.repo), invocation.localizer);
-  const CommandScope scope = command_scope(invocation, server, args.workspace, args.project, args.repo);
+  const CommandScope scope =
+      command_scope(invocation, server, args.workspace, args.project, args.repo);
   report.matches = match(fetch_describing_pages(server, scope, invocation), report.changed_files);
   if (args.json)
     invocation.print_json(record::to_json(report));

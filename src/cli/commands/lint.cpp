@@ -43,12 +43,14 @@ int run(const LintArgs& args, Invocation& invocation) {
   const auto checkout = chosen_repository(args, invocation);
   // A model takes its time, and may be asked again.
   ServerClient server(server_for_checkout(invocation, args.repo), invocation.localizer, 30min);
-  const CommandScope scope = command_scope(invocation, server, args.workspace, args.project, args.repo);
+  const CommandScope scope =
+      command_scope(invocation, server, args.workspace, args.project, args.repo);
   admin::LintRequest request{.workspace = scope.workspace,
                              .project = scope.key,
                              .dry_run = args.dry_run,
                              .no_llm = args.no_llm};
-  if (checkout && !scope.is_new) request.code_stale = drift_in(*checkout, server, scope, invocation);
+  if (checkout && !scope.is_new)
+    request.code_stale = drift_in(*checkout, server, scope, invocation);
   invocation.print_json(record::to_json(about_project(scope, invocation, [&] {
     return server.post_json<consolidate::LintReport>("/admin/lint", request);
   })));

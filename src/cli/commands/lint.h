@@ -1,4 +1,5 @@
-// `orvane lint`: looks through a project's wiki for what is outdated, said twice, broken or disputed.
+// `orvane lint`: looks through a project's wiki for what is outdated, said twice, broken or
+// disputed.
 #pragma once
 
 #include "cli/command.h"

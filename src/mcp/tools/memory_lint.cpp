@@ -37,17 +37,18 @@ struct LintArgs {
 
 json::Value lint(const LintArgs& args, ToolContext& context) {
   const Scope project = context.store.write("find_project_to_lint", [&](db::Connection& db) {
-    return scope::for_writing(db, {args.workspace, args.project}, context.viewer, context.active).ids;
+    return scope::for_writing(db, {args.workspace, args.project}, context.viewer, context.active)
+        .ids;
   });
   const bool asks_model = context.models && !args.no_llm.value_or(false);
-  return record::to_json(consolidate::lint(
-      context.wiki, context.config,
-      {.project = project,
-       .is_preview = args.dry_run.value_or(false),
-       .model = asks_model ? context.models->find(llm::Workload::lint) : nullptr,
-       .space = context.meaning ? context.meaning->space() : std::nullopt,
-       .is_awaited = true,
-       .stop = context.stop}));
+  return record::to_json(
+      consolidate::lint(context.wiki, context.config,
+                        {.project = project,
+                         .is_preview = args.dry_run.value_or(false),
+                         .model = asks_model ? context.models->find(llm::Workload::lint) : nullptr,
+                         .space = context.meaning ? context.meaning->space() : std::nullopt,
+                         .is_awaited = true,
+                         .stop = context.stop}));
 }
 
 }  // namespace
