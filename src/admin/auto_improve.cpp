@@ -15,7 +15,9 @@ using consolidate::ReviewError;
 
 void refuse_former_fields(const AutoImproveRequest& request) {
   if (request.former_eval)
-    throw Refusal(422, "auto-improve eval request field was removed; configure [auto_improve.eval] on the server");
+    throw Refusal(
+        422,
+        "auto-improve eval request field was removed; configure [auto_improve.eval] on the server");
   if (request.dry_run || request.stage || request.mode)
     throw Refusal(422,
                   "auto-improve dry_run/stage/mode request fields were removed; set "
@@ -38,11 +40,15 @@ ImprovementReport auto_improve(const AutoImproveRequest& request, const Context&
   const Scope project = find_project(context, request.workspace, request.project).ids;
   if (!context.improver || !context.improver->can_learn())
     throw Refusal(503, "LLM provider not configured on server");
-  const auto owner = context.auth.distinguishes_operators() ? context.caller.actor.identity_key() : std::nullopt;
+  const auto owner =
+      context.auth.distinguishes_operators() ? context.caller.actor.identity_key() : std::nullopt;
   try {
-    return context.improver->learn_from(
-        project, request.session_id, limits_of(request, context.config.auto_improve),
-        {.caller = context.caller, .owner = owner, .is_awaited = true, .stop = context.request.gone});
+    return context.improver->learn_from(project, request.session_id,
+                                        limits_of(request, context.config.auto_improve),
+                                        {.caller = context.caller,
+                                         .owner = owner,
+                                         .is_awaited = true,
+                                         .stop = context.request.gone});
   } catch (const ReviewError& error) {
     throw Refusal(error.kind() == ReviewError::Kind::session_not_found ? 404 : 422, error.what());
   } catch (const LlmError& error) {
@@ -70,8 +76,9 @@ json::Value auto_improve_report(const ReportRequest& request, const Context& con
                       .kind = "auto_improve_report",
                       .title = "Auto-improve Telemetry Report",
                       .confidence = 1,
-                      .rationale = "Telemetry report only; approval writes the report page and performs no "
-                                   "learning-memory changes.",
+                      .rationale =
+                          "Telemetry report only; approval writes the report page and performs no "
+                          "learning-memory changes.",
                       .evidence = {{"summary", report.summary},
                                    {"findings", record::to_json(report.findings)},
                                    {"params", params}},
@@ -97,9 +104,9 @@ const record::Table& AutoImproveRequest::table() {
         record::required<&R::session_id>("session_id"),
     };
     // The limits of a single review; the others are the server's.
-    constexpr std::string_view others[] = {"scheduler",         "eval",
-                                           "require_approval",  "require_approval_prefixes",
-                                           "on_session_end",    "include_global_titles"};
+    constexpr std::string_view others[] = {"scheduler",        "eval",
+                                           "require_approval", "require_approval_prefixes",
+                                           "on_session_end",   "include_global_titles"};
     for (const record::Field& limit : AutoImproveSettings::table().fields())
       if (std::ranges::count(others, limit.name) == 0) fields.push_back(limit);
     fields.push_back(optional<&R::former_eval>("eval").left_out());
@@ -114,26 +121,28 @@ const record::Table& AutoImproveRequest::table() {
 const record::Table& ReportRequest::table() {
   using record::defaulted;
   using R = ReportRequest;
-  static const auto table = record::Table::of<R>("AutoImproveTelemetryReportRequest", {
-      defaulted<&R::workspace>("workspace"),
-      defaulted<&R::project>("project"),
-      defaulted<&R::since_days>("since_days"),
-      defaulted<&R::limit>("limit").count(),
-      defaulted<&R::stage>("stage"),
-  });
+  static const auto table = record::Table::of<R>("AutoImproveTelemetryReportRequest",
+                                                 {
+                                                     defaulted<&R::workspace>("workspace"),
+                                                     defaulted<&R::project>("project"),
+                                                     defaulted<&R::since_days>("since_days"),
+                                                     defaulted<&R::limit>("limit").count(),
+                                                     defaulted<&R::stage>("stage"),
+                                                 });
   return table;
 }
 
 const record::Table& StagedReport::table() {
   using record::required;
   using R = StagedReport;
-  static const auto table = record::Table::of<R>("AutoImproveReportStageResponse", {
-      required<&R::run_id>("run_id"),
-      required<&R::proposal_ids>("proposal_ids"),
-      required<&R::sidecar_paths>("sidecar_paths"),
-      record::defaulted<&R::skipped>("skipped"),
-      required<&R::report>("report"),
-  });
+  static const auto table = record::Table::of<R>("AutoImproveReportStageResponse",
+                                                 {
+                                                     required<&R::run_id>("run_id"),
+                                                     required<&R::proposal_ids>("proposal_ids"),
+                                                     required<&R::sidecar_paths>("sidecar_paths"),
+                                                     record::defaulted<&R::skipped>("skipped"),
+                                                     required<&R::report>("report"),
+                                                 });
   return table;
 }
 

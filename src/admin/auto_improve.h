@@ -21,7 +21,8 @@ struct AutoImproveRequest : AutoImproveSettings {
 
   static const record::Table& table();
 };
-consolidate::ImprovementReport auto_improve(const AutoImproveRequest& request, const Context& context);
+consolidate::ImprovementReport auto_improve(const AutoImproveRequest& request,
+                                            const Context& context);
 
 struct ReportRequest {
   std::string workspace{project_names::default_workspace};

@@ -1,4 +1,5 @@
-// /admin/pending-writes: changes of pages that wait for somebody's decision, and those that are decided.
+// /admin/pending-writes: changes of pages that wait for somebody's decision, and those that are
+// decided.
 //
 // Below /admin/pending-writes/{id} the project stands in the query, also of a POST.
 #pragma once
@@ -17,7 +18,8 @@ struct PendingWritesQuery {
   static const record::Table& table();
 };
 // The newest first.
-std::vector<ProposalSummary> list_pending_writes(const PendingWritesQuery& query, const Context& context);
+std::vector<ProposalSummary> list_pending_writes(const PendingWritesQuery& query,
+                                                 const Context& context);
 
 struct PendingWriteQuery {
   std::string workspace;

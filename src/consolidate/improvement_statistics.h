@@ -1,4 +1,5 @@
-// How a project has learned from its sessions of late: what became of the proposals, and what that means.
+// How a project has learned from its sessions of late: what became of the proposals, and what that
+// means.
 #pragma once
 
 #include <optional>
@@ -49,8 +50,8 @@ struct ImprovementStatistics {
   std::vector<ImprovementFinding> findings;
   std::vector<std::string> blind_spots;
 
-  static ImprovementStatistics of(db::Connection& db, const ResolvedScope& project, std::uint32_t days,
-                                  std::uint64_t most, Micros now);
+  static ImprovementStatistics of(db::Connection& db, const ResolvedScope& project,
+                                  std::uint32_t days, std::uint64_t most, Micros now);
   // From the counts, all else but the names and the time.
   void draw_conclusions();
   // As a page.

@@ -6,6 +6,7 @@
 
 #include "base/error.h"
 #include "base/log.h"
+#include "consolidate/experience.h"
 #include "core/page_path.h"
 #include "wiki/proposal_pages.h"
 
@@ -16,13 +17,12 @@ constexpr log::Target log_improve{"orvane_consolidate::auto_improve"};
 
 // The limits of a review, as its run keeps them.
 constexpr std::string_view kept_settings[] = {
-    "min_observations",       "min_session_duration_secs", "min_confidence",
-    "max_input_tokens",       "max_proposals_per_run",     "include_raw_fallback",
-    "max_patchable_pages",    "max_patchable_body_chars",  "max_edits_per_proposal",
-    "max_edit_content_chars", "max_changed_chars_per_proposal",
-    "max_patch_edits_per_run", "max_rejection_context",    "rejection_context_days",
-    "max_final_body_chars",   "max_rule_page_tokens",      "max_procedure_page_tokens",
-    "eval"};
+    "min_observations",       "min_session_duration_secs",      "min_confidence",
+    "max_input_tokens",       "max_proposals_per_run",          "include_raw_fallback",
+    "max_patchable_pages",    "max_patchable_body_chars",       "max_edits_per_proposal",
+    "max_edit_content_chars", "max_changed_chars_per_proposal", "max_patch_edits_per_run",
+    "max_rejection_context",  "rejection_context_days",         "max_final_body_chars",
+    "max_rule_page_tokens",   "max_procedure_page_tokens",      "eval"};
 
 json::Object config_of(const AutoImproveSettings& limits, const AutoImproveSettings& policy,
                        const ReviewReport& review, std::string_view trigger) {
@@ -83,9 +83,11 @@ ImprovementReport Improver::learn_from(const Scope& scope, const Uuid& session,
   return settle(scope, session, std::move(review), limits, learner);
 }
 
-std::optional<ImprovementReport> Improver::learn_from_sessions(const Scope& scope, const Learner& learner) {
+std::optional<ImprovementReport> Improver::learn_from_sessions(const Scope& scope,
+                                                               const Learner& learner) {
   const AutoImproveSettings& limits = config_.auto_improve;
-  ReviewReport review = review_experience(reviewing(llm::Workload::experience, limits, learner), scope);
+  ReviewReport review =
+      review_experience(reviewing(llm::Workload::experience, limits, learner), scope);
   if (!review.has_asked()) return std::nullopt;
   return settle(scope, std::nullopt, std::move(review), limits, learner);
 }
@@ -120,8 +122,9 @@ void Improver::accept(const Scope& scope, const Uuid& id, const Learner& learner
   }
 }
 
-ImprovementReport Improver::settle(const Scope& scope, const std::optional<Uuid>& session, ReviewReport review,
-                                   const AutoImproveSettings& limits, const Learner& learner) {
+ImprovementReport Improver::settle(const Scope& scope, const std::optional<Uuid>& session,
+                                   ReviewReport review, const AutoImproveSettings& limits,
+                                   const Learner& learner) {
   const AutoImproveSettings& policy = config_.auto_improve;
   proposals::NewRun run{.scope = scope,
                         .session = session,
@@ -148,28 +151,32 @@ ImprovementReport Improver::settle(const Scope& scope, const std::optional<Uuid>
                            .warnings = std::move(review.warnings),
                            .rejected_candidates_count = review.rejected_candidates.size(),
                            .skipped = proposed.skipped};
-  const auto summary_of = [&](const Uuid& id) {
+  // Whoever asked should know which limit kept the model from being asked.
+  if (!review.has_asked())
+    for (const RejectedCandidate& candidate : review.rejected_candidates)
+      report.warnings.push_back(fmt::format("{}: {}", candidate.reason, candidate.evidence));
+  const auto stored = [&](const Uuid& id) {
     return wiki_.store().read([&](db::Connection& db) { return proposals::find(db, scope, id); });
   };
   for (std::size_t i = 0; i < proposed.proposals.size(); ++i) {
     const Uuid& id = proposed.proposals[i];
-    auto proposal = summary_of(id);
+    auto proposal = stored(id);
     if (proposal && !waiting.contains(proposal->summary.target_path)) {
       accept(scope, id, learner);
-      proposal = summary_of(id);
+      proposal = stored(id);
     }
     if (!proposal) continue;  // its project is gone
-    report.proposals.push_back({id.text(), proposed.files[i],
-                                std::string(record::name(proposal->summary.status)),
-                                proposal->applied_page_id ? std::optional(proposal->applied_page_id->text())
-                                                          : std::nullopt});
+    report.proposals.push_back(
+        {id.text(), proposed.files[i], std::string(record::name(proposal->summary.status)),
+         proposal->applied_page_id ? std::optional(proposal->applied_page_id->text())
+                                   : std::nullopt});
   }
   if (!report.proposals.empty())
     wiki_.history().checkpoint(fmt::format("auto-improve {}", report.session_id));
 
   report.approval_required = policy.require_approval || report.count(ProposalStatus::pending) > 0;
   const bool has_prefixes = !policy.require_approval_prefixes.empty();
-  report.approval_policy = policy.require_approval                        ? "manual"
+  report.approval_policy = policy.require_approval                    ? "manual"
                            : report.approval_required && has_prefixes ? "manual_for_prefixes"
                                                                       : "auto_approve";
   return report;
@@ -177,29 +184,31 @@ ImprovementReport Improver::settle(const Scope& scope, const std::optional<Uuid>
 
 const record::Table& ProposalOutcome::table() {
   using O = ProposalOutcome;
-  static const auto table = record::Table::of<O>("ProposalOutcome", {
-      record::required<&O::id>("id"),
-      record::required<&O::sidecar_path>("sidecar_path"),
-      record::required<&O::status>("status"),
-      record::optional<&O::page_id>("page_id"),
-  });
+  static const auto table = record::Table::of<O>(
+      "ProposalOutcome", {
+                             record::required<&O::id>("id"),
+                             record::required<&O::sidecar_path>("sidecar_path"),
+                             record::required<&O::status>("status"),
+                             record::optional<&O::page_id>("page_id"),
+                         });
   return table;
 }
 
 const record::Table& ImprovementReport::table() {
   using record::required;
   using R = ImprovementReport;
-  static const auto table = record::Table::of<R>("StageResponse", {
-      required<&R::run_id>("run_id"),
-      required<&R::approval_required>("approval_required"),
-      required<&R::approval_policy>("approval_policy"),
-      required<&R::session_id>("session_id"),
-      required<&R::summary>("summary"),
-      required<&R::warnings>("warnings"),
-      required<&R::rejected_candidates_count>("rejected_candidates_count"),
-      required<&R::proposals>("proposals"),
-      record::defaulted<&R::skipped>("skipped"),
-  });
+  static const auto table = record::Table::of<R>(
+      "StageResponse", {
+                           required<&R::run_id>("run_id"),
+                           required<&R::approval_required>("approval_required"),
+                           required<&R::approval_policy>("approval_policy"),
+                           required<&R::session_id>("session_id"),
+                           required<&R::summary>("summary"),
+                           required<&R::warnings>("warnings"),
+                           required<&R::rejected_candidates_count>("rejected_candidates_count"),
+                           required<&R::proposals>("proposals"),
+                           record::defaulted<&R::skipped>("skipped"),
+                       });
   return table;
 }
 

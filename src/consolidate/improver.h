@@ -1,6 +1,6 @@
-// Learns from sessions: has them reviewed, proposes what the reviews say should be written down, and
-// accepts at once what the operator's policy lets pass. The schedule, agents and commands all come
-// here; they differ in whose limits count and in whose name it is done.
+// Learns from sessions: has them reviewed, proposes what the reviews say should be written down,
+// and accepts at once what the operator's policy lets pass. The schedule, agents and commands all
+// come here; they differ in whose limits count and in whose name it is done.
 #pragma once
 
 #include <optional>
@@ -63,17 +63,19 @@ class Improver {
     return models_.find(workload) != nullptr;
   }
 
-  // Both throw what the model throws, and a ReviewError. `limits` are for the review; what becomes of
-  // its proposals follows the configuration alone.
-  ImprovementReport learn_from(const Scope& scope, const Uuid& session, const AutoImproveSettings& limits,
-                               const Learner& learner);
+  // Both throw what the model throws, and a ReviewError. `limits` are for the review; what becomes
+  // of its proposals follows the configuration alone.
+  ImprovementReport learn_from(const Scope& scope, const Uuid& session,
+                               const AutoImproveSettings& limits, const Learner& learner);
   // From several sessions side by side. Nothing while there are too few.
   std::optional<ImprovementReport> learn_from_sessions(const Scope& scope, const Learner& learner);
 
  private:
-  Reviewing reviewing(llm::Workload workload, const AutoImproveSettings& limits, const Learner& learner) const;
-  ImprovementReport settle(const Scope& scope, const std::optional<Uuid>& session, ReviewReport review,
-                           const AutoImproveSettings& limits, const Learner& learner);
+  Reviewing reviewing(llm::Workload workload, const AutoImproveSettings& limits,
+                      const Learner& learner) const;
+  ImprovementReport settle(const Scope& scope, const std::optional<Uuid>& session,
+                           ReviewReport review, const AutoImproveSettings& limits,
+                           const Learner& learner);
   bool waits_for_person(const ReviewProposal& proposal) const;
   std::optional<std::string> owner_of_slots(const std::optional<Uuid>& session) const;
   void accept(const Scope& scope, const Uuid& proposal, const Learner& learner);

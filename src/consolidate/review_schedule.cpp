@@ -33,7 +33,8 @@ Learner learner(const std::stop_token& stop, std::string_view trigger) {
   return {.approver = proposals::approvers::on_schedule, .trigger = trigger, .stop = stop};
 }
 
-void log_result(const projects::Project& project, std::string_view what, const ImprovementReport& report) {
+void log_result(const projects::Project& project, std::string_view what,
+                const ImprovementReport& report) {
   using enum ProposalStatus;
   log_schedule.info(what, {{"workspace", project.workspace_name},
                            {"project", project.name},
@@ -67,18 +68,20 @@ void ReviewSchedule::begin() {
     return review_claims::park_interrupted(db, now);
   });
   for (const review_claims::Interrupted& interrupted : parked)
-    log_schedule.warn("a review was cut off when the server was killed; repeat it with `orvane auto-improve "
-                      "--session-id <id>`",
-                      {{"session_id", interrupted.session.text()}});
+    log_schedule.warn(
+        "a review was cut off when the server was killed; repeat it with `orvane auto-improve "
+        "--session-id <id>`",
+        {{"session_id", interrupted.session.text()}});
 }
 
 void ReviewSchedule::run(const std::stop_token& stop) {
   const AutoImproveSchedulerSettings& schedule = settings_.scheduler;
   constexpr std::uint64_t oldest = 100ull * 365 * 24 * 3600;
-  const std::uint64_t age = settings_.on_session_end ? 0 : std::min(schedule.min_session_age_secs, oldest);
+  const std::uint64_t age =
+      settings_.on_session_end ? 0 : std::min(schedule.min_session_age_secs, oldest);
   const Micros ended_until = now_micros() - static_cast<Micros>(age) * micros_per_second;
-  const auto most = static_cast<std::int64_t>(
-      std::clamp<std::uint64_t>(schedule.max_sessions_per_tick, 1, std::numeric_limits<std::int32_t>::max()));
+  const auto most = static_cast<std::int64_t>(std::clamp<std::uint64_t>(
+      schedule.max_sessions_per_tick, 1, std::numeric_limits<std::int32_t>::max()));
   for (const projects::Project& project :
        store_.read([](db::Connection& db) { return projects::all(db); })) {
     if (stop.stop_requested() || !compare_sessions(project, stop)) return;
@@ -102,7 +105,8 @@ bool ReviewSchedule::review(const projects::Project& project, const Candidate& c
   };
   try {
     log_result(project, "scheduled auto-improve completed",
-               improver_.learn_from(project.scope, candidate.session, settings_, learner(stop, "scheduler")));
+               improver_.learn_from(project.scope, candidate.session, settings_,
+                                    learner(stop, "scheduler")));
     return true;
   } catch (const std::exception& error) {
     if (was_stopped(error, stop)) {
@@ -129,17 +133,18 @@ bool ReviewSchedule::review(const projects::Project& project, const Candidate& c
   }
 }
 
-bool ReviewSchedule::compare_sessions(const projects::Project& project, const std::stop_token& stop) {
+bool ReviewSchedule::compare_sessions(const projects::Project& project,
+                                      const std::stop_token& stop) {
   const AutoImproveSchedulerSettings& schedule = settings_.scheduler;
   if (!schedule.enabled || schedule.experience_every_sessions == 0 ||
       !improver_.can_learn(llm::Workload::experience))
     return true;
-  const auto ended = store_.read([&](db::Connection& db) {
-    return review_claims::ended_since_comparison(db, project.scope);
-  });
+  const auto ended = store_.read(
+      [&](db::Connection& db) { return review_claims::ended_since_comparison(db, project.scope); });
   if (static_cast<std::uint64_t>(ended) < schedule.experience_every_sessions) return true;
   try {
-    const auto report = improver_.learn_from_sessions(project.scope, learner(stop, "experience-scheduler"));
+    const auto report =
+        improver_.learn_from_sessions(project.scope, learner(stop, "experience-scheduler"));
     if (!report) return true;  // too few have a page: next time
     store_.write("mark_comparison", [&](db::Connection& db) {
       review_claims::mark_comparison(db, project.scope, now_micros());
@@ -148,9 +153,10 @@ bool ReviewSchedule::compare_sessions(const projects::Project& project, const st
     return true;
   } catch (const std::exception& error) {
     if (was_stopped(error, stop)) return false;
-    log_schedule.warn("experience pass failed", {{"workspace", project.workspace_name},
-                                                 {"project", project.name},
-                                                 {"error_summary", failure_summary("auto-improve", error)}});
+    log_schedule.warn("experience pass failed",
+                      {{"workspace", project.workspace_name},
+                       {"project", project.name},
+                       {"error_summary", failure_summary("auto-improve", error)}});
     return !is_about_model(error);
   }
 }

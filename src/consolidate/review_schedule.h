@@ -1,7 +1,8 @@
-// Reviews sessions some time after they have ended, project by project, without anybody asking for it.
+// Reviews sessions some time after they have ended, project by project, without anybody asking for
+// it.
 //
-// Each session has its turn once. What fails is tried again, and a model that is away costs none of them
-// their turn.
+// Each session has its turn once. What fails is tried again, and a model that is away costs none of
+// them their turn.
 #pragma once
 
 #include <chrono>
@@ -31,9 +32,11 @@ class ReviewSchedule {
  private:
   using Candidate = review_claims::Candidate;
 
-  // Both return false when the rest of the round is of no use: the server ends, or the model refuses everybody.
+  // Both return false when the rest of the round is of no use: the server ends, or the model
+  // refuses everybody.
   bool compare_sessions(const projects::Project& project, const std::stop_token& stop);
-  bool review(const projects::Project& project, const Candidate& candidate, const std::stop_token& stop);
+  bool review(const projects::Project& project, const Candidate& candidate,
+              const std::stop_token& stop);
 
   Store& store_;
   Improver& improver_;

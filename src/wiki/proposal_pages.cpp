@@ -1,8 +1,7 @@
 #include "wiki/proposal_pages.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
+#include <fmt/format.h>
 
 #include "base/digest.h"
 #include "base/error.h"
@@ -44,7 +43,10 @@ std::string show(Wiki& wiki, const Proposal& proposal) {
   return (wiki.files().root() / file).string();
 }
 
-struct DecidedMeanwhile {};
+class DecidedMeanwhile : public std::runtime_error {
+ public:
+  DecidedMeanwhile() : std::runtime_error(std::string(proposals::decided_already)) {}
+};
 
 PageWrite page_of(const Proposal& proposal, const std::optional<pages::Page>& present) {
   const ProposalSummary& summary = proposal.summary;
@@ -91,7 +93,8 @@ std::string proposal_text(const Proposal& proposal) {
       "- proposal_id: `{}`\n- run_id: `{}`\n- operation: `{}`\n- target_path: `{}`\n- kind: `{}`\n"
       "- title: `{}`\n- confidence: `{}`\n- edit_mode: `{}`\n- expected_base_body_sha256: `{}`\n"
       "- staged_at: `{}`\n\n"
-      "## Rationale\n\n{}\n\n## Evidence\n\n{}\n\n## Patch metadata\n\n{}\n\n## Proposed body\n\n{}\n",
+      "## Rationale\n\n{}\n\n## Evidence\n\n{}\n\n## Patch metadata\n\n{}\n\n## Proposed "
+      "body\n\n{}\n",
       summary.id.text(), summary.run_id.text(), record::name(summary.operation),
       summary.target_path, summary.kind, summary.title, summary.confidence,
       record::name(proposal.edit_mode), base ? digest::hex(*base) : "none", summary.staged_at,
@@ -114,7 +117,8 @@ Approval approve(Wiki& wiki, const Proposal& proposal, const Caller& approver) {
   const auto obstacle = store.read([&](db::Connection& db) {
     page = page_of(proposal, pages::latest(db, proposal.scope(), proposal.summary.target_path));
     // A person has read what they approve.
-    if (proposals::is_policy(approver.actor) && proposals::may_repeat_tools(db, proposal.summary.run_id))
+    if (proposals::is_policy(approver.actor) &&
+        proposals::may_repeat_tools(db, proposal.summary.run_id))
       page.trust = TrustClass::tool_result;
     page.evidence = proposals::evidence(db, proposal.summary.run_id);
     return proposals::obstacle(db, proposal);
@@ -134,7 +138,8 @@ Approval approve(Wiki& wiki, const Proposal& proposal, const Caller& approver) {
   } catch (const DecidedMeanwhile&) {
     return {Outcome::decided_already};
   } catch (const AdmissionError& error) {
-    if (error.kind() == AdmissionError::Kind::refused) turn_down(ProposalStatus::failed, error.what());
+    if (error.kind() == AdmissionError::Kind::refused)
+      turn_down(ProposalStatus::failed, error.what());
     throw;
   } catch (const StoreError& error) {
     if (error.kind() != StoreError::Kind::page_path_collides) throw;

@@ -1,5 +1,5 @@
-// What the wiki has to do with proposals: a file that shows each of them to people, and the page that
-// it becomes when somebody agrees.
+// What the wiki has to do with proposals: a file that shows each of them to people, and the page
+// that it becomes when somebody agrees.
 #pragma once
 
 #include <optional>

@@ -34,7 +34,9 @@ TEST_F(ProposalPagesTest, AFileShowsWhatIsProposed) {
   const Proposal proposal = propose_one("a.md");
   const std::string text = files::read(file(proposal.artifact_path));
   EXPECT_THAT(text, HasSubstr("- confidence: `1`\n"));
-  EXPECT_THAT(text, HasSubstr("## Patch metadata\n\n```json\nnull\n```\n\n## Proposed body\n\n# Mind the gap\n"));
+  EXPECT_THAT(
+      text,
+      HasSubstr("## Patch metadata\n\n```json\nnull\n```\n\n## Proposed body\n\n# Mind the gap\n"));
   EXPECT_THAT(text, testing::Not(HasSubstr("hunter2")));
   EXPECT_FALSE(stored(proposal.artifact_path)) << "it is no page";
 }

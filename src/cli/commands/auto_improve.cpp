@@ -1,9 +1,8 @@
 #include "cli/commands/auto_improve.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 #include <fmt/ranges.h>
-
-#include <algorithm>
 
 #include "admin/auto_improve.h"
 #include "cli/command_scope.h"
@@ -58,10 +57,11 @@ std::string text_of(const ImprovementReport& report, const Localizer& localizer)
   const auto line = [&](std::string_view id, const fluent::Arguments& values) {
     return terminal_safe_line(localizer.text(id, values)) + "\n";
   };
-  std::string text = line(report.approval_required ? "cli-auto-improve-staged-auto-improve-run-for-manual-approval"
-                                                   : "cli-auto-improve-auto-approved-auto-improve-run",
-                          {{"value0", report.run_id}}) +
-                     line("cli-auto-improve-approval-policy", {{"value0", report.approval_policy}});
+  std::string text =
+      line(report.approval_required ? "cli-auto-improve-staged-auto-improve-run-for-manual-approval"
+                                    : "cli-auto-improve-auto-approved-auto-improve-run",
+           {{"value0", report.run_id}}) +
+      line("cli-auto-improve-approval-policy", {{"value0", report.approval_policy}});
   for (const consolidate::ProposalOutcome& proposal : report.proposals) {
     if (proposal.page_id)
       text += line("cli-auto-improve-page", {{"value0", proposal.id},
@@ -69,8 +69,8 @@ std::string text_of(const ImprovementReport& report, const Localizer& localizer)
                                              {"value2", *proposal.page_id},
                                              {"value3", proposal.sidecar_path}});
     else
-      text += terminal_safe_line(
-                  fmt::format("  - {} [{}] ({})", proposal.id, proposal.status, proposal.sidecar_path)) +
+      text += terminal_safe_line(fmt::format("  - {} [{}] ({})", proposal.id, proposal.status,
+                                             proposal.sidecar_path)) +
               "\n";
   }
   return text + lines_of(report.skipped);
@@ -81,13 +81,20 @@ int run(const AutoImproveArgs& args, Invocation& invocation) {
   ServerClient server(server_for_checkout(invocation), invocation.localizer, patience);
   const CommandScope scope = command_scope(invocation, server, args.workspace, args.project);
   const auto report = about_project(scope, invocation, [&] {
-    return server.post_json<ImprovementReport>("/admin/auto-improve",
-                                               request_for(args, scope, invocation.config.auto_improve));
+    return server.post_json<ImprovementReport>(
+        "/admin/auto-improve", request_for(args, scope, invocation.config.auto_improve));
   });
-  if (args.json)
+  if (args.json) {
     invocation.print_json(record::to_json(report));
-  else
-    write_stdout(text_of(report, invocation.localizer));
+    return 0;
+  }
+  write_stdout(text_of(report, invocation.localizer));
+  if (report.proposals.empty())
+    invocation.note(
+        "cli-auto-improve-nothing",
+        {{"why", fmt::format("{}", fmt::join(report.warnings.empty() ? std::vector{report.summary}
+                                                                     : report.warnings,
+                                             "; "))}});
   return 0;
 }
 
@@ -102,7 +109,8 @@ struct ReportArgs {
   bool json = false;
 };
 
-std::string text_of(const ImprovementStatistics& report, const std::string& project, const Localizer& localizer) {
+std::string text_of(const ImprovementStatistics& report, const std::string& project,
+                    const Localizer& localizer) {
   constexpr std::size_t most = 10;
   const auto line = [&](std::string_view id, const fluent::Arguments& values = {}) {
     return localizer.text(id, values) + "\n";
@@ -112,7 +120,8 @@ std::string text_of(const ImprovementStatistics& report, const std::string& proj
   std::string text =
       line("cli-auto-improve-report-auto-improve-telemetry-for-project", {{"value0", project}}) +
       line("cli-auto-improve-report-summary", {{"value0", terminal_safe_text(report.summary)}}) +
-      line("cli-auto-improve-report-terminal-denominator", {{"value0", fmt::to_string(rates.denominator)}}) +
+      line("cli-auto-improve-report-terminal-denominator",
+           {{"value0", fmt::to_string(rates.denominator)}}) +
       line("cli-auto-improve-report-rates-approved-1-rejected-1-conflict-1-failed-1",
            {{"value0", percent(rates.approved_rate)},
             {"value1", percent(rates.rejected_rate)},
@@ -125,29 +134,35 @@ std::string text_of(const ImprovementStatistics& report, const std::string& proj
   if (!targets.empty()) text += line("cli-auto-improve-report-top-targets");
   for (std::size_t i = 0; i < std::min(most, targets.size()); ++i)
     text += fmt::format("  - {}: {}\n", terminal_safe_line(targets[i].key), targets[i].count);
-  text += line("cli-auto-improve-report-findings", {{"value0", fmt::to_string(report.findings.size())}});
+  text += line("cli-auto-improve-report-findings",
+               {{"value0", fmt::to_string(report.findings.size())}});
   for (std::size_t i = 0; i < std::min(most, report.findings.size()); ++i) {
     const consolidate::ImprovementFinding& finding = report.findings[i];
-    text += fmt::format("  - {} [{}]: {}\n", terminal_safe_line(finding.kind), terminal_safe_line(finding.severity),
-                        terminal_safe_text(finding.message));
+    text += fmt::format("  - {} [{}]: {}\n", terminal_safe_line(finding.kind),
+                        terminal_safe_line(finding.severity), terminal_safe_text(finding.message));
   }
   if (report.findings.size() > most)
-    text += line("cli-auto-improve-report-more", {{"value0", fmt::to_string(report.findings.size() - most)}});
+    text += line("cli-auto-improve-report-more",
+                 {{"value0", fmt::to_string(report.findings.size() - most)}});
   return text;
 }
 
-std::string text_of(const admin::StagedReport& staged, const std::string& project, const Localizer&) {
+std::string text_of(const admin::StagedReport& staged, const std::string& project,
+                    const Localizer&) {
   const auto list = [](const std::vector<std::string>& texts) {
     return terminal_safe_line(fmt::format("{}", fmt::join(texts, ", ")));
   };
   return fmt::format(
-      "\nStaged auto-improve telemetry report for {}\n\nRun: {}\nProposals: {}\nSidecars: {}\nSummary: {}\n{}",
-      project, terminal_safe_line(staged.run_id), list(staged.proposal_ids), list(staged.sidecar_paths),
-      terminal_safe_text(staged.report.summary), lines_of(staged.skipped));
+      "\nStaged auto-improve telemetry report for {}\n\nRun: {}\nProposals: {}\nSidecars: "
+      "{}\nSummary: {}\n{}",
+      project, terminal_safe_line(staged.run_id), list(staged.proposal_ids),
+      list(staged.sidecar_paths), terminal_safe_text(staged.report.summary),
+      lines_of(staged.skipped));
 }
 
 template <class Answer>
-int report(const ReportArgs& args, const CommandScope& scope, ServerClient& server, const Invocation& invocation) {
+int report(const ReportArgs& args, const CommandScope& scope, ServerClient& server,
+           const Invocation& invocation) {
   const auto answer = about_project(scope, invocation, [&] {
     return server.post_json<Answer>(
         "/admin/auto-improve/report",

@@ -38,15 +38,16 @@ struct PendingWrite {
   static const record::Table& table() {
     using record::required;
     using P = PendingWrite;
-    static const auto table = record::Table::of<P>("ProposalSummary", {
-        required<&P::id>("id"),
-        required<&P::status>("status"),
-        required<&P::operation>("operation"),
-        required<&P::target_path>("target_path"),
-        required<&P::kind>("kind"),
-        required<&P::title>("title"),
-        required<&P::confidence>("confidence"),
-    });
+    static const auto table =
+        record::Table::of<P>("ProposalSummary", {
+                                                    required<&P::id>("id"),
+                                                    required<&P::status>("status"),
+                                                    required<&P::operation>("operation"),
+                                                    required<&P::target_path>("target_path"),
+                                                    required<&P::kind>("kind"),
+                                                    required<&P::title>("title"),
+                                                    required<&P::confidence>("confidence"),
+                                                });
     return table;
   }
 };
@@ -59,12 +60,13 @@ struct PendingWriteDetail {
   static const record::Table& table() {
     using record::required;
     using D = PendingWriteDetail;
-    static const auto table = record::Table::of<D>("ProposalDetail", {
-        required<&D::summary>("summary"),
-        required<&D::rationale>("rationale"),
-        required<&D::body_markdown>("body_markdown"),
-        required<&D::events>("events"),
-    });
+    static const auto table =
+        record::Table::of<D>("ProposalDetail", {
+                                                   required<&D::summary>("summary"),
+                                                   required<&D::rationale>("rationale"),
+                                                   required<&D::body_markdown>("body_markdown"),
+                                                   required<&D::events>("events"),
+                                               });
     return table;
   }
 };
@@ -72,7 +74,8 @@ struct Diff {
   std::string diff;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<Diff>("DiffResponse", {record::required<&Diff::diff>("diff")});
+    static const auto table =
+        record::Table::of<Diff>("DiffResponse", {record::required<&Diff::diff>("diff")});
     return table;
   }
 };
@@ -108,8 +111,8 @@ int list(const ListArgs& args, Invocation& invocation) {
                    {{"value0", place.scope.workspace}, {"value1", place.scope.project}});
   std::string lines;
   for (const PendingWrite& write : found)
-    lines += terminal_safe_line(
-                 fmt::format("{}  {}  {}  {}", write.id, write.status, write.operation, write.target_path)) +
+    lines += terminal_safe_line(fmt::format("{}  {}  {}  {}", write.id, write.status,
+                                            write.operation, write.target_path)) +
              "\n";
   write_stdout(lines);
   return 0;
@@ -126,8 +129,9 @@ int show(const OneArgs& args, Invocation& invocation) {
   write_stdout(fmt::format(
       "{}\n{}\n",
       terminal_safe_line(fmt::format("{} [{}] {}", write.target_path, write.status, write.title)),
-      invocation.localizer.text("cli-pending-writes-body", {{"value0", terminal_safe_text(found.rationale)},
-                                                            {"value1", terminal_safe_text(found.body_markdown)}})));
+      invocation.localizer.text("cli-pending-writes-body",
+                                {{"value0", terminal_safe_text(found.rationale)},
+                                 {"value1", terminal_safe_text(found.body_markdown)}})));
   return 0;
 }
 
@@ -141,8 +145,8 @@ int compare(const OneArgs& args, Invocation& invocation) {
   return 0;
 }
 
-int decide(const OneArgs& args, std::string_view action, const json::Value& body, std::string_view done,
-           const Invocation& invocation) {
+int decide(const OneArgs& args, std::string_view action, const json::Value& body,
+           std::string_view done, const Invocation& invocation) {
   Place place(args, invocation);
   const auto answer = place.server.request("POST", route_of(args, action), place.query(), body);
   if (args.json)
@@ -157,7 +161,8 @@ int approve(const OneArgs& args, Invocation& invocation) {
 }
 
 int reject(const RejectArgs& args, Invocation& invocation) {
-  return decide(args, "/reject", {{"reason", args.reason}}, "cli-pending-writes-rejected", invocation);
+  return decide(args, "/reject", {{"reason", args.reason}}, "cli-pending-writes-rejected",
+                invocation);
 }
 
 // Every record above begins with the same members.
@@ -175,12 +180,14 @@ Command pending_writes_command() {
   return Command::group(
       "pending-writes",
       {
-          Command::of<ListArgs>("list", list,
-                                with_scope({option<&ListArgs::status>("status"), option<&ListArgs::limit>("limit")})),
+          Command::of<ListArgs>(
+              "list", list,
+              with_scope({option<&ListArgs::status>("status"), option<&ListArgs::limit>("limit")})),
           Command::of<OneArgs>("show", show, with_scope({id()})),
           Command::of<OneArgs>("diff", compare, with_scope({id()})),
           Command::of<OneArgs>("approve", approve, with_scope({id()})),
-          Command::of<RejectArgs>("reject", reject, with_scope({id(), option<&RejectArgs::reason>("reason")})),
+          Command::of<RejectArgs>("reject", reject,
+                                  with_scope({id(), option<&RejectArgs::reason>("reason")})),
       });
 }
 

@@ -88,6 +88,7 @@ cli-handoffs-expired =
 cli-auto-improve-staged-auto-improve-run-for-manual-approval = Staged auto-improve run { $value0 } for manual approval
 cli-auto-improve-auto-approved-auto-improve-run = Auto-approved auto-improve run { $value0 }
 cli-auto-improve-approval-policy = Approval policy: { $value0 }
+cli-auto-improve-nothing = Nothing was proposed: { $why }
 cli-auto-improve-page = { "  " }- { $value0 } [{ $value1 }] page { $value2 } ({ $value3 })
 
 cli-auto-improve-report-auto-improve-telemetry-for-project =

@@ -88,6 +88,7 @@ cli-handoffs-expired =
 cli-auto-improve-staged-auto-improve-run-for-manual-approval = Execução { $value0 } da melhoria automática à espera de aprovação manual
 cli-auto-improve-auto-approved-auto-improve-run = Execução da melhoria automática aprovada automaticamente: { $value0 }
 cli-auto-improve-approval-policy = Política de aprovação: { $value0 }
+cli-auto-improve-nothing = Nada foi proposto: { $why }
 cli-auto-improve-page = { "  " }- { $value0 } [{ $value1 }] página { $value2 } ({ $value3 })
 
 cli-auto-improve-report-auto-improve-telemetry-for-project =
