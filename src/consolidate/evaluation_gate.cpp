@@ -66,12 +66,12 @@ Verdict run_command(const AutoImproveEvalSettings& settings, std::string questio
   if (command.empty()) throw Failure{.text = "eval command is empty"};
   Finished finished;
   try {
-    finished = run_program(
-        command, {.input = std::move(question),
-                  .drops_errors = true,
-                  .time = std::chrono::seconds(std::min(settings.timeout_secs, longest)),
-                  .most_output = most_output,
-                  .stop = stop});
+    finished = run_program(command,
+                           {.input = std::move(question),
+                            .drops_errors = true,
+                            .time = std::chrono::seconds(std::min(settings.timeout_secs, longest)),
+                            .most_output = most_output,
+                            .stop = stop});
   } catch (const ProgramEnded& ended) {
     if (ended.reason() == ProgramEnded::Reason::stopped) throw;
     if (ended.reason() == ProgramEnded::Reason::out_of_time)
@@ -113,9 +113,9 @@ class Gate {
     std::string_view code = "eval_gate_failed";
     std::string fault;
     try {
-      const Verdict verdict =
-          has_command() ? run_command(settings_, question, stop_)
-                        : structure_score(proposal.path, before, proposal.body_markdown);
+      const Verdict verdict = has_command()
+                                  ? run_command(settings_, question, stop_)
+                                  : structure_score(proposal.path, before, proposal.body_markdown);
       result.passed = verdict.passed;
       result.score_before = verdict.score_before;
       result.score_after = verdict.score_after;
@@ -221,8 +221,8 @@ std::vector<Evaluation> evaluate(Store& store, const Scope& scope,
   std::vector<ReviewProposal> passed;
   for (ReviewProposal& proposal : proposals.accepted) {
     if (is_target(settings, proposal.path)) {
-      const auto page = store.read(
-          [&](db::Connection& db) { return pages::latest(db, scope, proposal.path); });
+      const auto page =
+          store.read([&](db::Connection& db) { return pages::latest(db, scope, proposal.path); });
       results.push_back(gate.check(proposal, page ? page->body : "", proposals.rejected));
       if (results.back().status != Status::success) continue;
     }

@@ -1,8 +1,9 @@
 // A check of the operator's own that changes of instruction pages have to pass before anybody sees
 // them: a command, or a look at the form of the page.
 //
-// The command reads {"path", ..., "before_body", "after_body"} and answers {"passed": true}, perhaps
-// with "score_before", "score_after" and a "reason". Whatever goes wrong refuses the one proposal.
+// The command reads {"path", ..., "before_body", "after_body"} and answers {"passed": true},
+// perhaps with "score_before", "score_after" and a "reason". Whatever goes wrong refuses the one
+// proposal.
 #pragma once
 
 #include <stop_token>

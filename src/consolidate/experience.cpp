@@ -70,8 +70,8 @@ std::string prompt(const std::vector<Told>& told, std::size_t room,
           ? ""
           : fmt::format("\n## Standing _global pages (read-only, never restate)\n\n{}",
                         page_list(material.global_pages));
-  PatchableSection patchable = patchable_section(
-      material.patchable, settings.max_patchable_body_chars, room / 4, warnings);
+  PatchableSection patchable =
+      patchable_section(material.patchable, settings.max_patchable_body_chars, room / 4, warnings);
   const std::string rejections = rejections_section(material.rejections, room / 8);
   question.patchable_paths = std::move(patchable.paths);
   room = left_of(room, recent.size() + global.size() + patchable.text.size() + rejections.size());

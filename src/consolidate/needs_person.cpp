@@ -97,8 +97,7 @@ void mark_for_people(db::Connection& db, const Scope& scope,
   for (ReviewProposal& proposal : proposals) {
     const bool is_slot = proposal.path.starts_with(page_path::slots);
     if (const auto page = pages::latest(db, scope, proposal.path))
-      proposal.needs_person = is_slot ? slot_kind(db, *page) == SlotKind::invariant
-                                      : page->pinned;
+      proposal.needs_person = is_slot ? slot_kind(db, *page) == SlotKind::invariant : page->pinned;
     proposal.needs_person |= is_slot && is_by_tools_alone;
     if (proposal.needs_person || !is_rule(proposal)) continue;
     Source source(proposal);

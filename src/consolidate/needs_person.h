@@ -1,6 +1,6 @@
-// What agents obey is decided by people. Text that a tool gave, such as a web page that an agent read,
-// may ask for a rule, and the model that reviews the session may well believe it: so policy accepts a
-// rule only where a person has said it.
+// What agents obey is decided by people. Text that a tool gave, such as a web page that an agent
+// read, may ask for a rule, and the model that reviews the session may well believe it: so policy
+// accepts a rule only where a person has said it.
 #pragma once
 
 #include <vector>

@@ -10,7 +10,6 @@
 namespace orvane::consolidate {
 namespace {
 
-constexpr std::string_view focus = "_slots/current-focus.md";
 constexpr std::string_view rules = "_rules/", procedures = "procedures/";
 
 using Fault = std::optional<std::string_view>;
@@ -32,9 +31,7 @@ struct Kind {
 const std::vector<Kind>& kinds() {
   static const std::vector<Kind> kinds = {
       {"gotcha", {"gotchas/"}, {"gotchas", "pitfall", "pitfalls"}},
-      {"decision",
-       {"decisions/"},
-       {"decisions", "design_decision", "architecture_decision"}},
+      {"decision", {"decisions/"}, {"decisions", "design_decision", "architecture_decision"}},
       {"concept", {"concepts/"}, {"concepts", "architecture", "domain_knowledge"}},
       {"procedure", {procedures}, {"procedures", "process", "workflow", "workflows"}},
       {"rule", {rules}, {"rules", "policy", "policies"}},
@@ -58,8 +55,9 @@ std::string usual_kind(const ReviewProposal& proposal) {
   std::string word = text::ascii_lower(text::trim(proposal.kind));
   std::ranges::replace(word, '-', '_');
   for (const Kind& kind : kinds()) {
-    const bool is_meant = word.empty() ? proposal.path.starts_with(kind.folders.front())
-                                       : kind.name == word || std::ranges::count(kind.other_names, word);
+    const bool is_meant = word.empty()
+                              ? proposal.path.starts_with(kind.folders.front())
+                              : kind.name == word || std::ranges::count(kind.other_names, word);
     if (is_meant && is_below(kind, proposal.path)) return std::string(kind.name);
   }
   return proposal.kind;
@@ -107,8 +105,8 @@ class Checks {
   void mend(ReviewProposal& proposal) {
     const auto use = [&](std::string_view what, std::string& word, std::string usual) {
       if (word == usual) return;
-      warn(fmt::format("proposal {} {} normalized from {} to {}", proposal.path, what, word,
-                       usual));
+      warn(
+          fmt::format("proposal {} {} normalized from {} to {}", proposal.path, what, word, usual));
       word = std::move(usual);
     };
     use("kind", proposal.kind, usual_kind(proposal));
@@ -119,9 +117,8 @@ class Checks {
     if (proposal.edit_mode != "patch" && !begins_with_title(body) && !title.empty() &&
         !body.empty()) {
       proposal.body_markdown = fmt::format("# {}\n\n{}", title, body);
-      warn(fmt::format(
-          "proposal {}; body lacked an H1; prepended title as H1 before validation",
-          proposal.path));
+      warn(fmt::format("proposal {}; body lacked an H1; prepended title as H1 before validation",
+                       proposal.path));
     }
     proposal.operation = usual_operation(proposal.operation);
   }

@@ -33,12 +33,15 @@ class KnownPages {
 };
 
 struct ProposalContext {
-  KnownPages pages;   // of the project
-  KnownPages global;  // that hold for all projects
+  KnownPages pages;                              // of the project
+  KnownPages global;                             // that hold for all projects
   std::map<std::string, PatchTarget> patchable;  // by path
   // What people and agents are at has been written down after what the model has read.
   bool is_focus_newer = false;
 };
+
+// What people and agents are at. The one slot that a review may propose.
+constexpr std::string_view focus = "_slots/current-focus.md";
 
 struct CheckedProposals {
   std::vector<ReviewProposal> accepted;

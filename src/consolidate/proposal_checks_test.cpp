@@ -14,9 +14,12 @@ constexpr std::string_view release =
     "# Release\n\n## Steps\n\nTag it.\n\n### Notes\n\n- x\n\n## After\n\nRest.\n";
 
 json::Value proposal(json::Object changes) {
-  json::Object all = {{"path", "gotchas/cache.md"}, {"title", "The cache"},
-                      {"kind", "gotcha"},           {"confidence", 0.9},
-                      {"rationale", "It recurs"},   {"evidence", json::Array{"It is stale"}},
+  json::Object all = {{"path", "gotchas/cache.md"},
+                      {"title", "The cache"},
+                      {"kind", "gotcha"},
+                      {"confidence", 0.9},
+                      {"rationale", "It recurs"},
+                      {"evidence", json::Array{"It is stale"}},
                       {"body", "# The cache\n\nClear it."}};
   for (const auto& [name, value] : changes) all[name] = value;
   return all;
@@ -24,10 +27,11 @@ json::Value proposal(json::Object changes) {
 json::Value patch(std::string_view op, std::string_view anchor, std::string_view content,
                   json::Object changes = {}) {
   json::Object edit = {{"op", op}, {"anchor", anchor}, {"content", content}};
-  if (op == "replace_section")
-    edit["section_sha256"] = digest::sha256_hex("## After\n\nRest.\n");
-  json::Object all = {{"path", "procedures/release.md"}, {"kind", "workflow"},
-                      {"edit_mode", "Patch"},            {"edits", json::Array{edit}}};
+  if (op == "replace_section") edit["section_sha256"] = digest::sha256_hex("## After\n\nRest.\n");
+  json::Object all = {{"path", "procedures/release.md"},
+                      {"kind", "workflow"},
+                      {"edit_mode", "Patch"},
+                      {"edits", json::Array{edit}}};
   for (const auto& [name, value] : changes) all[name] = value;
   return proposal(all);
 }
@@ -40,14 +44,13 @@ struct ProposalChecksTest : testing::Test {
     context.pages.add("gotchas/Login.md", "Login  Loops");
     context.pages.add("procedures/release.md", "Release");
     context.global.add("_rules/style.md", "Style");
-    context.patchable["procedures/release.md"] = {.path = "procedures/release.md",
-                                                  .body = std::string(release),
-                                                  .body_sha256 = "abc"};
+    context.patchable["procedures/release.md"] = {
+        .path = "procedures/release.md", .body = std::string(release), .body_sha256 = "abc"};
   }
   CheckedProposals check(json::Array proposals) {
-    return check_proposals(record::from_json<ReviewAnswer>(
-                               {{"summary", "done"}, {"proposals", std::move(proposals)}}),
-                           settings, context);
+    return check_proposals(
+        record::from_json<ReviewAnswer>({{"summary", "done"}, {"proposals", std::move(proposals)}}),
+        settings, context);
   }
   // The reason, or nothing for an accepted one.
   std::string fault(const json::Value& proposal) {
@@ -98,25 +101,22 @@ TEST_F(ProposalChecksTest, RefusesEachWithItsReason) {
 }
 
 TEST_F(ProposalChecksTest, APatchBecomesTheWholePage) {
-  const CheckedProposals checked =
-      check({patch("replace_section", "## After", "## After\n\nSleep.",
-                   {{"edits",
-                     json::Array{json::Object{{"op", "append"},
-                                              {"anchor", "## Steps"},
-                                              {"content", "Push.\n"}},
-                                 json::Object{{"op", "replace_section"},
-                                              {"anchor", "## After"},
-                                              {"content", "## After\n\nSleep."},
-                                              {"section_sha256",
-                                               digest::sha256_hex("## After\n\nRest.\n")}}}}})});
+  const CheckedProposals checked = check({patch(
+      "replace_section", "## After", "## After\n\nSleep.",
+      {{"edits",
+        json::Array{
+            json::Object{{"op", "append"}, {"anchor", "## Steps"}, {"content", "Push.\n"}},
+            json::Object{{"op", "replace_section"},
+                         {"anchor", "## After"},
+                         {"content", "## After\n\nSleep."},
+                         {"section_sha256", digest::sha256_hex("## After\n\nRest.\n")}}}}})});
   ASSERT_EQ(checked.accepted.size(), 1u);
   EXPECT_EQ(checked.accepted[0].body_markdown,
             "# Release\n\n## Steps\n\nTag it.\n\n### Notes\n\n- x\n\n\n\nPush.\n\n"
             "## After\n\nSleep.\n");
   EXPECT_EQ(checked.accepted[0].expected_base_body_sha256, "abc");
-  EXPECT_THAT(checked.warnings,
-              ElementsAre(HasSubstr("kind normalized from workflow to procedure"),
-                          HasSubstr("edit_mode normalized from Patch to patch")));
+  EXPECT_THAT(checked.warnings, ElementsAre(HasSubstr("kind normalized from workflow to procedure"),
+                                            HasSubstr("edit_mode normalized from Patch to patch")));
 }
 
 // Staging would refuse the whole run.

@@ -56,14 +56,13 @@ json::Value ReviewAnswer::schema() {
 const record::Table& ReviewEvidence::table() {
   using E = ReviewEvidence;
   static const auto table =
-      record::Table::of<E>(
-          "AutoImproveEvidence",
-          {
-              record::required<&E::page>("page").says(
-                  "Source page or observation label, such as `sessions/<id>.md`."),
-              record::required<&E::quote>("quote").says(
-                  "Bounded quote supporting the proposed durable edit."),
-          })
+      record::Table::of<E>("AutoImproveEvidence",
+                           {
+                               record::required<&E::page>("page").says(
+                                   "Source page or observation label, such as `sessions/<id>.md`."),
+                               record::required<&E::quote>("quote").says(
+                                   "Bounded quote supporting the proposed durable edit."),
+                           })
           .says("One evidence quote cited by a proposal.");
   return table;
 }
@@ -111,8 +110,7 @@ const record::Table& RejectedCandidate::table() {
           {
               record::defaulted<&C::reason>("reason").says(
                   "Machine-readable-ish reason for rejection."),
-              record::defaulted<&C::evidence>("evidence")
-                  .says("Evidence label or short detail."),
+              record::defaulted<&C::evidence>("evidence").says("Evidence label or short detail."),
               record::optional<&C::target_path>("target_path")
                   .says("Optional target path for validator/model rejections."),
               record::optional<&C::kind>("kind").says(

@@ -27,7 +27,7 @@ struct ReviewProposal {
   float confidence = 0;
   std::string rationale;
   std::vector<ReviewEvidence> evidence;
-  std::string body_markdown;  // after the checks, the whole page; also of a patch
+  std::string body_markdown;            // after the checks, the whole page; also of a patch
   std::string edit_mode = "full_page";  // or "patch"
   std::vector<AnchoredEdit> edits;
   std::optional<std::string> expected_base_body_sha256;  // of the page that a patch was made for

@@ -56,7 +56,8 @@ struct IndexScan {
 
   // False for a line that somebody else wrote.
   bool take(std::string_view line) {
-    static const RE2 entry(R"(- (?:`[^`]*[^`\s][^`]*` @ (\d{4}-\d\d-\d\d\S*)|(\d{4}-\d\d-\d\d\S*)\s+\[.*\S.*\]).*)");
+    static const RE2 entry(
+        R"(- (?:`[^`]*[^`\s][^`]*` @ (\d{4}-\d\d-\d\d\S*)|(\d{4}-\d\d-\d\d\S*)\s+\[.*\S.*\]).*)");
     static const RE2 omission(R"(_\.\.\. (\d+) .*raw observations omitted.*_)");
     std::string by_kind, by_date;
     std::uint64_t omitted = 0;
@@ -84,8 +85,8 @@ struct IndexScan {
 
 bool is_footer(std::string_view line) {
   line = text::trim(line);
-  return line.ends_with('_') && (line.starts_with("_Synthesised by orvane") ||
-                                 line.starts_with("_Synthesized by orvane"));
+  return line.ends_with('_') &&
+         (line.starts_with("_Synthesised by orvane") || line.starts_with("_Synthesized by orvane"));
 }
 
 }  // namespace
@@ -120,8 +121,7 @@ PatchableSection patchable_section(const std::vector<PatchTarget>& targets,
     std::string header = fmt::format("path: {}\ntitle: {}\nkind: {}\nbody_sha256: {}\nanchors:\n",
                                      target.path, target.title, target.kind, target.body_sha256);
     for (const PageSection& part : sections_of(target.body))
-      header +=
-          fmt::format("- {} | section_sha256: {}\n", part.heading, part.sha256(target.body));
+      header += fmt::format("- {} | section_sha256: {}\n", part.heading, part.sha256(target.body));
     const auto [body, is_cut] =
         cut_with_line(target.body, longest_body, "[patchable target body truncated]");
     const std::string whole = fmt::format("{}body:\n```markdown\n{}\n```\n\n", header, body);
@@ -136,8 +136,8 @@ PatchableSection patchable_section(const std::vector<PatchTarget>& targets,
       notes.push_back(fmt::format("patchable target {} body truncated to {} chars before review",
                                   target.path, longest_body));
     if (whole.size() > room)
-      notes.push_back(fmt::format("patchable target {} body omitted by patchable context budget",
-                                  target.path));
+      notes.push_back(
+          fmt::format("patchable target {} body omitted by patchable context budget", target.path));
     section.text += whole.size() > room ? brief : whole;
     section.paths.insert(target.path);
   }
@@ -207,10 +207,10 @@ ReviewContext review_context(const ReviewMaterial& material,
   context.patchable_paths = std::move(patchable.paths);
   context.rejections = rejections_section(material.rejections, budget / 8);
   context.session_page = session_section(session_page, budget, context.notes);
-  context.observation_room = left_of(
-      budget, context.recent_pages.size() + context.global_pages.size() +
-                  context.patchable_targets.size() + context.rejections.size() +
-                  context.session_page.size() + reserved);
+  context.observation_room =
+      left_of(budget, context.recent_pages.size() + context.global_pages.size() +
+                          context.patchable_targets.size() + context.rejections.size() +
+                          context.session_page.size() + reserved);
   context.most_observations = session_page ? 48 : 72;
   return context;
 }

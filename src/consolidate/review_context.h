@@ -26,9 +26,9 @@ struct ReviewMaterial {
 };
 
 // What proposals are checked against, as things are after the model has answered. `shown` are the
-// paths of the pages that it may change; it read what was known at `told_until`.
+// paths of the pages that it may change.
 ProposalContext proposal_context(db::Connection& db, const Scope& scope, ReviewMaterial material,
-                                 const std::set<std::string>& shown, Micros told_until);
+                                 const std::set<std::string>& shown);
 
 struct ReviewContext {
   std::string recent_pages;
@@ -67,8 +67,8 @@ PatchableSection patchable_section(const std::vector<PatchTarget>& targets,
 std::string rejections_section(const std::vector<rejections::Rejection>& rejections,
                                std::size_t budget);
 
-// The events of a session are told beside its page, so the page needs no list of them. Stays as it is
-// where somebody has written something else among them.
+// The events of a session are told beside its page, so the page needs no list of them. Stays as it
+// is where somebody has written something else among them.
 std::string without_observation_index(std::string_view body);
 
 }  // namespace orvane::consolidate

@@ -67,14 +67,11 @@ ReviewMaterial ReviewMaterial::load(db::Connection& db, const Scope& scope,
 }
 
 ProposalContext proposal_context(db::Connection& db, const Scope& scope, ReviewMaterial material,
-                                 const std::set<std::string>& shown, Micros told_until) {
+                                 const std::set<std::string>& shown) {
   ProposalContext context;
   // Others may have written pages meanwhile, and the model saw only the latest.
-  for (const pages::Heading& page : knowledge(db, scope, pages::Expired::shown)) {
+  for (const pages::Heading& page : knowledge(db, scope, pages::Expired::shown))
     context.pages.add(page.path, page.title);
-    if (page_path::is_slot(page.path, "current-focus.md"))
-      context.is_focus_newer = page.updated_at > told_until;
-  }
   for (const pages::Heading& page : material.global_pages)
     context.global.add(page.path, page.title);
   for (PatchTarget& target : material.patchable)

@@ -105,8 +105,9 @@ void refuse_rules(CheckedProposals& proposals, std::string_view label) {
   const auto refused = std::ranges::stable_partition(
       proposals.accepted, [](const ReviewProposal& proposal) { return !is_rule(proposal); });
   for (const ReviewProposal& proposal : refused) {
-    log_review.warn("auto-improve: refused _rules/ proposal backed only by tool_result observations",
-                    {{"session", label}, {"path", proposal.path}, {"kind", proposal.kind}});
+    log_review.warn(
+        "auto-improve: refused _rules/ proposal backed only by tool_result observations",
+        {{"session", label}, {"path", proposal.path}, {"kind", proposal.kind}});
     proposals.rejected.push_back(RejectedCandidate::of(
         proposal, "tool_result_only_rule_refused",
         fmt::format("refused _rules/ proposal for {} because all supporting session observations "
@@ -116,13 +117,13 @@ void refuse_rules(CheckedProposals& proposals, std::string_view label) {
   proposals.accepted.erase(refused.begin(), refused.end());
 }
 
-// What the model itself thought better of.
+// What the model itself thought better of. Only pages are worth remembering.
 void add_own_rejections(std::vector<RejectedCandidate> candidates,
                         std::vector<RejectedCandidate>& rejected) {
   constexpr std::size_t most = 10, longest = 500;
   candidates.resize(std::min(candidates.size(), most));
   for (RejectedCandidate& candidate : candidates) {
-    if (text::is_blank(candidate.reason)) continue;
+    if (text::is_blank(candidate.reason) || !candidate.target_path) continue;
     candidate.reason = first_characters(candidate.reason, longest);
     candidate.evidence = first_characters(candidate.evidence, longest);
     rejected.push_back(std::move(candidate));
@@ -150,28 +151,36 @@ void answer_question(const Reviewing& reviewing, ReviewQuestion question, std::s
   Store& store = reviewing.store;
   const sessions::Session& newest = question.told.front();
   const Micros told_until = newest.ended_at.value_or(now_micros());
+  const bool is_of_one = question.told.size() == 1;
+  // Somebody's own, where people have slots of their own.
+  const std::string own_focus = *page_path::for_writing(
+      focus, is_of_one && reviewing.config.slots.per_user ? newest.actor().slot_namespace()
+                                                          : std::nullopt);
   const auto project =
       store.read([&](db::Connection& db) { return projects::require(db, question.scope); });
-  const bool is_of_one = question.told.size() == 1;
-  ReviewAnswer answer = ask<ReviewAnswer>(
-      reviewing.model,
-      {.system = std::move(question.system),
-       .messages = {{llm::Role::user, std::move(question.prompt)}},
-       .max_tokens = 16'000,
-       .temperature = 0.1f},
-      {.workload = question.workload,
-       .scope = {project.workspace_name, project.name,
-                 is_of_one ? newest.actor().user : std::nullopt},
-       .stop = reviewing.stop,
-       .is_awaited = reviewing.is_awaited});
+  ReviewAnswer answer =
+      ask<ReviewAnswer>(reviewing.model,
+                        {.system = std::move(question.system),
+                         .messages = {{llm::Role::user, std::move(question.prompt)}},
+                         .max_tokens = 16'000,
+                         .temperature = 0.1f},
+                        {.workload = question.workload,
+                         .scope = {project.workspace_name, project.name,
+                                   is_of_one ? newest.actor().user : std::nullopt},
+                         .stop = reviewing.stop,
+                         .is_awaited = reviewing.is_awaited});
   clean(answer, reviewing.sanitizer);
   std::vector<RejectedCandidate> own = std::move(answer.rejected_candidates);
 
   CheckedProposals checked = store.read([&](db::Connection& db) {
-    CheckedProposals proposals = check_proposals(
-        std::move(answer), reviewing.settings,
-        proposal_context(db, question.scope, std::move(question.material), question.patchable_paths,
-                         told_until));
+    ProposalContext context = proposal_context(db, question.scope, std::move(question.material),
+                                               question.patchable_paths);
+    const auto slot = pages::detail(db, question.scope, own_focus);
+    context.is_focus_newer = slot && slot->updated_at > told_until;
+    CheckedProposals proposals =
+        check_proposals(std::move(answer), reviewing.settings, std::move(context));
+    for (ReviewProposal& proposal : proposals.accepted)
+      if (proposal.path == focus) proposal.path = own_focus;
     if (question.is_by_tools_alone) refuse_rules(proposals, report.label);
     mark_for_people(db, question.scope, question.told, question.is_by_tools_alone,
                     proposals.accepted);
@@ -184,10 +193,10 @@ void answer_question(const Reviewing& reviewing, ReviewQuestion question, std::s
                                 checked, reviewing.stop);
   report.provider = reviewing.model.name();
   report.model = reviewing.model.model();
-  report.summary = checked.accepted.empty()
-                       ? fmt::format("{} completed; no validated proposals", kind)
-                       : fmt::format("{} completed; {} proposal(s) validated", kind,
-                                     checked.accepted.size());
+  report.summary =
+      checked.accepted.empty()
+          ? fmt::format("{} completed; no validated proposals", kind)
+          : fmt::format("{} completed; {} proposal(s) validated", kind, checked.accepted.size());
   report.proposals = std::move(checked.accepted);
   report.rejected_candidates = std::move(checked.rejected);
   report.warnings = std::move(checked.warnings);
@@ -197,9 +206,8 @@ ReviewReport review_session(const Reviewing& reviewing, const Scope& scope, cons
   const AutoImproveSettings& settings = reviewing.settings;
   constexpr std::uint64_t reserved_tokens = 1000;
   ReviewReport report{.label = id.text()};
-  ReviewQuestion question{.workload = llm::Workload::auto_improve,
-                          .scope = scope,
-                          .system = system_prompt(reviewing)};
+  ReviewQuestion question{
+      .workload = llm::Workload::auto_improve, .scope = scope, .system = system_prompt(reviewing)};
   const bool is_worth_it = reviewing.store.read([&](db::Connection& db) {
     const auto session = sessions::find(db, id);
     if (!session) throw ReviewError(ReviewError::Kind::session_not_found, id);
@@ -218,10 +226,9 @@ ReviewReport review_session(const Reviewing& reviewing, const Scope& scope, cons
     const Projection events =
         project_within(db, part, context.observation_room, context.most_observations);
     if (events.omitted > 0)
-      report.rejected_candidates.push_back(
-          remark("input_budget_sampled",
-                 fmt::format("selected {} of {} observations for scalable review",
-                             events.total - events.omitted, events.total)));
+      report.rejected_candidates.push_back(remark(
+          "input_budget_sampled", fmt::format("selected {} of {} observations for scalable review",
+                                              events.total - events.omitted, events.total)));
     question.prompt =
         user_prompt(*session, extent.count, extent.seconds(), settings, context, events.text);
     question.patchable_paths = std::move(context.patchable_paths);
@@ -236,11 +243,11 @@ ReviewReport review_session(const Reviewing& reviewing, const Scope& scope, cons
   }
   report.estimated_input_tokens = estimate_tokens(question.system, question.prompt);
   if (report.estimated_input_tokens > settings.max_input_tokens) {
-    report.rejected_candidates.push_back(
-        remark("input_budget_too_small",
-               fmt::format("estimated request input {} tokens exceeds the configured {}-token input "
-                           "budget",
-                           report.estimated_input_tokens, settings.max_input_tokens)));
+    report.rejected_candidates.push_back(remark(
+        "input_budget_too_small",
+        fmt::format("estimated request input {} tokens exceeds the configured {}-token input "
+                    "budget",
+                    report.estimated_input_tokens, settings.max_input_tokens)));
     report.summary = "session skipped by input budget";
     return report;
   }

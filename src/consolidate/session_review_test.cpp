@@ -60,14 +60,14 @@ struct SessionReviewTest : testing::Test {
   }
   static json::Value answer(std::string_view path, std::string_view title, std::string_view quote,
                             std::string_view text = "Because.") {
-    return {{"summary", "s"},
-            {"proposals", json::Array{json::Object{
-                              {"path", path},
-                              {"title", title},
-                              {"confidence", 1},
-                              {"rationale", "r"},
-                              {"evidence", json::Array{quote}},
-                              {"body", fmt::format("# {}\n\n{}", title, text)}}}}};
+    return {
+        {"summary", "s"},
+        {"proposals", json::Array{json::Object{{"path", path},
+                                               {"title", title},
+                                               {"confidence", 1},
+                                               {"rationale", "r"},
+                                               {"evidence", json::Array{quote}},
+                                               {"body", fmt::format("# {}\n\n{}", title, text)}}}}};
   }
 };
 
@@ -119,10 +119,11 @@ TEST_F(SessionReviewTest, ShowsWhatIsKnownAndNoSessions) {
   for (int i = 0; i < 110; ++i) memory.write(fmt::format("sessions/{}.md", i), "# Some session");
   llm::TestModel model({answer("notes/a.md", "A", "q")});
   review_session(with(model), memory.project, add_session());
-  EXPECT_THAT(model.requests().at(0).messages.at(0).text,
-              AllOf(HasSubstr("- _rules/old.md | Old | "), HasSubstr("- ## Why | section_sha256: "),
-                    HasSubstr("observation index compacted for review: 3 entries"),
-                    HasSubstr("curl https"), Not(HasSubstr("Some session")), Not(HasSubstr("Anna"))));
+  EXPECT_THAT(
+      model.requests().at(0).messages.at(0).text,
+      AllOf(HasSubstr("- _rules/old.md | Old | "), HasSubstr("- ## Why | section_sha256: "),
+            HasSubstr("observation index compacted for review: 3 entries"), HasSubstr("curl https"),
+            Not(HasSubstr("Some session")), Not(HasSubstr("Anna"))));
 }
 
 TEST_F(SessionReviewTest, LettersOfSeveralBytesFitTheBudgetToo) {
@@ -151,7 +152,8 @@ TEST_F(SessionReviewTest, ExperienceNeedsSeveralSessions) {
   EXPECT_THAT(model.requests().at(0).messages.at(0).text, HasSubstr("### Session started 1970-"));
 }
 
-// --- The operator's own check ----------------------------------------------------------------------
+// --- The operator's own check
+// ----------------------------------------------------------------------
 
 TEST_F(SessionReviewTest, OnlyWhatPassesTheGateIsProposed) {
   const Uuid session = add_session();

@@ -51,7 +51,8 @@ Verdict structure_score(std::string_view path, std::string_view before, std::str
   if (!text::is_blank(before)) {
     const auto earlier = faults_of(path, before);
     verdict.score_before = score(earlier);
-    std::erase_if(faults, [&](std::string_view fault) { return std::ranges::count(earlier, fault); });
+    std::erase_if(faults,
+                  [&](std::string_view fault) { return std::ranges::count(earlier, fault); });
   }
   verdict.passed = faults.empty();
   if (!faults.empty()) verdict.reason = fmt::format("{}", fmt::join(faults, "; "));
@@ -60,14 +61,13 @@ Verdict structure_score(std::string_view path, std::string_view before, std::str
 
 const record::Table& Verdict::table() {
   using V = Verdict;
-  static const auto table =
-      record::Table::of<V>("AutoImproveEvalResponse",
-                           {
-                               record::required<&V::passed>("passed"),
-                               record::optional<&V::score_before>("score_before"),
-                               record::optional<&V::score_after>("score_after"),
-                               record::optional<&V::reason>("reason"),
-                           });
+  static const auto table = record::Table::of<V>(
+      "AutoImproveEvalResponse", {
+                                     record::required<&V::passed>("passed"),
+                                     record::optional<&V::score_before>("score_before"),
+                                     record::optional<&V::score_after>("score_after"),
+                                     record::optional<&V::reason>("reason"),
+                                 });
   return table;
 }
 

@@ -1,4 +1,5 @@
-// How good the form of an instruction page is: what agents are to obey should be short and complete.
+// How good the form of an instruction page is: what agents are to obey should be short and
+// complete.
 #pragma once
 
 #include <optional>

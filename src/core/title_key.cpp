@@ -4,6 +4,8 @@
 
 namespace orvane {
 
-std::string title_key(std::string_view title) { return text::lower(text::collapse_white_space(title)); }
+std::string title_key(std::string_view title) {
+  return text::lower(text::collapse_white_space(title));
+}
 
 }  // namespace orvane
