@@ -4,8 +4,8 @@
 #include <optional>
 
 #include "admin/agent_sessions.h"
-#include "admin/auto_improve.h"
 #include "admin/audit_log.h"
+#include "admin/auto_improve.h"
 #include "admin/backfill_summaries.h"
 #include "admin/checkpoints.h"
 #include "admin/client_activity.h"
