@@ -84,6 +84,17 @@ class LintTest(harness.TestCase):
         self.assertIn("They disagree.", self.call("memory_read_page", path="_lint/report.md")["body"])
         self.assertEqual(self.service.refused, [])
 
+    def test_the_curators_report_can_wait_for_a_decision(self):
+        self.call("memory_write_page", path="notes/twin.md", body="# Prices")
+        report = json.loads(self.run_in_shop("curator", "--json").stdout)
+        self.assertEqual([finding["pages"] for finding in report["findings"]], [["notes/a.md", "notes/twin.md"]])
+        shown = self.run_in_shop("curator").stdout
+        self.assertIn("\nFindings: 1\n  - duplicate_title [info]: 2 pages share the normalized title 'prices'\n", shown)
+        staged = json.loads(self.run_in_shop("curator", "--stage", "--json").stdout)
+        self.assertEqual((len(staged["proposal_ids"]), staged["report"]["findings"]), (1, report["findings"]))
+        again = json.loads(self.run_in_shop("curator", "--stage", "--json").stdout)
+        self.assertEqual((again["proposal_ids"], len(again["skipped"])), ([], 1))
+
 
 if __name__ == "__main__":
     unittest.main()

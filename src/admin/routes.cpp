@@ -5,10 +5,12 @@
 
 #include "admin/agent_sessions.h"
 #include "admin/audit_log.h"
+#include "admin/auto_improve.h"
 #include "admin/backfill_summaries.h"
 #include "admin/checkpoints.h"
 #include "admin/client_activity.h"
 #include "admin/commit.h"
+#include "admin/curator.h"
 #include "admin/delete_page.h"
 #include "admin/embed.h"
 #include "admin/handoffs.h"
@@ -16,6 +18,7 @@
 #include "admin/llm_probe.h"
 #include "admin/metrics.h"
 #include "admin/open_sessions.h"
+#include "admin/pending_writes.h"
 #include "admin/projects.h"
 #include "admin/read_page.h"
 #include "admin/restore_page.h"
@@ -94,7 +97,7 @@ http::Response answer(const http::Request& request, const std::function<json::Va
   try {
     return http::Response::json(run());
   } catch (const Refusal& refusal) {
-    return refuse(refusal.status(), refusal.what());
+    return http::Response::json(refusal.answer(), refusal.status());
   } catch (const ScopeError& error) {
     return refuse(status_of(error), error.what());
   } catch (const InvalidDraft& error) {
@@ -148,6 +151,13 @@ http::Router routes(const Services& services) {
   router.get("/admin/source-files", operation(services, source_files));
   router.get("/admin/checkpoints", operation(services, checkpoints));
   router.get("/admin/handoffs", operation(services, open_handoffs));
+  router.get("/admin/pending-writes", operation(services, list_pending_writes));
+  router.get("/admin/pending-writes/{id}", operation(services, show_pending_write));
+  router.get("/admin/pending-writes/{id}/diff", operation(services, compare_pending_write));
+  router.post("/admin/pending-writes/{id}/approve", operation(services, approve_pending_write));
+  router.post("/admin/pending-writes/{id}/reject", operation(services, reject_pending_write));
+  router.post("/admin/auto-improve", operation(services, auto_improve));
+  router.post("/admin/auto-improve/report", operation(services, auto_improve_report));
   router.post("/admin/handoffs/expire", operation(services, expire_handoffs));
   router.post("/admin/sessions/backfill-summaries", operation(services, backfill_summaries));
   router.post("/admin/commit", operation(services, commit));
@@ -156,6 +166,7 @@ http::Router routes(const Services& services) {
   router.post("/admin/restore-page", operation(services, restore_page));
   router.post("/admin/embed", operation(services, embed));
   router.post("/admin/lint", operation(services, lint));
+  router.post("/admin/curator", operation(services, curator));
   router.post("/admin/llm-test",
               [services](const http::Request& request) { return llm_test(services, request); });
   router.wrap(for_operators(services.auth));

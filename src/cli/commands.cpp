@@ -4,11 +4,13 @@
 #include <deque>
 
 #include "cli/commands/auth.h"
+#include "cli/commands/auto_improve.h"
 #include "cli/commands/backfill_session_summaries.h"
 #include "cli/commands/backup_agents.h"
 #include "cli/commands/call.h"
 #include "cli/commands/check_diff.h"
 #include "cli/commands/completions.h"
+#include "cli/commands/curator.h"
 #include "cli/commands/delete_page.h"
 #include "cli/commands/doctor.h"
 #include "cli/commands/embed.h"
@@ -26,6 +28,7 @@
 #include "cli/commands/lint.h"
 #include "cli/commands/llm_probe.h"
 #include "cli/commands/mcp_bridge.h"
+#include "cli/commands/pending_writes.h"
 #include "cli/commands/read_page.h"
 #include "cli/commands/recover.h"
 #include "cli/commands/render_plugins.h"
@@ -57,6 +60,9 @@ std::span<const CommandEntry> all_commands() {
       {"call", call_command},
       {"write-page", write_page_command},
       {"delete-page", delete_page_command},
+      {"auto-improve", auto_improve_command},
+      {"auto-improve-report", auto_improve_report_command},
+      {"pending-writes", pending_writes_command},
       {"serve", serve_command},
       {"install-mcp", install_mcp_command},
       {"mcp-bridge", mcp_bridge_command},
@@ -76,6 +82,7 @@ std::span<const CommandEntry> all_commands() {
       {"recover", recover_command},
       {"lint", lint_command},
       {"check-diff", check_diff_command},
+      {"curator", curator_command},
       {"embed", embed_command},
       {"llm-test", llm_test_command},
       {"generate-auth-token", generate_auth_token_command},
