@@ -22,6 +22,7 @@ namespace orvane::llm {
 class Chains;
 }
 namespace orvane::consolidate {
+class Bootstrapper;
 class Consolidator;
 class SessionWorker;
 }
@@ -42,6 +43,7 @@ struct Services {
   llm::Chains* models = nullptr;         // of a server that may ask some
   const consolidate::SessionWorker* session_worker = nullptr;  // the same
   Meaning* meaning = nullptr;            // of a server that finds pages by it
+  consolidate::Bootstrapper* bootstrapper = nullptr;  // of a server that others can ask
 };
 
 struct Context : Services {
