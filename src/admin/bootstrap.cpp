@@ -9,12 +9,13 @@ namespace orvane::admin {
 namespace {
 
 std::string advice_on(const LlmError& error) {
-  const bool is_cut_off = error.kind() == LlmError::Kind::truncated_response;
+  std::string_view advice;
+  if (error.kind() == LlmError::Kind::truncated_response || consolidate::is_too_long(error))
+    advice = "; a lower --chunk-input-tokens asks the model for less at once";
+  else if (error.detail().ends_with("timed out"))
+    advice = "; a slow model needs a higher llm_timeout_secs in the server's config.toml";
   return fmt::format("{}{}; with --resume the next run goes on behind the last answer",
-                     error.what(),
-                     is_cut_off || consolidate::is_too_long(error)
-                         ? "; a lower --chunk-input-tokens asks the model for less at once"
-                         : "");
+                     error.what(), advice);
 }
 
 }  // namespace
@@ -62,8 +63,9 @@ consolidate::BootstrapOutcome bootstrap(const BootstrapRequest& request, const C
   } catch (const LlmError& error) {
     throw Refusal(502, advice_on(error));
   } catch (const llm::Stopped&) {
-    throw Refusal(503, "the bootstrap was stopped; with --resume the next run goes on behind the "
-                       "last answer");
+    throw Refusal(503,
+                  "the bootstrap was stopped; with --resume the next run goes on behind the "
+                  "last answer");
   }
 }
 

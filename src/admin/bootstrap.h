@@ -1,5 +1,5 @@
-// The first pages of a project, from what its repository says. The server never sees the repository:
-// the command sends what it has read there.
+// The first pages of a project, from what its repository says. The server never sees the
+// repository: the command sends what it has read there.
 #pragma once
 
 #include "admin/operation.h"

@@ -23,9 +23,9 @@ using Take = std::function<bool(const Commit&)>;
 constexpr log::Target log_bootstrap{"orvane_consolidate::bootstrap"};
 
 [[noreturn]] void refuse(const fs::path& root, std::string_view why) {
-  throw std::runtime_error(fmt::format(
-      "the git history of {} can't be read: {}. With --exclude-git it is left out",
-      display_path(root), why));
+  throw std::runtime_error(
+      fmt::format("the git history of {} can't be read: {}. With --exclude-git it is left out",
+                  display_path(root), why));
 }
 
 // --- Whose history is it? ------------------------------------------------------------------------
@@ -82,7 +82,8 @@ void read_with_library(git_repository* repository, const Take& take) {
     const auto commit = git::make<git::Commit>(git_commit_lookup, repository, &id);
     const git_signature* author = git_commit_author(commit.get());
     if (!take({git::text(id), text::to_valid_utf8(author ? author->name : ""),
-               git_commit_time(commit.get()), text::to_valid_utf8(git_commit_message(commit.get()))}))
+               git_commit_time(commit.get()),
+               text::to_valid_utf8(git_commit_message(commit.get()))}))
       return;
   }
 }
@@ -91,13 +92,12 @@ void read_with_library(git_repository* repository, const Take& take) {
 // started, and nothing is fetched.
 void read_with_program(const fs::path& root, const Take& take) {
   const Finished log = run_program(
-      {"git", "--no-pager", "-C", root, "-c", "core.fsmonitor=false", "-c", "log.showSignature=false",
-       "log", "-z", "--no-color", "--format=%H%n%an%n%ct%n%B"},
+      {"git", "--no-pager", "-C", root, "-c", "core.fsmonitor=false", "-c",
+       "log.showSignature=false", "log", "-z", "--no-color", "--format=%H%n%an%n%ct%n%B"},
       {.changes = {"GIT_CEILING_DIRECTORIES=" + files::absolutize(root).parent_path().string(),
                    "GIT_ALLOW_PROTOCOL=none", "GIT_DIR", "GIT_WORK_TREE", "GIT_COMMON_DIR",
                    "GIT_OBJECT_DIRECTORY", "GIT_ALTERNATE_OBJECT_DIRECTORIES"}});
-  if (log.status != 0)
-    throw std::runtime_error(text::to_valid_utf8(text::trim(log.errors)));
+  if (log.status != 0) throw std::runtime_error(text::to_valid_utf8(text::trim(log.errors)));
   for (std::string_view rest = log.output; !rest.empty();) {
     std::string_view entry = rest.substr(0, rest.find('\0'));
     rest.remove_prefix(std::min(rest.size(), entry.size() + 1));
@@ -106,7 +106,8 @@ void read_with_program(const fs::path& root, const Take& take) {
       entry.remove_prefix(std::min(entry.size(), line.size() + 1));
       return line;
     };
-    Commit commit{.id = std::string(next_line()), .author = text::to_valid_utf8(next_line()), .time = 0};
+    Commit commit{
+        .id = std::string(next_line()), .author = text::to_valid_utf8(next_line()), .time = 0};
     const std::string_view time = next_line();
     std::from_chars(time.begin(), time.end(), commit.time);
     commit.message = text::to_valid_utf8(entry);

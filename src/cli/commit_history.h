@@ -18,6 +18,7 @@ struct Commit {
 // From the newest on, until `take` returns false. `root` holds the .git. Throws an error for people
 // where there is no history, and where it is that of another repository: a checkout may come from a
 // stranger.
-void read_commits(const std::filesystem::path& root, const std::function<bool(const Commit&)>& take);
+void read_commits(const std::filesystem::path& root,
+                  const std::function<bool(const Commit&)>& take);
 
 }  // namespace orvane::cli

@@ -42,9 +42,9 @@ std::optional<BootstrapSource> source_of(const Commit& commit) {
   std::string subject = text::collapse_white_space(message.substr(0, end));
   const std::string_view body = text::trim(message.substr(end));
   if (subject.size() + body.size() < least && !is_conventional(subject)) return std::nullopt;
-  std::string said = fmt::format("Commit {}\nAuthor: {}\nDate: {}\n\n{}\n\n{}", commit.id.substr(0, 8),
-                                 commit.author.empty() ? "unknown" : commit.author,
-                                 shown_time(commit.time), subject, body);
+  std::string said = fmt::format(
+      "Commit {}\nAuthor: {}\nDate: {}\n\n{}\n\n{}", commit.id.substr(0, 8),
+      commit.author.empty() ? "unknown" : commit.author, shown_time(commit.time), subject, body);
   return BootstrapSource{SourceKind::git_commit, "git: " + std::move(subject), std::move(said)};
 }
 
@@ -66,7 +66,9 @@ std::string module_header(std::string_view code) {
 class Collector {
  public:
   Collector(const fs::path& root, const SourceChoice& choice, const ProcessEnv& env)
-      : root_(files::normalize(root)), inside_(files::absolutize(root)), choice_(choice),
+      : root_(files::normalize(root)),
+        inside_(files::absolutize(root)),
+        choice_(choice),
         rules_(root_, env) {}
 
   RepositorySources collect() {
@@ -147,7 +149,8 @@ class Collector {
     for (const fs::directory_entry& entry : fs::directory_iterator(folder, unreadable)) {
       std::error_code gone;
       const fs::file_status status = entry.symlink_status(gone);
-      if (fs::is_directory(status) && !is_passed_over(entry.path())) folders.push_back(entry.path());
+      if (fs::is_directory(status) && !is_passed_over(entry.path()))
+        folders.push_back(entry.path());
       if (fs::is_regular_file(status) && entry.path().extension() == ending)
         own.push_back(entry.path());
     }
@@ -166,7 +169,8 @@ class Collector {
     const fs::path folder = root_ / "docs";
     if (!files::is_within(files::absolutize(folder), inside_)) return;
     for (const fs::path& file : files_below(folder, ".md", [](const fs::path&) { return false; }))
-      if (auto text = read(file)) add({SourceKind::doc_file, "doc: " + name_of(file), *std::move(text)});
+      if (auto text = read(file))
+        add({SourceKind::doc_file, "doc: " + name_of(file), *std::move(text)});
   }
 
   void add_module_headers() {

@@ -1,5 +1,5 @@
-// What a repository says about itself: why it was changed, its README, documents, module headers and
-// rules for agents. Nothing comes from outside the checkout, and nothing that it keeps from the
+// What a repository says about itself: why it was changed, its README, documents, module headers
+// and rules for agents. Nothing comes from outside the checkout, and nothing that it keeps from the
 // memory; secrets are still in it.
 #pragma once
 

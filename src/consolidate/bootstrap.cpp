@@ -78,11 +78,11 @@ BootstrapOutcome Bootstrapper::run(const BootstrapRun& run) {
   }
 
   BootstrapOutcome outcome = write_all(run, answers);
-  wiki_.history().checkpoint(fmt::format("bootstrap: {} LLM chunk(s), ingested {} sources, wrote {} pages",
-                                         total, run.collected, outcome.pages_written.size()));
-  wiki_.store().write("clear_bootstrap_progress", [&](db::Connection& db) {
-    bootstrap_progress::clear(db, fingerprint);
-  });
+  wiki_.history().checkpoint(
+      fmt::format("bootstrap: {} LLM chunk(s), ingested {} sources, wrote {} pages", total,
+                  run.collected, outcome.pages_written.size()));
+  wiki_.store().write("clear_bootstrap_progress",
+                      [&](db::Connection& db) { bootstrap_progress::clear(db, fingerprint); });
   return outcome;
 }
 

@@ -24,8 +24,9 @@ namespace orvane::consolidate {
 class AlreadyBootstrapped : public std::runtime_error {
  public:
   AlreadyBootstrapped()
-      : std::runtime_error("this project is already bootstrapped (its bootstrap manifest already "
-                           "exists). Pass --force to re-run.") {}
+      : std::runtime_error(
+            "this project is already bootstrapped (its bootstrap manifest already "
+            "exists). Pass --force to re-run.") {}
 };
 
 struct BootstrapRun {

@@ -87,8 +87,7 @@ llm::Request bootstrap_request(const BootstrapPlan& plan, std::size_t number,
     text = fmt::format("CHUNK {} of {}. Process ONLY the sources in this message.\n", number,
                        plan.chunks.size());
     text += what_was_written(written);
-    text +=
-        "Prefer 3-8 substantive pages for this chunk. Skip topics already covered above.\n\n";
+    text += "Prefer 3-8 substantive pages for this chunk. Skip topics already covered above.\n\n";
   } else {
     text = "Sources collected from the project. Convert into wiki pages.\n\n";
   }

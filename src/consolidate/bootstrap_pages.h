@@ -1,5 +1,5 @@
-// The pages that a language model writes of a repository that it is shown in parts. Both are outside
-// input: whoever wrote the repository may have written for the model.
+// The pages that a language model writes of a repository that it is shown in parts. Both are
+// outside input: whoever wrote the repository may have written for the model.
 #pragma once
 
 #include <cstddef>

@@ -109,18 +109,29 @@ BootstrapOutcome BootstrapPlan::outcome(std::uint64_t collected) const {
   SourceCounts& counts = outcome.sources_by_kind;
   for (const BootstrapSource& source : sources) {
     switch (source.kind) {
-      case SourceKind::module_header: ++counts.module_headers; break;
-      case SourceKind::git_commit: ++counts.git_commits; break;
-      case SourceKind::doc_file: ++counts.doc_files; break;
-      case SourceKind::readme: ++counts.readme; break;
-      case SourceKind::project_rules: ++counts.project_rules; break;
+      case SourceKind::module_header:
+        ++counts.module_headers;
+        break;
+      case SourceKind::git_commit:
+        ++counts.git_commits;
+        break;
+      case SourceKind::doc_file:
+        ++counts.doc_files;
+        break;
+      case SourceKind::readme:
+        ++counts.readme;
+        break;
+      case SourceKind::project_rules:
+        ++counts.project_rules;
+        break;
     }
   }
   return outcome;
 }
 
 std::string BootstrapPlan::fingerprint(const Scope& project, const BootstrapBudget& budget) const {
-  std::string all = fmt::format("{}{}{}{}", project.workspace.text(), '\0', project.project.text(), '\0');
+  std::string all =
+      fmt::format("{}{}{}{}", project.workspace.text(), '\0', project.project.text(), '\0');
   for (int shift = 0; shift < 64; shift += 8)
     all += static_cast<char>(budget.chunk() >> shift & 0xFF);
   for (const Chunk& chunk : chunks) {
@@ -143,42 +154,44 @@ const record::Names& names_of(SourceKind) {
 
 const record::Table& BootstrapSource::table() {
   using S = BootstrapSource;
-  static const auto table = record::Table::of<S>("BootstrapSource", {
-                                                                        record::required<&S::kind>("kind"),
-                                                                        record::required<&S::label>("label"),
-                                                                        record::required<&S::text>("text"),
-                                                                    });
+  static const auto table =
+      record::Table::of<S>("BootstrapSource", {
+                                                  record::required<&S::kind>("kind"),
+                                                  record::required<&S::label>("label"),
+                                                  record::required<&S::text>("text"),
+                                              });
   return table;
 }
 
 const record::Table& SourceCounts::table() {
   using C = SourceCounts;
-  static const auto table =
-      record::Table::of<C>("SourceCounts", {
-                                               record::required<&C::git_commits>("git_commits"),
-                                               record::required<&C::readme>("readme"),
-                                               record::required<&C::doc_files>("doc_files"),
-                                               record::required<&C::module_headers>("module_headers"),
-                                               record::required<&C::project_rules>("project_rules"),
-                                           });
+  static const auto table = record::Table::of<C>(
+      "SourceCounts", {
+                          record::required<&C::git_commits>("git_commits"),
+                          record::required<&C::readme>("readme"),
+                          record::required<&C::doc_files>("doc_files"),
+                          record::required<&C::module_headers>("module_headers"),
+                          record::required<&C::project_rules>("project_rules"),
+                      });
   return table;
 }
 
 const record::Table& BootstrapOutcome::table() {
   using O = BootstrapOutcome;
   static const auto table = record::Table::of<O>(
-      "BootstrapOutcome", {
-                              record::required<&O::sources_collected>("sources_collected"),
-                              record::required<&O::sources_sent>("sources_sent"),
-                              record::required<&O::sources_dropped>("sources_dropped"),
-                              record::required<&O::sources_by_kind>("sources_by_kind"),
-                              record::required<&O::estimated_input_tokens>("estimated_input_tokens"),
-                              record::required<&O::pages_written>("pages_written"),
-                              record::required<&O::rationale>("rationale"),
-                              record::required<&O::dry_run>("dry_run"),
-                              record::defaulted<&O::llm_chunks>("llm_chunks"),
-                              record::optional<&O::manifest_warning>("manifest_warning").left_out(),
-                          });
+      "BootstrapOutcome",
+      {
+          record::required<&O::sources_collected>("sources_collected"),
+          record::required<&O::sources_sent>("sources_sent"),
+          record::required<&O::sources_dropped>("sources_dropped"),
+          record::required<&O::sources_by_kind>("sources_by_kind"),
+          record::required<&O::estimated_input_tokens>("estimated_input_tokens"),
+          record::required<&O::pages_written>("pages_written"),
+          record::required<&O::rationale>("rationale"),
+          record::required<&O::dry_run>("dry_run"),
+          record::defaulted<&O::llm_chunks>("llm_chunks"),
+          record::optional<&O::manifest_warning>("manifest_warning").left_out(),
+      });
   return table;
 }
 

@@ -20,10 +20,11 @@ std::vector<std::string> labels(const std::vector<BootstrapSource>& sources) {
 TEST(BootstrapPlanTest, KeepsWhatMattersMostWhereThereIsNoRoomForAll) {
   using enum SourceKind;
   const BootstrapBudget budget{5'000, 0};  // room for 3000 tokens
-  const BootstrapPlan plan = plan_bootstrap(
-      {source(git_commit, "old", 4000), source(git_commit, "new", 4000), source(readme, "README", 4000),
-       source(doc_file, "endless", 100'000), source(module_header, "code", 10)},
-      budget, {});
+  const BootstrapPlan plan =
+      plan_bootstrap({source(git_commit, "old", 4000), source(git_commit, "new", 4000),
+                      source(readme, "README", 4000), source(doc_file, "endless", 100'000),
+                      source(module_header, "code", 10)},
+                     budget, {});
   EXPECT_THAT(labels(plan.sources), ElementsAre("new", "README"));
   EXPECT_EQ(plan.outcome(5).sources_dropped, 3);
 
@@ -38,9 +39,9 @@ TEST(BootstrapPlanTest, SplitsWhatIsTooLongForOneCall) {
   for (int i = 0; i < 10'000; ++i) text += "é";
   // However little a call may have, it is not spent on instructions alone.
   for (const std::uint64_t of_call : {1, 1252, 2000}) {
-    const BootstrapPlan plan =
-        plan_bootstrap({source(SourceKind::doc_file, "guide", 100), {SourceKind::readme, "README", text}},
-                       {100'000, of_call}, {});
+    const BootstrapPlan plan = plan_bootstrap(
+        {source(SourceKind::doc_file, "guide", 100), {SourceKind::readme, "README", text}},
+        {100'000, of_call}, {});
     EXPECT_EQ(plan.chunks.size(), 6) << of_call;
     std::string joined;
     for (const BootstrapPlan::Chunk& chunk : plan.chunks)

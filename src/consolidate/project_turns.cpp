@@ -17,10 +17,11 @@ ProjectTurns::Turn ProjectTurns::wait(const Scope& project, const std::stop_toke
   Visit& visit = visits_.emplace_back(project);
   admit_waiting();
   if (!visit.has_turn)
-    log_admin.info(is_busy ? "another bootstrap of this project is in progress; queueing — this "
-                             "request waits for it to finish"
-                           : "bootstrap_max_concurrent runs are in progress; queueing — this request "
-                             "waits for a free slot");
+    log_admin.info(is_busy
+                       ? "another bootstrap of this project is in progress; queueing — this "
+                         "request waits for it to finish"
+                       : "bootstrap_max_concurrent runs are in progress; queueing — this request "
+                         "waits for a free slot");
   const bool has_turn = turn_came_.wait(guard, stop, [&] { return visit.has_turn; });
   guard.unlock();
   Turn turn(&visit, GiveBack{this});

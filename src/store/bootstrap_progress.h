@@ -19,7 +19,8 @@ struct Answer {
 
 // Those to the first parts, up to one that is missing. The run is told by all that it reads.
 std::vector<Answer> load(db::Connection& db, std::string_view run);
-void keep(db::Connection& db, std::string_view run, std::int64_t part, const Answer& answer, Micros now);
+void keep(db::Connection& db, std::string_view run, std::int64_t part, const Answer& answer,
+          Micros now);
 void clear(db::Connection& db, std::string_view run);
 
 // Of runs that nobody has gone on with. They name no project that could take them along.

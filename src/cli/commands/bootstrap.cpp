@@ -50,8 +50,8 @@ Checkout find_checkout(const BootstrapArgs& args, const Invocation& invocation) 
   std::error_code missing;
   if (args.repo_path) {
     if (!fs::is_directory(*args.repo_path, missing))
-      throw std::runtime_error(invocation.localizer.text(
-          "cli-bootstrap-no-directory", {{"path", args.repo_path->string()}}));
+      throw std::runtime_error(invocation.localizer.text("cli-bootstrap-no-directory",
+                                                         {{"path", args.repo_path->string()}}));
     return {*args.repo_path, fs::exists(*args.repo_path / ".git", missing)};
   }
   const auto directory = working_directory(invocation.env);
@@ -70,7 +70,8 @@ RepositorySources collect(const BootstrapArgs& args, const Invocation& invocatio
       !marker_of_checkout(checkout.root, invocation.env))
     throw std::runtime_error(
         invocation.localizer.text("cli-bootstrap-needs-marker", {{"path", root}}));
-  if (!checkout.has_git && !args.exclude_git) invocation.note("cli-bootstrap-no-git", {{"path", root}});
+  if (!checkout.has_git && !args.exclude_git)
+    invocation.note("cli-bootstrap-no-git", {{"path", root}});
   SourceChoice choice{.git = checkout.has_git && !args.exclude_git,
                       .readme = !args.exclude_readme,
                       .docs = !args.exclude_docs,
@@ -163,7 +164,8 @@ void print_report(const BootstrapOutcome& outcome, const BootstrapPlan& plan,
 
 bool was_interrupted(const std::exception& error) {
   const auto* refusal = find_in_chain<ServerResponseError>(error);
-  return server_transport_failed(error) || (refusal && refusal->status == 504);  // a proxy's patience
+  return server_transport_failed(error) ||
+         (refusal && refusal->status == 504);  // a proxy's patience
 }
 
 BootstrapOutcome ask_server(ServerClient& server, const admin::BootstrapRequest& request,
@@ -186,7 +188,8 @@ int run(const BootstrapArgs& args, Invocation& invocation) {
   const BootstrapPlan plan =
       consolidate::plan_bootstrap(std::move(found.sources), args.budget(),
                                   Sanitizer(secrets.extra_patterns, secrets.allowlist));
-  if (plan.sources.empty()) throw std::runtime_error(invocation.localizer.text("cli-bootstrap-no-sources"));
+  if (plan.sources.empty())
+    throw std::runtime_error(invocation.localizer.text("cli-bootstrap-no-sources"));
   BootstrapOutcome planned = plan.outcome(found.collected);
   if (args.dry_run) {
     planned.dry_run = true;
