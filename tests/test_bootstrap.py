@@ -86,7 +86,12 @@ class BootstrapTest(harness.TestCase):
         secret = self.make_repository("secret")
         root = self.make_repository("guest")
         self.git(secret, "worktree", "add", "--quiet", "../tree")
-        self.assertEqual(self.outcome(self.bootstrap(secret.parent / "tree", None, "--dry-run"))["sources_by_kind"]["git_commits"], 1)
+        self.git(root, "commit", "--quiet", "--allow-empty", "--message", "fix: say more")
+        self.git(self.directory, "clone", "--quiet", "--depth=1", f"file://{root}", "shallow")
+        for checkout in ["tree", "shallow"]:
+            planned = self.outcome(self.bootstrap(root.parent / checkout, None, "--dry-run"))
+            self.assertEqual(planned["sources_by_kind"]["git_commits"], 1, checkout)
+
         os.rename(root / ".git", root / "own")
         for entry, make in {"a file": lambda path: path.write_text("gitdir: ../secret/.git"),
                             "a link": lambda path: path.symlink_to("../secret/.git")}.items():

@@ -88,8 +88,8 @@ void read_with_library(git_repository* repository, const Take& take) {
   }
 }
 
-// For formats that the library does not know. Nothing that the repository's own settings name is
-// started, and nothing is fetched.
+// For formats that the library does not know, and for clones without all of their history. Nothing
+// that the repository's own settings name is started, and nothing is fetched.
 void read_with_program(const fs::path& root, const Take& take) {
   const Finished log = run_program(
       {"git", "--no-pager", "-C", root, "-c", "core.fsmonitor=false", "-c",
@@ -131,7 +131,7 @@ void read_commits(const fs::path& root, const Take& take) {
       log_bootstrap.info("git2 failed to open repository; falling back to git CLI",
                          {{"error", error.what()}, {"path", root.string()}});
     }
-    if (repository)
+    if (repository && !git_repository_is_shallow(repository.get()))
       read_with_library(repository.get(), take);
     else
       read_with_program(root, take);

@@ -27,8 +27,8 @@ bool is_from_bootstrap(db::Connection& db, const pages::Page& page) {
          is_by_model_alone(db, page);
 }
 
-PageWrite page_write(const Scope& project, std::string path, std::string title, std::string body,
-                     const std::vector<std::string>& tags, Micros now) {
+PageWrite generated_page(const Scope& project, std::string path, std::string title,
+                         std::string body, const std::vector<std::string>& tags, Micros now) {
   json::Object frontmatter = {{"title", title},
                               {"tier", record::name(Tier::semantic)},
                               {"tags", record::to_json(tags)},
@@ -163,10 +163,10 @@ BootstrapOutcome Bootstrapper::write_all(const BootstrapRun& run, const Answers&
   for (const auto& [path, page] : answers.pages.all()) arriving.insert(path);
   for (const auto& [path, page] : answers.pages.all()) {
     PageWrite write =
-        page_write(run.project, path,
-                   text::is_blank(page.title) ? page_title({}, page.body_markdown, path)
-                                              : usable_title(page.title),
-                   page.body_markdown, page.tags, now);
+        generated_page(run.project, path,
+                       text::is_blank(page.title) ? page_title({}, page.body_markdown, path)
+                                                  : usable_title(page.title),
+                       page.body_markdown, page.tags, now);
     wiki_.store().read([&](db::Connection& db) {
       remove_dead_links(db, write.scope, path, write.body, write.frontmatter, arriving);
     });
@@ -183,8 +183,8 @@ BootstrapOutcome Bootstrapper::write_all(const BootstrapRun& run, const Answers&
 
   // Last: it says that all is done.
   const std::string manifest(bootstrap_manifest);
-  wiki_.write(page_write(run.project, manifest, "Bootstrap manifest", manifest_text(outcome, now),
-                         {"bootstrap", "manifest"}, now),
+  wiki_.write(generated_page(run.project, manifest, "Bootstrap manifest",
+                             manifest_text(outcome, now), {"bootstrap", "manifest"}, now),
               run.caller);
   outcome.pages_written.push_back(manifest);
   return outcome;
