@@ -28,6 +28,10 @@ class Consolidator;
 namespace orvane {
 class Meaning;
 }
+namespace orvane::llm {
+class Chains;
+class Reranking;
+}
 
 namespace orvane::mcp {
 
@@ -44,6 +48,8 @@ struct Services {
   std::function<scope::Names(std::string_view place, const Viewer& viewer)> project_at{};
   consolidate::Consolidator* consolidator = nullptr;  // where a language model is configured
   Meaning* meaning = nullptr;  // of a server that finds pages by it
+  llm::Chains* models = nullptr;
+  llm::Reranking* reranking = nullptr;  // where one is configured
 };
 
 struct ToolContext : Services {
