@@ -7,6 +7,7 @@
 #include "cli/commands/auto_improve.h"
 #include "cli/commands/backfill_session_summaries.h"
 #include "cli/commands/backup_agents.h"
+#include "cli/commands/bootstrap.h"
 #include "cli/commands/call.h"
 #include "cli/commands/check_diff.h"
 #include "cli/commands/completions.h"
@@ -83,6 +84,7 @@ std::span<const CommandEntry> all_commands() {
       {"lint", lint_command},
       {"check-diff", check_diff_command},
       {"curator", curator_command},
+      {"bootstrap", bootstrap_command},
       {"embed", embed_command},
       {"llm-test", llm_test_command},
       {"generate-auth-token", generate_auth_token_command},

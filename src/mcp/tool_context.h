@@ -26,11 +26,12 @@ namespace orvane::consolidate {
 class Consolidator;
 class Improver;
 }
-namespace orvane::llm {
-class Chains;
-}
 namespace orvane {
 class Meaning;
+}
+namespace orvane::llm {
+class Chains;
+class Reranking;
 }
 
 namespace orvane::mcp {
@@ -49,7 +50,8 @@ struct Services {
   consolidate::Consolidator* consolidator = nullptr;  // where a language model is configured
   Meaning* meaning = nullptr;  // of a server that finds pages by it
   consolidate::Improver* improver = nullptr;  // where a language model is configured
-  llm::Chains* models = nullptr;  // of a server that may ask some
+  llm::Chains* models = nullptr;
+  llm::Reranking* reranking = nullptr;  // where one is configured
 };
 
 struct ToolContext : Services {

@@ -32,6 +32,7 @@
 #include "cli/runtime_bounds.h"
 #include "cli/serve_lock.h"
 #include "cli/strangers_server.h"
+#include "consolidate/bootstrap.h"
 #include "consolidate/improver.h"
 #include "consolidate/meaning.h"
 #include "consolidate/review_schedule.h"
@@ -42,6 +43,7 @@
 #include "hooks/context.h"
 #include "hooks/ingest.h"
 #include "llm/providers.h"
+#include "llm/reranking.h"
 #include "mcp/http_transport.h"
 #include "mcp/stdio_transport.h"
 #include "store/project_lookup.h"
@@ -120,6 +122,7 @@ class ServeRun {
   void open_store();
   void check_accounts();
   void build_models();
+  void build_reranking();
   void build_sanitizer();
   void build_admission_chain();
   void open_wiki();
@@ -171,6 +174,7 @@ class ServeRun {
   const EndSignals end_signals_;
   std::optional<FileLock> lock_;
   std::unique_ptr<llm::Chains> models_;
+  std::unique_ptr<llm::Reranking> reranking_;
   digest::Sha256 consolidation_route_{};
   std::optional<llm::EmbedderConfig> embedder_;
   std::unique_ptr<Store> store_;
@@ -184,6 +188,7 @@ class ServeRun {
   std::unique_ptr<wiki::Watcher> watcher_;
   std::unique_ptr<consolidate::Consolidator> consolidator_;  // where there is a model for it
   std::unique_ptr<consolidate::SessionWorker> session_worker_;
+  std::unique_ptr<consolidate::Bootstrapper> bootstrapper_;
   std::unique_ptr<consolidate::Improver> improver_;  // likewise
   std::unique_ptr<consolidate::ReviewSchedule> reviews_;
   hooks::Deliveries deliveries_;
@@ -218,11 +223,29 @@ void ServeRun::build_models() {
                              .max_background_per_project = config_.llm_max_background_per_project,
                              .max_people = std::max<std::size_t>(workers / 2, 1)});
   });
+  build_reranking();
   in_context("choosing the embedder from config",
              [&] { embedder_ = llm::embedder_config(config_, env_); });
   if (!embedder_) log_serve.info("embeddings are off: searches go by words alone");
   if (const llm::Model* const model = models_->find(llm::Workload::unspecified))
     log_serve.info("language model configured", {{"provider", model->name()}, {"model", model->model()}});
+}
+
+void ServeRun::build_reranking() {
+  std::unique_ptr<llm::Reranker> reranker;
+  try {
+    reranker = llm::build_reranker(config_, env_, *models_);
+  } catch (const LlmError& error) {
+    // Searches find the same without one.
+    log_serve.warn("memory_query does not rerank: " + error.detail());
+  }
+  if (!reranker) return;
+  log_serve.info("project/scopes memory_query reranking enabled",
+                 {{"provider", reranker->name()},
+                  {"model", reranker->model()},
+                  {"timeout_secs", config_.rerank_timeout_secs}});
+  reranking_ = std::make_unique<llm::Reranking>(std::move(reranker),
+                                                std::chrono::seconds(config_.rerank_timeout_secs));
 }
 
 void ServeRun::warn_of_schema_change() {
@@ -327,6 +350,7 @@ void ServeRun::start_watcher() {
 }
 
 void ServeRun::build_consolidator() {
+  bootstrapper_ = std::make_unique<consolidate::Bootstrapper>(*wiki_, *sanitizer_, config_, *models_);
   if (models_->find(llm::Workload::auto_improve))
     improver_ = std::make_unique<consolidate::Improver>(*wiki_, config_, *models_);
   llm::Model* const model = models_->find(llm::Workload::consolidation);
@@ -381,7 +405,8 @@ void ServeRun::build_mcp_server() {
                                                      [this](std::string_view place, const Viewer& viewer) {
                                                        return context_->project_at(place, viewer);
                                                      },
-                                                     consolidator_.get(), meaning_.get(), improver_.get(), models_.get()},
+                                                     consolidator_.get(), meaning_.get(), improver_.get(),
+                                                     models_.get(), reranking_.get()},
                                        args_.mcp_tool_profile.value_or(mcp::ToolProfile::full));
 }
 
@@ -437,7 +462,7 @@ http::Router ServeRun::routes() const {
   for_programs.limit_body(10 * 1024 * 1024);
   for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
                               session_worker_.get(), meaning_.get(), improver_.get(),
-                              &mcp_->counts(), index_statistics_.get()}));
+                              &mcp_->counts(), index_statistics_.get(), bootstrapper_.get()}));
 
   http::Router router = protect(std::move(for_programs), *auth_);
   router.get("/healthz", [this](const http::Request&) {
@@ -477,6 +502,7 @@ bool ServeRun::stop_stdio(std::string_view signal) {
 
 int ServeRun::serve_until_signalled() {
   const std::string_view signal = end_signals_.wait();
+  bootstrapper_->stop();
   models_->stop();  // their answers may take minutes
   meaning_->stop();
   bool is_over = stdio_ ? stop_stdio(signal) : stop_listening(signal);
