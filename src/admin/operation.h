@@ -23,6 +23,7 @@ class Chains;
 }
 namespace orvane::consolidate {
 class Consolidator;
+class ProfilePass;
 class SessionWorker;
 }
 
@@ -42,6 +43,7 @@ struct Services {
   llm::Chains* models = nullptr;         // of a server that may ask some
   const consolidate::SessionWorker* session_worker = nullptr;  // the same
   Meaning* meaning = nullptr;            // of a server that finds pages by it
+  consolidate::ProfilePass* profiles = nullptr;  // of a server that learns from several projects
 };
 
 struct Context : Services {

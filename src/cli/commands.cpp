@@ -24,6 +24,7 @@
 #include "cli/commands/install_skills.h"
 #include "cli/commands/llm_probe.h"
 #include "cli/commands/mcp_bridge.h"
+#include "cli/commands/profile.h"
 #include "cli/commands/read_page.h"
 #include "cli/commands/recover.h"
 #include "cli/commands/render_plugins.h"
@@ -55,6 +56,7 @@ std::span<const CommandEntry> all_commands() {
       {"call", call_command},
       {"write-page", write_page_command},
       {"delete-page", delete_page_command},
+      {"profile", profile_command},
       {"serve", serve_command},
       {"install-mcp", install_mcp_command},
       {"mcp-bridge", mcp_bridge_command},

@@ -32,6 +32,7 @@
 #include "cli/serve_lock.h"
 #include "cli/strangers_server.h"
 #include "consolidate/meaning.h"
+#include "consolidate/profile_worker.h"
 #include "consolidate/session_worker.h"
 #include "core/active_projects.h"
 #include "core/project_names.h"
@@ -180,6 +181,8 @@ class ServeRun {
   std::unique_ptr<wiki::Watcher> watcher_;
   std::unique_ptr<consolidate::Consolidator> consolidator_;  // where there is a model for it
   std::unique_ptr<consolidate::SessionWorker> session_worker_;
+  std::unique_ptr<consolidate::ProfilePass> profiles_;  // not on stdio
+  std::unique_ptr<consolidate::ProfileWorker> profile_worker_;
   hooks::Deliveries deliveries_;
   std::unique_ptr<hooks::SessionEnds> session_ends_;
   std::unique_ptr<hooks::Ingest> hooks_;
@@ -320,6 +323,10 @@ void ServeRun::start_watcher() {
 }
 
 void ServeRun::build_consolidator() {
+  if (args_.transport == Transport::http) {
+    profiles_ = std::make_unique<consolidate::ProfilePass>(*wiki_, *sanitizer_, config_, models_.get());
+    profile_worker_ = std::make_unique<consolidate::ProfileWorker>(*profiles_);
+  }
   llm::Model* const model = models_->find(llm::Workload::consolidation);
   if (!model) return;
   consolidator_ = std::make_unique<consolidate::Consolidator>(*wiki_, *admission_, *sanitizer_, config_, *model);
@@ -335,6 +342,7 @@ void ServeRun::build_hook_intake() {
   const auto home = home_path ? std::optional(home_path->string()) : std::nullopt;
   session_ends_ = std::make_unique<hooks::SessionEnds>(*wiki_, *admission_, config_, [this] {
     if (session_worker_) session_worker_->wake();
+    if (profile_worker_) profile_worker_->wake();
   });
   hooks_ = std::make_unique<hooks::Ingest>(hooks::Services{
       *store_, config_, *auth_, *active_projects_, *sanitizer_, *wiki_, *session_ends_, deliveries_, home});
@@ -346,6 +354,9 @@ void ServeRun::start_schedule() {
   if (session_worker_)
     scheduler_.every(15s, "orvane-knowledge",
                      [this](const std::stop_token& stop) { session_worker_->run(stop); });
+  if (profile_worker_)
+    scheduler_.every(15s, "orvane-profile",
+                     [this](const std::stop_token& stop) { profile_worker_->run(stop); });
   scheduler_.every(15min, "orvane-idle-end",
                    [this](const std::stop_token& stop) { session_ends_->end_silent(stop); });
   scheduler_.every(2s, "orvane-meaning",
@@ -418,7 +429,7 @@ http::Router ServeRun::routes() const {
   for_programs.merge(hooks::routes(*context_));
   for_programs.limit_body(10 * 1024 * 1024);
   for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
-                              session_worker_.get(), meaning_.get()}));
+                              session_worker_.get(), meaning_.get(), profiles_.get()}));
 
   http::Router router = protect(std::move(for_programs), *auth_);
   router.get("/healthz", [this](const http::Request&) {
