@@ -58,6 +58,15 @@ const Topic languages[] = {
 
 }  // namespace
 
+std::string topic_of(std::string_view statement) {
+  const std::string lower = text::lower(statement);
+  std::size_t end = lower.size();
+  for (const std::string_view reason : {" because ", " porque ", " pois "})
+    end = std::min(end, lower.find(reason));
+  std::string topic = topic_key(std::string_view(lower).substr(0, end));
+  return topic.empty() ? topic_key(lower) : topic;
+}
+
 std::string_view category_of(std::string_view statement) {
   const SpokenText spoken(statement);
   for (const Topic& category : categories)

@@ -41,6 +41,9 @@ bool is_prompt_of_program(std::string_view text);
 
 // --- What a statement is about -------------------------------------------------------------------
 
+// Its topic_key, without the reason: "Use pnpm because it is fast" is about pnpm.
+std::string topic_of(std::string_view statement);
+
 // One of profile_categories.
 std::string_view category_of(std::string_view statement);
 

@@ -46,6 +46,7 @@ TEST(Preferences, AreToldFromWhatHappened) {
 }
 
 TEST(Preferences, KnowWhatTheyAreAbout) {
+  EXPECT_EQ(topic_of("I always use pnpm because it is fast"), "pnpm");
   EXPECT_EQ(category_of("Run pytest before every commit"), "testing");
   EXPECT_EQ(category_of("Write Rust"), "stack");
   EXPECT_EQ(category_of("Be concise"), "habits");

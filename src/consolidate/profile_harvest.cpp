@@ -6,7 +6,6 @@
 #include "core/profile_digest.h"
 #include "core/profile_exclusions.h"
 #include "core/prompt_words.h"
-#include "core/topic_words.h"
 
 namespace orvane::consolidate {
 namespace {
@@ -26,7 +25,7 @@ Evidence evidence_of(Source source, std::string reference, const Preference& pre
   const std::string& statement = preference.statement;
   return {.source = source,
           .reference = std::move(reference),
-          .topic = topic_key(statement),
+          .topic = topic_of(statement),
           .category = preference.category.value_or(std::string(category_of(statement))),
           .statement = statement,
           .quote = preference.quote,
@@ -70,7 +69,7 @@ class Harvest {
     for (std::string& sentence : sentences_of(*words))
       // What must not be recorded is shown to no model either.
       if (may_be_preference(sentence) &&
-          !exclusions_.cover(sentence, sentence, topic_key(sentence)))
+          !exclusions_.cover(sentence, sentence, topic_of(sentence)))
         sentences.push_back(
             {std::move(sentence), "session:" + prompt.session.text(), prompt.owner, prompt.at});
   }

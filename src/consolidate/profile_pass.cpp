@@ -9,6 +9,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "consolidate/profile_harvest.h"
+#include "core/project_names.h"
 #include "core/topic_words.h"
 #include "llm/structured.h"
 #include "store/users.h"
@@ -190,6 +191,7 @@ const record::Table& ProfileReport::table() {
 
 ProfileReport ProfilePass::run(Way way, const std::stop_token& stop) {
   const std::lock_guard guard(running_);
+  withdraw_words();
   ProfileReport report;
   const ProfileSettings& settings = config_.profile;
   const ProfileShare share =
@@ -231,8 +233,37 @@ ProfileReport ProfilePass::run(Way way, const std::stop_token& stop) {
   report.llm_calls = model.calls;
   report.llm_fallbacks = model.fallbacks;
   if (report.entries_written > 0)
-    wiki_.history().checkpoint(fmt::format("profile: {} entries", report.entries_written));
+    wiki_.history().checkpoint(fmt::format("profile: {} page(s)", report.entries_written));
   return report;
+}
+
+void ProfilePass::withdraw_words() {
+  const auto tells_of_session = [](const json::Value& words) {
+    return json::text_of(words, "source").starts_with("session:");
+  };
+  std::vector<std::pair<WikiFile, Uuid>> entries;
+  store_.read([&](db::Connection& db) {
+    if (!has_operators(db, config_)) return;
+    for (const projects::Project& project : projects::all(db)) {
+      const bool is_shared =
+          project.name == project_names::workspace_profile || project.name == project_names::global;
+      if (!is_shared) continue;
+      for (const ProfilePage& page : profile_pages(db, project.scope)) {
+        const json::Value* words = json::find(page.page.frontmatter, "evidence");
+        if (words && words->is_array() && is_untouched(page) &&
+            std::ranges::any_of(words->get_array(), tells_of_session))
+          entries.push_back({{project.scope, page.path}, page.page.id});
+      }
+    }
+  });
+  for (const auto& [entry, version] : entries) {
+    if (!wiki_.remove(entry, {.actor = {.agent = std::string(profile_writer)}}, version)) continue;
+    // Nobody has forgotten it.
+    store_.write("withdraw_profile_entry", [&](db::Connection& db) {
+      profile_evidence::forget_written(db, entry.scope, entry.path);
+    });
+  }
+  if (!entries.empty()) wiki_.history().checkpoint("profile: withdraw the words of one person");
 }
 
 void ProfilePass::write(const Profile& profile, ProfileShare share, ProfileModel& model,

@@ -2,9 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include "base/text.h"
 #include "consolidate/profile_harvest.h"
 #include "llm/test_model.h"
 #include "store/observations.h"
+#include "store/sessions.h"
 #include "wiki/test_wiki.h"
 
 namespace orvane::consolidate {
@@ -35,29 +37,24 @@ struct ProfilePassTest : testing::Test {
   Micros clock = now_micros() - 300 * day;
 
   // In a session of its own, a day after the last one.
-  Uuid say(std::string_view project, std::string_view words,
+  void say(std::string_view project, std::string_view words,
            std::optional<std::string> owner = {}) {
     clock += day;
-    const Uuid session = Uuid::generate();
+    const Scope scope = memory.add_project(project);
+    const sessions::Session session{.id = Uuid::generate(),
+                                    .scope = scope,
+                                    .agent = AgentKind::codex,
+                                    .owner = std::move(owner)};
     memory.store.write("say", [&](db::Connection& db) {
-      const Uuid workspace = workspaces::get_or_create(db, "default");
-      const auto known = projects::find(db, workspace, project);
-      const Scope scope{
-          workspace, known ? known->scope.project
-                           : projects::create(db, workspace, {.name = project}, AccessMode::open)};
-      sessions::begin(
-          db,
-          {.id = session, .scope = scope, .agent = AgentKind::codex, .owner = std::move(owner)});
+      sessions::begin(db, session);
       observations::insert(db,
-                           {.session = session,
+                           {.session = session.id,
                             .scope = scope,
                             .kind = HookEvent::user_prompt,
-                            .title = "Prompt",
                             .body = std::string(words),
                             .created_at = clock},
                            clock);
     });
-    return session;
   }
   Uuid add_user(std::string_view name) {
     const Uuid id = Uuid::generate();
@@ -67,38 +64,33 @@ struct ProfilePassTest : testing::Test {
     return id;
   }
 
+  ProfilePass pass(llm::Chains* models = nullptr) {
+    return {memory.wiki, memory.sanitizer, config, models};
+  }
   ProfileReport run(llm::Chains* models = nullptr) {
-    ProfilePass pass(memory.wiki, memory.sanitizer, config, models);
-    ProfileReport report = pass.run({});
+    ProfileReport report = pass(models).run({});
     EXPECT_THAT(report.errors, IsEmpty());
     return report;
   }
   ProfilePlan preview() {
-    ProfilePass pass(memory.wiki, memory.sanitizer, config, nullptr);
+    const Scope profile = place();
     return memory.store.read([&](db::Connection& db) {
-      const auto profile =
-          scope::find(db, scope::global(), {.is_unrestricted = true}, Access::read);
-      return pass.preview(db, scope::global(), ProfileState::read(db, profile->ids));
+      return pass().preview(db, scope::global(), ProfileState::read(db, profile));
     });
   }
   Scope place(const scope::FullName& name = scope::global()) {
-    return memory.store.read([&](db::Connection& db) {
-      const auto found = scope::find(db, name, {.is_unrestricted = true}, Access::read);
-      return found ? found->ids : Scope();
+    return memory.store.write("place", [&](db::Connection& db) {
+      return scope::get_or_create(db, name, {.is_unrestricted = true}).ids;
     });
   }
   // What agents are told.
   std::vector<std::string> told(const scope::FullName& name = scope::global()) {
+    const Scope profile = place(name);
     std::vector<std::string> lines;
-    for (const ProfileEntry& entry : memory.store.read([&](db::Connection& db) {
-           return profile_entries(db, place_in(db, name), config.profile);
-         }))
+    for (const ProfileEntry& entry : memory.store.read(
+             [&](db::Connection& db) { return profile_entries(db, profile, config.profile); }))
       lines.push_back(entry.summary);
     return lines;
-  }
-  static Scope place_in(db::Connection& db, const scope::FullName& name) {
-    const auto found = scope::find(db, name, {.is_unrestricted = true}, Access::read);
-    return found ? found->ids : Scope();
   }
 
   static constexpr const char* path = "profile/tools/i-always-use-pnpm.md";
@@ -134,8 +126,8 @@ TEST_F(ProfilePassTest, WhatPeopleMakeOfAnEntryStays) {
   say_everywhere();
   run();
   const WikiFile entry{place(), path};
-  const std::string file = memory.wiki.files().root() / wiki::file_of(entry);
-  files::write(file, text::replace_all(files::read(file), "applies_to: []", "applies_to: [rust]"));
+  const auto file = memory.wiki.files().root() / wiki::file_of(entry);
+  files::replace(file, text::replace_all(files::read(file), "kind: preference", "kind: habit"));
   memory.wiki.take_in(entry);
   say("api", "Never use pnpm");
   EXPECT_THAT(run().skipped_manual, ElementsAre(path));
@@ -159,8 +151,8 @@ TEST_F(ProfilePassTest, TextsOfToolsAndModelsSpeakForNobody) {
   say("api", "hello");
   say("web", "hello");
   const auto write = [&](const char* project, TrustClass trust) {
+    const Scope scope = memory.add_project(project);
     memory.store.write("write", [&](db::Connection& db) {
-      const Scope scope = projects::find(db, *workspaces::find(db, "default"), project)->scope;
       pages::write(db, {.scope = scope,
                         .path = "procedures/deploy.md",
                         .title = "Deploy",
@@ -173,7 +165,7 @@ TEST_F(ProfilePassTest, TextsOfToolsAndModelsSpeakForNobody) {
   run();
   EXPECT_THAT(preview().entries, IsEmpty());
   EXPECT_EQ(preview().waiting.size(), 1u);
-  write("api", TrustClass::operator_authored);
+  write("app", TrustClass::operator_authored);
   EXPECT_EQ(run().entries_written, 1u);
 }
 
@@ -195,10 +187,21 @@ TEST_F(ProfilePassTest, NobodyLearnsWhatSomebodyElseHasSaid) {
   say("api", "Always use vim", "user:anna");
   run();
   EXPECT_THAT(told(), ElementsAre("Always use vim"));
+  const Scope shared = place();
   const auto page = memory.store.read([&](db::Connection& db) {
-    return pages::latest(db, place_in(db, scope::global()), "profile/tools/always-use-vim.md");
+    return pages::latest(db, shared, "profile/tools/always-use-vim.md");
   });
   EXPECT_THAT(page->body, Not(HasSubstr("Acme")));
+}
+
+TEST_F(ProfilePassTest, WhoComesLaterLearnsNothingOfWhatWasSaidBefore) {
+  say_everywhere();
+  run();
+  memory.wiki.write({.scope = place(), .path = "profile/tools/mine.md", .body = "Use vim"}, {});
+  add_user("anna");
+  pass().withdraw_words();
+  EXPECT_THAT(told(), ElementsAre("Use vim"));
+  EXPECT_THAT(preview().forgotten, IsEmpty());
 }
 
 TEST_F(ProfilePassTest, AModelWordsAnEntryWithoutOverrulingAnybody) {

@@ -100,7 +100,9 @@ std::optional<Preference> preference_of(const JudgedSentence& judged, const Sent
   if (!judged.keep || statement.empty()) return std::nullopt;
   Preference preference{.statement = std::move(statement),
                         .quote = std::string(text::first_bytes(sentence.text, longest_quote)),
-                        .is_general = judged.generality == Generality::general,
+                        // Models see rules for everybody in every "always".
+                        .is_general = judged.generality == Generality::general &&
+                                      is_about_all_projects(sentence.text),
                         .applies_to = known_languages(judged.applies_to)};
   if (std::isfinite(judged.confidence))
     preference.confidence = std::clamp(judged.confidence, 0.0, 1.0);

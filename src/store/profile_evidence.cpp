@@ -188,6 +188,12 @@ void note_written(db::Connection& db, const Scope& profile, const Written& entry
       profile.workspace, profile.project, entry.path, entry.topic, entry.at);
 }
 
+void forget_written(db::Connection& db, const Scope& profile, std::string_view path) {
+  db.run(
+      "DELETE FROM profile_entry_ledger WHERE workspace_id = ?1 AND project_id = ?2 AND path = ?3",
+      profile.workspace, profile.project, path);
+}
+
 void note_removed(db::Connection& db, const Scope& scope, std::string_view path, Micros now) {
   if (!path.starts_with("profile/")) return;
   const auto page = pages::latest(db, scope, path);

@@ -104,6 +104,8 @@ struct Written {
 };
 std::vector<Written> written(db::Connection& db, const Scope& profile);
 void note_written(db::Connection& db, const Scope& profile, const Written& entry);
+// As if the server had never written it.
+void forget_written(db::Connection& db, const Scope& profile, std::string_view path);
 // Of any page: entries stay away from then on, whoever wrote them.
 void note_removed(db::Connection& db, const Scope& scope, std::string_view path, Micros now);
 

@@ -105,7 +105,10 @@ int show_list(const ProfileArgs& args, Invocation& invocation) {
     return server.get_json<admin::ProfileList>("/admin/profile/list", args.query());
   });
   if (!list.scope) {
-    invocation.say("cli-profile-empty");
+    const auto share = status_of(args, server, invocation).effective_share;
+    invocation.say(!share                                      ? "cli-profile-is-off"
+                   : share == ProfileShare::user && !args.user ? "cli-profile-scope-per-user"
+                                                               : "cli-profile-empty");
     return 0;
   }
   std::string report =
@@ -170,6 +173,10 @@ int review(const ProfileArgs& args, Invocation& invocation) {
   });
   if (!review.share) {
     invocation.say("cli-profile-is-off");
+    return 0;
+  }
+  if (review.share == ProfileShare::user && !args.user) {
+    invocation.say("cli-profile-scope-per-user");
     return 0;
   }
   const auto say_items = [&](std::string_view id, const std::vector<std::string>& items) {

@@ -65,9 +65,12 @@ std::string_view word_for(SettingsChange::Outcome outcome) {
 
 SettingsChange change(const RulesFile& file, const SettingsEdit& edit,
                       const Invocation& invocation) {
-  return change_settings_file(
-      file.path, edit,
-      {.backups = invocation.config.data_dir / "backups" / "profile-apply", .within = file.within});
+  const fs::path backups = invocation.config.data_dir / "backups" / "profile-apply";
+  return in_context([&] { return invocation.localizer.text("cli-profile-apply-changing"); },
+                    [&] {
+                      return change_settings_file(file.path, edit,
+                                                  {.backups = backups, .within = file.within});
+                    });
 }
 
 int remove_block(const RulesFile& file, const Invocation& invocation) {

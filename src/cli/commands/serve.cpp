@@ -354,9 +354,12 @@ void ServeRun::start_schedule() {
   if (session_worker_)
     scheduler_.every(15s, "orvane-knowledge",
                      [this](const std::stop_token& stop) { session_worker_->run(stop); });
-  if (profile_worker_)
+  if (profile_worker_) {
     scheduler_.every(15s, "orvane-profile",
                      [this](const std::stop_token& stop) { profile_worker_->run(stop); });
+    scheduler_.every(60s, "orvane-privacy",
+                     [this](const std::stop_token&) { profiles_->withdraw_words(); });
+  }
   scheduler_.every(15min, "orvane-idle-end",
                    [this](const std::stop_token& stop) { session_ends_->end_silent(stop); });
   scheduler_.every(2s, "orvane-meaning",

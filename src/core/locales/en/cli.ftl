@@ -297,6 +297,7 @@ cli-profile-apply-removed = { $path }: profile block removed ({ $outcome })
 cli-profile-apply-refused = { $by } sets `[profile] consume = false`, so this project does not take the profile
 cli-profile-apply-reading = reading the profile entries for this project
 cli-profile-apply-nothing = No profile entries apply to { $workspace }/{ $project }; nothing written. An older block goes with `orvane profile apply --remove`.
+cli-profile-apply-changing = changing the rules file (`--target` with a full path takes any other one)
 cli-profile-apply-would-write = Would write to { $path }:
 cli-profile-apply-done = { $path }: { $outcome } ({ $count ->
         [one] { $count } entry

@@ -297,6 +297,7 @@ cli-profile-apply-removed = { $path }: bloco de perfil removido ({ $outcome })
 cli-profile-apply-refused = { $by } define `[profile] consume = false`, portanto este projeto não recebe o perfil
 cli-profile-apply-reading = lendo as entradas do perfil para este projeto
 cli-profile-apply-nothing = Nenhuma entrada do perfil se aplica a { $workspace }/{ $project }; nada foi escrito. Um bloco antigo sai com `orvane profile apply --remove`.
+cli-profile-apply-changing = alterando o arquivo de regras (`--target` com um caminho completo aceita qualquer outro)
 cli-profile-apply-would-write = Escreveria em { $path }:
 cli-profile-apply-done = { $path }: { $outcome } ({ $count ->
         [one] { $count } entrada
