@@ -25,7 +25,7 @@ constexpr std::size_t longest_quote = 500;
 // Of a Markdown text, without code.
 std::vector<std::string> sentences_of(std::string_view text);
 
-// Whether to ask a model. Lets questions and odd phrases pass.
+// Whether to ask a model, which costs money. Lets odd phrases pass.
 bool may_be_preference(std::string_view sentence);
 std::optional<Preference> find_preference(std::string_view sentence);
 // Whether a page of a project tells a rule with its `statement`, rather than what happened once.

@@ -26,7 +26,8 @@ TEST(Preferences, AreFoundByRules) {
   EXPECT_EQ(find_preference("Always use " + std::string(240, 'x'))->statement.size(),
             longest_statement);
   EXPECT_TRUE(find_preference("Always use pnpm in all my projects")->is_general);
-  EXPECT_TRUE(may_be_preference("Should we always use tabs?"));
+  EXPECT_TRUE(may_be_preference("Why? Always the same problem with CI"));
+  EXPECT_FALSE(may_be_preference("Should we always use tabs?"));
 }
 
 TEST(Preferences, StandInSentencesOfText) {
