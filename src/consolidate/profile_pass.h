@@ -63,8 +63,7 @@ class ProfilePass {
   ProfileReport run(Way way, const std::stop_token& stop = {});
 
   // What somebody has said to agents while nobody else was here is not for those who came later:
-  // entries with such words go from profiles that are shared. People get them back in profiles of
-  // their own.
+  // entries with such words go from profiles that are shared.
   void withdraw_words();
 
   // What the next pass would do with this profile.
