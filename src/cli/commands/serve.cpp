@@ -31,8 +31,10 @@
 #include "cli/runtime_bounds.h"
 #include "cli/serve_lock.h"
 #include "cli/strangers_server.h"
+#include "consolidate/improver.h"
 #include "consolidate/meaning.h"
 #include "consolidate/profile_worker.h"
+#include "consolidate/review_schedule.h"
 #include "consolidate/session_worker.h"
 #include "core/active_projects.h"
 #include "core/project_names.h"
@@ -182,6 +184,8 @@ class ServeRun {
   std::unique_ptr<wiki::Watcher> watcher_;
   std::unique_ptr<consolidate::Consolidator> consolidator_;  // where there is a model for it
   std::unique_ptr<consolidate::SessionWorker> session_worker_;
+  std::unique_ptr<consolidate::Improver> improver_;  // likewise
+  std::unique_ptr<consolidate::ReviewSchedule> reviews_;
   std::unique_ptr<consolidate::ProfilePass> profiles_;  // not on stdio
   std::unique_ptr<consolidate::ProfileWorker> profile_worker_;
   hooks::Deliveries deliveries_;
@@ -325,6 +329,8 @@ void ServeRun::start_watcher() {
 }
 
 void ServeRun::build_consolidator() {
+  if (models_->find(llm::Workload::auto_improve))
+    improver_ = std::make_unique<consolidate::Improver>(*wiki_, config_, *models_);
   if (args_.transport == Transport::http) {
     profiles_ = std::make_unique<consolidate::ProfilePass>(*wiki_, *sanitizer_, config_, models_.get());
     profile_worker_ = std::make_unique<consolidate::ProfileWorker>(*profiles_);
@@ -362,6 +368,13 @@ void ServeRun::start_schedule() {
     scheduler_.every(60s, "orvane-privacy",
                      [this](const std::stop_token&) { profiles_->withdraw_words(); });
   }
+  const auto review_interval = consolidate::ReviewSchedule::interval(config_.auto_improve);
+  if (improver_ && review_interval && args_.transport == Transport::http) {
+    reviews_ = std::make_unique<consolidate::ReviewSchedule>(*store_, *improver_, config_.auto_improve);
+    reviews_->begin();
+    scheduler_.every(*review_interval, "orvane-reviews",
+                     [this](const std::stop_token& stop) { reviews_->run(stop); });
+  }
   scheduler_.every(15min, "orvane-idle-end",
                    [this](const std::stop_token& stop) { session_ends_->end_silent(stop); });
   scheduler_.every(2s, "orvane-meaning",
@@ -379,7 +392,7 @@ void ServeRun::build_mcp_server() {
                                                      [this](std::string_view place, const Viewer& viewer) {
                                                        return context_->project_at(place, viewer);
                                                      },
-                                                     consolidator_.get(), meaning_.get()},
+                                                     consolidator_.get(), meaning_.get(), improver_.get()},
                                        args_.mcp_tool_profile.value_or(mcp::ToolProfile::full));
 }
 
@@ -434,7 +447,7 @@ http::Router ServeRun::routes() const {
   for_programs.merge(hooks::routes(*context_));
   for_programs.limit_body(10 * 1024 * 1024);
   for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
-                              session_worker_.get(), meaning_.get(), profiles_.get(),
+                              session_worker_.get(), meaning_.get(), improver_.get(), profiles_.get(),
                               &mcp_->counts(), index_statistics_.get()}));
 
   http::Router router = protect(std::move(for_programs), *auth_);

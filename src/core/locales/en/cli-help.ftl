@@ -104,6 +104,55 @@ cli-help-root-delete-page-workspace-help = Workspace name. Defaults to the neare
 cli-help-root-delete-page-project-help = Project name. When omitted, auto-derived from the current project (same heuristic write-page/read-page use)
 cli-help-root-delete-page-dry-run-help = Print the target and exit without deleting
 
+cli-help-root-auto-improve-about = Run auto-improvement for one completed session
+cli-help-root-auto-improve-session-id-help = Completed session UUID to review
+cli-help-root-auto-improve-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-auto-improve-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
+cli-help-root-auto-improve-min-observations-help = Override `[auto_improve].min_observations` for this run
+cli-help-root-auto-improve-min-session-duration-secs-help = Override `[auto_improve].min_session_duration_secs` for this run
+cli-help-root-auto-improve-min-confidence-help = Override `[auto_improve].min_confidence` for this run
+cli-help-root-auto-improve-max-input-tokens-help = Override `[auto_improve].max_input_tokens` for this run
+cli-help-root-auto-improve-max-proposals-help = Override `[auto_improve].max_proposals_per_run` for this run
+cli-help-root-auto-improve-include-raw-fallback-help = Include raw fallback context when the reviewer supports it
+cli-help-root-auto-improve-json-help = Emit only the machine-readable JSON report
+
+cli-help-root-auto-improve-report-about = Run a read-only auto-improvement telemetry report
+cli-help-root-auto-improve-report-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-auto-improve-report-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
+cli-help-root-auto-improve-report-days-help = Lookback window in days
+cli-help-root-auto-improve-report-limit-help = Maximum rows in each top-N count table
+cli-help-root-auto-improve-report-stage-help = Stage one pending telemetry report page for later approval
+cli-help-root-auto-improve-report-json-help = Emit only machine-readable JSON
+
+cli-help-root-pending-writes-about = Review, approve, or reject staged auto-improvement proposals
+cli-help-root-pending-writes-list-about = List staged proposals, newest first
+cli-help-root-pending-writes-list-status-help = Only proposals with this status: pending, approved, rejected, conflict or failed
+cli-help-root-pending-writes-list-limit-help = Maximum proposals to list, up to 200
+cli-help-root-pending-writes-list-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-pending-writes-list-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
+cli-help-root-pending-writes-list-json-help = Emit JSON instead of text
+cli-help-root-pending-writes-show-about = Show one proposal with its reasons and the page that it would write
+cli-help-root-pending-writes-show-id-help = Proposal id, as `orvane pending-writes list` shows it
+cli-help-root-pending-writes-show-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-pending-writes-show-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
+cli-help-root-pending-writes-show-json-help = Emit JSON instead of text
+cli-help-root-pending-writes-diff-about = Show the present page and the proposed one
+cli-help-root-pending-writes-diff-id-help = Proposal id, as `orvane pending-writes list` shows it
+cli-help-root-pending-writes-diff-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-pending-writes-diff-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
+cli-help-root-pending-writes-diff-json-help = Emit JSON instead of text
+cli-help-root-pending-writes-approve-about = Write the proposed page
+cli-help-root-pending-writes-approve-id-help = Proposal id, as `orvane pending-writes list` shows it
+cli-help-root-pending-writes-approve-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-pending-writes-approve-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
+cli-help-root-pending-writes-approve-json-help = Emit JSON instead of text
+cli-help-root-pending-writes-reject-about = Turn the proposal down, so that later reviews do not repeat it
+cli-help-root-pending-writes-reject-id-help = Proposal id, as `orvane pending-writes list` shows it
+cli-help-root-pending-writes-reject-reason-help = Why. Later reviews are told
+cli-help-root-pending-writes-reject-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-pending-writes-reject-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
+cli-help-root-pending-writes-reject-json-help = Emit JSON instead of text
+
 cli-help-root-profile-about = Inspect and curate the cross-project profile: how you usually work, delivered to every project as defaults below the repository's rules file. Requires the root bearer token on a multi-user server
 cli-help-root-profile-status-about = Show whether the profile is on, where it lives, and its settings
 cli-help-root-profile-status-workspace-help = Workspace whose profile to inspect when `[profile] share = "workspace"`

@@ -104,6 +104,55 @@ cli-help-root-delete-page-workspace-help = Nome do workspace. Por padrão, o `wo
 cli-help-root-delete-page-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual (como em write-page/read-page)
 cli-help-root-delete-page-dry-run-help = Mostra o alvo e encerra sem excluir
 
+cli-help-root-auto-improve-about = Executa a melhoria automática para uma sessão concluída
+cli-help-root-auto-improve-session-id-help = UUID da sessão concluída a revisar
+cli-help-root-auto-improve-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; sem ele, `default`
+cli-help-root-auto-improve-project-help = Nome do projeto. Se omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
+cli-help-root-auto-improve-min-observations-help = Substitui `[auto_improve].min_observations` nesta execução
+cli-help-root-auto-improve-min-session-duration-secs-help = Substitui `[auto_improve].min_session_duration_secs` nesta execução
+cli-help-root-auto-improve-min-confidence-help = Substitui `[auto_improve].min_confidence` nesta execução
+cli-help-root-auto-improve-max-input-tokens-help = Substitui `[auto_improve].max_input_tokens` nesta execução
+cli-help-root-auto-improve-max-proposals-help = Substitui `[auto_improve].max_proposals_per_run` nesta execução
+cli-help-root-auto-improve-include-raw-fallback-help = Inclui o contexto bruto de reserva quando o revisor o aceita
+cli-help-root-auto-improve-json-help = Emite somente o relatório em JSON
+
+cli-help-root-auto-improve-report-about = Mostra um relatório, somente leitura, da melhoria automática
+cli-help-root-auto-improve-report-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; sem ele, `default`
+cli-help-root-auto-improve-report-project-help = Nome do projeto. Se omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
+cli-help-root-auto-improve-report-days-help = Período considerado, em dias
+cli-help-root-auto-improve-report-limit-help = Número máximo de linhas em cada tabela de contagem
+cli-help-root-auto-improve-report-stage-help = Propõe o relatório como página, para aprovação posterior
+cli-help-root-auto-improve-report-json-help = Emite somente JSON
+
+cli-help-root-pending-writes-about = Revisa, aprova ou rejeita propostas pendentes da melhoria automática
+cli-help-root-pending-writes-list-about = Lista as propostas, das mais novas às mais antigas
+cli-help-root-pending-writes-list-status-help = Somente propostas com este estado: pending, approved, rejected, conflict ou failed
+cli-help-root-pending-writes-list-limit-help = Número máximo de propostas, até 200
+cli-help-root-pending-writes-list-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; sem ele, `default`
+cli-help-root-pending-writes-list-project-help = Nome do projeto. Se omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
+cli-help-root-pending-writes-list-json-help = Emite JSON em vez de texto
+cli-help-root-pending-writes-show-about = Mostra uma proposta com seus motivos e a página que ela escreveria
+cli-help-root-pending-writes-show-id-help = Id da proposta, como mostrado por `orvane pending-writes list`
+cli-help-root-pending-writes-show-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; sem ele, `default`
+cli-help-root-pending-writes-show-project-help = Nome do projeto. Se omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
+cli-help-root-pending-writes-show-json-help = Emite JSON em vez de texto
+cli-help-root-pending-writes-diff-about = Mostra a página atual e a proposta
+cli-help-root-pending-writes-diff-id-help = Id da proposta, como mostrado por `orvane pending-writes list`
+cli-help-root-pending-writes-diff-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; sem ele, `default`
+cli-help-root-pending-writes-diff-project-help = Nome do projeto. Se omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
+cli-help-root-pending-writes-diff-json-help = Emite JSON em vez de texto
+cli-help-root-pending-writes-approve-about = Escreve a página proposta
+cli-help-root-pending-writes-approve-id-help = Id da proposta, como mostrado por `orvane pending-writes list`
+cli-help-root-pending-writes-approve-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; sem ele, `default`
+cli-help-root-pending-writes-approve-project-help = Nome do projeto. Se omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
+cli-help-root-pending-writes-approve-json-help = Emite JSON em vez de texto
+cli-help-root-pending-writes-reject-about = Rejeita a proposta, para que revisões futuras não a repitam
+cli-help-root-pending-writes-reject-id-help = Id da proposta, como mostrado por `orvane pending-writes list`
+cli-help-root-pending-writes-reject-reason-help = O motivo. As revisões futuras ficam sabendo
+cli-help-root-pending-writes-reject-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; sem ele, `default`
+cli-help-root-pending-writes-reject-project-help = Nome do projeto. Se omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
+cli-help-root-pending-writes-reject-json-help = Emite JSON em vez de texto
+
 cli-help-root-profile-about = Consulta e cuida do perfil entre projetos: como você costuma trabalhar, entregue a cada projeto como padrão abaixo do arquivo de regras do repositório. Exige o token root em um servidor com vários usuários
 cli-help-root-profile-status-about = Mostra se o perfil está ligado, onde fica e como está configurado
 cli-help-root-profile-status-workspace-help = Workspace cujo perfil consultar quando `[profile] share = "workspace"`
