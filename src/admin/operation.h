@@ -24,6 +24,7 @@ namespace orvane::llm {
 class Chains;
 }
 namespace orvane::consolidate {
+class Bootstrapper;
 class Consolidator;
 class Improver;
 class ProfilePass;
@@ -50,6 +51,7 @@ struct Services {
   consolidate::ProfilePass* profiles = nullptr;  // of a server that learns from several projects
   const ToolCounts* tools = nullptr;     // of a server with tools
   statistics::IndexStatistics* index = nullptr;
+  consolidate::Bootstrapper* bootstrapper = nullptr;  // of a server that others can ask
 };
 
 struct Context : Services {

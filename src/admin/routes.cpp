@@ -7,6 +7,7 @@
 #include "admin/audit_log.h"
 #include "admin/auto_improve.h"
 #include "admin/backfill_summaries.h"
+#include "admin/bootstrap.h"
 #include "admin/checkpoints.h"
 #include "admin/client_activity.h"
 #include "admin/commit.h"
@@ -162,6 +163,7 @@ http::Router routes(const Services& services) {
   router.post("/admin/delete-page", operation(services, delete_page));
   router.post("/admin/restore-page", operation(services, restore_page));
   router.post("/admin/embed", operation(services, embed));
+  router.post("/admin/bootstrap", operation(services, bootstrap));
   router.get("/admin/profile/status", operation(services, profile_status));
   router.get("/admin/profile/list", operation(services, profile_list));
   router.get("/admin/profile/review", operation(services, profile_review));
