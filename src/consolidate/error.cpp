@@ -46,17 +46,6 @@ std::string_view class_of(const std::exception& error) {
   return "store";
 }
 
-bool is_too_long(const LlmError& error) {
-  const int status = error.status().value_or(0);
-  if (status != 400 && status != 413 && status != 422) return false;
-  const std::string text = text::ascii_lower(error.detail());
-  constexpr std::string_view marks[] = {
-      "context size",   "context length", "context window",  "context_length",
-      "exceed_context", "too long",       "too many tokens", "maximum number of tokens"};
-  return std::ranges::any_of(marks,
-                             [&](std::string_view mark) { return text.find(mark) != text.npos; });
-}
-
 // What to do about it. The provider's own words may repeat the session, and are not kept.
 std::string advice_on(std::string_view pass, const LlmError& error) {
   constexpr std::string_view other_model = "take a model with a larger context";
@@ -74,6 +63,17 @@ std::string advice_on(std::string_view pass, const LlmError& error) {
 
 ConsolidateError::ConsolidateError(Kind kind, const std::string& detail)
     : std::runtime_error(message(kind, detail)), kind_(kind) {}
+
+bool is_too_long(const LlmError& error) {
+  const int status = error.status().value_or(0);
+  if (status != 400 && status != 413 && status != 422) return false;
+  const std::string text = text::ascii_lower(error.detail());
+  constexpr std::string_view marks[] = {
+      "context size",   "context length", "context window",  "context_length",
+      "exceed_context", "too long",       "too many tokens", "maximum number of tokens"};
+  return std::ranges::any_of(marks,
+                             [&](std::string_view mark) { return text.find(mark) != text.npos; });
+}
 
 const record::Names& names_of(Kind) {
   static const record::Names names("ConsolidateErrorKind",
