@@ -8,13 +8,14 @@ namespace orvane::review_claims {
 namespace {
 
 // Conditions for a session `s` and a claim `c` of it. Sessions go on after their end, and then end
-// again: what was done before has no say in that.
+// again: what was done before has no say in that. The "+" keeps SQLite from looking through all
+// runs by their time, for each session.
 constexpr std::string_view is_unreviewed =
     "NOT EXISTS (SELECT 1 FROM auto_improve_runs r WHERE r.workspace_id = s.workspace_id"
-    " AND r.project_id = s.project_id AND r.session_id = s.id AND r.created_at >= s.ended_at)";
+    " AND r.project_id = s.project_id AND r.session_id = s.id AND +r.created_at >= s.ended_at)";
 constexpr std::string_view is_under_way =
     "c.last_failed_at IS NULL AND NOT EXISTS (SELECT 1 FROM auto_improve_runs r"
-    " WHERE r.session_id = c.session_id AND r.created_at >= c.claimed_at)";
+    " WHERE r.session_id = c.session_id AND +r.created_at >= c.claimed_at)";
 constexpr std::string_view has_failed = "c.last_failed_at >= s.ended_at";
 
 // Neither reviewed nor given up, and nobody is at it.
