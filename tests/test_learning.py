@@ -1,5 +1,6 @@
 import concurrent.futures
 import json
+import os
 import pathlib
 import sqlite3
 import time
@@ -130,6 +131,26 @@ class LearningTest(harness.TestCase):
             time.sleep(0.1)
         with sqlite3.connect(pathlib.Path(self.directory, "data", "db", "memory.sqlite")) as db:
             self.assertEqual(db.execute("SELECT session_id FROM auto_improve_runs").fetchall(), [(uuid.UUID(session).bytes,)])
+
+    def test_a_check_that_hangs_ends_with_the_server(self):
+        check = pathlib.Path(self.directory, "check")
+        check.write_text('echo $$ > "$0.pid"; exec sleep 600\n')
+        self.start(review(proposal("_rules/pnpm.md", "Use pnpm")),
+                   settings=f'[auto_improve.eval]\nenabled = true\ncommand = "sh {check}"\n')
+        session = self.run_session()
+        with concurrent.futures.ThreadPoolExecutor() as people:
+            people.submit(self.run_program, "auto-improve", "--session-id", session, "--min-observations", 1,
+                          "--min-session-duration-secs", 0, ORVANE_SERVER_URL=self.server.url)
+            end = time.monotonic() + 40
+            while not (pid := self.read(f"{check}.pid")):
+                self.assertLess(time.monotonic(), end, "".join(self.server.log[-20:]))
+                time.sleep(0.05)
+            self.server.stop()
+        with self.assertRaises(ProcessLookupError):
+            os.kill(int(pid), 0)
+
+    def read(self, path):
+        return pathlib.Path(path).read_text() if os.path.exists(path) else ""
 
 
 if __name__ == "__main__":
