@@ -334,14 +334,4 @@ bool may_repeat_tools(db::Connection& db, const Uuid& run) {
       run);
 }
 
-std::optional<std::string> deciding_agent(db::Connection& db, const Scope& scope,
-                                          const Uuid& proposal) {
-  return db
-      .one<std::optional<std::string>>(
-          "SELECT json_extract(decided_by_actor_json, '$.agent') FROM auto_improve_proposals"
-          " WHERE id = ?1 AND workspace_id = ?2 AND project_id = ?3",
-          proposal, scope.workspace, scope.project)
-      .value_or(std::nullopt);
-}
-
 }  // namespace orvane::proposals
