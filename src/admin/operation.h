@@ -7,6 +7,7 @@
 // answer. Commands use the same records.
 #pragma once
 
+#include <memory>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -32,6 +33,8 @@ class Meaning;
 
 namespace orvane::admin {
 
+class Compaction;
+
 // The same for all requests.
 struct Services {
   Store& store;
@@ -42,6 +45,7 @@ struct Services {
   llm::Chains* models = nullptr;         // of a server that may ask some
   const consolidate::SessionWorker* session_worker = nullptr;  // the same
   Meaning* meaning = nullptr;            // of a server that finds pages by it
+  std::shared_ptr<Compaction> compaction{};  // made with the routes
 };
 
 struct Context : Services {

@@ -7,10 +7,12 @@
 #include "cli/commands/backfill_session_summaries.h"
 #include "cli/commands/backup_agents.h"
 #include "cli/commands/call.h"
+#include "cli/commands/compact.h"
 #include "cli/commands/completions.h"
 #include "cli/commands/delete_page.h"
 #include "cli/commands/doctor.h"
 #include "cli/commands/embed.h"
+#include "cli/commands/forget_sweep.h"
 #include "cli/commands/generate_auth_token.h"
 #include "cli/commands/handoffs.h"
 #include "cli/commands/healthcheck.h"
@@ -25,6 +27,7 @@
 #include "cli/commands/llm_probe.h"
 #include "cli/commands/mcp_bridge.h"
 #include "cli/commands/read_page.h"
+#include "cli/commands/reclaim_ledger_versions.h"
 #include "cli/commands/recover.h"
 #include "cli/commands/render_plugins.h"
 #include "cli/commands/restore_agents.h"
@@ -73,6 +76,9 @@ std::span<const CommandEntry> all_commands() {
       {"hook-drain", hook_drain_command},
       {"recover", recover_command},
       {"embed", embed_command},
+      {"forget-sweep", forget_sweep_command},
+      {"compact", compact_command},
+      {"reclaim-ledger-versions", reclaim_ledger_versions_command},
       {"llm-test", llm_test_command},
       {"generate-auth-token", generate_auth_token_command},
       {"auth", auth_command},
