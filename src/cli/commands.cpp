@@ -30,6 +30,7 @@
 #include "cli/commands/reclaim_ledger_versions.h"
 #include "cli/commands/recover.h"
 #include "cli/commands/render_plugins.h"
+#include "cli/commands/repair_backfill_timestamps.h"
 #include "cli/commands/restore_agents.h"
 #include "cli/commands/restore_page.h"
 #include "cli/commands/search.h"
@@ -79,6 +80,7 @@ std::span<const CommandEntry> all_commands() {
       {"forget-sweep", forget_sweep_command},
       {"compact", compact_command},
       {"reclaim-ledger-versions", reclaim_ledger_versions_command},
+      {"repair-backfill-timestamps", repair_backfill_timestamps_command},
       {"llm-test", llm_test_command},
       {"generate-auth-token", generate_auth_token_command},
       {"auth", auth_command},

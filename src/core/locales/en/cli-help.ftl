@@ -186,6 +186,12 @@ cli-help-root-reclaim-ledger-versions-confirm-help = Actually delete. Without th
 cli-help-root-reclaim-ledger-versions-drop-latest-help = Also drop each ledger's current version
 cli-help-root-reclaim-ledger-versions-compact-help = Give the space back to the disk afterwards, as `orvane compact` does
 
+cli-help-root-repair-backfill-timestamps-about = Give sessions that were imported without their own times those of the transcripts on this machine. Dry-run by default; `--confirm` applies
+cli-help-root-repair-backfill-timestamps-workspace-help = Workspace name. Defaults to the current project's resolved scope
+cli-help-root-repair-backfill-timestamps-project-help = Project name. Defaults to the current project's resolved scope
+cli-help-root-repair-backfill-timestamps-confirm-help = Apply the times. Without this flag the command only reports what would change
+cli-help-root-repair-backfill-timestamps-json-help = Emit the server's report(s) as JSON instead of the human summary
+
 cli-help-root-llm-test-about = Smoke-test an LLM provider by sending one prompt
 cli-help-root-llm-test-server-help = Probe the server's own configured provider instead of building one from this shell's environment
 cli-help-root-llm-test-server-long-help =

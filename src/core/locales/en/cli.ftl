@@ -286,6 +286,13 @@ cli-reclaim-ledger-versions-deleted = Deleted { $versions } version(s) of { $pat
 cli-reclaim-ledger-versions-apply = Nothing was changed. To apply: { $command }
 cli-reclaim-ledger-versions-free-pages = The bytes are free pages now. Run `orvane compact --confirm` to return them to the filesystem.
 
+cli-repair-backfill-timestamps-nothing = No transcript of { $workspace }/{ $project } on this machine says when its session was ({ $unreadable } looked at); nothing to send.
+cli-repair-backfill-timestamps-repaired = { $workspace }/{ $project }: { $repaired } session(s) repaired, { $skipped } skipped, { $unreadable } transcript(s) without times.
+cli-repair-backfill-timestamps-would-repair = { $workspace }/{ $project }: { $repaired } session(s) would be repaired, { $skipped } skipped, { $unreadable } transcript(s) without times.
+cli-repair-backfill-timestamps-skipped = { "  " }skipped ({ $reason }): { $count }
+cli-repair-backfill-timestamps-dry-run = { "  " }dry run: nothing was written. Re-run with --confirm to apply.
+cli-repair-backfill-timestamps-partly = { $repaired } session(s) had been repaired before this; run the command again for the others
+
 cli-llm-test-server-provider = --- server provider: { $provider } / { $model } ({ $latency } ms) ---
 cli-llm-test-model = --- model: { $model } ---
 cli-llm-test-usage = --- usage: in={ $input } out={ $output } ---

@@ -186,6 +186,12 @@ cli-help-root-reclaim-ledger-versions-confirm-help = Apaga de fato. Sem isto, o 
 cli-help-root-reclaim-ledger-versions-drop-latest-help = Remove também a versão atual de cada registro
 cli-help-root-reclaim-ledger-versions-compact-help = Depois devolve o espaço ao disco, como faz `orvane compact`
 
+cli-help-root-repair-backfill-timestamps-about = Dá às sessões importadas sem horários próprios os das transcrições desta máquina. Só simula por padrão; `--confirm` aplica
+cli-help-root-repair-backfill-timestamps-workspace-help = Nome do workspace. Por padrão, o do projeto atual
+cli-help-root-repair-backfill-timestamps-project-help = Nome do projeto. Por padrão, o projeto atual
+cli-help-root-repair-backfill-timestamps-confirm-help = Aplica os horários. Sem esta opção, o comando só mostra o que mudaria
+cli-help-root-repair-backfill-timestamps-json-help = Mostra o(s) relatório(s) do servidor em JSON, em vez do resumo
+
 cli-help-root-llm-test-about = Testa um provedor LLM enviando um prompt
 cli-help-root-llm-test-server-help = Testa o provedor configurado no próprio servidor, em vez de montar um com o ambiente deste shell
 cli-help-root-llm-test-server-long-help =

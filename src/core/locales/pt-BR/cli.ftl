@@ -290,6 +290,13 @@ cli-reclaim-ledger-versions-deleted = Removeu { $versions } versão(ões) de { $
 cli-reclaim-ledger-versions-apply = Nada foi mudado. Para aplicar: { $command }
 cli-reclaim-ledger-versions-free-pages = Os bytes agora são páginas livres. Rode `orvane compact --confirm` para devolvê-los ao sistema de arquivos.
 
+cli-repair-backfill-timestamps-nothing = Nenhuma transcrição de { $workspace }/{ $project } nesta máquina diz quando foi a sessão ({ $unreadable } examinada(s)); nada a enviar.
+cli-repair-backfill-timestamps-repaired = { $workspace }/{ $project }: { $repaired } sessão(ões) corrigida(s), { $skipped } ignorada(s), { $unreadable } transcrição(ões) sem horários.
+cli-repair-backfill-timestamps-would-repair = { $workspace }/{ $project }: { $repaired } sessão(ões) seria(m) corrigida(s), { $skipped } ignorada(s), { $unreadable } transcrição(ões) sem horários.
+cli-repair-backfill-timestamps-skipped = { "  " }ignoradas ({ $reason }): { $count }
+cli-repair-backfill-timestamps-dry-run = { "  " }simulação: nada foi gravado. Repita com --confirm para aplicar.
+cli-repair-backfill-timestamps-partly = { $repaired } sessão(ões) já tinham sido corrigidas antes disto; repita o comando para as outras
+
 cli-llm-test-server-provider = --- provedor do servidor: { $provider } / { $model } ({ $latency } ms) ---
 cli-llm-test-model = --- modelo: { $model } ---
 cli-llm-test-usage = --- uso: entrada={ $input } saída={ $output } ---
