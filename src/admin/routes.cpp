@@ -4,8 +4,10 @@
 #include <optional>
 
 #include "admin/agent_sessions.h"
+#include "admin/audit_log.h"
 #include "admin/backfill_summaries.h"
 #include "admin/checkpoints.h"
+#include "admin/client_activity.h"
 #include "admin/commit.h"
 #include "admin/compact.h"
 #include "admin/delete_page.h"
@@ -145,6 +147,8 @@ http::Router routes(Services services) {
   http::Router router;
   router.get("/admin/status", operation(services, status));
   router.get("/admin/metrics", [services](const http::Request&) { return metrics(services); });
+  router.get("/admin/audit-log", operation(services, audit_log));
+  router.get("/admin/activity/by-client", operation(services, client_activity));
   router.get("/admin/projects", operation(services, list_projects));
   router.get("/admin/open-sessions", operation(services, open_sessions));
   router.get("/admin/sessions/by-agent", operation(services, agent_sessions));

@@ -173,6 +173,7 @@ class ServeRun {
   std::optional<llm::EmbedderConfig> embedder_;
   std::unique_ptr<Store> store_;
   std::unique_ptr<Meaning> meaning_;
+  std::unique_ptr<statistics::IndexStatistics> index_statistics_;
   std::unique_ptr<AuthState> auth_;
   std::unique_ptr<Sanitizer> sanitizer_;
   std::unique_ptr<AdmissionChain> admission_;
@@ -241,6 +242,7 @@ void ServeRun::open_store() {
       config_.auth.new_projects_restricted ? AccessMode::restricted : AccessMode::open;
   in_context([&] { return fmt::format("opening store at {}", config_.data_dir.string()); },
              [&] { store_ = std::make_unique<Store>(config_.data_dir, new_projects); });
+  index_statistics_ = std::make_unique<statistics::IndexStatistics>(*store_);
   meaning_ = std::make_unique<Meaning>(*store_, std::move(embedder_), models_->recorder());
 }
 
@@ -420,7 +422,8 @@ http::Router ServeRun::routes() const {
   for_programs.merge(hooks::routes(*context_));
   for_programs.limit_body(10 * 1024 * 1024);
   for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
-                              session_worker_.get(), meaning_.get()}));
+                              session_worker_.get(), meaning_.get(),
+                              &mcp_->counts(), index_statistics_.get()}));
 
   http::Router router = protect(std::move(for_programs), *auth_);
   router.get("/healthz", [this](const http::Request&) {
