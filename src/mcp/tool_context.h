@@ -24,9 +24,14 @@
 
 namespace orvane::consolidate {
 class Consolidator;
+class Improver;
 }
 namespace orvane {
 class Meaning;
+}
+namespace orvane::llm {
+class Chains;
+class Reranking;
 }
 
 namespace orvane::mcp {
@@ -44,6 +49,9 @@ struct Services {
   std::function<scope::Names(std::string_view place, const Viewer& viewer)> project_at{};
   consolidate::Consolidator* consolidator = nullptr;  // where a language model is configured
   Meaning* meaning = nullptr;  // of a server that finds pages by it
+  consolidate::Improver* improver = nullptr;  // where a language model is configured
+  llm::Chains* models = nullptr;
+  llm::Reranking* reranking = nullptr;  // where one is configured
 };
 
 struct ToolContext : Services {

@@ -32,7 +32,9 @@
 #include "cli/runtime_bounds.h"
 #include "cli/serve_lock.h"
 #include "cli/strangers_server.h"
+#include "consolidate/improver.h"
 #include "consolidate/meaning.h"
+#include "consolidate/review_schedule.h"
 #include "consolidate/session_worker.h"
 #include "core/active_projects.h"
 #include "core/project_names.h"
@@ -40,6 +42,7 @@
 #include "hooks/context.h"
 #include "hooks/ingest.h"
 #include "llm/providers.h"
+#include "llm/reranking.h"
 #include "mcp/http_transport.h"
 #include "mcp/stdio_transport.h"
 #include "store/project_lookup.h"
@@ -118,6 +121,7 @@ class ServeRun {
   void open_store();
   void check_accounts();
   void build_models();
+  void build_reranking();
   void build_sanitizer();
   void build_admission_chain();
   void open_wiki();
@@ -169,6 +173,7 @@ class ServeRun {
   const EndSignals end_signals_;
   std::optional<FileLock> lock_;
   std::unique_ptr<llm::Chains> models_;
+  std::unique_ptr<llm::Reranking> reranking_;
   digest::Sha256 consolidation_route_{};
   std::optional<llm::EmbedderConfig> embedder_;
   std::unique_ptr<Store> store_;
@@ -182,6 +187,8 @@ class ServeRun {
   std::unique_ptr<wiki::Watcher> watcher_;
   std::unique_ptr<consolidate::Consolidator> consolidator_;  // where there is a model for it
   std::unique_ptr<consolidate::SessionWorker> session_worker_;
+  std::unique_ptr<consolidate::Improver> improver_;  // likewise
+  std::unique_ptr<consolidate::ReviewSchedule> reviews_;
   hooks::Deliveries deliveries_;
   std::unique_ptr<hooks::SessionEnds> session_ends_;
   std::unique_ptr<hooks::Ingest> hooks_;
@@ -214,11 +221,29 @@ void ServeRun::build_models() {
                              .max_background_per_project = config_.llm_max_background_per_project,
                              .max_people = std::max<std::size_t>(workers / 2, 1)});
   });
+  build_reranking();
   in_context("choosing the embedder from config",
              [&] { embedder_ = llm::embedder_config(config_, env_); });
   if (!embedder_) log_serve.info("embeddings are off: searches go by words alone");
   if (const llm::Model* const model = models_->find(llm::Workload::unspecified))
     log_serve.info("language model configured", {{"provider", model->name()}, {"model", model->model()}});
+}
+
+void ServeRun::build_reranking() {
+  std::unique_ptr<llm::Reranker> reranker;
+  try {
+    reranker = llm::build_reranker(config_, env_, *models_);
+  } catch (const LlmError& error) {
+    // Searches find the same without one.
+    log_serve.warn("memory_query does not rerank: " + error.detail());
+  }
+  if (!reranker) return;
+  log_serve.info("project/scopes memory_query reranking enabled",
+                 {{"provider", reranker->name()},
+                  {"model", reranker->model()},
+                  {"timeout_secs", config_.rerank_timeout_secs}});
+  reranking_ = std::make_unique<llm::Reranking>(std::move(reranker),
+                                                std::chrono::seconds(config_.rerank_timeout_secs));
 }
 
 void ServeRun::warn_of_schema_change() {
@@ -323,6 +348,8 @@ void ServeRun::start_watcher() {
 }
 
 void ServeRun::build_consolidator() {
+  if (models_->find(llm::Workload::auto_improve))
+    improver_ = std::make_unique<consolidate::Improver>(*wiki_, config_, *models_);
   llm::Model* const model = models_->find(llm::Workload::consolidation);
   if (!model) return;
   consolidator_ = std::make_unique<consolidate::Consolidator>(*wiki_, *admission_, *sanitizer_, config_, *model);
@@ -349,6 +376,13 @@ void ServeRun::start_schedule() {
   if (session_worker_)
     scheduler_.every(15s, "orvane-knowledge",
                      [this](const std::stop_token& stop) { session_worker_->run(stop); });
+  const auto review_interval = consolidate::ReviewSchedule::interval(config_.auto_improve);
+  if (improver_ && review_interval && args_.transport == Transport::http) {
+    reviews_ = std::make_unique<consolidate::ReviewSchedule>(*store_, *improver_, config_.auto_improve);
+    reviews_->begin();
+    scheduler_.every(*review_interval, "orvane-reviews",
+                     [this](const std::stop_token& stop) { reviews_->run(stop); });
+  }
   scheduler_.every(15min, "orvane-idle-end",
                    [this](const std::stop_token& stop) { session_ends_->end_silent(stop); });
   scheduler_.every(2s, "orvane-meaning",
@@ -367,7 +401,8 @@ void ServeRun::build_mcp_server() {
                                                      [this](std::string_view place, const Viewer& viewer) {
                                                        return context_->project_at(place, viewer);
                                                      },
-                                                     consolidator_.get(), meaning_.get()},
+                                                     consolidator_.get(), meaning_.get(), improver_.get(),
+                                                     models_.get(), reranking_.get()},
                                        args_.mcp_tool_profile.value_or(mcp::ToolProfile::full));
 }
 
@@ -422,7 +457,7 @@ http::Router ServeRun::routes() const {
   for_programs.merge(hooks::routes(*context_));
   for_programs.limit_body(10 * 1024 * 1024);
   for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
-                              session_worker_.get(), meaning_.get(),
+                              session_worker_.get(), meaning_.get(), improver_.get(),
                               &mcp_->counts(), index_statistics_.get()}));
 
   http::Router router = protect(std::move(for_programs), *auth_);
