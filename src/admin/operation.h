@@ -25,6 +25,7 @@ namespace orvane::llm {
 class Chains;
 }
 namespace orvane::consolidate {
+class Bootstrapper;
 class Consolidator;
 class Improver;
 class SessionWorker;
@@ -51,6 +52,7 @@ struct Services {
   consolidate::Improver* improver = nullptr;  // of one that can learn from sessions
   const ToolCounts* tools = nullptr;     // of a server with tools
   statistics::IndexStatistics* index = nullptr;
+  consolidate::Bootstrapper* bootstrapper = nullptr;  // of a server that others can ask
   std::shared_ptr<Compaction> compaction{};  // made with the routes
 };
 

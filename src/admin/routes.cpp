@@ -7,6 +7,7 @@
 #include "admin/audit_log.h"
 #include "admin/auto_improve.h"
 #include "admin/backfill_summaries.h"
+#include "admin/bootstrap.h"
 #include "admin/checkpoints.h"
 #include "admin/client_activity.h"
 #include "admin/commit.h"
@@ -173,6 +174,7 @@ http::Router routes(Services services) {
   router.post("/admin/delete-page", operation(services, delete_page));
   router.post("/admin/restore-page", operation(services, restore_page));
   router.post("/admin/embed", operation(services, embed));
+  router.post("/admin/bootstrap", operation(services, bootstrap));
   router.post("/admin/forget-sweep", operation(services, forget_sweep));
   router.get("/admin/compact", operation(services, compact_job));
   router.post("/admin/compact", operation(services, compact));

@@ -7,6 +7,7 @@
 #include "cli/commands/auto_improve.h"
 #include "cli/commands/backfill_session_summaries.h"
 #include "cli/commands/backup_agents.h"
+#include "cli/commands/bootstrap.h"
 #include "cli/commands/call.h"
 #include "cli/commands/compact.h"
 #include "cli/commands/completions.h"
@@ -81,6 +82,7 @@ std::span<const CommandEntry> all_commands() {
       {"restore-page", restore_page_command},
       {"hook-drain", hook_drain_command},
       {"recover", recover_command},
+      {"bootstrap", bootstrap_command},
       {"embed", embed_command},
       {"forget-sweep", forget_sweep_command},
       {"compact", compact_command},
