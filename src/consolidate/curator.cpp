@@ -126,8 +126,7 @@ std::string markdown_of(const CuratorReport& report) {
   std::string text = fmt::format(
       "# Curator Report\n\n"
       "> Report-only: approving this pending write stores this report page only. It does not edit, "
-      "delete, "
-      "merge, rewrite links, or update slots.\n\n"
+      "delete, merge, rewrite links, or update slots.\n\n"
       "- Workspace: `{}`\n- Project: `{}`\n- Generated: `{}`\n- Summary: {}\n\n",
       report.workspace, report.project, report.generated_at, report.summary);
   if (report.findings.empty()) return text + "No conservative curator findings.\n";

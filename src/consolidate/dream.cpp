@@ -133,8 +133,7 @@ std::uint64_t or_default(std::uint64_t setting, std::uint64_t usual) {
 
 }  // namespace
 
-// --- When
-// ------------------------------------------------------------------------------------------
+// --- When ----------------------------------------------------------------------------------------
 
 bool Dreamer::is_anybody_at_work(Micros since) const {
   return wiki_.store().read(
@@ -175,8 +174,7 @@ void Dreamer::work(const std::stop_token& stop) {
                                                {"elapsed_ms", (now_micros() - now) / 1000}});
 }
 
-// --- What
-// ------------------------------------------------------------------------------------------
+// --- What ----------------------------------------------------------------------------------------
 
 std::vector<Dreamer::Choice> Dreamer::choose(db::Connection& db, const Scope& project,
                                              const VectorSpace& space) const {

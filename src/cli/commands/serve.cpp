@@ -410,7 +410,8 @@ void ServeRun::start_schedule() {
     wiki::look_after(wiki_->history(), stop);
   });
   const bool is_lasting = args_.transport == Transport::http;
-  schedule_upkeep(scheduler_, {*wiki_, *admission_, config_, *meaning_, is_lasting ? models_.get() : nullptr});
+  schedule_upkeep(scheduler_, {*wiki_, *admission_, config_, *meaning_, consolidator_ != nullptr,
+                               is_lasting ? models_.get() : nullptr});
 }
 
 void ServeRun::build_mcp_server() {

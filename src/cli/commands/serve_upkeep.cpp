@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "consolidate/dream.h"
 #include "consolidate/lint.h"
+#include "consolidate/sweep.h"
 #include "consolidate/upkeep.h"
 
 namespace orvane::cli {
@@ -15,6 +16,26 @@ using namespace std::chrono_literals;
 using consolidate::Upkeep;
 
 constexpr log::Target log_upkeep{"orvane_cli::commands::serve"};
+
+void forget(const UpkeepServices& services, const projects::Project& project,
+            const std::stop_token& stop) {
+  const DecaySettings& settings = services.config.decay;
+  const consolidate::SweepReport report = consolidate::sweep(
+      services.wiki, project.scope, settings,
+      {.has_model = services.has_model,
+       .space = settings.dedup_cold_clusters ? services.meaning.space() : std::nullopt},
+      stop);
+  log_upkeep.info("scheduled forget sweep completed", {{"workspace", project.workspace_name},
+                                                       {"project", project.name},
+                                                       {"pages", report.candidates_evaluated},
+                                                       {"expired", report.expired.size()},
+                                                       {"merged", report.merged.size()},
+                                                       {"compacted", report.compacted.size()},
+                                                       {"evicted", report.evicted.size()},
+                                                       {"hard_deleted", report.hard_deleted},
+                                                       {"observations", report.observations_pruned},
+                                                       {"ledgers", report.ledgers_pruned}});
+}
 
 // An interval of 0 turns a job off.
 void schedule(Scheduler& scheduler, std::string name, Store& store, Upkeep upkeep) {
@@ -52,8 +73,7 @@ void schedule_lint(Scheduler& scheduler, const UpkeepServices& services) {
   else
     log_upkeep.warn(
         "[maintenance] lint_llm_interval_secs is set but no LLM provider serves lint; the "
-        "scheduled "
-        "LLM lint pass is skipped");
+        "scheduled LLM lint pass is skipped");
 }
 
 void schedule_dreams(Scheduler& scheduler, const UpkeepServices& services) {
@@ -69,7 +89,15 @@ void schedule_dreams(Scheduler& scheduler, const UpkeepServices& services) {
 
 void schedule_upkeep(Scheduler& scheduler, const UpkeepServices& services) {
   schedule_dreams(scheduler, services);
-  if (!services.config.maintenance.enabled) return;
+  const MaintenanceSettings& settings = services.config.maintenance;
+  if (!settings.enabled) return;
+  schedule(scheduler, "orvane-forget", services.wiki.store(),
+           {.job = MaintenanceJob::forget_sweep,
+            .interval = std::chrono::seconds(settings.forget_sweep_interval_secs),
+            .complaint = "scheduled forget sweep failed for scope",
+            .pass = [services](const projects::Project& project, const std::stop_token& stop) {
+              forget(services, project, stop);
+            }});
   schedule_lint(scheduler, services);
 }
 

@@ -1,5 +1,4 @@
-// What a server does to all projects by itself, at the intervals that [maintenance] and [dream]
-// set.
+// What a server does to all projects by itself, at the intervals that [maintenance] and [dream] set.
 #pragma once
 
 #include "base/scheduler.h"
@@ -15,6 +14,7 @@ struct UpkeepServices {
   AdmissionChain& admission;
   const Config& config;
   const Meaning& meaning;
+  bool has_model;  // that writes sessions up
   // Null where nothing should begin that takes a model minutes.
   const llm::Chains* models;
 };
