@@ -3,12 +3,14 @@
 #include <array>
 #include <fmt/format.h>
 
+#include "core/account.h"
+
 namespace orvane::api_credentials {
 
 std::string new_token() {
   std::array<std::uint8_t, 32> secret;
   digest::fill_random(secret);
-  return "orv_" + digest::base64url(secret);
+  return fmt::format("{}{}", account::api_key_prefix, digest::base64url(secret));
 }
 
 std::string preview_of(std::string_view token) {
