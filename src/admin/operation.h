@@ -59,15 +59,12 @@ class Refusal : public std::runtime_error {
   int status_;
 };
 
-// Accounts, their keys and their grants are for the server's root alone, on a server without any accounts
-// too: whoever made the first one there would own it.
-void check_manages_people(const Context& context);
-// What API keys are hashed with. Refuses where there is none: then nobody can have keys.
-const std::string& token_pepper(const Context& context);
-
 // An existing project. Whoever gets here may see and change all of them.
 ResolvedScope find_project(const Context& context, std::string_view workspace,
                            std::string_view project);
+
+// An existing account.
+Uuid find_user(db::Connection& db, std::string_view username);
 
 // Refuses what is no path of a page.
 void check_path(std::string_view path);

@@ -18,6 +18,7 @@
 #include "admin/restore_page.h"
 #include "admin/search.h"
 #include "admin/status.h"
+#include "admin/users.h"
 #include "admin/write_page.h"
 #include "base/error.h"
 #include "base/http_input.h"
@@ -56,19 +57,12 @@ http::Layer for_operators(AuthState& auth) {
 // Returns the answer to a request that does not fit the record.
 std::optional<http::Response> read_input(const http::Request& request, const record::Table& table,
                                          void* input) {
-  const bool is_query = request.method == "GET" || request.method == "HEAD";
+  if (request.method != "GET" && request.method != "HEAD") return http::read_body(request, table, input);
   try {
-    if (is_query) {
-      table.read(record::members_of_query(table, request.query), input, record::Source::texts);
-      return std::nullopt;
-    }
-    if (auto refusal = http::refuse_other_than_json(request)) return refusal;
-    table.read(json::parse(request.body, json::RepeatedKeys::refused), input, record::Source::json);
+    table.read(record::members_of_query(table, request.query), input, record::Source::texts);
     return std::nullopt;
-  } catch (const json::ParseError& error) {
-    return http::refuse_json(error);
   } catch (const record::Error& error) {
-    return is_query ? http::refuse_query(error) : http::refuse_body(error);
+    return http::refuse_query(error);
   }
 }
 
@@ -93,6 +87,8 @@ http::Response answer(const http::Request& request, const std::function<json::Va
     return refuse(refusal.status(), refusal.what());
   } catch (const ScopeError& error) {
     return refuse(status_of(error), error.what());
+  } catch (const users::Conflict& conflict) {
+    return refuse(409, conflict.what());
   } catch (const InvalidDraft& error) {
     return refuse(422, error.what());
   } catch (const PageMetadataError& error) {
@@ -150,6 +146,12 @@ http::Router routes(const Services& services) {
   router.post("/admin/embed", operation(services, embed));
   router.post("/admin/llm-test",
               [services](const http::Request& request) { return llm_test(services, request); });
+  router.get("/admin/users", operation(services, list_users));
+  router.post("/admin/human-users", operation(services, add_user));
+  router.add("PATCH", "/admin/users/{username}", operation(services, change_user));
+  router.post("/admin/users/{username}/enable", operation(services, enable_user));
+  router.post("/admin/users/{username}/disable", operation(services, disable_user));
+  router.post("/admin/users/{username}/reset-password", operation(services, reset_password));
   router.wrap(for_operators(services.auth));
   router.limit_body(32 * 1024 * 1024);
   return router;

@@ -17,6 +17,7 @@
 #include "auth/auth_state.h"
 #include "auth/identity.h"
 #include "auth/request_guards.h"
+#include "auth/sign_in_routes.h"
 #include "auth/startup_checks.h"
 #include "base/end_signals.h"
 #include "base/error.h"
@@ -73,6 +74,7 @@ struct ServeArgs {
   Transport transport = Transport::stdio;
   std::optional<std::string> bind;
   bool allow_insecure_no_auth = false;
+  bool allow_insecure_human_auth = false;
   bool force = false;
   bool no_watcher = false;
   std::optional<std::string> base_path;
@@ -400,7 +402,10 @@ void ServeRun::start_serving() {
       check_exposure({.address = server_->address(),
                       .is_loopback = server_->is_loopback(),
                       .has_authentication = auth_->is_required(),
+                      .people_sign_in = auth_->expects_people(),
+                      .cookies_need_https = config_.auth.secure_cookie,
                       .allows_no_authentication = args_.allow_insecure_no_auth,
+                      .allows_people_in_clear = args_.allow_insecure_human_auth,
                       .in_container = in_container(env_)});
   log_serve.info("MCP HTTP server ready (POST /mcp, POST /hook, Ctrl-C to stop)",
                  {{"local_addr", server_->address()}, {"auth", auth_->is_required()}, {"body_limit_mb", 10}});
@@ -417,10 +422,12 @@ http::Router ServeRun::routes() const {
   for_programs.merge(hooks::routes(*hooks_));
   for_programs.merge(hooks::routes(*context_));
   for_programs.limit_body(10 * 1024 * 1024);
-  for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
+  http::Router for_operators = (admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
                               session_worker_.get(), meaning_.get()}));
 
   http::Router router = protect(std::move(for_programs), *auth_);
+  router.merge(protect(std::move(for_operators), *auth_, Callers::programs_and_people));
+  router.merge(sign_in_routes(*auth_));
   router.get("/healthz", [this](const http::Request&) {
     if (store_->is_in_place()) return http::Response::json({{"status", "ok"}});
     return http::Response::json({{"status", "the database was moved or replaced: restart the server"}}, 503);
@@ -486,6 +493,8 @@ Command serve_command() {
           option<&ServeArgs::transport>("transport"),
           option<&ServeArgs::bind>("bind"),
           flag<&ServeArgs::allow_insecure_no_auth>("allow_insecure_no_auth"),
+          flag<&ServeArgs::allow_insecure_human_auth>("allow_insecure_human_auth")
+              .from("ORVANE_ALLOW_INSECURE_HUMAN_AUTH"),
           flag<&ServeArgs::force>("force"),
           flag<&ServeArgs::no_watcher>("no_watcher"),
           option<&ServeArgs::base_path>("base_path").from("ORVANE_BASE_PATH"),
