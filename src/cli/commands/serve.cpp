@@ -14,7 +14,7 @@
 #include <system_error>
 
 #include "admin/routes.h"
-#include "auth/auth_state.h"
+#include "auth/gates.h"
 #include "auth/identity.h"
 #include "auth/request_guards.h"
 #include "auth/startup_checks.h"
@@ -411,20 +411,26 @@ void ServeRun::start_serving() {
 
 http::Router ServeRun::routes() const {
   log_serve.info("MCP Streamable HTTP transport mode", {{"stateful", args_.http_stateful}});
-  http::Router for_programs =
+  http::Router for_agents =
       mcp::http_routes(*mcp_, args_.http_stateful ? mcp::Sessions::kept : mcp::Sessions::none);
-  for_programs.merge(identity_routes(*auth_));
-  for_programs.merge(hooks::routes(*hooks_));
-  for_programs.merge(hooks::routes(*context_));
-  for_programs.limit_body(10 * 1024 * 1024);
-  for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
-                              session_worker_.get(), meaning_.get()}));
-
-  http::Router router = protect(std::move(for_programs), *auth_);
-  router.get("/healthz", [this](const http::Request&) {
+  for_agents.merge(identity_routes(*auth_));
+  for_agents.merge(hooks::routes(*hooks_));
+  for_agents.merge(hooks::routes(*context_));
+  for_agents.limit_body(10 * 1024 * 1024);
+  http::Router health;
+  health.get("/healthz", [this](const http::Request&) {
     if (store_->is_in_place()) return http::Response::json({{"status", "ok"}});
     return http::Response::json({{"status", "the database was moved or replaced: restart the server"}}, 503);
   });
+
+  GuardedRoutes guarded(*auth_);
+  guarded.add(Gate::everybody, std::move(health));
+  guarded.add(Gate::programs, std::move(for_agents));
+  const admin::Services services{*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
+                                 session_worker_.get(), meaning_.get()};
+  guarded.add(Gate::operators, admin::routes(services));
+  guarded.add(Gate::root, admin::routes_for_root(services));
+  http::Router router = std::move(guarded).router();
   router.wrap(host_guard(config_.allowed_hosts));
 
   const std::string raw_path = args_.base_path.value_or(config_.base_path);

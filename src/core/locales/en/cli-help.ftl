@@ -328,5 +328,46 @@ cli-help-root-auth-about = Manage authentication of this install
 cli-help-root-auth-enable-about = Require a bearer token on this install's server. Idempotent: mints `<data_dir>/auth-tokens/default` (owner-only) if missing, records `[auth].bearer_token_file`, gives the hooks the token through their credential files, and re-registers Claude Code's MCP entry as the `orvane mcp-bridge` stdio bridge. The token is never printed or written into a harness config. Restart the server afterwards
 cli-help-root-auth-enable-no-mcp-help = Leave harness MCP registrations alone; only provision the token, the config key and the hook credential files
 
+cli-help-root-user-about = Manage human users and their project grants. All subcommands require the root bearer token. API keys live under `api-key`
+cli-help-root-user-grant-about = Grant a user `read` or `write` on a project, or with `--all-projects` on every project of a workspace, or change the level they hold. Grants decide access to `restricted` projects; an `open` project admits every user — see `orvane project access`
+cli-help-root-user-grant-user-help = The user, by username
+cli-help-root-user-grant-workspace-help = The workspace the project lives in
+cli-help-root-user-grant-project-help = The project, by name. Required unless `--all-projects` is given
+cli-help-root-user-grant-all-projects-help = Grant every project of the workspace, present and future, instead of one project. Never implied: leaving `--project` out is an error
+cli-help-root-user-grant-level-help = `read` or `write`. Required: a level left unsaid is not guessed at
+cli-help-root-user-revoke-about = Take away whatever a user holds on a project, or with `--all-projects` their grant on the whole workspace
+cli-help-root-user-revoke-user-help = The user, by username
+cli-help-root-user-revoke-workspace-help = The workspace the project lives in
+cli-help-root-user-revoke-project-help = The project, by name. Required unless `--all-projects` is given
+cli-help-root-user-revoke-all-projects-help = Revoke the grant on the whole workspace instead of one project's. Project grants the user holds inside the workspace stay in force
+cli-help-root-user-grants-about = List grants: one user's with `--user`, else every grant on the server
+cli-help-root-user-grants-user-help = Only this user's grants. Omit for every grant on the server
+cli-help-root-user-grants-json-help = Emit the response as JSON instead of a table
+
+cli-help-root-api-key-about = Manage native `orv_` API credentials. All subcommands require the root bearer token and `[auth].token_pepper`
+cli-help-root-api-key-add-about = Issue a native `orv_` credential and print the secret once
+cli-help-root-api-key-add-username-help = Username the credential authenticates as (`AuthLevel::User`)
+cli-help-root-api-key-add-label-help = Operator-facing label (e.g. `codex-laptop`)
+cli-help-root-api-key-add-json-help = Emit the response as JSON instead of human-readable text
+cli-help-root-api-key-list-about = List native API credentials (metadata only; secrets are never shown)
+cli-help-root-api-key-list-json-help = Emit the response as JSON instead of a human-readable table
+cli-help-root-api-key-rotate-about = Replace the secret. The previous plaintext 401s immediately
+cli-help-root-api-key-rotate-id-help = Credential id to rotate
+cli-help-root-api-key-rotate-yes-help = Skip the interactive confirmation prompt
+cli-help-root-api-key-rotate-json-help = Emit the response as JSON instead of human-readable text
+cli-help-root-api-key-revoke-about = Revoke the credential. Idempotent
+cli-help-root-api-key-revoke-id-help = Credential id to revoke
+cli-help-root-api-key-revoke-yes-help = Skip the interactive confirmation prompt
+
+cli-help-root-project-about = Project settings. `project access` sets a project `open` (any user) or `restricted` (root and grant holders). Requires the root bearer token
+cli-help-root-project-access-about = Set a project `open` or `restricted`
+cli-help-root-project-access-workspace-help = The workspace the project lives in
+cli-help-root-project-access-project-help = The project, by name
+cli-help-root-project-access-mode-help = `open` (any authenticated user) or `restricted` (root and grant holders). Required: a mode left unsaid is not guessed at
+cli-help-root-project-grants-about = List who holds a grant on one project
+cli-help-root-project-grants-workspace-help = The workspace the project lives in
+cli-help-root-project-grants-project-help = The project, by name
+cli-help-root-project-grants-json-help = Emit the response as JSON instead of a table
+
 cli-help-root-render-plugins-about = Generate the marketplace plugins under `plugins/` and their catalogs (maintainer tool)
 cli-help-root-render-plugins-out-help = Repository root to write `plugins/` and the catalogs under

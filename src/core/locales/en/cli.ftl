@@ -500,3 +500,39 @@ cli-auth-api-base-api-base-url = api base: { $value0 }
 cli-auth-oidc-device-not-logged-in = oidc-device: not logged in
 cli-auth-oidc-device-logged-in = oidc-device: logged in
 cli-auth-issuer-issuer = issuer: { $value0 }
+
+cli-column-id = ID
+cli-column-label = LABEL
+cli-column-status = STATUS
+cli-column-preview = PREVIEW
+cli-column-project = PROJECT
+cli-column-username = USERNAME
+cli-column-level = LEVEL
+
+cli-api-key-creating = creating API credential
+cli-api-key-listing = listing API credentials
+cli-api-key-rotating = rotating API credential
+cli-api-key-revoking = revoking API credential
+cli-api-key-created = ✓ created API key '{ $id }' ({ $label })
+cli-api-key-rotated = ✓ rotated API key '{ $id }' ({ $label })
+cli-api-key-store-now = Store this token now — it will NOT be shown again.
+cli-api-key-none = (no API credentials)
+cli-api-key-confirm-rotate = Rotate API key '{ $id }'? Existing clients using the old secret will 401 immediately. (y/N)
+cli-api-key-confirm-revoke = Revoke API key '{ $id }'? (y/N)
+cli-api-key-revoked = ✓ revoked API key '{ $id }'
+
+cli-grant-every-project = every project of { $workspace }
+cli-grant-unchanged = { $user } already holds { $level } on { $target }; nothing changed.
+cli-grant-given = { $user } now holds { $level } on { $target }.
+cli-grant-changed = { $user }: { $previous } -> { $level } on { $target }.
+cli-grant-revoked = { $user } no longer holds anything on { $target }.
+cli-grant-nothing-held = { $user } held nothing on { $target }; nothing changed.
+cli-grant-listing = listing grants
+cli-grant-none = (no grants)
+cli-grant-none-hint = Open projects admit every user regardless; a restricted project with no grants admits only root.
+
+cli-project-setting-access = setting project access
+cli-project-access-changed = { $project } is now { $mode } (was { $previous }).
+cli-project-access-unchanged = { $project } was already { $mode }; nothing changed.
+cli-project-without-access = These users have written to { $project } and hold no grant, so they are now refused:
+cli-project-grant-hint = Grant the ones who should keep access: orvane user grant --user <name> --workspace { $workspace } --project { $project } --level write

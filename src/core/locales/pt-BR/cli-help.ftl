@@ -328,5 +328,46 @@ cli-help-root-auth-about = Gerencia a autenticação desta instalação
 cli-help-root-auth-enable-about = Passa a exigir um bearer token no servidor desta instalação. Idempotente: cria `<data_dir>/auth-tokens/default` (só o dono pode lê-lo) se faltar, registra `[auth].bearer_token_file`, entrega o token aos hooks pelos arquivos de credenciais e registra de novo a entrada MCP do Claude Code como a ponte stdio `orvane mcp-bridge`. O token nunca é mostrado nem gravado na configuração de um agente. Reinicie o servidor depois
 cli-help-root-auth-enable-no-mcp-help = Não mexe nos registros MCP dos agentes; cuida só do token, da chave da configuração e dos arquivos de credenciais dos hooks
 
+cli-help-root-user-about = Gerencia os usuários e suas permissões em projetos. Todos os subcomandos exigem o token de root. As chaves de API ficam em `api-key`
+cli-help-root-user-grant-about = Dá a um usuário `read` ou `write` em um projeto, ou com `--all-projects` em todos os projetos de um workspace, ou muda o nível que ele tem. As permissões decidem o acesso a projetos `restricted`; um projeto `open` aceita todos os usuários — veja `orvane project access`
+cli-help-root-user-grant-user-help = O usuário, pelo nome
+cli-help-root-user-grant-workspace-help = O workspace em que o projeto está
+cli-help-root-user-grant-project-help = O projeto, pelo nome. Obrigatório, a menos que se use `--all-projects`
+cli-help-root-user-grant-all-projects-help = Vale para todos os projetos do workspace, presentes e futuros, em vez de um só. Nunca é presumido: omitir `--project` é um erro
+cli-help-root-user-grant-level-help = `read` ou `write`. Obrigatório: um nível que não foi dito não é adivinhado
+cli-help-root-user-revoke-about = Tira o que um usuário tem em um projeto, ou com `--all-projects` a permissão dele no workspace inteiro
+cli-help-root-user-revoke-user-help = O usuário, pelo nome
+cli-help-root-user-revoke-workspace-help = O workspace em que o projeto está
+cli-help-root-user-revoke-project-help = O projeto, pelo nome. Obrigatório, a menos que se use `--all-projects`
+cli-help-root-user-revoke-all-projects-help = Tira a permissão no workspace inteiro em vez da de um projeto. As que o usuário tem em projetos do workspace continuam valendo
+cli-help-root-user-grants-about = Lista permissões: as de um usuário com `--user`, senão todas as do servidor
+cli-help-root-user-grants-user-help = Só as permissões deste usuário. Sem isso, todas as do servidor
+cli-help-root-user-grants-json-help = Mostra a resposta como JSON em vez de uma tabela
+
+cli-help-root-api-key-about = Gerencia as chaves de API `orv_`. Todos os subcomandos exigem o token de root e `[auth].token_pepper`
+cli-help-root-api-key-add-about = Cria uma chave `orv_` e mostra o segredo uma única vez
+cli-help-root-api-key-add-username-help = Nome do usuário como quem a chave autentica (`AuthLevel::User`)
+cli-help-root-api-key-add-label-help = Rótulo para quem opera o servidor (por exemplo, `codex-laptop`)
+cli-help-root-api-key-add-json-help = Mostra a resposta como JSON em vez de texto
+cli-help-root-api-key-list-about = Lista as chaves de API (só os dados delas; os segredos nunca aparecem)
+cli-help-root-api-key-list-json-help = Mostra a resposta como JSON em vez de uma tabela
+cli-help-root-api-key-rotate-about = Troca o segredo. O anterior é recusado imediatamente
+cli-help-root-api-key-rotate-id-help = Id da chave a trocar
+cli-help-root-api-key-rotate-yes-help = Não pede confirmação
+cli-help-root-api-key-rotate-json-help = Mostra a resposta como JSON em vez de texto
+cli-help-root-api-key-revoke-about = Revoga a chave. Pode ser repetido
+cli-help-root-api-key-revoke-id-help = Id da chave a revogar
+cli-help-root-api-key-revoke-yes-help = Não pede confirmação
+
+cli-help-root-project-about = Configurações de projetos. `project access` torna um projeto `open` (qualquer usuário) ou `restricted` (root e quem tem permissão). Exige o token de root
+cli-help-root-project-access-about = Torna um projeto `open` ou `restricted`
+cli-help-root-project-access-workspace-help = O workspace em que o projeto está
+cli-help-root-project-access-project-help = O projeto, pelo nome
+cli-help-root-project-access-mode-help = `open` (qualquer usuário autenticado) ou `restricted` (root e quem tem permissão). Obrigatório: um modo que não foi dito não é adivinhado
+cli-help-root-project-grants-about = Lista quem tem permissão em um projeto
+cli-help-root-project-grants-workspace-help = O workspace em que o projeto está
+cli-help-root-project-grants-project-help = O projeto, pelo nome
+cli-help-root-project-grants-json-help = Mostra a resposta como JSON em vez de uma tabela
+
 cli-help-root-render-plugins-about = Gera os plugins de marketplace em `plugins/` e seus catálogos (ferramenta de quem mantém o projeto)
 cli-help-root-render-plugins-out-help = Raiz do repositório onde `plugins/` e os catálogos são gravados

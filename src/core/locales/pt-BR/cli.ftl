@@ -504,3 +504,39 @@ cli-auth-api-base-api-base-url = base da API: { $value0 }
 cli-auth-oidc-device-not-logged-in = oidc-device: sem login
 cli-auth-oidc-device-logged-in = oidc-device: com login
 cli-auth-issuer-issuer = emissor: { $value0 }
+
+cli-column-id = ID
+cli-column-label = RÓTULO
+cli-column-status = ESTADO
+cli-column-preview = AMOSTRA
+cli-column-project = PROJETO
+cli-column-username = USUÁRIO
+cli-column-level = NÍVEL
+
+cli-api-key-creating = ao criar a chave de API
+cli-api-key-listing = ao listar as chaves de API
+cli-api-key-rotating = ao trocar a chave de API
+cli-api-key-revoking = ao revogar a chave de API
+cli-api-key-created = ✓ chave de API '{ $id }' ({ $label }) criada
+cli-api-key-rotated = ✓ chave de API '{ $id }' ({ $label }) trocada
+cli-api-key-store-now = Guarde este token agora — ele NÃO será mostrado de novo.
+cli-api-key-none = (nenhuma chave de API)
+cli-api-key-confirm-rotate = Trocar a chave de API '{ $id }'? Clientes com o segredo antigo serão recusados imediatamente. (s/N)
+cli-api-key-confirm-revoke = Revogar a chave de API '{ $id }'? (s/N)
+cli-api-key-revoked = ✓ chave de API '{ $id }' revogada
+
+cli-grant-every-project = todos os projetos de { $workspace }
+cli-grant-unchanged = { $user } já tem { $level } em { $target }; nada mudou.
+cli-grant-given = { $user } agora tem { $level } em { $target }.
+cli-grant-changed = { $user }: { $previous } -> { $level } em { $target }.
+cli-grant-revoked = { $user } não tem mais nada em { $target }.
+cli-grant-nothing-held = { $user } não tinha nada em { $target }; nada mudou.
+cli-grant-listing = ao listar as permissões
+cli-grant-none = (nenhuma permissão)
+cli-grant-none-hint = Projetos abertos aceitam todos os usuários de qualquer forma; um projeto restrito sem permissões só aceita o root.
+
+cli-project-setting-access = ao mudar o acesso ao projeto
+cli-project-access-changed = { $project } agora é { $mode } (era { $previous }).
+cli-project-access-unchanged = { $project } já era { $mode }; nada mudou.
+cli-project-without-access = Estes usuários escreveram em { $project } e não têm permissão, então agora são recusados:
+cli-project-grant-hint = Dê permissão a quem deve manter o acesso: orvane user grant --user <nome> --workspace { $workspace } --project { $project } --level write
