@@ -4,11 +4,13 @@
 #include <optional>
 
 #include "admin/agent_sessions.h"
+#include "admin/api_credentials.h"
 #include "admin/backfill_summaries.h"
 #include "admin/checkpoints.h"
 #include "admin/commit.h"
 #include "admin/delete_page.h"
 #include "admin/embed.h"
+#include "admin/grants.h"
 #include "admin/handoffs.h"
 #include "admin/llm_probe.h"
 #include "admin/metrics.h"
@@ -33,23 +35,6 @@ constexpr log::Target log_admin{"orvane_mcp::admin"};
 
 http::Response refuse(int status, std::string_view text) {
   return http::Response::json({{"error", text}}, status);
-}
-
-// --- Who may -------------------------------------------------------------------------------------
-
-http::Layer for_operators(AuthState& auth) {
-  return [&auth](http::Request& request, const http::Handler& next) {
-    const Caller& caller = caller_of(request);
-    try {
-      if (const auto refusal = auth.refuses_as_operator(caller))
-        return refuse(caller.level == AuthLevel::user ? 403 : 401, *refusal);
-    } catch (const std::exception& error) {
-      log_admin.error("admin authorization could not determine whether users exist",
-                      {{"error", describe(error)}});
-      return refuse(500, "admin authorization unavailable: could not verify user configuration");
-    }
-    return next(request);
-  };
 }
 
 // --- Requests and answers ------------------------------------------------------------------------
@@ -146,14 +131,27 @@ http::Router routes(const Services& services) {
   router.post("/admin/embed", operation(services, embed));
   router.post("/admin/llm-test",
               [services](const http::Request& request) { return llm_test(services, request); });
+  router.limit_body(32 * 1024 * 1024);
+  return router;
+}
+
+http::Router routes_for_root(const Services& services) {
+  http::Router router;
+  router.get("/admin/api-credentials", operation(services, list_credentials));
+  router.post("/admin/api-credentials", operation(services, issue_credential));
+  router.post("/admin/api-credentials/{id}/rotate", operation(services, rotate_credential));
+  router.post("/admin/api-credentials/{id}/revoke", operation(services, revoke_credential));
   router.get("/admin/users", operation(services, list_users));
   router.post("/admin/human-users", operation(services, add_user));
   router.add("PATCH", "/admin/users/{username}", operation(services, change_user));
   router.post("/admin/users/{username}/enable", operation(services, enable_user));
   router.post("/admin/users/{username}/disable", operation(services, disable_user));
   router.post("/admin/users/{username}/reset-password", operation(services, reset_password));
-  router.wrap(for_operators(services.auth));
-  router.limit_body(32 * 1024 * 1024);
+  router.get("/admin/users/{username}/grants", operation(services, grants_of_user));
+  router.post("/admin/users/{username}/grant", operation(services, give_grant));
+  router.post("/admin/users/{username}/revoke", operation(services, take_grant));
+  router.get("/admin/projects/grants", operation(services, grants_on_project));
+  router.post("/admin/projects/access", operation(services, set_project_access));
   return router;
 }
 

@@ -8,6 +8,7 @@
 #include "auth/request_guards.h"
 #include "base/digest.h"
 #include "base/error.h"
+#include "base/event_stream.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "store/accounts.h"
@@ -61,7 +62,9 @@ http::Layer auth_layer(AuthState& auth, Callers callers) {
     if (!caller->skipped_webhooks.empty() && auth.refuses_as_operator(*caller))
       caller->skipped_webhooks.clear();
     request.attach(*std::move(caller));
-    return next(request);
+    http::Response response = next(request);
+    if (response.events && auth.is_required()) auth.watch(request.headers, response.events);
+    return response;
   };
 }
 
@@ -139,6 +142,11 @@ void AuthState::give_past_to_root() {
   }
 }
 
+Viewer AuthState::viewer_of(const Caller& caller) {
+  // Only of a caller without a name it matters whether there are others.
+  return orvane::viewer_of(caller, caller.level == AuthLevel::anonymous && distinguishes_operators());
+}
+
 std::optional<std::string_view> AuthState::refuses_as_operator(const Caller& caller) {
   if (caller.level == AuthLevel::root || !distinguishes_operators()) return std::nullopt;
   return caller.level == AuthLevel::user
@@ -187,6 +195,22 @@ std::optional<Caller> AuthState::find_user(std::string_view token) {
   return Caller{{.user = holder->username, .name = holder->name, .email = holder->email},
                 AuthLevel::user,
                 holder->user};
+}
+
+void AuthState::watch(const http::Headers& headers, const std::shared_ptr<http::EventStream>& answer) {
+  const std::lock_guard lock(lock_);
+  std::erase_if(open_answers_, [](const OpenAnswer& open) { return open.events.expired(); });
+  open_answers_.push_back({headers, answer});
+}
+
+void AuthState::end_lost_answers() {
+  std::vector<OpenAnswer> open;
+  {
+    const std::lock_guard lock(lock_);
+    open = open_answers_;
+  }
+  for (const OpenAnswer& answer : open)
+    if (const auto events = answer.events.lock(); events && !authenticate(answer.headers)) events->end();
 }
 
 void AuthState::note_use(const api_credentials::Holder& holder) {

@@ -1,9 +1,5 @@
-// Who calls. Routes for programs stand behind a check of each request's credential:
-//
-//   AuthState auth(config.auth, store);
-//   router.merge(protect(std::move(routes), auth));
-//
-// and their handlers learn the outcome:
+// Who calls. Routes stand behind a check of each request's credential (gates.h), and their handlers learn the
+// outcome:
 //
 //   ... caller_of(request).actor.identity_key() ...
 #pragma once
@@ -14,6 +10,7 @@
 #include <optional>
 #include <string_view>
 #include <unordered_map>
+#include <vector>
 
 #include "base/http_router.h"
 #include "base/workers.h"
@@ -46,6 +43,9 @@ class AuthState {
   Caller root();
   bool is_name_of_root(std::string_view username) const;
 
+  // With whose rights the caller works: the one answer for tools, hooks and routes.
+  Viewer viewer_of(const Caller& caller);
+
   // Why the caller may not do what concerns everybody here; nothing for those who may. Where people
   // have accounts, only the server's root does.
   std::optional<std::string_view> refuses_as_operator(const Caller& caller);
@@ -63,6 +63,11 @@ class AuthState {
   const AuthSettings& settings() const { return settings_; }
   Store& store() { return store_; }
 
+  // An answer that goes on lasts as long as the credential in the headers of its request: once that may have
+  // been taken away, those that have lost theirs are ended.
+  void watch(const http::Headers& headers, const std::shared_ptr<http::EventStream>& answer);
+  void end_lost_answers();
+
  private:
   std::optional<Caller> find_user(std::string_view token);
   void give_past_to_root();
@@ -79,8 +84,14 @@ class AuthState {
 
   std::atomic<bool> has_given_past_ = false;
 
-  // Uses are noted beside the requests, so that a busy writer holds up none of them.
+  struct OpenAnswer {
+    http::Headers headers;
+    std::weak_ptr<http::EventStream> events;
+  };
+
   std::mutex lock_;
+  std::vector<OpenAnswer> open_answers_;
+  // Uses are noted beside the requests, so that a busy writer holds up none of them.
   std::unordered_map<Uuid, Micros> last_noted_;  // by credential or session
   Workers noting_{"orvane-auth", 1};             // its jobs use all of the above
 };

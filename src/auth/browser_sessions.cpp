@@ -152,4 +152,10 @@ http::Layer for_signed_in(AuthState& auth) {
   };
 }
 
+http::Response with_own_password(http::Request& request, const http::Handler& next) {
+  const auto* session = request.find<web_sessions::Session>();
+  return session && !session->user.must_change_password ? next(request)
+                                                        : refuse(403, "password change required");
+}
+
 }  // namespace orvane::browser

@@ -48,5 +48,7 @@ std::variant<std::optional<Caller>, http::Response> find_caller(const http::Requ
 // For routes that only signed-in people use: the session is attached to the request. Tokens don't
 // count there.
 http::Layer for_signed_in(AuthState& auth);
+// Behind it: who still has a password that somebody else gave them can only change it.
+http::Response with_own_password(http::Request& request, const http::Handler& next);
 
 }  // namespace orvane::browser

@@ -2,7 +2,6 @@
 
 #include <memory>
 
-#include "auth/actor_headers.h"
 #include "auth/browser_sessions.h"
 #include "auth/client_address.h"
 #include "auth/new_password.h"
@@ -248,11 +247,6 @@ http::Response SignIns::log_out(const http::Request& request) {
 }
 
 http::Response SignIns::introspect(const http::Request& request) {
-  if (has_actor_headers(request.headers))
-    return refuse(400, "X-Memory-Actor-* headers are not allowed on /internal");
-  const auto& proxy = settings_.actor_proxy_bearer_token;
-  if (!proxy || !digest::equal_in_constant_time(*proxy, bearer_token(request.headers).value_or("")))
-    return refuse(401, "auth required");
   SessionQuestion question;
   if (auto refusal = http::read_body(request, SessionQuestion::table(), &question))
     return *std::move(refusal);
@@ -273,7 +267,7 @@ http::Response SignIns::introspect(const http::Request& request) {
 
 }  // namespace
 
-http::Router sign_in_routes(AuthState& auth) {
+void add_sign_in_routes(GuardedRoutes& routes, AuthState& auth) {
   const auto sign_ins = std::make_shared<SignIns>(auth);
   const auto answered_by = [&](http::Response (SignIns::*handle)(const http::Request&)) {
     return [sign_ins, handle](const http::Request& request) {
@@ -286,22 +280,18 @@ http::Router sign_in_routes(AuthState& auth) {
       }
     };
   };
-  http::Router signed_in;
-  signed_in.post("/auth/password", answered_by(&SignIns::change_password));
-  signed_in.post("/auth/logout", answered_by(&SignIns::log_out));
-  signed_in.wrap(browser::for_signed_in(auth));
-
-  http::Router myself;
-  myself.get("/auth/me", answered_by(&SignIns::tell_who));
-  if (auth.is_required()) myself.wrap(browser::for_signed_in(auth));
-
-  http::Router router;
-  router.post("/auth/login", answered_by(&SignIns::log_in));
-  router.post("/auth/recovery", answered_by(&SignIns::recover));
-  router.post("/internal/auth/session-introspect", answered_by(&SignIns::introspect));
-  router.merge(std::move(myself));
-  router.merge(std::move(signed_in));
-  return router;
+  http::Router for_everybody, for_proxy, for_signed_in;
+  for_everybody.post("/auth/login", answered_by(&SignIns::log_in));
+  for_everybody.post("/auth/recovery", answered_by(&SignIns::recover));
+  for_proxy.post("/internal/auth/session-introspect", answered_by(&SignIns::introspect));
+  for_signed_in.post("/auth/password", answered_by(&SignIns::change_password));
+  for_signed_in.post("/auth/logout", answered_by(&SignIns::log_out));
+  // A server that asks for nothing tells everybody that they may come in.
+  (auth.is_required() ? for_signed_in : for_everybody)
+      .get("/auth/me", answered_by(&SignIns::tell_who));
+  routes.add(Gate::everybody, std::move(for_everybody));
+  routes.add(Gate::proxy, std::move(for_proxy));
+  routes.add(Gate::signed_in, std::move(for_signed_in));
 }
 
 }  // namespace orvane

@@ -3,14 +3,12 @@
 //   POST /auth/login       GET /auth/me       POST /auth/password       POST /auth/logout
 //   POST /auth/recovery    makes a root again when nobody can sign in as one
 //   POST /internal/auth/session-introspect    tells a trusted proxy whose session it sees
-//
-// The routes look at their callers themselves.
 #pragma once
 
-#include "auth/auth_state.h"
+#include "auth/gates.h"
 
 namespace orvane {
 
-http::Router sign_in_routes(AuthState& auth);
+void add_sign_in_routes(GuardedRoutes& routes, AuthState& auth);
 
 }  // namespace orvane

@@ -14,7 +14,7 @@
 #include <system_error>
 
 #include "admin/routes.h"
-#include "auth/auth_state.h"
+#include "auth/gates.h"
 #include "auth/identity.h"
 #include "auth/request_guards.h"
 #include "auth/sign_in_routes.h"
@@ -46,6 +46,7 @@
 #include "store/session_listing.h"
 #include "store/store.h"
 #include "store/workspaces.h"
+#include "web/session_management.h"
 #include "wiki/history_care.h"
 #include "wiki/lost_projects.h"
 #include "wiki/watcher.h"
@@ -71,6 +72,7 @@ const record::Names& names_of(Transport) {
 }
 
 struct ServeArgs {
+  bool enable_session_management = false;
   Transport transport = Transport::stdio;
   std::optional<std::string> bind;
   bool allow_insecure_no_auth = false;
@@ -197,6 +199,8 @@ void ServeRun::check_options() {
     log_serve.warn("config.toml has settings that don't exist; those that belong to no [table] must stand "
                    "above the first one",
                    {{"settings", fmt::format("{}", fmt::join(config_.unknown, ", "))}});
+  if (args_.enable_session_management && args_.transport != Transport::http)
+    throw std::runtime_error("--enable-session-management requires --transport http");
   check_auth_settings(config_.auth);
 }
 
@@ -416,22 +420,29 @@ void ServeRun::start_serving() {
 
 http::Router ServeRun::routes() const {
   log_serve.info("MCP Streamable HTTP transport mode", {{"stateful", args_.http_stateful}});
-  http::Router for_programs =
+  http::Router for_agents =
       mcp::http_routes(*mcp_, args_.http_stateful ? mcp::Sessions::kept : mcp::Sessions::none);
-  for_programs.merge(identity_routes(*auth_));
-  for_programs.merge(hooks::routes(*hooks_));
-  for_programs.merge(hooks::routes(*context_));
-  for_programs.limit_body(10 * 1024 * 1024);
-  http::Router for_operators = (admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
-                              session_worker_.get(), meaning_.get()}));
-
-  http::Router router = protect(std::move(for_programs), *auth_);
-  router.merge(protect(std::move(for_operators), *auth_, Callers::programs_and_people));
-  router.merge(sign_in_routes(*auth_));
-  router.get("/healthz", [this](const http::Request&) {
+  for_agents.merge(identity_routes(*auth_));
+  for_agents.merge(hooks::routes(*hooks_));
+  for_agents.merge(hooks::routes(*context_));
+  for_agents.limit_body(10 * 1024 * 1024);
+  http::Router health;
+  health.get("/healthz", [this](const http::Request&) {
     if (store_->is_in_place()) return http::Response::json({{"status", "ok"}});
     return http::Response::json({{"status", "the database was moved or replaced: restart the server"}}, 503);
   });
+
+  GuardedRoutes guarded(*auth_);
+  guarded.add(Gate::everybody, std::move(health));
+  guarded.add(Gate::programs, std::move(for_agents));
+  const admin::Services services{*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
+                                 session_worker_.get(), meaning_.get()};
+  guarded.add(Gate::operators, admin::routes(services));
+  guarded.add(Gate::root, admin::routes_for_root(services));
+  add_sign_in_routes(guarded, *auth_);
+  if (args_.enable_session_management)
+    guarded.add(Gate::people, web::session_management_routes({config_, *auth_, *wiki_, *admission_}));
+  http::Router router = std::move(guarded).router();
   router.wrap(host_guard(config_.allowed_hosts));
 
   const std::string raw_path = args_.base_path.value_or(config_.base_path);
@@ -490,6 +501,7 @@ Command serve_command() {
   return Command::of<ServeArgs>(
       "serve", run_serve,
       {
+          flag<&ServeArgs::enable_session_management>("enable_session_management"),
           option<&ServeArgs::transport>("transport"),
           option<&ServeArgs::bind>("bind"),
           flag<&ServeArgs::allow_insecure_no_auth>("allow_insecure_no_auth"),
