@@ -119,7 +119,7 @@ Uuid Wiki::write(PageWrite page, const Caller& writer) {
   return std::get<std::vector<Uuid>>(write_all(std::move(one), writer)).front();
 }
 
-Wiki::Outcome Wiki::write_all(std::vector<GuardedWrite> writes, const Caller& writer) {
+Wiki::Outcome Wiki::write_all(std::vector<GuardedWrite> writes, const Caller& writer, const Record& record) {
   if (writes.empty()) return {};
   for (const auto& [page, only_if] : writes) check_path({page.scope, page.path});
 
@@ -133,8 +133,12 @@ Wiki::Outcome Wiki::write_all(std::vector<GuardedWrite> writes, const Caller& wr
     contexts.push_back(context_of(page.scope, AdmissionOp::write_page, writer));
     pages.push_back({admit(std::move(page), contexts.back(), writer), only_if});
   }
-  Outcome outcome =
-      put(pages, manners, [&](db::Connection& db) { return pages::write_all(db, pages); });
+  Outcome outcome = put(pages, manners, [&](db::Connection& db) {
+    Outcome stored = pages::write_all(db, pages);
+    const auto* versions = std::get_if<std::vector<Uuid>>(&stored);
+    if (record && versions) record(db, *versions);
+    return stored;
+  });
   if (std::holds_alternative<pages::Conflict>(outcome)) return outcome;
 
   // Nothing is locked any more: whoever is told may be slow, or write pages in turn.

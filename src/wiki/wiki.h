@@ -73,8 +73,10 @@ class Wiki {
 
   // Returns the new version, or the latest one if that says the same.
   Uuid write(PageWrite page, const Caller& writer);
-  // All pages or, after a conflict or a failure, none.
-  Outcome write_all(std::vector<GuardedWrite> pages, const Caller& writer);
+  // All pages or, after a conflict or a failure, none. `record` stores what must stand or fall with them, and
+  // gets their new versions.
+  using Record = std::function<void(db::Connection&, const std::vector<Uuid>& versions)>;
+  Outcome write_all(std::vector<GuardedWrite> pages, const Caller& writer, const Record& record = {});
   // Returns false when there was no page, or another latest version than `only_if`.
   bool remove(const WikiFile& page, const Caller& writer, const std::optional<Uuid>& only_if = {});
 

@@ -411,11 +411,12 @@ void ServeRun::start_serving() {
                       .allows_no_authentication = args_.allow_insecure_no_auth,
                       .allows_people_in_clear = args_.allow_insecure_human_auth,
                       .in_container = in_container(env_)});
+  http::Router served = routes();
   log_serve.info("MCP HTTP server ready (POST /mcp, POST /hook, Ctrl-C to stop)",
                  {{"local_addr", server_->address()}, {"auth", auth_->is_required()}, {"body_limit_mb", 10}});
   if (!warning.banner.empty()) fmt::print(stderr, "{}\n", warning.banner);
   if (!warning.log_line.empty()) log_serve.warn(warning.log_line, {{"local_addr", server_->address()}});
-  server_->start(routes());
+  server_->start(std::move(served));
 }
 
 http::Router ServeRun::routes() const {

@@ -1,0 +1,419 @@
+#include "store/proposals.h"
+
+#include <fmt/format.h>
+
+#include "base/text.h"
+#include "core/page_path.h"
+#include "store/errors.h"
+#include "store/rejections.h"
+
+namespace orvane {
+
+const record::Names& names_of(ProposalStatus) {
+  using enum ProposalStatus;
+  static const record::Names names("ProposalStatus", {
+                                                         {pending, "pending"},
+                                                         {approved, "approved"},
+                                                         {rejected, "rejected"},
+                                                         {conflict, "conflict"},
+                                                         {failed, "failed"},
+                                                     });
+  return names;
+}
+
+const record::Names& names_of(ProposalOperation) {
+  using enum ProposalOperation;
+  static const record::Names names("ProposalOperation", {{create, "create"}, {update, "update"}});
+  return names;
+}
+
+const record::Names& names_of(EditMode) {
+  using enum EditMode;
+  static const record::Names names("EditMode", {{full_page, "full_page"}, {patch, "patch"}});
+  return names;
+}
+
+namespace proposals {
+namespace {
+
+constexpr std::string_view summary_columns =
+    "id, run_id, workspace_id, project_id, status, operation, target_path, kind, title, confidence,"
+    " staged_at, decided_at";
+
+ProposalSummary summary_from(const db::Row& row) {
+  return {
+      .id = row.get<Uuid>(0),
+      .run_id = row.get<Uuid>(1),
+      .workspace_id = row.get<Uuid>(2),
+      .project_id = row.get<Uuid>(3),
+      .status = record::parse<ProposalStatus>(row.get<std::string_view>(4)),
+      .operation = record::parse<ProposalOperation>(row.get<std::string_view>(5)),
+      .target_path = row.get<std::string>(6),
+      .kind = row.get<std::string>(7),
+      .title = row.get<std::string>(8),
+      .confidence = row.get<double>(9),
+      .staged_at = row.get<Micros>(10),
+      .decided_at = row.get<std::optional<Micros>>(11),
+  };
+}
+
+std::optional<json::Value> json_from(const db::Row& row, int column) {
+  const auto text = row.get<std::optional<std::string>>(column);
+  return text ? std::optional(json::parse(*text)) : std::nullopt;
+}
+
+Proposal proposal_from(const db::Row& row) {
+  using Bytes = std::optional<db::Blob>;
+  return {
+      .summary = summary_from(row),
+      .rationale = row.get<std::string>(12),
+      .evidence_json = json::parse(row.get<std::string_view>(13)),
+      .body_markdown = row.get<std::string>(14),
+      .body_sha256 = row.get<db::Blob>(15),
+      .artifact_path = row.get<std::string>(16),
+      .artifact_sha256 = row.get<Bytes>(17),
+      .target_latest_page_id_at_stage = row.get<std::optional<Uuid>>(18),
+      .target_body_sha256_at_stage = row.get<Bytes>(19),
+      .target_updated_at_at_stage = row.get<std::optional<Micros>>(20),
+      .decision_reason = row.get<std::optional<std::string>>(21),
+      .decided_by_author_id = row.get<std::optional<Uuid>>(22),
+      .decided_by_actor_json = json_from(row, 23),
+      .applied_page_id = row.get<std::optional<Uuid>>(24),
+      .checkpoint = row.get<std::optional<std::string>>(25),
+      .edit_mode = record::parse<EditMode>(row.get<std::string_view>(26)),
+      .patch_json = json_from(row, 27),
+      .expected_base_body_sha256 = row.get<Bytes>(28),
+      .materialized_base_body_sha256 = row.get<Bytes>(29),
+      .staged_by_actor_user = row.get<std::optional<std::string>>(30),
+  };
+}
+
+void add_event(db::Connection& db, const Uuid& proposal, std::string_view event, const Decider& by,
+               const json::Value& detail, Micros now) {
+  db.run(
+      "INSERT INTO auto_improve_proposal_events (proposal_id, event, actor_json, author_id, "
+      "detail_json, at)"
+      " VALUES (?1, ?2, ?3, ?4, ?5, ?6)",
+      proposal, event, json::write(record::to_json(by.actor)), by.author, json::write(detail), now);
+}
+
+// --- Proposing -----------------------------------------------------------------------------------
+
+struct Target {
+  Uuid version;
+  digest::Sha256 body;
+  Micros updated_at;
+};
+
+std::optional<Target> target_at(db::Connection& db, const Scope& scope, std::string_view path) {
+  db::Rows rows = db.query(
+      "SELECT id, body, updated_at FROM pages"
+      " WHERE workspace_id = ?1 AND project_id = ?2 AND path = ?3 AND is_latest = 1",
+      scope.workspace, scope.project, path);
+  if (!rows.next()) return std::nullopt;
+  const db::Row& row = rows.row();
+  return Target{row.get<Uuid>(0), digest::sha256(row.get<std::string_view>(1)), row.get<Micros>(2)};
+}
+
+bool tells_present_focus(std::string_view path) {
+  return page_path::is_slot(path, "current-focus.md");
+}
+
+// What stands in the way of a proposal; nothing for one that may be decided on.
+std::optional<std::string> fault_of(db::Connection& db, const NewRun& run,
+                                    const NewProposal& proposal,
+                                    const std::optional<Target>& target,
+                                    std::optional<Micros> ended_at) {
+  if (const auto fault = page_path::fault(proposal.path)) return "invalid page path: " + *fault;
+  if (proposal.patch && !target) return "update proposal target does not exist";
+  if (proposal.patch && target->body != proposal.patch->base)
+    return "auto-improve proposal target changed since patch materialization";
+  if (!proposal.patch && target) {
+    if (!tells_present_focus(proposal.path)) return "create proposal target already exists";
+    // Sessions are looked at long after their end, the oldest first.
+    if (ended_at && target->updated_at > *ended_at)
+      return "the page is newer than what the session tells";
+  }
+  if (!target && pages::twin(db, run.scope, proposal.path))
+    return "a page already exists whose path differs only in letter case or accents";
+  const bool is_pending = db.value<bool>(
+      "SELECT EXISTS (SELECT 1 FROM auto_improve_proposals"
+      " WHERE workspace_id = ?1 AND project_id = ?2 AND target_path = ?3 AND status = 'pending'"
+      " AND staged_by_actor_user IS ?4)",
+      run.scope.workspace, run.scope.project, proposal.path, run.owner);
+  if (is_pending) return "a proposal is already pending review for this path";
+  return std::nullopt;
+}
+
+// In the project's directory of the wiki. Must not change.
+std::string artifact_path(const Uuid& proposal) {
+  return fmt::format("{}/auto-improve/{}.md", page_path::proposals, proposal.text());
+}
+
+Uuid insert(db::Connection& db, const NewRun& run, const Uuid& run_id, const NewProposal& proposal,
+            const std::optional<Target>& target, Micros now) {
+  const Uuid id = Uuid::generate();
+  std::optional<std::string> edits;
+  std::optional<digest::Sha256> base, body_at_stage;
+  if (proposal.patch) {
+    edits = json::write(proposal.patch->edits);
+    base = proposal.patch->base;
+  }
+  if (target) body_at_stage = target->body;
+  db.run(
+      "INSERT INTO auto_improve_proposals (id, run_id, workspace_id, project_id, status, operation,"
+      " target_path, kind, title, confidence, rationale, evidence_json, body_markdown, body_sha256,"
+      " artifact_path, target_latest_page_id_at_stage, target_body_sha256_at_stage,"
+      " target_updated_at_at_stage, staged_at, edit_mode, patch_json, expected_base_body_sha256,"
+      " materialized_base_body_sha256, staged_by_actor_user)"
+      " VALUES (?1, ?2, ?3, ?4, 'pending', ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14, ?15, ?16, "
+      "?17, ?18,"
+      " ?19, ?20, ?21, ?21, ?22)",
+      id, run_id, run.scope.workspace, run.scope.project,
+      record::name(target ? ProposalOperation::update : ProposalOperation::create), proposal.path,
+      proposal.kind, proposal.title, proposal.confidence, proposal.rationale,
+      json::write(proposal.evidence), proposal.body, digest::sha256(proposal.body),
+      artifact_path(id), target ? std::optional(target->version) : std::nullopt, body_at_stage,
+      target ? std::optional(target->updated_at) : std::nullopt, now,
+      record::name(proposal.patch ? EditMode::patch : EditMode::full_page), edits, base, run.owner);
+  add_event(db, id, "staged", {run.actor}, json::Object(), now);
+  return id;
+}
+
+}  // namespace
+
+StagedRun stage(db::Connection& db, const NewRun& run, Micros now) {
+  std::optional<Micros> ended_at;
+  if (run.session) {
+    db::Rows session = db.query(
+        "SELECT ended_at FROM sessions WHERE id = ?1 AND workspace_id = ?2 AND project_id = ?3",
+        *run.session, run.scope.workspace, run.scope.project);
+    if (!session.next())
+      throw StoreError(StoreError::Kind::invalid_state,
+                       "auto-improve session is not in proposal scope");
+    ended_at = session.row().get<std::optional<Micros>>(0);
+  }
+  StagedRun staged{.id = Uuid::generate()};
+  db.run(
+      "INSERT INTO auto_improve_runs (id, workspace_id, project_id, session_id, provider, model, "
+      "summary,"
+      " warnings_json, rejected_candidates_json, config_json, proposal_actor_json, created_at)"
+      " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12)",
+      staged.id, run.scope.workspace, run.scope.project, run.session, run.provider, run.model,
+      run.summary, json::write(record::to_json(run.warnings)), json::write(run.rejected_candidates),
+      json::write(run.config), json::write(record::to_json(run.actor)), now);
+  rejections::add_candidates(db, run.scope, staged.id, run.rejected_candidates, now);
+  for (const NewProposal& proposal : run.proposals) {
+    const auto target = target_at(db, run.scope, proposal.path);
+    if (const auto fault = fault_of(db, run, proposal, target, ended_at))
+      staged.skipped.push_back({proposal.path, *fault});
+    else
+      staged.proposals.push_back(insert(db, run, staged.id, proposal, target, now));
+  }
+  return staged;
+}
+
+// --- Deciding ------------------------------------------------------------------------------------
+
+namespace {
+
+// Who decides first has decided.
+bool decide(db::Connection& db, const Proposal& proposal, ProposalStatus status,
+            const std::optional<std::string>& reason, const std::optional<Uuid>& version,
+            const Decider& decider, const json::Value& detail, Micros now) {
+  const int decided = db.run(
+      "UPDATE auto_improve_proposals SET status = ?4, decided_at = ?5, decision_reason = ?6,"
+      " decided_by_author_id = ?7, decided_by_actor_json = ?8, applied_page_id = ?9"
+      " WHERE id = ?1 AND workspace_id = ?2 AND project_id = ?3 AND status = 'pending'",
+      proposal.summary.id, proposal.summary.workspace_id, proposal.summary.project_id,
+      record::name(status), now, reason, decider.author,
+      json::write(record::to_json(decider.actor)), version);
+  if (decided == 0) return false;
+  add_event(db, proposal.summary.id, record::name(status), decider, detail, now);
+  return true;
+}
+
+}  // namespace
+
+std::optional<std::string> obstacle(db::Connection& db, const Proposal& proposal) {
+  const auto page = pages::latest(db, proposal.scope(), proposal.summary.target_path);
+  const bool is_slot = proposal.summary.target_path.starts_with(page_path::slots);
+  if (page && page->pinned &&
+      (!is_slot ||
+       text::equal_ignoring_ascii_case(json::text_of(page->frontmatter, "slot_kind"), "invariant")))
+    return "target page is pinned; pinned pages are never rewritten by auto-improvement";
+  const auto latest = page ? std::optional(page->id) : std::nullopt;
+  const bool is_update = proposal.summary.operation == ProposalOperation::update;
+  if (latest != proposal.target_latest_page_id_at_stage || latest.has_value() != is_update)
+    return "target changed since proposal was staged";
+  return std::nullopt;
+}
+
+bool approve(db::Connection& db, const Proposal& proposal, const Uuid& version,
+             const Decider& decider, Micros now) {
+  return decide(db, proposal, ProposalStatus::approved, std::nullopt, version, decider,
+                {{"applied_page_id", version.text()}}, now);
+}
+
+bool turn_down(db::Connection& db, const Proposal& proposal, ProposalStatus status,
+               const std::optional<std::string>& reason, const Decider& decider, Micros now) {
+  const json::Value detail = {{"reason", reason ? json::Value(*reason) : json::Value()}};
+  if (!decide(db, proposal, status, reason, std::nullopt, decider, detail, now)) return false;
+  const ProposalSummary& summary = proposal.summary;
+  rejections::add(db, proposal.scope(),
+                  {.reason = reason.value_or(""),
+                   .summary = text::is_blank(summary.title) ? proposal.rationale : summary.title,
+                   .target_path = summary.target_path,
+                   .kind = summary.kind,
+                   .operation = std::string(record::name(summary.operation)),
+                   .edit_mode = std::string(record::name(proposal.edit_mode)),
+                   .evidence = proposal.evidence_json,
+                   .run = summary.run_id,
+                   .proposal = summary.id},
+                  now);
+  return true;
+}
+
+// --- Reading -------------------------------------------------------------------------------------
+
+std::optional<Proposal> find(db::Connection& db, const Scope& scope, const Uuid& id) {
+  static const std::string statement = fmt::format(
+      "SELECT {}, rationale, evidence_json, body_markdown, body_sha256, artifact_path, "
+      "artifact_sha256,"
+      " target_latest_page_id_at_stage, target_body_sha256_at_stage, target_updated_at_at_stage,"
+      " decision_reason, decided_by_author_id, decided_by_actor_json, applied_page_id, checkpoint, "
+      "edit_mode,"
+      " patch_json, expected_base_body_sha256, materialized_base_body_sha256, staged_by_actor_user"
+      " FROM auto_improve_proposals WHERE id = ?1 AND workspace_id = ?2 AND project_id = ?3",
+      summary_columns);
+  std::optional<Proposal> proposal;
+  {
+    db::Rows rows = db.query(statement, id, scope.workspace, scope.project);
+    if (!rows.next()) return std::nullopt;
+    proposal = proposal_from(rows.row());
+  }
+  for (const db::Row& row : db.query("SELECT id, event, actor_json, author_id, detail_json, at "
+                                     "FROM auto_improve_proposal_events"
+                                     " WHERE proposal_id = ?1 ORDER BY at, id",
+                                     id)) {
+    proposal->events.push_back({.id = row.get<std::int64_t>(0),
+                                .proposal_id = id,
+                                .event = row.get<std::string>(1),
+                                .actor_json = json::parse(row.get<std::string_view>(2)),
+                                .author_id = row.get<std::optional<Uuid>>(3),
+                                .detail_json = json::parse(row.get<std::string_view>(4)),
+                                .at = row.get<Micros>(5)});
+  }
+  return proposal;
+}
+
+std::vector<ProposalSummary> list(db::Connection& db, const Scope& scope,
+                                  std::optional<ProposalStatus> status, std::int64_t limit) {
+  static const std::string statement = fmt::format(
+      "SELECT {} FROM auto_improve_proposals WHERE workspace_id = ?1 AND project_id = ?2"
+      " AND (?3 IS NULL OR status = ?3) ORDER BY staged_at DESC, id DESC LIMIT ?4",
+      summary_columns);
+  std::vector<ProposalSummary> found;
+  for (const db::Row& row :
+       db.query(statement, scope.workspace, scope.project,
+                status ? std::optional(record::name(*status)) : std::nullopt, limit))
+    found.push_back(summary_from(row));
+  return found;
+}
+
+std::optional<std::string> deciding_agent(db::Connection& db, const Scope& scope,
+                                          const Uuid& proposal) {
+  return db
+      .one<std::optional<std::string>>(
+          "SELECT json_extract(decided_by_actor_json, '$.agent') FROM auto_improve_proposals"
+          " WHERE id = ?1 AND workspace_id = ?2 AND project_id = ?3",
+          proposal, scope.workspace, scope.project)
+      .value_or(std::nullopt);
+}
+
+}  // namespace proposals
+
+// --- Records -------------------------------------------------------------------------------------
+
+const record::Table& ProposalSummary::table() {
+  using record::optional;
+  using record::required;
+  using S = ProposalSummary;
+  static const auto table =
+      record::Table::of<S>("ProposalSummary", {
+                                                  required<&S::id>("id"),
+                                                  required<&S::run_id>("run_id"),
+                                                  required<&S::workspace_id>("workspace_id"),
+                                                  required<&S::project_id>("project_id"),
+                                                  required<&S::status>("status"),
+                                                  required<&S::operation>("operation"),
+                                                  required<&S::target_path>("target_path"),
+                                                  required<&S::kind>("kind"),
+                                                  required<&S::title>("title"),
+                                                  required<&S::confidence>("confidence"),
+                                                  required<&S::staged_at>("staged_at"),
+                                                  optional<&S::decided_at>("decided_at"),
+                                              });
+  return table;
+}
+
+const record::Table& ProposalEvent::table() {
+  using record::optional;
+  using record::required;
+  using E = ProposalEvent;
+  static const auto table =
+      record::Table::of<E>("ProposalEvent", {
+                                                required<&E::id>("id"),
+                                                required<&E::proposal_id>("proposal_id"),
+                                                required<&E::event>("event"),
+                                                required<&E::actor_json>("actor_json"),
+                                                optional<&E::author_id>("author_id"),
+                                                required<&E::detail_json>("detail_json"),
+                                                required<&E::at>("at"),
+                                            });
+  return table;
+}
+
+const record::Table& Proposal::table() {
+  using record::optional;
+  using record::required;
+  using P = Proposal;
+  static const auto table = record::Table::of<P>(
+      "ProposalDetail",
+      {
+          required<&P::summary>("summary"),
+          required<&P::rationale>("rationale"),
+          required<&P::evidence_json>("evidence_json"),
+          required<&P::body_markdown>("body_markdown"),
+          required<&P::body_sha256>("body_sha256"),
+          required<&P::artifact_path>("artifact_path"),
+          optional<&P::artifact_sha256>("artifact_sha256"),
+          optional<&P::target_latest_page_id_at_stage>("target_latest_page_id_at_stage"),
+          optional<&P::target_body_sha256_at_stage>("target_body_sha256_at_stage"),
+          optional<&P::target_updated_at_at_stage>("target_updated_at_at_stage"),
+          optional<&P::decision_reason>("decision_reason"),
+          optional<&P::decided_by_author_id>("decided_by_author_id"),
+          optional<&P::decided_by_actor_json>("decided_by_actor_json"),
+          optional<&P::applied_page_id>("applied_page_id"),
+          optional<&P::checkpoint>("checkpoint"),
+          required<&P::edit_mode>("edit_mode"),
+          optional<&P::patch_json>("patch_json"),
+          optional<&P::expected_base_body_sha256>("expected_base_body_sha256"),
+          optional<&P::materialized_base_body_sha256>("materialized_base_body_sha256"),
+          required<&P::events>("events"),
+          optional<&P::staged_by_actor_user>("staged_by_actor_user"),
+      });
+  return table;
+}
+
+const record::Table& SkippedProposal::table() {
+  using S = SkippedProposal;
+  static const auto table =
+      record::Table::of<S>("SkippedProposal", {
+                                                  record::required<&S::target_path>("target_path"),
+                                                  record::required<&S::reason>("reason"),
+                                              });
+  return table;
+}
+
+}  // namespace orvane

@@ -1,0 +1,57 @@
+// Which ended sessions wait for a review, and who is at one. Each session is reviewed on schedule
+// once; what fails is tried again, a few times.
+//
+// A session counts as reviewed from the moment that a run names it, see store/proposals.h. Those
+// that ended before their project was known here stay as they are.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/sqlite.h"
+#include "base/time.h"
+#include "core/scope.h"
+
+namespace orvane::review_claims {
+
+// Projects of older databases have no beginning yet: they begin now.
+void begin_everywhere(db::Connection& db, Micros now);
+
+struct Candidate {
+  Uuid session;
+  Micros ended_at;
+};
+// Sessions that had ended by `ended_until`, the oldest first.
+std::vector<Candidate> candidates(db::Connection& db, const Scope& scope, Micros ended_until,
+                                  std::int64_t limit);
+
+// Returns false when somebody else has taken it, or it has gone on since.
+bool claim(db::Connection& db, const Scope& scope, const Candidate& candidate, Micros now);
+
+constexpr int most_attempts = 3;
+// Returns how many attempts have failed.
+int fail(db::Connection& db, const Uuid& session, std::string_view error, Micros now);
+// As if it had not been tried.
+void release(db::Connection& db, const Uuid& session);
+
+// Reviews that were under way when the server was killed may have been paid for: a person decides
+// whether to begin them again. Returns their sessions, the oldest first.
+struct Interrupted {
+  Scope scope;
+  Uuid session;
+};
+std::vector<Interrupted> park_interrupted(db::Connection& db, Micros now);
+
+// The session that ended last of those that nobody has reviewed, whenever that was.
+std::optional<Uuid> latest_unreviewed(db::Connection& db, const Scope& scope);
+
+// --- Several sessions side by side ---------------------------------------------------------------
+
+// How many have ended since they were compared last.
+std::int64_t ended_since_comparison(db::Connection& db, const Scope& scope);
+void mark_comparison(db::Connection& db, const Scope& scope, Micros now);
+
+}  // namespace orvane::review_claims
