@@ -1,7 +1,7 @@
-import http.client
 import json
 import threading
 import unittest
+import uuid
 
 import harness
 
@@ -158,6 +158,69 @@ class PeopleTest(harness.TestCase):
         self.assertEqual(ask({"session": "ovs_other", "method": "GET"}), unknown)
         self.assertEqual(ask(session | {"method": "GET"}, token="root-token")[0], 401)
         self.assertEqual(ask(session | {"method": "GET"}, **{"x-memory-actor-user": "boss"})[0], 400)
+
+    def command(self, server, *words, stdin=""):
+        result = self.run_program("user", *words, stdin=stdin, ORVANE_SERVER_URL=server.url,
+                                  ORVANE_AUTH_TOKEN="root-token")
+        return result.stdout if result.returncode == 0 else result.stderr
+
+    def test_commands_keep_accounts(self):
+        server = self.start_server(**self.settings)
+        self.assertEqual(self.command(server, "list"), "(no registered users)\n")
+        self.add(server, "boss", "the boss's password", role="root")
+        password = self.command(server, "add-human", "--username", " Zoë ", "--name", "Zoë", "--email", "Z@example.org")
+        self.assertRegex(password, r"\A[\w-]{32}\n\Z")
+        zoe = Browser(server)
+        self.assertEqual(zoe.sign_in("Zoë", password.strip())[0], 200)
+        self.assertEqual(self.command(server, "patch", "Zoë", "--email", "", "--role", "root"),
+                         "✓ updated user 'Zoë' (must-change)\n")
+        self.assertEqual(self.command(server, "list"), "USERNAME  NAME  ROLE  STATUS\n"
+                                                       "boss      -     root  active\n"
+                                                       "Zoë       Zoë   root  must-change\n")
+        self.assertEqual([user["email"] for user in json.loads(self.command(server, "list", "--json"))], [None, None])
+        for answer, text in (("", "aborted (no input)"), ("n\n", "aborted"), ("s\n", "✓ disabled user 'Zoë'")):
+            self.assertIn(text, self.command(server, "disable", "Zoë", stdin=answer))
+        self.assertEqual(zoe.ask("GET", "/auth/me")[0], 401)
+        self.assertIn("cannot demote or disable the last recoverable root", self.command(server, "disable", "boss", "--yes"))
+        self.assertIn("no such user: zoë", self.command(server, "enable", "zoë"))
+        self.assertEqual(self.command(server, "enable", "Zoë"), "✓ enabled user 'Zoë'\n")
+        again = json.loads(self.command(server, "reset-password", "Zoë", "--yes", "--json"))
+        self.assertEqual(zoe.sign_in("Zoë", password.strip())[0], 401)
+        self.assertEqual(zoe.sign_in("Zoë", again["temporary_password"])[0], 200)
+        self.assertNotIn(password.strip(), "".join(server.log))
+
+    def test_people_see_and_forget_what_their_agents_captured(self):
+        server = self.start_server("--enable-session-management", **self.settings)
+        boss = self.add(server, "boss", "the boss's password", role="root")
+        people = {name: self.add(server, name, f"the password of {name}") for name in ("ann", "ben")}
+        sessions = {}
+        for name in people:
+            key = server.request("POST", "/admin/api-credentials", {"username": name, "label": "test"}, ROOT)[2]["token"]
+            sessions[name] = str(uuid.uuid4())
+            for event in ("SessionStart", "UserPromptSubmit", "SessionEnd"):
+                payload = {"hook_event_name": event, "session_id": sessions[name], "cwd": "/srv/api", "prompt": "Mend it"}
+                server.request("POST", f"/hook?event={event}&agent=claude-code", payload,
+                               {"authorization": f"Bearer {key}"})
+        project = {"workspace": "default", "project": "api"}
+        query = "?workspace=default&project=api"
+        for browser, expected in ((boss, ["ann", "ben"]), (people["ann"], ["ann"]), (people["ben"], ["ben"])):
+            listed = browser.ask("GET", "/management/v1/sessions" + query)[1]
+            self.assertCountEqual([entry["session_id"] for entry in listed["sessions"]],
+                                  [sessions[name] for name in expected])
+            self.assertEqual(browser.ask("GET", "/management/v1/projects")[1]["projects"][0]["project_name"], "api")
+
+        ann, route = people["ann"], f"/management/v1/sessions/{sessions['ann']}"
+        records = ann.ask("GET", f"{route}/observations{query}")[1]
+        self.assertIn("Mend it", [record["body"] for record in records["records"]])
+        self.assertEqual(people["ben"].ask("GET", f"{route}/observations{query}"), (404, {"error": "session not found"}))
+        purge = ("POST", f"{route}/purge")
+        self.assertEqual(people["ben"].ask(*purge, project | {"confirm": True})[0], 404)
+        self.assertEqual(ann.ask(*purge, project)[0], 400)
+        preview = ann.ask(*purge, project | {"dry_run": True})
+        self.assertEqual((preview[0], preview[1]["observations_deleted"]), (200, records["total"]))
+        self.assertEqual(ann.ask("GET", f"{route}/observations{query}")[1]["total"], records["total"])
+        self.assertEqual(ann.ask(*purge, project | {"confirm": True})[1]["removed_paths"], preview[1]["removed_paths"])
+        self.assertEqual(ann.ask("GET", f"{route}/observations{query}")[0], 404)
 
 
 if __name__ == "__main__":

@@ -71,14 +71,28 @@ GuardedRoutes::GuardedRoutes(AuthState& auth) : auth_(auth), router_(protect({},
 void GuardedRoutes::add(Gate gate, http::Router routes) {
   for (const auto& [method, path] : routes.entries())
     log_auth.debug("route", {{"method", method}, {"path", path}, {"gate", record::name(gate)}});
-  if (gate == Gate::root) routes.wrap(for_root(auth_));
-  if (gate >= Gate::operators) routes.wrap(for_operators(auth_));
-  if (gate == Gate::proxy) routes.wrap(for_proxy(auth_));
-  if (gate == Gate::people) routes.wrap(browser::with_own_password);
-  if (gate == Gate::people || gate == Gate::signed_in) routes.wrap(browser::for_signed_in(auth_));
-  if (gate == Gate::programs) routes = protect(std::move(routes), auth_);
-  if (gate >= Gate::operators)
-    routes = protect(std::move(routes), auth_, Callers::programs_and_people);
+  switch (gate) {
+    case Gate::everybody:
+      break;
+    case Gate::proxy:
+      routes.wrap(for_proxy(auth_));
+      break;
+    case Gate::people:
+      routes.wrap(browser::with_own_password);
+      [[fallthrough]];
+    case Gate::signed_in:
+      routes.wrap(browser::for_signed_in(auth_));
+      break;
+    case Gate::programs:
+      routes = protect(std::move(routes), auth_);
+      break;
+    case Gate::root:
+      routes.wrap(for_root(auth_));
+      [[fallthrough]];
+    case Gate::operators:
+      routes.wrap(for_operators(auth_));
+      routes = protect(std::move(routes), auth_, Callers::programs_and_people);
+  }
   router_.merge(std::move(routes));
 }
 

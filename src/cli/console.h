@@ -7,11 +7,23 @@
 #include <string_view>
 #include <vector>
 
+#include "base/error.h"
 #include "base/json.h"
 #include "base/record.h"
+#include "cli/server_client.h"
 #include "core/i18n.h"
 
 namespace orvane::cli {
+
+// What `request` gets from the configured server. `doing` is the message that tells what could not be done.
+template <class Request>
+auto ask_server(const Invocation& invocation, std::string_view doing, const Request& request) {
+  return in_context([&] { return invocation.localizer.text(doing); },
+                    [&] {
+                      ServerClient server(configured_server(invocation), invocation.localizer);
+                      return request(server);
+                    });
+}
 
 // "y", "yes", "s" and "sim", in any letter case.
 bool is_yes(std::string_view answer);

@@ -1,10 +1,8 @@
 #include "cli/commands/api_key.h"
 
 #include "admin/api_credentials.h"
-#include "base/error.h"
 #include "base/text.h"
 #include "cli/console.h"
-#include "cli/server_client.h"
 
 namespace orvane::cli {
 namespace {
@@ -30,16 +28,6 @@ struct RevokeArgs {
   bool yes = false;
 };
 
-// `doing` is what an error says that could not be done.
-template <class Request>
-auto ask(const Invocation& invocation, std::string_view doing, const Request& request) {
-  return in_context([&] { return invocation.localizer.text(doing); },
-                    [&] {
-                      ServerClient server(configured_server(invocation), invocation.localizer);
-                      return request(server);
-                    });
-}
-
 std::string route(const std::string& id, std::string_view operation) {
   return fmt::format("/admin/api-credentials/{}/{}", percent_encode(text::trim(id)), operation);
 }
@@ -59,7 +47,7 @@ void print(const Issued& issued, bool as_json, std::string_view done,
 int add(const AddArgs& args, Invocation& invocation) {
   const admin::CredentialRequest request{std::string(text::trim(args.username)),
                                          std::string(text::trim(args.label))};
-  const auto issued = ask(invocation, "cli-api-key-creating", [&](ServerClient& server) {
+  const auto issued = ask_server(invocation, "cli-api-key-creating", [&](ServerClient& server) {
     return server.post_json<Issued>("/admin/api-credentials", request);
   });
   print(issued, args.json, "cli-api-key-created", invocation);
@@ -72,7 +60,7 @@ std::string_view state_of(const Credential& credential) {
 }
 
 int list(const ListArgs& args, Invocation& invocation) {
-  const auto credentials = ask(invocation, "cli-api-key-listing", [](ServerClient& server) {
+  const auto credentials = ask_server(invocation, "cli-api-key-listing", [](ServerClient& server) {
     return server.get_json<admin::Credentials>("/admin/api-credentials").credentials;
   });
   if (args.json) {
@@ -97,7 +85,7 @@ int list(const ListArgs& args, Invocation& invocation) {
 int rotate(const RotateArgs& args, Invocation& invocation) {
   if (!args.yes)
     confirm(invocation.localizer.text("cli-api-key-confirm-rotate", {{"id", args.id}}));
-  const auto issued = ask(invocation, "cli-api-key-rotating", [&](ServerClient& server) {
+  const auto issued = ask_server(invocation, "cli-api-key-rotating", [&](ServerClient& server) {
     return server.post_json<Issued>(route(args.id, "rotate"), json::Value(json::Object()));
   });
   print(issued, args.json, "cli-api-key-rotated", invocation);
@@ -107,7 +95,7 @@ int rotate(const RotateArgs& args, Invocation& invocation) {
 int revoke(const RevokeArgs& args, Invocation& invocation) {
   if (!args.yes)
     confirm(invocation.localizer.text("cli-api-key-confirm-revoke", {{"id", args.id}}));
-  ask(invocation, "cli-api-key-revoking", [&](ServerClient& server) {
+  ask_server(invocation, "cli-api-key-revoking", [&](ServerClient& server) {
     return server.post_json<json::Value>(route(args.id, "revoke"), json::Value(json::Object()));
   });
   invocation.say("cli-api-key-revoked", {{"id", args.id}});

@@ -3,10 +3,8 @@
 #include <fmt/format.h>
 
 #include "admin/users.h"
-#include "base/error.h"
 #include "base/text.h"
 #include "cli/console.h"
-#include "cli/server_client.h"
 
 namespace orvane::cli {
 namespace {
@@ -45,16 +43,6 @@ struct PatchArgs {
 
 const json::Value nothing = json::Object();
 
-// `doing` is what an error says that could not be done.
-template <class Request>
-auto ask(const Invocation& invocation, std::string_view doing, const Request& request) {
-  return in_context([&] { return invocation.localizer.text(doing); },
-                    [&] {
-                      ServerClient server(configured_server(invocation), invocation.localizer);
-                      return request(server);
-                    });
-}
-
 std::string route(const std::string& username, std::string_view operation = "") {
   return fmt::format("/admin/users/{}{}", percent_encode(username), operation);
 }
@@ -78,7 +66,7 @@ void print(const admin::UserWithPassword& answer, bool as_json, std::string_view
 
 int add(const AddArgs& args, Invocation& invocation) {
   const admin::NewUserRequest request{args.username, args.name, args.email, args.role};
-  const auto answer = ask(invocation, "cli-user-creating", [&](ServerClient& server) {
+  const auto answer = ask_server(invocation, "cli-user-creating", [&](ServerClient& server) {
     return server.post_json<admin::UserWithPassword>("/admin/human-users", request);
   });
   print(answer, args.json, "cli-user-created", invocation);
@@ -86,7 +74,7 @@ int add(const AddArgs& args, Invocation& invocation) {
 }
 
 int list(const ListArgs& args, Invocation& invocation) {
-  const auto all = ask(invocation, "cli-user-listing", [](ServerClient& server) {
+  const auto all = ask_server(invocation, "cli-user-listing", [](ServerClient& server) {
     return server.get_json<admin::Users>("/admin/users").users;
   });
   if (args.json) {
@@ -109,7 +97,7 @@ int list(const ListArgs& args, Invocation& invocation) {
 int reset_password(const ResetArgs& args, Invocation& invocation) {
   if (!args.yes)
     confirm(invocation.localizer.text("cli-user-confirm-password", {{"user", args.username}}));
-  const auto answer = ask(invocation, "cli-user-resetting-password", [&](ServerClient& server) {
+  const auto answer = ask_server(invocation, "cli-user-resetting-password", [&](ServerClient& server) {
     return server.post_json<admin::UserWithPassword>(route(args.username, "/reset-password"),
                                                      nothing);
   });
@@ -120,7 +108,7 @@ int reset_password(const ResetArgs& args, Invocation& invocation) {
 int disable(const DisableArgs& args, Invocation& invocation) {
   if (!args.yes)
     confirm(invocation.localizer.text("cli-user-confirm-disable", {{"user", args.username}}));
-  ask(invocation, "cli-user-disabling", [&](ServerClient& server) {
+  ask_server(invocation, "cli-user-disabling", [&](ServerClient& server) {
     return server.post_json<admin::UserAnswer>(route(args.username, "/disable"), nothing);
   });
   invocation.say("cli-user-disabled", {{"user", args.username}});
@@ -128,7 +116,7 @@ int disable(const DisableArgs& args, Invocation& invocation) {
 }
 
 int enable(const EnableArgs& args, Invocation& invocation) {
-  ask(invocation, "cli-user-enabling", [&](ServerClient& server) {
+  ask_server(invocation, "cli-user-enabling", [&](ServerClient& server) {
     return server.post_json<admin::UserAnswer>(route(args.username, "/enable"), nothing);
   });
   invocation.say("cli-user-enabled", {{"user", args.username}});
@@ -143,7 +131,7 @@ record::Change<std::string> change_to(const std::optional<std::string>& value) {
 
 int patch(const PatchArgs& args, Invocation& invocation) {
   const admin::UserChangeRequest request{change_to(args.name), change_to(args.email), args.role};
-  const User user = ask(invocation, "cli-user-patching", [&](ServerClient& server) {
+  const User user = ask_server(invocation, "cli-user-patching", [&](ServerClient& server) {
     return server.patch_json<admin::UserAnswer>(route(args.username), request).user;
   });
   if (args.json) {
