@@ -88,7 +88,7 @@ class AuthenticationTest(harness.TestCase):
         self.assertEqual(self.identify(server, ("sec-fetch-site", "cross-site")), 403)
 
     def test_refuses_to_look_protected(self):
-        for name, value in (("ORVANE_AUTH_TOKEN", "changeme"), ("ORVANE_AUTH__RECOVERY_TOKEN", "r" * 32)):
+        for name, value in (("ORVANE_AUTH_TOKEN", "changeme"), ("ORVANE_AUTH__ROOT_SUBJECT", "s")):
             self.assertIn("Error: [auth].", self.refusal(**{name: value}), name)
 
 

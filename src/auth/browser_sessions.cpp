@@ -42,10 +42,13 @@ bool has_csrf_token(const http::Request& request, const web_sessions::Session& s
 
 }  // namespace
 
-http::Response refuse(int status, std::string_view text) {
-  http::Response response = http::Response::json({{"error", text}}, status);
-  response.headers.add("cache-control", "private, no-store");
+http::Response not_kept(http::Response response) {
+  response.headers.set("cache-control", "private, no-store");
   return response;
+}
+
+http::Response refuse(int status, std::string_view text) {
+  return not_kept(http::Response::json({{"error", text}}, status));
 }
 
 std::optional<std::string_view> cookie(const http::Headers& headers, std::string_view name) {
@@ -146,9 +149,7 @@ http::Layer for_signed_in(AuthState& auth) {
     } catch (const std::exception& error) {
       return unavailable(error);
     }
-    http::Response response = next(request);
-    response.headers.set("cache-control", "private, no-store");
-    return response;
+    return not_kept(next(request));
   };
 }
 

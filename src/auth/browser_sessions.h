@@ -12,7 +12,9 @@
 
 namespace orvane::browser {
 
-// {"error": text}, which nobody may keep.
+// The same answer for its receiver alone: nothing between here and there may keep it.
+http::Response not_kept(http::Response response);
+// {"error": text}
 http::Response refuse(int status, std::string_view text);
 // Logs what went wrong and tells nobody.
 http::Response unavailable(const std::exception& error);

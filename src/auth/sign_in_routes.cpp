@@ -23,16 +23,12 @@ using web_sessions::Session;
 constexpr log::Target log_people{"orvane_mcp::human_auth"};
 
 http::Response done() {
-  http::Response response{.status = 204};
-  response.headers.add("cache-control", "private, no-store");
-  return response;
+  return browser::not_kept({.status = 204});
 }
 
 template <class T>
 http::Response answer(const T& record) {
-  http::Response response = http::Response::json(record::to_json(record));
-  response.headers.add("cache-control", "private, no-store");
-  return response;
+  return browser::not_kept(http::Response::json(record::to_json(record)));
 }
 
 // One text for whatever is wrong: strangers learn nothing from it.
@@ -46,19 +42,17 @@ std::optional<http::Response> read_strangers_body(const http::Request& request, 
   return std::nullopt;
 }
 
-Capabilities capabilities_of(AuthLevel level) {
-  const bool is_root = level == AuthLevel::root;
-  return {.normal_read = true, .normal_write = true, .admin = is_root, .user_management = is_root};
-}
-
 SignedIn summary_of(const users::User& user) {
-  const AuthLevel level = user.role == users::Role::root ? AuthLevel::root : AuthLevel::user;
-  return {.username = user.username,
-          .name = user.name,
-          .role = user.role,
-          .must_change_password = user.must_change_password,
-          .via = "session",
-          .capabilities = user.must_change_password ? Capabilities() : capabilities_of(level)};
+  SignedIn summary{.username = user.username,
+                   .name = user.name,
+                   .role = user.role,
+                   .must_change_password = user.must_change_password,
+                   .via = "session"};
+  const bool is_root = user.role == users::Role::root;
+  if (!user.must_change_password)
+    summary.capabilities = {
+        .normal_read = true, .normal_write = true, .admin = is_root, .user_management = is_root};
+  return summary;
 }
 
 class SignIns {
