@@ -11,6 +11,7 @@ import urllib.parse
 import uuid
 
 import harness
+from test_people import Browser
 
 SECRETS = {"ORVANE_AUTH_TOKEN": "root-token", "ORVANE_AUTH__TOKEN_PEPPER": "pepper",
            "ORVANE_AUTH__ACTOR_PROXY_BEARER_TOKEN": "proxy-token", "ORVANE_LOG": "info,orvane_mcp::auth=debug"}
@@ -20,6 +21,9 @@ STRANGERS = ("nobody", "wrong", "disabled", "expired", "revoked")
 PEOPLE = ("member", "proxied")
 GATES = {
     "everybody": {"passes": (*STRANGERS, *PEOPLE, "root")},
+    "proxy": {401: (*STRANGERS, "member", "root"), "passes": ("proxied",)},
+    "signed_in": {401: (*STRANGERS, *PEOPLE, "root")},  # browsers alone: see test_people.py
+    "people": {401: (*STRANGERS, *PEOPLE, "root")},
     "proxy": {401: (*STRANGERS, "member", "root"), "passes": ("proxied",)},
     "signed_in": {401: (*STRANGERS, *PEOPLE, "root")},
     "people": {401: (*STRANGERS, *PEOPLE, "root")},
@@ -73,7 +77,8 @@ class RightsTest(harness.TestCase):
         return status if status in (401, 403) else "passes"
 
     def test_each_route_stands_behind_its_gate(self):
-        server = self.start_server(**SECRETS)
+        everything = ("--enable-session-management", "--enable-self-service-keys")
+        server = self.start_server(*everything, **SECRETS)
         callers = {"nobody": {}, "wrong": {"authorization": "Bearer x"}, "root": self.root,
                    "proxied": {"authorization": "Bearer proxy-token", "x-memory-actor-user": "bob"},
                    "member": self.add_person(server, "ann"),
@@ -86,7 +91,7 @@ class RightsTest(harness.TestCase):
                     self.assertEqual(self.verdict(server, method, path, callers[name]), verdict, (method, path, name))
         self.assertNotIn("orv_", "".join(server.log))
 
-        server = self.start_server(data="open", ORVANE_LOG=SECRETS["ORVANE_LOG"])
+        server = self.start_server(*everything, data="open", ORVANE_LOG=SECRETS["ORVANE_LOG"])
         for method, path, gate in self.routes(server):
             self.assertEqual(self.verdict(server, method, path, {}), OPEN_SERVER[gate], (method, path))
 
@@ -181,6 +186,30 @@ class RightsTest(harness.TestCase):
                                   stderr=subprocess.PIPE, env=harness.environment(
                                       self.directory, ORVANE_SERVER_URL=server.url, ORVANE_AUTH_TOKEN="root-token"))
         self.assertEqual(lost.returncode, 1)
+
+    def test_people_make_keys_for_their_own_agents(self):
+        server = self.start_server("--enable-self-service-keys", **SECRETS)
+        browsers = []
+        for name in ("ann", "ben"):
+            added = self.post(server, "/admin/human-users", username=name)
+            browsers.append(Browser(server))
+            browsers[-1].sign_in(name, added["temporary_password"])
+            self.assertEqual(browsers[-1].ask("GET", "/management/v1/credentials")[0], 403)
+            browsers[-1].change_password(added["temporary_password"], f"the password of {name}")
+        ann, ben = browsers
+        keys = "/management/v1/credentials"
+        self.assertEqual(ann.ask("POST", keys, {"label": "x"}, csrf=False)[0], 403)
+        self.assertEqual(ann.ask("POST", keys, {"label": " "})[0], 400)
+        made = [ann.ask("POST", keys, {"label": " é" + "é" * 127 + " "}) for _ in range(21)]
+        self.assertEqual([status for status, _ in made], [200] * 20 + [409])
+        key = made[0][1]
+        identity = server.request("GET", "/identity", headers={"authorization": f"Bearer {key['token']}"})[2]
+        self.assertEqual(identity["operator"], "user:ann")
+        self.assertEqual(len(ann.ask("GET", keys)[1]["credentials"]), 20)
+        self.assertEqual(ben.ask("GET", keys)[1], {"credentials": []})
+        revoke = f"{keys}/{key['id']}/revoke"
+        self.assertEqual([browser.ask("POST", revoke)[0] for browser in (ben, ann, ann)], [404, 200, 404])
+        self.assertEqual(ann.ask("POST", keys, {"label": "x"})[0], 200)
 
     def test_commands_give_and_take_rights(self):
         server = self.start_server(**SECRETS)

@@ -26,6 +26,8 @@ struct ProgramOptions {
   std::filesystem::path directory{};
   // What it reads on its standard input.
   std::string input{};
+  // Whatever it says on its standard error is lost.
+  bool drops_errors = false;
 
   // With any of these limits the program and all that it has started end together: when the limit
   // is reached, and also when the program itself has ended. (They are a process group of their own.

@@ -112,7 +112,10 @@ class Dialogue::Talk {
     Setup setup;
     ::posix_spawn_file_actions_adddup2(&setup.files, input.out.number(), 0);
     ::posix_spawn_file_actions_adddup2(&setup.files, output.in.number(), 1);
-    ::posix_spawn_file_actions_adddup2(&setup.files, errors.in.number(), 2);
+    if (options.drops_errors)
+      ::posix_spawn_file_actions_addopen(&setup.files, 2, "/dev/null", O_WRONLY, 0);
+    else
+      ::posix_spawn_file_actions_adddup2(&setup.files, errors.in.number(), 2);
     if (has_group) setup.flags = POSIX_SPAWN_SETPGROUP;
     process_ = start(command, options, setup);
     exit_ = Descriptor(static_cast<int>(::syscall(SYS_pidfd_open, process_, 0)));

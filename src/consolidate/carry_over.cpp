@@ -21,7 +21,8 @@ std::vector<std::string_view> lines_of(std::string_view text) {
   return lines;
 }
 
-// Where a line of the rules is in the edited text. Of one that is gone, what stands in its place ends there.
+// Where a line of the rules is in the edited text. Of one that is gone, what stands in its place
+// ends there.
 struct Place {
   std::size_t line;
   bool is_there;
@@ -83,6 +84,18 @@ std::string carry_over(std::string_view before, std::string_view after, std::str
     if (i < own_lines.size() && !is_outdated[i]) text += own_lines[i];
   }
   return has_returns ? text::replace_all(std::move(text), "\n", "\r\n") : text;
+}
+
+std::optional<std::string> added_to(std::string_view before, std::string_view edited) {
+  const std::string own = text::replace_all(std::string(edited), "\r\n", "\n");
+  const auto lines = lines_of(own);
+  std::string added;
+  for (const wiki::LineChange& change : wiki::line_changes(before, own)) {
+    if (change.begin < change.end) return std::nullopt;
+    for (std::size_t i = change.new_begin; i < change.new_end; ++i) added += lines[i];
+    added += '\n';
+  }
+  return std::string(text::trim(added));
 }
 
 }  // namespace orvane::consolidate

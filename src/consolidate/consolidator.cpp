@@ -23,6 +23,9 @@ constexpr log::Target log_consolidator{"orvane_consolidate::consolidator"};
 
 using Kind = ConsolidateError::Kind;
 
+// The property of a page that was made of a long session: to read it again costs a lot.
+constexpr std::string_view marking = "consolidation_marker";
+
 }  // namespace
 
 std::vector<std::string> tags_of(const json::Value& frontmatter) {
@@ -84,6 +87,7 @@ std::vector<std::string> Consolidator::other_titles(db::Connection& db,
 struct Consolidator::Material {
   std::optional<pages::Page> page{};
   bool stays = false;
+  std::string note{};  // of a person, which stays too
   llm::Request request{};
   std::vector<Uuid> covered{};  // observations that it tells of
   // Where it leaves something out: what else to tell of a session that is read in parts, and the
@@ -91,6 +95,8 @@ struct Consolidator::Material {
   bool is_complete = true;
   std::string beside{};
   std::size_t room = 0;
+  std::string wishes{};
+  std::string mark{};  // see LongSession::mark
 };
 
 std::optional<std::string> Consolidator::preferences(db::Connection& db,
@@ -110,11 +116,19 @@ std::optional<std::string> Consolidator::preferences(db::Connection& db,
   return text.empty() ? std::nullopt : std::optional(std::string(text));
 }
 
+void Consolidator::look_at_page(db::Connection& db, const sessions::Session& session,
+                                Material& material) {
+  material.page = pages::latest(db, session.scope, page_path::of_session(session.id));
+  material.note = material.page ? person_note(db, session, *material.page).value_or("") : "";
+  material.stays =
+      material.page && material.note.empty() && is_own_work(db, session, *material.page);
+}
+
 Consolidator::Material Consolidator::gather(db::Connection& db,
                                             const ConsolidationRequest& request) const {
   const sessions::Session& session = request.session;
-  Material material{.page = pages::latest(db, session.scope, page_path::of_session(session.id))};
-  material.stays = material.page && is_own_work(db, session, *material.page);
+  Material material;
+  look_at_page(db, session, material);
   if (material.stays) return material;
 
   const std::string header =
@@ -141,6 +155,8 @@ Consolidator::Material Consolidator::gather(db::Connection& db,
   material.covered = std::move(projection->covered);
   material.is_complete = projection->is_complete();
   material.beside = present + titles + wishes;
+  material.wishes =
+      fmt::format("{}\n{}", config_.consolidation.output_language.value_or(""), wishes);
   material.room = all;
   material.request = {
       .system = in_language(page_prompt(), config_.consolidation.output_language),
@@ -166,8 +182,15 @@ PageOutcome Consolidator::consolidate(const ConsolidationRequest& request) {
     in_parts.emplace(store_, model_, call, part,
                      LongSession::Limits{characters_of(config_.consolidation.max_input_tokens),
                                          characters_of(config_.consolidation.chunk_input_tokens)});
+  const std::string mark = in_parts ? in_parts->mark(material.wishes) : "";
+  if (in_parts && material.page && json::text_of(material.page->frontmatter, marking) == mark) {
+    in_parts->forget();  // whoever wrote the page may have been stopped before
+    material.stays = true;
+    return write(request, {}, std::move(material));
+  }
   const auto evidence = in_parts ? in_parts->evidence(material.room) : std::nullopt;
   if (evidence) {
+    material.mark = mark;
     material.request.messages.front().text =
         fmt::format("Session id: {}\n{}{}", session.id.text(), *evidence, material.beside);
     material.covered = in_parts->cited();
@@ -201,6 +224,12 @@ PageOutcome Consolidator::write(const ConsolidationRequest& request, CompiledPag
       remove_dead_links(db, write.scope, write.path, write.body, write.frontmatter);
       return write;
     });
+    if (!material.note.empty()) {
+      page.body +=
+          fmt::format("\n\n{}{}\n", material.note.starts_with('#') ? "" : "---\n\n", material.note);
+      page.frontmatter.get_object().erase("consolidated");  // it is the person's from now on
+    }
+    if (!material.mark.empty()) page.frontmatter.get_object()[marking] = material.mark;
     page.evidence = {{PageEvidenceKind::session, session.id.text(), material.covered}};
     PageOutcome outcome{PageOutcome::What::written, path, *page.title, page.body, compiled.tags};
     const pages::Seen seen{material.page ? std::optional(material.page->id) : std::nullopt};
@@ -217,10 +246,7 @@ PageOutcome Consolidator::write(const ConsolidationRequest& request, CompiledPag
     }
     // Somebody has written the page meanwhile. Rules may have, because the session went on.
     const bool was_there = material.page.has_value();
-    store_.read([&](db::Connection& db) {
-      material.page = pages::latest(db, session.scope, path);
-      material.stays = material.page && is_own_work(db, session, *material.page);
-    });
+    store_.read([&](db::Connection& db) { look_at_page(db, session, material); });
     // What somebody has just removed comes back only for those who ask for it.
     if (was_there && !material.page && !request.is_awaited) return {PageOutcome::What::kept, path};
   }

@@ -84,6 +84,8 @@ class Consolidator {
   std::vector<std::string> other_titles(db::Connection& db, const sessions::Session& session) const;
 
   struct Material;
+  static void look_at_page(db::Connection& db, const sessions::Session& session,
+                           Material& material);
   Material gather(db::Connection& db, const ConsolidationRequest& request) const;
   PageOutcome write(const ConsolidationRequest& request, CompiledPage page, Material material);
 

@@ -14,6 +14,7 @@
 namespace orvane::consolidate {
 namespace {
 
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using What = PageOutcome::What;
@@ -78,6 +79,18 @@ TEST_F(ConsolidatorTest, WritesThePageAnewUntilSomebodyElseDoes) {
   EXPECT_EQ(consolidator.consolidate({.session = session}).what, What::kept);
   EXPECT_EQ(model.requests().size(), 2u);
   EXPECT_THAT(memory.stored(path)->body, HasSubstr("Mind the gap."));
+}
+
+TEST_F(ConsolidatorTest, WhatAPersonAddedToARuleWrittenPageStaysInTheNewOne) {
+  llm::TestModel model({page("The cache"), page("The cache again")});
+  const sessions::Session session = add_session();
+  const std::string path = page_path::of_session(session.id);
+  memory.edit(path, files::read(memory.file(path)) + "\nMind the gap.\n");
+  memory.wiki.take_in({memory.project, path});
+  EXPECT_EQ(with(model).consolidate({.session = session}).what, What::written);
+  EXPECT_THAT(memory.stored(path)->body,
+              AllOf(HasSubstr("# The cache\n\nText"), testing::EndsWith("Mind the gap.\n")));
+  EXPECT_EQ(with(model).consolidate({.session = session}).what, What::kept);
 }
 
 // Does something while it thinks.
@@ -248,6 +261,10 @@ TEST_F(LongSessionTest, IsReadInPartsAndGoesOnWhereItWas) {
         " FROM page_sources");
   }),
             301);
+
+  const std::size_t asked = model.asked.size();
+  EXPECT_EQ(with(model).consolidate({.session = session}).title, "A long day");
+  EXPECT_EQ(model.asked.size(), asked);  // nothing has happened since
 }
 
 // There is credit for short sessions alone.

@@ -298,6 +298,16 @@ std::vector<Uuid> LongSession::cited() const {
   return observations;
 }
 
+std::string LongSession::mark(std::string_view wishes) const {
+  std::string events;
+  store_.read([&](db::Connection& db) {
+    observations::for_each(db, part_, [&](const observations::Observation& event) {
+      events += digest::sha256_hex_of({event.id.text(), event.title, event.body});
+    });
+  });
+  return digest::sha256_hex_of({"v2", model_.model(), wishes, events});
+}
+
 CompiledPage LongSession::compile(const llm::Request& request) {
   page_key_ = digest::sha256_hex_of(
       {"final-v2", model_.model(), request.system.value_or(""), request.messages.front().text});

@@ -50,6 +50,9 @@ class LongSession {
   // When the page is written.
   void forget();
 
+  // The same for a reading that would give the same page. `wishes` are what else it depends on.
+  std::string mark(std::string_view wishes) const;
+
  private:
   struct Piece {
     std::string text;

@@ -210,6 +210,12 @@ std::map<std::int64_t, std::size_t> longer_bodies(const ProjectionOptions& optio
   return lengths;
 }
 
+// By people or by the agent itself.
+bool is_said(const observations::Observation& event) {
+  const bool may_speak = event.kind == HookEvent::user_prompt || event.kind == HookEvent::stop;
+  return may_speak && event.trust != TrustClass::tool_result && !silent_kind(event);
+}
+
 class Text {
  public:
   void add(std::string_view part, const std::optional<Uuid>& observation = {}) {
@@ -264,14 +270,17 @@ std::optional<Projection> project(db::Connection& db, const observations::Part& 
   const auto longer = longer_bodies(options, selection, left_of(options.budget, length));
 
   Text text;
+  bool is_by_tools = false, has_words = false;
   for (const ProjectedEvent* event : selection.events()) {
     const auto own = longer.find(event->position);
     const ProjectedEvent::Block block =
         event->block(own == longer.end() ? options.longest_body : own->second);
     projection.cut_bodies += block.is_cut;
-    projection.is_by_tools_alone &= event->observation.trust == TrustClass::tool_result;
+    is_by_tools |= event->observation.trust == TrustClass::tool_result;
+    has_words |= is_said(event->observation);
     text.add(block.text, event->observation.id);
   }
+  projection.is_by_tools_alone = is_by_tools && !has_words;
   projection.omitted = projection.total - selection.size();
   text.add(omitted_note(options, supply, selection.size(), projection.cut_bodies));
   if (!literals.empty()) text.add(literals_heading);

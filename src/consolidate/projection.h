@@ -34,7 +34,7 @@ struct Projection {
   std::int64_t total = 0;
   std::int64_t omitted = 0;
   int cut_bodies = 0;
-  bool is_by_tools_alone = true;  // neither people nor agents said anything of what is shown
+  bool is_by_tools_alone = false;  // neither people nor agents said anything of what is shown
 
   bool is_complete() const { return omitted == 0 && cut_bodies == 0; }
 };

@@ -49,6 +49,17 @@ json::Value with_news(const json::Object& before, const json::Object& after, jso
   return edited;
 }
 
+// What the rules wrote when the page got its last news. Nothing for a page of somebody else.
+std::optional<std::string> text_by_rules(db::Connection& db, const sessions::Session& session,
+                                         const pages::Page& page) {
+  const auto told = events_told(page.body);
+  if (!told) return std::nullopt;
+  SessionStory story = session_story(db, {session.id, session.scope}, told);
+  // Other pages may have had that title then, or have it now.
+  if (page.title.starts_with(text::trim(story.title))) story.title = page.title;
+  return session_page_text(session, story).body;
+}
+
 // What there is to tell, and the page as it is.
 Found look_at(db::Connection& db, const sessions::Session& session) {
   const observations::Part part{session.id, session.scope};
@@ -118,12 +129,17 @@ bool is_by_model_alone(db::Connection& db, const pages::Page& page) {
 bool is_own_work(db::Connection& db, const sessions::Session& session, const pages::Page& page) {
   if (page.pinned || is_by_agent(page)) return true;
   if (is_by_model(page)) return !is_by_model_alone(db, page);
-  const auto told = events_told(page.body);
-  if (!told) return true;
-  SessionStory story = session_story(db, {session.id, session.scope}, told);
-  // Other pages may have had that title then, or have it now.
-  if (page.title.starts_with(text::trim(story.title))) story.title = page.title;
-  return text::trim(session_page_text(session, story).body) != text::trim(page.body);
+  const auto written = text_by_rules(db, session, page);
+  return !written || text::trim(*written) != text::trim(page.body);
+}
+
+std::optional<std::string> person_note(db::Connection& db, const sessions::Session& session,
+                                       const pages::Page& page) {
+  constexpr std::size_t longest = 2000;
+  if (is_taken_over(page)) return std::nullopt;
+  const auto written = text_by_rules(db, session, page);
+  auto note = written ? added_to(*written, page.body) : std::nullopt;
+  return note && !note->empty() && note->size() <= longest ? note : std::nullopt;
 }
 
 }  // namespace orvane::consolidate

@@ -37,4 +37,9 @@ bool is_by_model_alone(db::Connection& db, const pages::Page& page);
 // Whether a model has no say in it either: it is pinned, an agent wrote it, or a person did or changed it.
 bool is_own_work(db::Connection& db, const sessions::Session& session, const pages::Page& page);
 
+// The few lines that a person has added to what rules wrote, if nothing else was done with the page. A model
+// may write the rest anew.
+std::optional<std::string> person_note(db::Connection& db, const sessions::Session& session,
+                                       const pages::Page& page);
+
 }  // namespace orvane::consolidate

@@ -83,6 +83,17 @@ std::int64_t count(db::Connection& db, const Part& part) {
   return db.value<std::int64_t>(sql, part.session, part.scope.workspace, part.scope.project);
 }
 
+Extent extent(db::Connection& db, const Part& part) {
+  static const std::string sql = fmt::format(
+      "SELECT COUNT(*), COALESCE(MIN(created_at), 0), COALESCE(MAX(created_at), 0)"
+      " FROM observations WHERE {}",
+      is_in_part);
+  db::Rows rows = db.query(sql, part.session, part.scope.workspace, part.scope.project);
+  rows.next();
+  const db::Row& row = rows.row();
+  return {row.get<std::int64_t>(0), row.get<Micros>(1), row.get<Micros>(2)};
+}
+
 std::optional<Observation> find(db::Connection& db, const Uuid& observation) {
   static const std::string sql = fmt::format("SELECT {} FROM observations WHERE id = ?1", columns);
   db::Rows rows = db.query(sql, observation);

@@ -1,6 +1,7 @@
 // What agents reported, a row for each event. Texts are cleaned and cut before they come here.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <functional>
 #include <optional>
@@ -68,6 +69,14 @@ void for_each(db::Connection& db, const Part& part,
               std::optional<std::int64_t> arrived = {});
 
 std::int64_t count(db::Connection& db, const Part& part);
+
+struct Extent {
+  std::int64_t count;
+  Micros first, last;
+
+  std::int64_t seconds() const { return std::max(last - first, Micros{0}) / micros_per_second; }
+};
+Extent extent(db::Connection& db, const Part& part);
 std::optional<Observation> find(db::Connection& db, const Uuid& observation);
 
 // That tools read or wrote, from the checkout's root, in the order of their names.

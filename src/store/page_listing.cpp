@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "core/page_path.h"
 #include "core/page_snippet.h"
+#include "core/title_key.h"
 
 namespace orvane::pages {
 namespace {
@@ -159,11 +160,10 @@ std::string session_title(db::Connection& db, const Scope& scope, const Uuid& se
       "SELECT pg.title FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}"
       " AND pg.path <> ?4 ORDER BY pg.updated_at DESC LIMIT 100",
       live("pg", 3));
-  const auto key = [](std::string_view of) { return text::lower(text::collapse_white_space(of)); };
-  const std::string wanted = key(title);
+  const std::string wanted = title_key(title);
   for (const db::Row& row : db.query(statement, scope.workspace, scope.project, now_micros(),
                                   page_path::of_session(session)))
-    if (key(row.get<std::string_view>(0)) == wanted)
+    if (title_key(row.get<std::string_view>(0)) == wanted)
       return fmt::format("{} (session {})", text::trim(title), session.text().substr(0, 8));
   return std::string(title);
 }

@@ -46,6 +46,7 @@
 #include "store/session_listing.h"
 #include "store/store.h"
 #include "store/workspaces.h"
+#include "web/own_keys.h"
 #include "web/session_management.h"
 #include "wiki/history_care.h"
 #include "wiki/lost_projects.h"
@@ -73,6 +74,7 @@ const record::Names& names_of(Transport) {
 
 struct ServeArgs {
   bool enable_session_management = false;
+  bool enable_self_service_keys = false;
   Transport transport = Transport::stdio;
   std::optional<std::string> bind;
   bool allow_insecure_no_auth = false;
@@ -201,6 +203,8 @@ void ServeRun::check_options() {
                    {{"settings", fmt::format("{}", fmt::join(config_.unknown, ", "))}});
   if (args_.enable_session_management && args_.transport != Transport::http)
     throw std::runtime_error("--enable-session-management requires --transport http");
+  if (args_.enable_self_service_keys && args_.transport != Transport::http)
+    throw std::runtime_error("--enable-self-service-keys requires --transport http");
   check_auth_settings(config_.auth);
 }
 
@@ -443,6 +447,7 @@ http::Router ServeRun::routes() const {
   add_sign_in_routes(guarded, *auth_);
   if (args_.enable_session_management)
     guarded.add(Gate::people, web::session_management_routes({config_, *auth_, *wiki_, *admission_}));
+  if (args_.enable_self_service_keys) guarded.add(Gate::people, web::own_keys_routes(*auth_));
   http::Router router = std::move(guarded).router();
   router.wrap(host_guard(config_.allowed_hosts));
 
@@ -502,7 +507,10 @@ Command serve_command() {
   return Command::of<ServeArgs>(
       "serve", run_serve,
       {
-          flag<&ServeArgs::enable_session_management>("enable_session_management"),
+          flag<&ServeArgs::enable_session_management>("enable_session_management")
+              .from("ORVANE_ENABLE_SESSION_MANAGEMENT"),
+          flag<&ServeArgs::enable_self_service_keys>("enable_self_service_keys")
+              .from("ORVANE_ENABLE_SELF_SERVICE_KEYS"),
           option<&ServeArgs::transport>("transport"),
           option<&ServeArgs::bind>("bind"),
           flag<&ServeArgs::allow_insecure_no_auth>("allow_insecure_no_auth"),

@@ -1,0 +1,20 @@
+// What agents obey is decided by people. Text that a tool gave, such as a web page that an agent
+// read, may ask for a rule, and the model that reviews the session may well believe it: so policy
+// accepts a rule only where a person has said it.
+#pragma once
+
+#include <vector>
+
+#include "consolidate/review_answer.h"
+#include "store/sessions.h"
+
+namespace orvane::consolidate {
+
+// Marks the proposals that only a person may accept: rules that nobody said, and changes of pages
+// that people have pinned or keep for themselves.
+// `told` are the sessions that the model read. `is_by_tools_alone`: nobody said anything in them.
+void mark_for_people(db::Connection& db, const Scope& scope,
+                     const std::vector<sessions::Session>& told, bool is_by_tools_alone,
+                     std::vector<ReviewProposal>& proposals);
+
+}  // namespace orvane::consolidate

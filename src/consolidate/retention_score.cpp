@@ -1,0 +1,60 @@
+#include "consolidate/retention_score.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace orvane::consolidate {
+namespace {
+
+double days_between(Micros from, Micros to) {
+  constexpr double micros_per_day = 24.0 * 3600 * micros_per_second;
+  return std::max(0.0, static_cast<double>(to - from) / micros_per_day);
+}
+
+// People may pin a page in its file alone.
+bool is_pinned(const pages::Signals& page) {
+  if (page.pinned) return true;
+  const json::Object* const frontmatter = page.frontmatter.if_object();
+  const json::Value* const pinned = frontmatter ? frontmatter->if_contains("pinned") : nullptr;
+  return pinned && pinned->is_bool() && pinned->get_bool();
+}
+
+}  // namespace
+
+std::optional<ColdPage> cold_page(pages::Signals& page, const Readers& readers,
+                                  const DecaySettings& settings, Micros now) {
+  if (page.tier != Tier::episodic || is_pinned(page)) return {};
+
+  const std::optional<double> half_life = settings.half_life_days.episodic;
+  const double fading = half_life ? std::numbers::ln2 / *half_life : settings.lambda;
+  const double age = days_between(page.updated_at, now);
+  double score = page.salience.value_or(settings.salience_default) * std::exp(-fading * age);
+
+  if (page.last_accessed_at) {
+    const auto found = readers.find(page.id);
+    const double others = found == readers.end() ? 0 : std::max<double>(0, found->second - 1);
+    score += settings.sigma * std::log1p(page.access_count) *
+             std::exp(-settings.mu * days_between(*page.last_accessed_at, now)) *
+             (1 + settings.breadth_weight * std::log1p(others));
+  }
+  if (!(score < settings.cold_threshold)) return {};
+  return ColdPage{std::move(page), score, age};
+}
+
+Readers counted_readers(db::Connection& db, const Scope& scope, const DecaySettings& settings) {
+  return settings.breadth_weight == 0 ? Readers() : pages::readers(db, scope);
+}
+
+std::vector<ColdPage> cold_pages(db::Connection& db, const Scope& scope,
+                                 const DecaySettings& settings, Micros now) {
+  const Readers readers = counted_readers(db, scope, settings);
+  std::vector<ColdPage> cold;
+  for (pages::Signals& page : pages::signals(db, scope)) {
+    if (page.expires_at && *page.expires_at <= now) continue;
+    if (auto found = cold_page(page, readers, settings, now)) cold.push_back(std::move(*found));
+  }
+  return cold;
+}
+
+}  // namespace orvane::consolidate

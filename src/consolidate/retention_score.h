@@ -1,0 +1,36 @@
+// What fades. A page that tells what happened (tier episodic) is worth less with each day on which
+// nobody changes or reads it, and is cold once its score lies below the threshold. Pages that hold
+// knowledge don't fade, nor do pinned ones.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <unordered_map>
+#include <vector>
+
+#include "base/sqlite.h"
+#include "core/settings/retention.h"
+#include "store/page_listing.h"
+
+namespace orvane::consolidate {
+
+struct ColdPage {
+  pages::Signals page;
+  double score;
+  double age_days;  // since its last change
+};
+
+// By page. Without entries no page gains from being read by several people.
+using Readers = std::unordered_map<Uuid, std::int64_t>;
+
+// Takes the page only when it is cold.
+std::optional<ColdPage> cold_page(pages::Signals& page, const Readers& readers,
+                                  const DecaySettings& settings, Micros now);
+
+// Of the project, in the database's order. Expired pages are left out: they go anyway.
+std::vector<ColdPage> cold_pages(db::Connection& db, const Scope& scope,
+                                 const DecaySettings& settings, Micros now);
+// What `cold_page` needs of them.
+Readers counted_readers(db::Connection& db, const Scope& scope, const DecaySettings& settings);
+
+}  // namespace orvane::consolidate
