@@ -7,33 +7,7 @@
 #include "store/errors.h"
 #include "store/rejections.h"
 
-namespace orvane {
-
-const record::Names& names_of(ProposalStatus) {
-  using enum ProposalStatus;
-  static const record::Names names("ProposalStatus", {
-                                                         {pending, "pending"},
-                                                         {approved, "approved"},
-                                                         {rejected, "rejected"},
-                                                         {conflict, "conflict"},
-                                                         {failed, "failed"},
-                                                     });
-  return names;
-}
-
-const record::Names& names_of(ProposalOperation) {
-  using enum ProposalOperation;
-  static const record::Names names("ProposalOperation", {{create, "create"}, {update, "update"}});
-  return names;
-}
-
-const record::Names& names_of(EditMode) {
-  using enum EditMode;
-  static const record::Names names("EditMode", {{full_page, "full_page"}, {patch, "patch"}});
-  return names;
-}
-
-namespace proposals {
+namespace orvane::proposals {
 namespace {
 
 constexpr std::string_view summary_columns =
@@ -325,8 +299,20 @@ std::vector<ProposalSummary> list(db::Connection& db, const Scope& scope,
   return found;
 }
 
+std::vector<PendingProposals> pending(db::Connection& db) {
+  std::vector<PendingProposals> found;
+  for (const db::Row& row :
+       db.query("SELECT w.name, p.name, COUNT(*) FROM auto_improve_proposals"
+                " JOIN workspaces w ON w.id = auto_improve_proposals.workspace_id"
+                " JOIN projects p ON p.id = auto_improve_proposals.project_id"
+                " WHERE status = 'pending' GROUP BY p.id ORDER BY w.name, p.name"))
+    found.push_back({row.get<std::string>(0), row.get<std::string>(1), row.get<std::uint64_t>(2)});
+  return found;
+}
+
 std::vector<PageEvidence> evidence(db::Connection& db, const Uuid& run) {
-  const auto session = db.one<std::optional<Uuid>>("SELECT session_id FROM auto_improve_runs WHERE id = ?1", run);
+  const auto session =
+      db.one<std::optional<Uuid>>("SELECT session_id FROM auto_improve_runs WHERE id = ?1", run);
   if (!session || !*session) return {};
   return {{PageEvidenceKind::session, (*session)->text()}};
 }
@@ -334,7 +320,8 @@ std::vector<PageEvidence> evidence(db::Connection& db, const Uuid& run) {
 bool may_repeat_tools(db::Connection& db, const Uuid& run) {
   return db.value<bool>(
       "SELECT NOT EXISTS (SELECT 1 FROM auto_improve_runs WHERE id = ?1 AND session_id IS NOT NULL)"
-      " OR EXISTS (SELECT 1 FROM auto_improve_runs r JOIN observations o ON o.session_id = r.session_id"
+      " OR EXISTS (SELECT 1 FROM auto_improve_runs r JOIN observations o ON o.session_id = "
+      "r.session_id"
       "  WHERE r.id = ?1 AND o.trust_class = 'tool_result')",
       run);
 }
@@ -349,89 +336,4 @@ std::optional<std::string> deciding_agent(db::Connection& db, const Scope& scope
       .value_or(std::nullopt);
 }
 
-}  // namespace proposals
-
-// --- Records -------------------------------------------------------------------------------------
-
-const record::Table& ProposalSummary::table() {
-  using record::optional;
-  using record::required;
-  using S = ProposalSummary;
-  static const auto table =
-      record::Table::of<S>("ProposalSummary", {
-                                                  required<&S::id>("id"),
-                                                  required<&S::run_id>("run_id"),
-                                                  required<&S::workspace_id>("workspace_id"),
-                                                  required<&S::project_id>("project_id"),
-                                                  required<&S::status>("status"),
-                                                  required<&S::operation>("operation"),
-                                                  required<&S::target_path>("target_path"),
-                                                  required<&S::kind>("kind"),
-                                                  required<&S::title>("title"),
-                                                  required<&S::confidence>("confidence"),
-                                                  required<&S::staged_at>("staged_at"),
-                                                  optional<&S::decided_at>("decided_at"),
-                                              });
-  return table;
-}
-
-const record::Table& ProposalEvent::table() {
-  using record::optional;
-  using record::required;
-  using E = ProposalEvent;
-  static const auto table =
-      record::Table::of<E>("ProposalEvent", {
-                                                required<&E::id>("id"),
-                                                required<&E::proposal_id>("proposal_id"),
-                                                required<&E::event>("event"),
-                                                required<&E::actor_json>("actor_json"),
-                                                optional<&E::author_id>("author_id"),
-                                                required<&E::detail_json>("detail_json"),
-                                                required<&E::at>("at"),
-                                            });
-  return table;
-}
-
-const record::Table& Proposal::table() {
-  using record::optional;
-  using record::required;
-  using P = Proposal;
-  static const auto table = record::Table::of<P>(
-      "ProposalDetail",
-      {
-          required<&P::summary>("summary"),
-          required<&P::rationale>("rationale"),
-          required<&P::evidence_json>("evidence_json"),
-          required<&P::body_markdown>("body_markdown"),
-          required<&P::body_sha256>("body_sha256"),
-          required<&P::artifact_path>("artifact_path"),
-          optional<&P::artifact_sha256>("artifact_sha256"),
-          optional<&P::target_latest_page_id_at_stage>("target_latest_page_id_at_stage"),
-          optional<&P::target_body_sha256_at_stage>("target_body_sha256_at_stage"),
-          optional<&P::target_updated_at_at_stage>("target_updated_at_at_stage"),
-          optional<&P::decision_reason>("decision_reason"),
-          optional<&P::decided_by_author_id>("decided_by_author_id"),
-          optional<&P::decided_by_actor_json>("decided_by_actor_json"),
-          optional<&P::applied_page_id>("applied_page_id"),
-          optional<&P::checkpoint>("checkpoint"),
-          required<&P::edit_mode>("edit_mode"),
-          optional<&P::patch_json>("patch_json"),
-          optional<&P::expected_base_body_sha256>("expected_base_body_sha256"),
-          optional<&P::materialized_base_body_sha256>("materialized_base_body_sha256"),
-          required<&P::events>("events"),
-          optional<&P::staged_by_actor_user>("staged_by_actor_user"),
-      });
-  return table;
-}
-
-const record::Table& SkippedProposal::table() {
-  using S = SkippedProposal;
-  static const auto table =
-      record::Table::of<S>("SkippedProposal", {
-                                                  record::required<&S::target_path>("target_path"),
-                                                  record::required<&S::reason>("reason"),
-                                              });
-  return table;
-}
-
-}  // namespace orvane
+}  // namespace orvane::proposals
