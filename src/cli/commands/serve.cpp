@@ -526,6 +526,7 @@ int ServeRun::serve_until_signalled() {
   bootstrapper_->stop();
   models_->stop();  // their answers may take minutes
   meaning_->stop();
+  if (improver_) improver_->stop();
   bool is_over = stdio_ ? stop_stdio(signal) : stop_listening(signal);
   is_over &= ends_in_time(!watcher_ || watcher_->stop(grace),
                           "wiki watcher did not stop within the shutdown grace period");
