@@ -17,33 +17,48 @@ class StatusTest(unittest.TestCase):
         self.data.mkdir(mode=0o700)
 
     def status(self, url, *options, **variables):
-        done = subprocess.run([harness.PROGRAM, "--data-dir", self.data, "status", *options], capture_output=True, text=True,
+        return subprocess.run([harness.PROGRAM, "--data-dir", self.data, "status", *options], capture_output=True, text=True,
                               timeout=30, env=harness.environment(self.data, ORVANE_SERVER_URL=url, **variables))
-        self.assertEqual(done.stderr, "")
-        return done.returncode, done.stdout
 
     def test_a_server_tells_how_it_is(self):
         server = harness.Server(self.data)
         self.addCleanup(server.stop)
-        server.request("POST", "/admin/write-page", {"workspace": "default", "project": "p", "path": "a.md", "body": "x"})
-        server.request("POST", "/admin/write-page", {"workspace": "default", "project": "p", "path": "a.md", "body": "y"})
-        code, text = self.status(server.url)
-        self.assertEqual(code, 0)
-        self.assertRegex(text, rf"^✓ memory works: orvane \S+ answers at {server.url}\n")
-        self.assertRegex(text, r"stored: +pages 1, sessions 0, events of agents 0")
-        self.assertRegex(text, r"waiting: +nothing\n")
-        self.assertNotIn("✗", text)
+        for body in ["[[b]]", "[[b]] and more"]:
+            server.request("POST", "/admin/write-page", {"workspace": "default", "project": "p", "path": "a.md", "body": body})
+        done = self.status(server.url)
+        self.assertEqual((done.returncode, done.stderr), (0, ""))
+        self.assertRegex(done.stdout, r"^orvane \S+ \(server\)\norvane \S+ \(client\)\n")
+        for line in ["  pages:        1 (all versions: 2)", "  fts:          pages 1/1; observations 0/0",
+                     "  links:        1 latest-page links (unresolved: 1, stale: 0)", "    embedding: disabled",
+                     "  auth:         none (loopback) — fix: `orvane auth enable`"]:
+            self.assertIn(line + "\n", done.stdout)
+        self.assertTrue(done.stdout.endswith("✓ Memory works.\n"), done.stdout)
 
         stray = next((self.data / "wiki").rglob("a.md")).with_name("link.md")
         stray.symlink_to("/etc/hostname")
         server.request("POST", "/admin/commit", {"message": "look"})
-        code, text = self.status(server.url, "--json")
-        report = json.loads(text)
-        self.assertEqual((code, report["counts"]["pages_latest"], report["server_unreachable"], report["spool"]["pending"]),
-                         (0, 1, False, 0))
+        report = json.loads(self.status(server.url, "--json").stdout)
+        self.assertEqual((report["counts"]["pages_latest"], report["derived"]["links_from_latest_pages"], report["spool"]["pending"]),
+                         (1, 1, 0))
+        self.assertEqual(report["auth_posture"], {"posture": "none_loopback", "fix": "orvane auth enable"})
         self.assertEqual(report["bind"], "127.0.0.1:0", "as the command line said")
         self.assertEqual([(f["name"], f["weight"]) for f in report["findings"]], [("file-left-out", "hint")])
         self.assertIn(str(stray), report["findings"][0]["text"])
+
+    def test_who_did_what(self):
+        server = harness.Server(self.data)
+        self.addCleanup(server.stop)
+        for number in range(3):
+            server.request("POST", "/admin/write-page",
+                           {"workspace": "default", "project": "p", "path": f"{number}.md", "body": "x"})
+        read = lambda query="": server.request("GET", "/admin/audit-log" + query)
+        _, _, log = read("?limit=2&op=create_page")
+        self.assertEqual([event["page_path"] for event in log["events"]], ["2.md", "1.md"])
+        _, _, older = read(f"?project=p&op=create_page&before_id={log['events'][-1]['id']}")
+        self.assertEqual([event["page_path"] for event in older["events"]], ["0.md"])
+        self.assertEqual(read("?workspace=default&project=none")[0], 404)
+        self.assertEqual(read("?limit=x")[0], 400)
+        self.assertEqual(server.request("GET", "/admin/activity/by-client?since_days=1")[2], {"by_client": []})
 
     def test_monitoring_reads_the_counts(self):
         server = harness.Server(self.data)
@@ -53,25 +68,34 @@ class StatusTest(unittest.TestCase):
         status, headers, text = server.request("GET", "/admin/metrics")
         self.assertEqual((status, headers["content-type"]), (200, "text/plain; version=0.0.4; charset=utf-8"))
         lines = text.decode().splitlines()
+        self.assertIn('orvane_hook_request_duration_seconds_bucket{le="+Inf"} 1', lines)
         self.assertIn('orvane_hook_admissions_total{result="accepted"} 1', lines)
         families = [line.split()[2] for line in lines if line.startswith("# TYPE")]
         self.assertEqual(len(families), len(set(families)))
         for line in lines:
-            self.assertRegex(line, r'^(# (HELP|TYPE) orvane_\w+ .+|orvane_\w+(\{\w+="[\w-]+"\})? \d+)$')
+            self.assertRegex(line, r'^(# (HELP|TYPE) orvane_\w+ .+|orvane_\w+(\{\w+="[\w+.-]+"\})? [\d.e-]+)$')
 
     def test_without_a_server_the_files_tell(self):
         url = f"http://127.0.0.1:{harness.free_port()}"
         subprocess.run([harness.PROGRAM, "--data-dir", self.data, "hook", "--agent", "claude-code", "--event", "session-start"],
                        input=json.dumps({"session_id": "s", "cwd": str(self.data)}), text=True, timeout=30, check=True,
                        capture_output=True, env=harness.environment(self.data, ORVANE_SERVER_URL=url))
-        code, text = self.status(url)
-        self.assertEqual(code, 1)
-        self.assertRegex(text, r"waiting: +1 event on this machine")
-        self.assertRegex(text, rf"data: +{self.data} holds no database yet")
-        self.assertRegex(text, r"No server answers at .*\n +\S*orvane .*serve --transport http\n")
-        code, text = self.status(url, "--json")
-        report = json.loads(text)
-        self.assertEqual((code, report["server_unreachable"], report["spool"]["pending"]), (1, True, 1))
+        done = self.status(url)
+        self.assertEqual((done.returncode, done.stdout), (1, ""))
+        self.assertRegex(done.stderr, r"^local spool \(server unreachable\):\n +pending: +1\n")
+        self.assertRegex(done.stderr, rf"data: +{self.data} holds no database yet")
+        self.assertRegex(done.stderr, r"No server answers at .*\n +\S*orvane .*serve --transport http\n")
+        self.assertIn("could not reach " + url, done.stderr)
+        done = self.status(url, "--json")
+        self.assertEqual((done.returncode, done.stdout), (1, ""))
+        self.assertRegex(done.stderr, r'^local spool \(server unreachable\): {"pending":1,"oldest_age_ms":\d+,"retries_total":0,')
+
+    def test_a_server_that_refuses(self):
+        server = harness.Server(self.data, ORVANE_AUTH_TOKEN="secret-of-the-server")
+        self.addCleanup(server.stop)
+        done = self.status(server.url)
+        self.assertEqual(done.returncode, 1)
+        self.assertIn(f"server reachable at {server.url}, but this request was not authenticated", done.stderr)
 
 
 if __name__ == "__main__":

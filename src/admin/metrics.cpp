@@ -15,6 +15,18 @@ class Metrics {
     add("# HELP {} {}\n# TYPE {} {}\n", name, help, name, type);
   }
   void sample(std::uint64_t value) { add("{} {}\n", name_, value); }
+  void histogram(std::string_view name, std::string_view help, const LatencyHistogram& times) {
+    constexpr double micros_per_second = 1e6;
+    family(name, "histogram", help);
+    std::uint64_t count = 0;
+    for (std::size_t i = 0; i < times.bounds.size(); ++i)
+      add("{}_bucket{{le=\"{}\"}} {}\n", name,
+          static_cast<double>(times.bounds[i]) / micros_per_second, count += times.counts[i]);
+    count += times.counts.back();
+    add("{}_bucket{{le=\"+Inf\"}} {}\n", name, count);
+    add("{}_sum {}\n{}_count {}\n", name, static_cast<double>(times.sum) / micros_per_second, name,
+        count);
+  }
   // Only for names of our own: they need no escapes.
   void sample(std::string_view label, std::string_view label_value, std::uint64_t value) {
     add("{}{{{}=\"{}\"}} {}\n", name_, label, label_value, value);
@@ -31,30 +43,52 @@ class Metrics {
   std::string_view name_;
 };
 
+using Count = std::uint64_t IngestReport::*;
+
+constexpr std::pair<std::string_view, Count> admissions[] = {
+    {"accepted", &IngestReport::accepted},
+    {"dropped_by_policy", &IngestReport::dropped_by_policy},
+    {"dropped_unauthorized", &IngestReport::dropped_unauthorized},
+    {"dropped_invalid", &IngestReport::dropped_invalid},
+    {"shed_saturated", &IngestReport::shed_saturated},
+    {"shed_rate_limited", &IngestReport::shed_rate_limited},
+};
+constexpr std::pair<std::string_view, Count> deliveries[] = {
+    {"stored", &IngestReport::stored},
+    {"replayed", &IngestReport::replayed},
+    {"resumed", &IngestReport::resumed},
+    {"ignored_end", &IngestReport::ignored_end},
+    {"dropped_collision", &IngestReport::dropped_collision},
+    {"failed", &IngestReport::failed},
+};
+constexpr std::pair<std::string_view, Count> file_paths[] = {
+    {"invalid_claim", &IngestReport::file_path_invalid_claim},
+    {"metadata_only", &IngestReport::file_path_metadata_only},
+    {"no_file", &IngestReport::file_path_no_file},
+    {"multi_file", &IngestReport::file_path_multi_file},
+    {"field_absent", &IngestReport::file_path_field_absent},
+    {"unknown_version", &IngestReport::file_path_unknown_version},
+    {"skipped_outside_checkout", &IngestReport::file_path_skipped_outside_checkout},
+    {"skipped_no_checkout", &IngestReport::file_path_skipped_no_checkout},
+    {"skipped_refused", &IngestReport::file_path_skipped_refused},
+    {"skipped_other", &IngestReport::file_path_skipped_other},
+    {"server_rejected", &IngestReport::file_path_server_rejected},
+    {"indexed", &IngestReport::file_path_indexed},
+};
+
 void add_ingest(Metrics& metrics, const IngestReport& ingest) {
-  using I = IngestReport;
-  static constexpr std::pair<std::string_view, std::uint64_t I::*> admissions[] = {
-      {"accepted", &I::accepted},
-      {"dropped_by_policy", &I::dropped_by_policy},
-      {"dropped_unauthorized", &I::dropped_unauthorized},
-      {"dropped_invalid", &I::dropped_invalid},
-      {"shed_saturated", &I::shed_saturated},
-      {"shed_rate_limited", &I::shed_rate_limited},
+  const auto add = [&](std::string_view name, std::string_view help, std::string_view label,
+                       const auto& counts) {
+    metrics.family(name, "counter", help);
+    for (const auto& [value, count] : counts) metrics.sample(label, value, ingest.*count);
   };
-  static constexpr std::pair<std::string_view, std::uint64_t I::*> deliveries[] = {
-      {"stored", &I::stored},
-      {"replayed", &I::replayed},
-      {"resumed", &I::resumed},
-      {"ignored_end", &I::ignored_end},
-      {"dropped_collision", &I::dropped_collision},
-      {"failed", &I::failed},
-  };
-  metrics.family("orvane_hook_admissions_total", "counter",
-                 "Hook events by admission result since the server started.");
-  for (const auto& [name, count] : admissions) metrics.sample("result", name, ingest.*count);
-  metrics.family("orvane_hook_deliveries_total", "counter",
-                 "Completed hook deliveries by outcome since the server started.");
-  for (const auto& [name, count] : deliveries) metrics.sample("outcome", name, ingest.*count);
+  add("orvane_hook_admissions_total", "Hook events by admission result since the server started.",
+      "result", admissions);
+  add("orvane_hook_deliveries_total",
+      "Completed hook deliveries by outcome since the server started.", "outcome", deliveries);
+  add("orvane_hook_file_paths_total",
+      "Stored file-tool deliveries by file path outcome since the server started.", "outcome",
+      file_paths);
   if (!ingest.last_persisted_ms) return;
   metrics.family("orvane_hook_last_persisted_timestamp_seconds", "gauge",
                  "Unix time of the last newly persisted observation or effect.");
@@ -78,6 +112,15 @@ void add_models(Metrics& metrics, const llm::HealthReport& models) {
 http::Response metrics(const Services& services) {
   Metrics metrics;
   if (services.ingest) add_ingest(metrics, services.ingest->report());
+  const ToolReport tools = services.tools ? services.tools->report() : ToolReport{};
+  metrics.family("orvane_mcp_tool_calls_total", "counter",
+                 "MCP tool calls by kind since the server started.");
+  metrics.sample("kind", "read", tools.reads);
+  metrics.sample("kind", "write", tools.writes);
+  metrics.histogram("orvane_hook_request_duration_seconds", "Time POST /hook took to answer.",
+                    services.ingest ? services.ingest->answers() : LatencyHistogram{});
+  metrics.histogram("orvane_query_duration_seconds", "Wall time of memory_query calls.",
+                    tools.queries);
   if (services.models) add_models(metrics, services.models->health());
   metrics.family("orvane_write_queue_length", "gauge", "Writes that wait for the database.");
   metrics.sample(services.store.write_queue());

@@ -14,6 +14,8 @@
 #include "auth/auth_state.h"
 #include "core/ingest_counts.h"
 #include "core/settings.h"
+#include "core/tool_counts.h"
+#include "store/index_statistics.h"
 #include "store/scope.h"
 #include "store/store.h"
 #include "wiki/wiki.h"
@@ -42,6 +44,8 @@ struct Services {
   llm::Chains* models = nullptr;         // of a server that may ask some
   const consolidate::SessionWorker* session_worker = nullptr;  // the same
   Meaning* meaning = nullptr;            // of a server that finds pages by it
+  const ToolCounts* tools = nullptr;     // of a server with tools
+  statistics::IndexStatistics* index = nullptr;
 };
 
 struct Context : Services {

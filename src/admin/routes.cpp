@@ -5,8 +5,10 @@
 
 #include "admin/agent_sessions.h"
 #include "admin/api_credentials.h"
+#include "admin/audit_log.h"
 #include "admin/backfill_summaries.h"
 #include "admin/checkpoints.h"
+#include "admin/client_activity.h"
 #include "admin/commit.h"
 #include "admin/delete_page.h"
 #include "admin/embed.h"
@@ -114,6 +116,8 @@ http::Router routes(const Services& services) {
   http::Router router;
   router.get("/admin/status", operation(services, status));
   router.get("/admin/metrics", [services](const http::Request&) { return metrics(services); });
+  router.get("/admin/audit-log", operation(services, audit_log));
+  router.get("/admin/activity/by-client", operation(services, client_activity));
   router.get("/admin/projects", operation(services, list_projects));
   router.get("/admin/open-sessions", operation(services, open_sessions));
   router.get("/admin/sessions/by-agent", operation(services, agent_sessions));

@@ -1,9 +1,17 @@
 #include "admin/status.h"
 
+#include "consolidate/meaning.h"
 #include "consolidate/session_worker.h"
 #include "llm/chains.h"
 
 namespace orvane::admin {
+
+const record::Table& WikiFormat::table() {
+  static const auto table = record::Table::of<WikiFormat>("WikiFormatStatus", {
+      record::defaulted<&WikiFormat::okf_migrated>("okf_migrated"),
+  });
+  return table;
+}
 
 const record::Table& StatusAnswer::table() {
   static const auto table = record::Table::of<StatusAnswer>("StatusResponse", {
@@ -12,12 +20,14 @@ const record::Table& StatusAnswer::table() {
       record::required<&StatusAnswer::bind>("bind"),
       record::required<&StatusAnswer::db_path>("db_path"),
       record::required<&StatusAnswer::counts>("counts"),
-      record::required<&StatusAnswer::storage>("storage"),
+      record::defaulted<&StatusAnswer::derived>("derived"),
+      record::defaulted<&StatusAnswer::storage>("storage"),
+      record::defaulted<&StatusAnswer::providers>("providers"),
       record::optional<&StatusAnswer::ingest>("ingest"),
-      record::required<&StatusAnswer::providers>("providers"),
-      record::required<&StatusAnswer::write_queue>("write_queue"),
-      record::defaulted<&StatusAnswer::wiki_history>("wiki_history"),
+      record::defaulted<&StatusAnswer::write_queue>("write_queue"),
+      record::defaulted<&StatusAnswer::wiki_format>("wiki_format"),
       record::defaulted<&StatusAnswer::consolidation>("consolidation"),
+      record::defaulted<&StatusAnswer::wiki_history>("wiki_history"),
   });
   return table;
 }
@@ -28,15 +38,20 @@ StatusAnswer status(const Context& context) {
                       .data_dir = config.data_dir.string(),
                       .bind = config.bind,
                       .db_path = context.store.path().string(),
-                      .ingest = context.ingest ? std::optional(context.ingest->report()) : std::nullopt,
                       .providers = context.models ? context.models->health() : llm::HealthReport{},
+                      .ingest = context.ingest ? std::optional(context.ingest->report()) : std::nullopt,
                       .write_queue = {context.store.write_queue(), Store::most_queued_writes},
                       .wiki_history = context.wiki.history().health().report()};
   context.store.read([&](db::Connection& db) {
     answer.counts = statistics::all_counts(db);
     answer.storage = statistics::storage(db, config.data_dir);
+    answer.wiki_format.okf_migrated =
+        db.value<bool>("SELECT EXISTS (SELECT 1 FROM wiki_migrations WHERE name LIKE '%okf%')");
     answer.consolidation = consolidation_queue::report(db);
   });
+  if (context.index)
+    answer.derived =
+        context.index->latest(context.meaning ? context.meaning->space() : std::nullopt);
   if (context.session_worker) context.session_worker->add_pause(answer.consolidation);
   return answer;
 }

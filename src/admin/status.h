@@ -10,19 +10,26 @@
 
 namespace orvane::admin {
 
+struct WikiFormat {
+  bool okf_migrated = false;  // otherwise its pages had their form from the beginning
+
+  static const record::Table& table();
+};
+
 struct StatusAnswer {
   std::string version;
   std::string data_dir;
   std::string bind;
   std::string db_path;
   statistics::Counts counts;
+  statistics::Derived derived;
   statistics::Storage storage;
-  std::optional<IngestReport> ingest;
   llm::HealthReport providers;
+  std::optional<IngestReport> ingest;
   std::vector<std::uint64_t> write_queue;  // how many writes wait, and how many may
-
-  wiki::HistoryHealth::Report wiki_history;
+  WikiFormat wiki_format;
   consolidation_queue::Report consolidation;
+  wiki::HistoryHealth::Report wiki_history;
 
   static const record::Table& table();
 };

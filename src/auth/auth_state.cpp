@@ -143,8 +143,8 @@ void AuthState::give_past_to_root() {
 }
 
 Viewer AuthState::viewer_of(const Caller& caller) {
-  // Only of a caller without a name it matters whether there are others.
-  return orvane::viewer_of(caller, caller.level == AuthLevel::anonymous && distinguishes_operators());
+  // To ask is to give root what was there before the others came: nobody may look sooner.
+  return orvane::viewer_of(caller, distinguishes_operators());
 }
 
 std::optional<std::string_view> AuthState::refuses_as_operator(const Caller& caller) {

@@ -96,18 +96,6 @@ std::string display_path(const std::filesystem::path& path) {
   return text::question_marks_for(text::is_control, files::strip_verbatim_prefix(path.string()));
 }
 
-std::string shown_size(std::uintmax_t bytes) {
-  if (bytes < 1024) return fmt::format("{} B", bytes);
-  double size = static_cast<double>(bytes) / 1024;
-  std::string_view unit = "KiB";
-  for (const std::string_view larger : {"MiB", "GiB"}) {
-    if (size < 1024) break;
-    size /= 1024;
-    unit = larger;
-  }
-  return fmt::format("{:.2f} {}", size, unit);
-}
-
 void TerminalWriter::banner(std::string_view subtitle) {
   if (!styled_) return;
   std::string rule;

@@ -44,9 +44,6 @@ std::string terminal_safe_line(std::string_view text);
 // A path for messages and configuration files: valid UTF-8 without control characters.
 std::string display_path(const std::filesystem::path& path);
 
-// "3.25 MiB"
-std::string shown_size(std::uintmax_t bytes);
-
 // --- Reports -------------------------------------------------------------------------------------
 
 // Collects a report. Styled, it has a banner, headings, a margin, lines that fit the terminal, and

@@ -8,6 +8,7 @@ namespace {
 using capture::CaptureRecord;
 using capture::Disposition;
 using capture::PolicyState;
+using capture::ToolFamily;
 
 CaptureRecord decide(const Event& event, PolicyState policy) {
   const std::string& directory = event.place.directory;
@@ -28,8 +29,11 @@ bool check_capture(Event& event) {
   if (!member) return true;
   const auto claimed = capture::read_capture_record(*member);
   if (!claimed) {
-    if (decide(event, PolicyState::invalid).disposition == Disposition::metadata_only)
-      keep_only_metadata(event);
+    const CaptureRecord found = decide(event, PolicyState::invalid);
+    if (found.disposition != Disposition::metadata_only) return true;
+    keep_only_metadata(event);
+    if (found.tool_family == ToolFamily::file)
+      event.file_count = &IngestReport::file_path_invalid_claim;
     return true;
   }
   if (claimed->disposition == Disposition::drop) return false;
@@ -39,16 +43,20 @@ bool check_capture(Event& event) {
     event.tool = {.family = claimed->tool_family,
                   .call_id = is_tool_call_id(call_id) ? std::string(call_id) : ""};
     keep_only_metadata(event);
+    if (claimed->tool_family == ToolFamily::file)
+      event.file_count = &IngestReport::file_path_metadata_only;
     return true;
   }
 
   const CaptureRecord found = decide(event, claimed->policy_state);
   if (found == *claimed) return true;
-  const bool is_about_files = claimed->tool_family == capture::ToolFamily::file ||
-                              found.tool_family == capture::ToolFamily::file;
+  const bool is_about_files =
+      claimed->tool_family == ToolFamily::file || found.tool_family == ToolFamily::file;
   if (!is_about_files && found.disposition != Disposition::metadata_only)
     return found.disposition == Disposition::keep;
   keep_only_metadata(event);
+  if (found.tool_family == ToolFamily::file)
+    event.file_count = &IngestReport::file_path_invalid_claim;
   return true;
 }
 

@@ -10,6 +10,7 @@
 #include "core/agents/tool_call.h"
 #include "core/capture/tool_family.h"
 #include "core/hook_event.h"
+#include "core/ingest_counts.h"
 #include "hooks/project.h"
 #include "hooks/query.h"
 #include "store/observations.h"
@@ -31,6 +32,8 @@ struct Event {
   Place place{};
   json::Value payload{};
   ToolNote tool{};       // of the two events around a tool call
+  std::string file{};    // in the checkout, that a tool worked on
+  std::uint64_t IngestReport::*file_count = nullptr;  // what is known of it, once that is judged
   std::string answer{};  // an excerpt of what the agent said last, for `stop`
   std::optional<observations::Provenance> provenance{};
   std::optional<Micros> occurred_at{};  // events may wait for days before they are told

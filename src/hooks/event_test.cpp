@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "hooks/capture_check.h"
+#include "hooks/worked_file.h"
 #include "hooks/observation.h"
 #include "hooks/subagents.h"
 #include "hooks/token_report.h"
@@ -121,15 +122,14 @@ TEST(ObservationOfEventTest, LongTextsAreCutAfterTheyWereCleaned) {
 }
 
 TEST(ObservationOfEventTest, AFileIsKnownByItsPlaceInTheCheckout) {
-  Config config;
-  config.ingest.index_file_paths = true;
   const auto file = [&](std::string_view tool, std::string_view path) {
-    const Event event =
+    Event event =
         event_of("event=post-tool-use&agent=claude",
                  fmt::format(R"({{"tool_name":"{}","tool_input":{{"file_path":"/srv/api/a"}},)"
                              R"("_orvane_file":{{"version":1,"path":"{}"}}}})",
                              tool, path));
-    return observation_of(event, config, Sanitizer()).file_path.value_or("none");
+    find_worked_file(event, Sanitizer());
+    return observation_of(event, {}, Sanitizer()).file_path.value_or("none");
   };
   EXPECT_EQ(file("Read", "src/main.cpp"), "src/main.cpp");
   for (const char* path : {"", "/etc/x", "../a", "C:x", ".ssh/id_rsa"})

@@ -15,6 +15,7 @@
 #include "core/prompts.h"
 #include "hooks/capture_check.h"
 #include "hooks/payload_text.h"
+#include "hooks/worked_file.h"
 #include "store/session_events.h"
 
 namespace orvane::hooks {
@@ -162,6 +163,7 @@ struct Ingest::Batch {
 
 Ingest::Ingest(const Services& services)
     : settings_(services.config.ingest),
+      sanitizer_(services.sanitizer),
       tracker_(services),
       limiter_(services.config.hook_rate_per_sec, services.config.hook_rate_burst) {}
 
@@ -226,11 +228,18 @@ std::variant<Event, Ingest::Refusal> Ingest::admit(const HookQuery& query, json:
                    {{"source", source}});
     return Refusal{.text = "hook source rate limited"};
   }
+  if (settings_.index_file_paths) find_worked_file(event, sanitizer_);
   counts_.add(&IngestReport::accepted);
   return event;
 }
 
+void Ingest::count(Outcome outcome, const Event& event) {
+  counts_.add(count_of(outcome));
+  if (outcome == Outcome::stored && event.file_count) counts_.add(event.file_count);
+}
+
 http::Response Ingest::take_one(const http::Request& request) {
+  const Timer timer([&](auto time) { counts_.add_answer(time); });
   HookQuery query;
   try {
     query = record::from_query<HookQuery>(request.query);
@@ -244,9 +253,10 @@ http::Response Ingest::take_one(const http::Request& request) {
   const auto admitted = admit(query, std::move(payload), caller, in_flight);
   if (const auto* refusal = std::get_if<Refusal>(&admitted))
     return http::Response::text(refusal->text, refusal->outcome ? 202 : 429);
+  const Event& event = std::get<Event>(admitted);
   try {
-    const Outcome outcome = tracker_.process(std::get<Event>(admitted), caller);
-    counts_.add(count_of(outcome));
+    const Outcome outcome = tracker_.process(event, caller);
+    count(outcome, event);
     return http::Response::text(text_of(outcome), 202);
   } catch (const sessions::OtherAgent& error) {
     counts_.add(&IngestReport::dropped_collision);
@@ -305,7 +315,7 @@ void Ingest::store(Batch& batch, const http::Request& request) {
     std::erase_if(done.results, [&](const BatchResult& result) { return result.index > done.failed_index; });
   }
   for (std::size_t i = 0; i < outcomes.size(); ++i) {
-    counts_.add(count_of(outcomes[i]));
+    count(outcomes[i], batch.events[i]);
     done.results.push_back({batch.indices[i], outcomes[i]});
   }
   std::ranges::sort(done.results, {}, &BatchResult::index);

@@ -44,8 +44,10 @@ class Ingest {
   std::optional<Refusal> drop(Event& event, const Caller& caller);
   bool is_on_drop_list(const Event& event) const;
   void store(Batch& batch, const http::Request& request);
+  void count(Outcome outcome, const Event& event);
 
   const IngestSettings& settings_;
+  const Sanitizer& sanitizer_;
   Tracker tracker_;
   Subagents subagents_;
   IngestCounts counts_;

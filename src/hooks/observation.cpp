@@ -4,8 +4,6 @@
 
 #include "base/text.h"
 #include "core/agents/own_tools.h"
-#include "core/capture/file_record.h"
-#include "core/capture/tool_reach.h"
 #include "core/clean_text.h"
 #include "core/observation_text.h"
 #include "core/prompts.h"
@@ -90,17 +88,6 @@ Texts other_texts(const Event& event) {
           first_text(event.payload, {"message", "summary", "trigger"})};
 }
 
-// Only the hook beside the agent knows where the checkout begins.
-std::optional<std::string> file_in_checkout(const Event& event, const Sanitizer& sanitizer) {
-  const json::Value* file = json::find(event.payload, capture::file_record_member);
-  if (!file || event.kind != HookEvent::post_tool_use) return std::nullopt;
-  const auto reach =
-      capture::reach_of_tool_call(event.agent, event.payload, event.place.directory, "");
-  const std::string_view path = json::text_of(*file, "path");
-  if (!reach.single_file() || !is_clean_file_path(sanitizer, path)) return std::nullopt;
-  return std::string(path);
-}
-
 // Where the kind of event says too much, or too little.
 std::optional<TrustClass> trust_in(const Event& event, const Texts& texts) {
   if (event.kind == HookEvent::user_prompt && is_injected_prompt(texts.body))
@@ -130,8 +117,7 @@ observations::NewObservation observation_of(const Event& event, const Config& co
           .title = clean_title(sanitizer, texts.title),
           .body = kept_body(event.kind, texts.body, sanitizer),
           .provenance = event.provenance,
-          .file_path =
-              config.ingest.index_file_paths ? file_in_checkout(event, sanitizer) : std::nullopt,
+          .file_path = event.file.empty() ? std::nullopt : std::optional(event.file),
           .trust = trust_in(event, texts)};
 }
 

@@ -125,21 +125,6 @@ namespace {
 constexpr std::size_t most_runs = 50;
 constexpr std::size_t longest_message = 1024;
 
-// Of the buckets of the histogram, in microseconds. One more takes what is longer.
-constexpr std::array<std::uint64_t, 13> bounds = {
-    1'000,   2'500,   5'000,     10'000,    25'000,    50'000,    100'000,
-    250'000, 500'000, 1'000'000, 2'500'000, 5'000'000, 10'000'000};
-
-std::optional<std::uint64_t> percentile(const std::array<std::uint64_t, 14>& histogram,
-                                        std::uint64_t calls, std::uint64_t percent) {
-  if (calls == 0) return std::nullopt;
-  const std::uint64_t target = (calls * percent + 99) / 100;
-  std::uint64_t sum = 0;
-  for (std::size_t i = 0; i < bounds.size(); ++i)
-    if ((sum += histogram[i]) >= target) return bounds[i];
-  return std::nullopt;
-}
-
 RunOutcome outcome_of(const LlmError* error) {
   if (!error) return RunOutcome::succeeded;
   if (error->failure_class() == FailureClass::quota_exhausted) return RunOutcome::quota_exhausted;
@@ -220,11 +205,11 @@ void ProviderHealth::count(const Call& call, const Record& record) {
                     .status = status});
   if (runs_.size() > most_runs) runs_.pop_back();
 
-  auto& [health, histogram] = workloads_[static_cast<std::size_t>(call.workload)];
+  auto& [health, times] = workloads_[static_cast<std::size_t>(call.workload)];
   ++health.calls;
   health.latency_total_us += micros;
   health.latency_max_us = std::max(health.latency_max_us, micros);
-  ++histogram[static_cast<std::size_t>(std::ranges::lower_bound(bounds, micros) - bounds.begin())];
+  times.add(record.elapsed);
   health.estimated_input_tokens += record.estimated_input;
   health.last_call_at = rfc3339(now_micros());
   if (error) {
@@ -275,8 +260,8 @@ HealthReport ProviderHealth::report() const {
   for (std::size_t i = 0; i < workloads_.size(); ++i) {
     WorkloadHealth& health = report.llm_workloads.emplace_back(workloads_[i].health);
     health.workload = static_cast<Workload>(i);
-    health.latency_p50_upper_us = percentile(workloads_[i].histogram, health.calls, 50);
-    health.latency_p95_upper_us = percentile(workloads_[i].histogram, health.calls, 95);
+    health.latency_p50_upper_us = workloads_[i].times.percentile(50);
+    health.latency_p95_upper_us = workloads_[i].times.percentile(95);
   }
   return report;
 }

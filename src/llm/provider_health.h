@@ -12,6 +12,7 @@
 #include <string>
 #include <vector>
 
+#include "core/latency_histogram.h"
 #include "llm/error.h"
 #include "llm/model.h"
 #include "llm/scheduler.h"
@@ -133,7 +134,7 @@ class ProviderHealth {
  private:
   struct Counts {
     WorkloadHealth health;
-    std::array<std::uint64_t, 14> histogram{};
+    LatencyHistogram times{};
   };
   void count(const Call& call, const Record& record);
 

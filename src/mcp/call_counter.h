@@ -7,6 +7,7 @@
 #include <string_view>
 #include <thread>
 
+#include "core/tool_counts.h"
 #include "store/client_activity.h"
 #include "store/store.h"
 
@@ -21,6 +22,9 @@ class CallCounter {
   explicit CallCounter(Store& store) : store_(store) {}
 
   void count(const std::string& client, bool is_read);
+  void count_query(std::chrono::microseconds time) { totals_.add_query(time); }
+  const ToolCounts& totals() const { return totals_; }
+
   // Before the store closes.
   void save();
 
@@ -28,6 +32,7 @@ class CallCounter {
   void save_each_minute(std::stop_token stop);
 
   Store& store_;
+  ToolCounts totals_;
   std::mutex saving_;  // locked first: whoever saves last returns last
   std::mutex lock_;
   client_activity::Counts counts_;

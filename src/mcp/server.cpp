@@ -250,6 +250,9 @@ json::Object Server::call_tool(const Request& request) {
   if (has_launch && works_nowhere) add_missing_scope(arguments, *request.http);
   try {
     if (has_launch) find_launch_project(arguments, context, *request.http);
+    const Timer timer([&](auto time) {
+      if (name == "memory_query") calls_.count_query(time);
+    });
     return answer_with(json::write_pretty(tool->run(arguments, context)), false);
   } catch (const BadArguments& error) {
     return answer_with(error.what(), true);

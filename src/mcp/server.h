@@ -26,6 +26,7 @@ class Server {
   Reply receive(const json::Value& message, Peer& peer, const std::stop_token& gone,
                 const http::Request* request = nullptr);
 
+  const ToolCounts& counts() const { return calls_.totals(); }
   // Before the store closes.
   void save_counts() { calls_.save(); }
 

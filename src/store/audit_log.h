@@ -2,8 +2,11 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <string_view>
+#include <vector>
 
+#include "base/record.h"
 #include "base/sqlite.h"
 #include "base/time.h"
 #include "base/uuid.h"
@@ -21,5 +24,27 @@ struct Entry {
 
 // In the transaction of the change, so that neither stands without the other.
 void record(db::Connection& db, const Entry& entry, Micros now);
+
+// As it is read: by the names that things have now. What is gone has none.
+struct Event {
+  std::int64_t id;
+  Micros at;
+  std::string op;
+  std::optional<std::string> workspace;
+  std::optional<std::string> project;
+  std::optional<std::string> page_path;
+  std::optional<std::string> author_username;
+  std::string detail;
+
+  static const record::Table& table();
+};
+struct Filter {
+  std::optional<std::string> workspace{};
+  std::optional<std::string> project{};
+  std::optional<std::string> op{};
+  std::optional<std::int64_t> before_id{};
+};
+// The newest first.
+std::vector<Event> list(db::Connection& db, const Filter& filter, std::uint64_t limit);
 
 }  // namespace orvane::audit

@@ -17,4 +17,23 @@ void add(db::Connection& db, const Counts& counts) {
   }
 }
 
+const record::Table& Total::table() {
+  static const auto table = record::Table::of<Total>("ClientActivityTotal", {
+      record::required<&Total::client>("client"),
+      record::required<&Total::reads>("reads"),
+      record::required<&Total::writes>("writes"),
+  });
+  return table;
+}
+
+std::vector<Total> totals(db::Connection& db, std::int64_t first_day) {
+  std::vector<Total> totals;
+  for (const db::Row& row : db.query("SELECT client, SUM(reads), SUM(writes) FROM client_activity"
+                                     " WHERE day >= ?1 GROUP BY client"
+                                     " ORDER BY SUM(reads) + SUM(writes) DESC, client",
+                                     first_day))
+    totals.push_back({row.get<std::string>(0), row.get<std::uint64_t>(1), row.get<std::uint64_t>(2)});
+  return totals;
+}
+
 }  // namespace orvane::client_activity

@@ -169,6 +169,7 @@ constexpr Migration migrations[] = {
     {118, "session_summary_backfill_cursor_idx", folded},
     {119, "project_creators_without_account"},
     {120, "search_what_people_wrote"},
+    {121, "count_latest_pages"},
 };
 
 struct Applied {

@@ -104,8 +104,9 @@ class Management {
 
   json::Value sessions(const http::Request& request) {
     const auto query = record::from_query<PageQuery>(request.query);
+    const Viewer viewer = services_.auth.viewer_of(caller_of(request));
     return store_.read([&](db::Connection& db) -> json::Value {
-      const Scope project = find_project(db, query, request, Access::read).ids;
+      const Scope project = find_project(db, query, viewer, Access::read).ids;
       const auto found = sessions::list(db, project, visibility_of(request), {}, page_size, query.first());
       return {{"sessions", record::to_json(found)}, {"page_size", page_size}};
     });
@@ -114,8 +115,9 @@ class Management {
   json::Value observations(const http::Request& request) {
     const auto query = record::from_query<PageQuery>(request.query);
     const Uuid session = session_of(request);
+    const Viewer viewer = services_.auth.viewer_of(caller_of(request));
     return store_.read([&](db::Connection& db) -> json::Value {
-      const Scope project = find_project(db, query, request, Access::read).ids;
+      const Scope project = find_project(db, query, viewer, Access::read).ids;
       if (!sessions::entry(db, project, visibility_of(request), session)) throw Refusal{404, "session not found"};
       const auto page =
           observations::list(db, {session, project}, {.limit = page_size, .offset = query.first()}, stopwords_);
@@ -140,9 +142,8 @@ class Management {
   }
 
   template <class Names>
-  ResolvedScope find_project(db::Connection& db, const Names& names, const http::Request& request, Access access) {
+  static ResolvedScope find_project(db::Connection& db, const Names& names, const Viewer& viewer, Access access) {
     try {
-      const Viewer viewer = services_.auth.viewer_of(caller_of(request));
       return scope::by_names(db, names.workspace, names.project, viewer, access);
     } catch (const ScopeError& error) {
       using enum ScopeError::Kind;
@@ -163,8 +164,9 @@ json::Value Management::purge(const http::Request& request, const PurgeBody& bod
   const Caller& caller = caller_of(request);
   const Uuid id = session_of(request);
   const bool is_root = caller.level == AuthLevel::root;
+  const Viewer viewer = services_.auth.viewer_of(caller);
   const auto project = store_.read([&](db::Connection& db) {
-    auto found = find_project(db, body, request, Access::write);
+    auto found = find_project(db, body, viewer, Access::write);
     const auto session = sessions::find(db, id);
     if (!session || session->scope != found.ids || (!is_root && session->owner != caller.actor.identity_key()))
       throw Refusal{404, "session not found"};

@@ -8,6 +8,7 @@
 #include "base/error.h"
 #include "base/text.h"
 #include "base/time.h"
+#include "cli/auth_posture.h"
 #include "cli/config.h"
 #include "cli/doctor/diagnosis.h"
 #include "cli/hook/spool.h"
@@ -63,11 +64,10 @@ json::Value age_of(const std::optional<std::uint64_t>& time_ms) {
   return time_ms ? json::Value(now_ms - std::min(now_ms, *time_ms)) : json::Value();
 }
 
-// Whether requests carry a token; without one, whether that is all right.
 json::Value auth_posture(const Diagnosis& diagnosis) {
   if (!diagnosis.identity) return nullptr;
-  if (diagnosis.identity->level != AuthLevel::anonymous) return "token";
-  return is_this_machine(diagnosis.server) ? "none_loopback" : "none";
+  const bool has_token = diagnosis.identity->level != AuthLevel::anonymous;
+  return json::Value(record::name(auth_posture_of(has_token, diagnosis.server)));
 }
 
 json::Value to_json(const Diagnosis& diagnosis) {

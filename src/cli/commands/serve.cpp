@@ -178,6 +178,7 @@ class ServeRun {
   std::optional<llm::EmbedderConfig> embedder_;
   std::unique_ptr<Store> store_;
   std::unique_ptr<Meaning> meaning_;
+  std::unique_ptr<statistics::IndexStatistics> index_statistics_;
   std::unique_ptr<AuthState> auth_;
   std::unique_ptr<Sanitizer> sanitizer_;
   std::unique_ptr<AdmissionChain> admission_;
@@ -250,6 +251,7 @@ void ServeRun::open_store() {
       config_.auth.new_projects_restricted ? AccessMode::restricted : AccessMode::open;
   in_context([&] { return fmt::format("opening store at {}", config_.data_dir.string()); },
              [&] { store_ = std::make_unique<Store>(config_.data_dir, new_projects); });
+  index_statistics_ = std::make_unique<statistics::IndexStatistics>(*store_);
   meaning_ = std::make_unique<Meaning>(*store_, std::move(embedder_), models_->recorder());
 }
 
@@ -441,7 +443,8 @@ http::Router ServeRun::routes() const {
   guarded.add(Gate::everybody, std::move(health));
   guarded.add(Gate::programs, std::move(for_agents));
   const admin::Services services{*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
-                                 session_worker_.get(), meaning_.get()};
+                                 session_worker_.get(), meaning_.get(),
+                                 &mcp_->counts(), index_statistics_.get()};
   guarded.add(Gate::operators, admin::routes(services));
   guarded.add(Gate::root, admin::routes_for_root(services));
   add_sign_in_routes(guarded, *auth_);

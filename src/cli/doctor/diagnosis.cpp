@@ -75,10 +75,12 @@ std::size_t distrusted_codex_hooks(const ProcessEnv& env) {
 
 }  // namespace
 
-void Finding::print() const {
-  const bool is_problem = weight == Weight::problem;
-  write_stdout(fmt::format("{} {}\n    {}\n", is_problem ? "✗" : "·", terminal_safe_line(text),
-                           terminal_safe_line(advice)));
+void Finding::print(std::FILE* stream) const {
+  const std::string shown =
+      fmt::format("{} {}\n    {}\n", weight == Weight::problem ? "✗" : "·",
+                  terminal_safe_line(text), terminal_safe_line(advice));
+  if (stream == stdout) return write_stdout(shown);
+  std::fputs(shown.c_str(), stream);
 }
 
 json::Value to_json(const std::vector<Finding>& findings) {

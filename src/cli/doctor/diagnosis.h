@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <cstdio>
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -27,7 +28,7 @@ struct Finding {
   std::string advice;   // a command, where one mends it
   std::string agent{};  // that it is about
 
-  void print() const;
+  void print(std::FILE* stream = stdout) const;
 };
 json::Value to_json(const std::vector<Finding>& findings);
 

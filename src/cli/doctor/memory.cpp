@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/byte_size.h"
 #include "base/terminal.h"
 #include "base/time.h"
 #include "cli/config.h"
@@ -89,7 +90,7 @@ void check_report(const admin::StatusAnswer& report, Findings& findings,
   }
   const auto& free = report.storage.data_dir_free_bytes;
   if (free && *free < least_free_bytes)
-    findings.problem("disk-full", {{"path", report.data_dir}, {"free", shown_size(*free)}});
+    findings.problem("disk-full", {{"path", report.data_dir}, {"free", short_byte_size_text(*free)}});
   if (report.ingest && report.ingest->failed > 0)
     findings.problem("events-failed", {{"count", report.ingest->failed}});
   if (report.ingest && report.ingest->dropped_unauthorized > 0)

@@ -105,6 +105,20 @@ Waiting waiting_in(const fs::path& queue) {
   return waiting;
 }
 
+std::uint64_t attempts_in(const fs::path& queue) {
+  std::uint64_t attempts = 0;
+  std::error_code missing;
+  for (const fs::directory_entry& file : fs::directory_iterator(queue, missing)) {
+    if (!is_event(file.path().native())) continue;
+    try {
+      if (const auto entry = read(file.path())) attempts += entry->attempts;
+    } catch (const std::exception&) {
+      // A drain has just sent it.
+    }
+  }
+  return attempts;
+}
+
 std::size_t count(const fs::path& data_dir) {
   std::size_t events = waiting_in(directory(data_dir)).events;
   for (const fs::path& queue : queues(data_dir)) events += waiting_in(queue).events;

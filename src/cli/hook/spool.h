@@ -55,6 +55,8 @@ struct Waiting {
   std::uint64_t oldest_ms = 0;  // when the first of them was made
 };
 Waiting waiting_in(const std::filesystem::path& queue);
+// How often they have been sent in vain.
+std::uint64_t attempts_in(const std::filesystem::path& queue);
 // For all servers.
 std::size_t count(const std::filesystem::path& data_dir);
 

@@ -329,37 +329,86 @@ cli-setup-page-unused = The page is closed. Nothing was changed.
 cli-setup-page-finishing = Setup still runs. It comes to its end first.
 cli-setup-page-problems = setup finished with problems: run `{ $orvane } setup` to see them here
 
-cli-status-works = ✓ memory works: orvane { $version } answers at { $url }
-cli-status-troubled = orvane { $version } answers at { $url }, but something is wrong:
-cli-status-no-server = Memory does not work at the moment:
-cli-status-stored = { "  " }stored:      pages { $pages }, sessions { $sessions }, events of agents { $events }
-cli-status-last-event = { "  " }last event:  { $time }
-cli-status-waiting = { "  " }waiting:     { $what }
-cli-status-nothing = nothing
-cli-status-waiting-events =
-    { $count ->
-        [one] { $count } event on this machine (made { $time })
-       *[other] { $count } events on this machine (the first { $time })
-    }
+cli-status-works = ✓ Memory works.
+cli-status-server-reachable-unauthenticated = server reachable at { $url }, but this request was not authenticated (status checks ORVANE_AUTH_TOKEN, [auth].bearer_token_file, or orvane login; hook --auth-token is not used)
+cli-status-server-reachable-forbidden = server reachable at { $url }, but status requires root/admin permissions on a multi-user server
+cli-status-server-reachable-error = server reachable at { $url }, returned status { $status }
+cli-status-server-reachable-unprocessed = server reachable at { $url }, but the response could not be processed
+cli-status-client-version = orvane { $value0 } (client)
+cli-status-major-version-mismatch = ⚠ The client is { $value0 } but the server is { $value1 }: across a major version they may not understand each other's requests. Upgrade the older side.
+cli-presentation-status-memory-capture = STATUS / memory & capture
+cli-presentation-connection = Connection
+cli-presentation-server = { "  " }server:       { $value0 }
+cli-presentation-data-dir = { "  " }data-dir:     { $value0 }
+cli-presentation-db = { "  " }db:           { $value0 }
+cli-presentation-bind = { "  " }bind:         { $value0 }
+cli-presentation-auth-2 = { "  " }auth:         { $value0 }
+cli-auth-posture-token = bearer token
+cli-auth-posture-loopback = none (loopback) — fix: `{ $value0 }`
+cli-auth-posture-none = none — set ORVANE_AUTH_TOKEN on the server
+cli-presentation-memory = Memory
+cli-presentation-pages-all-versions = { "  " }pages:        { $value0 } (all versions: { $value1 })
+cli-presentation-sessions = { "  " }sessions:     { $value0 }
+cli-presentation-observations = { "  " }observations: { $value0 }
+cli-presentation-search-index = Search index
+cli-presentation-fts-pages-observations = { "  " }fts:          pages { $value0 }/{ $value1 }; observations { $value2 }/{ $value3 }
+cli-presentation-embeddings-rows-latest-pages-missing = { "  " }embeddings:   { $value0 } rows; { $value1 } latest pages missing
+cli-presentation-unembeddable-empty-body-no-embedder-can-cover-these = { "    " }unembeddable: { $value0 } (empty body; no embedder can cover these)
+cli-presentation-dim-rows = { "    " }{ $value0 }/{ $value1 } dim { $value2 }: { $value3 } rows
+cli-presentation-embed-failures-unresolved-recovered-since = { "    " }embed failures: { $value0 } unresolved ({ $value1 } recovered since)
+cli-presentation-storage-links = Storage & links
+cli-presentation-storage-on-disk-reclaimable-pct-1 = { "  " }storage:      { $value0 } on disk, { $value1 } reclaimable ({ $value2 }%)
+cli-presentation-filesystem-free = { "    " }filesystem free: { $value0 }
+cli-presentation-would-return-it-blocks-writes-while-it-runs = { "    " }`{ $value0 }` would return it (blocks writes while it runs)
+cli-presentation-links-latest-page-links-unresolved-stale = { "  " }links:        { $value0 } latest-page links (unresolved: { $value1 }, stale: { $value2 })
+cli-presentation-typed-edges = { "    " }typed edges: { $value0 }
+cli-presentation-wiki-format-migrated = { "  " }wiki format:  { $value0 }
+cli-presentation-capture-delivery = Capture & delivery
+cli-presentation-write-queue-queued-capacity = { "  " }write queue:  { $value0 }/{ $value1 }
 cli-status-waiting-sessions =
     { $count ->
-        [one] { $count } session for its page
-       *[other] { $count } sessions for their pages
+        [one] { "  " }page queue:   { $count } session waits for its page
+       *[other] { "  " }page queue:   { $count } sessions wait for their pages
     }
-cli-status-waiting-writes =
-    { $count ->
-        [one] { $count } write
-       *[other] { $count } writes
-    }
-cli-status-model = { "  " }model:       { $model }
-cli-status-task-model = { "  " }{ "  " }{ $task }: { $model }
-cli-status-no-model = none; rules write the pages of sessions
-cli-status-embedding = { "  " }embeddings:  { $model }
-cli-status-no-embedding = none; searches go by words
-cli-status-unused = { $model }: not asked yet
-cli-status-files = { "  " }data:        { $path } (database: { $size })
-cli-status-no-files = { "  " }data:        { $path } holds no database yet
-cli-status-allowlist = { "  " }capture:     only repositories with a .orvane.toml
+cli-presentation-spool = { "  " }spool:
+cli-presentation-pending = { "    " }pending:    { $value0 }
+cli-presentation-oldest = { "    " }oldest:     { $value0 }
+cli-presentation-retries = { "    " }retries:    { $value0 }
+cli-presentation-ingest-server-this-process = { "  " }ingest (server, this process):
+cli-presentation-accepted = { "    " }accepted:   { $value0 }
+cli-presentation-dropped-capture-policy = { "    " }dropped:    { $value0 } (capture policy)
+cli-presentation-outcomes-stored-replayed-resumed-ignored-end-failed = { "    " }outcomes:   { $value0 } stored, { $value1 } replayed, { $value2 } resumed, { $value3 } ignored end, { $value4 } failed
+cli-presentation-drops-unauthorized-collision-invalid = { "    " }drops:      { $value0 } unauthorized, { $value1 } collision, { $value2 } invalid
+cli-presentation-shed-saturated-rate-limited = { "    " }shed:       { $value0 } saturated, { $value1 } rate-limited
+cli-presentation-last-write = { "    " }last write: { $value0 }
+cli-presentation-capture-mode-allowlist-repositories-without-a-orvane-toml-marker-send-not = { "  " }capture mode: allowlist — repositories without a .orvane.toml marker send nothing
+cli-presentation-optional-models = Optional models
+cli-presentation-providers = { "  " }providers:
+cli-presentation-llm-default = { "    " }llm (default): { $value0 }
+cli-presentation-llm = { "    " }llm:       { $value0 }
+cli-presentation-embedding = { "    " }embedding: { $value0 }
+cli-presentation-retry-hint = { "    " }retry:     { $value0 }
+cli-presentation-fallback-chain = { "    " }fallback chain:
+cli-presentation-llm-task = { "    " }llm ({ $value0 }): { $value1 } · { $value2 }
+cli-status-provider-disabled = disabled
+cli-status-provider-unknown = { $value0 } unknown (no calls yet)
+cli-status-provider-ok = { $value0 } ok (last call: { $value1 })
+cli-status-provider-error = { $value0 } error ({ $value1 })
+cli-status-time-unknown = unknown time
+cli-status-last-error = last error: { $value0 }
+cli-status-local-spool-server-unreachable = local spool (server unreachable):
+cli-status-local-spool = local spool:
+cli-status-local-spool-server-unreachable-rendered = local spool (server unreachable): { $value0 }
+cli-status-local-spool-rendered = local spool: { $value0 }
+cli-status-pending = { "  " }pending:    { $value0 }
+cli-status-oldest = { "  " }oldest:     { $value0 }
+cli-status-retries = { "  " }retries:    { $value0 }
+cli-status-the-spool-is-full-events-newly-captured-events-are-dropped-until-space-is-av = { "  " }The spool is full ({ $value0 } events): newly captured events are dropped until space is available. Bring the server back to stop the loss.
+cli-status-the-spool-is-full-events-newly-captured-events-are-dropped-until-space-is-av-reachable = { "  " }The spool is full ({ $value0 } events): newly captured events are dropped until space is available.
+cli-status-event-s-are-queued-locally-and-will-be-delivered-once-the-server-is-reachabl = { "  " }{ $value0 } event(s) are queued locally and will be delivered once the server is reachable again.
+cli-status-event-s-are-queued-locally = { "  " }{ $value0 } event(s) are queued locally.
+cli-status-files = { "  " }data:       { $path } (database: { $size })
+cli-status-no-files = { "  " }data:       { $path } holds no database yet
 
 cli-doctor-server = ✓ the server at { $url } answers
 cli-doctor-connected = ✓ connected: { $agents }

@@ -333,37 +333,86 @@ cli-setup-page-unused = A página está fechada. Nada foi alterado.
 cli-setup-page-finishing = A configuração ainda está em andamento. Ela termina primeiro.
 cli-setup-page-problems = a configuração terminou com problemas: execute `{ $orvane } setup` para vê-los aqui
 
-cli-status-works = ✓ a memória funciona: orvane { $version } responde em { $url }
-cli-status-troubled = orvane { $version } responde em { $url }, mas há algo errado:
-cli-status-no-server = A memória não funciona no momento:
-cli-status-stored = { "  " }guardado:        páginas { $pages }, sessões { $sessions }, eventos de agentes { $events }
-cli-status-last-event = { "  " }último evento:   { $time }
-cli-status-waiting = { "  " }em espera:       { $what }
-cli-status-nothing = nada
-cli-status-waiting-events =
-    { $count ->
-        [one] { $count } evento nesta máquina (de { $time })
-       *[other] { $count } eventos nesta máquina (o primeiro de { $time })
-    }
+cli-status-works = ✓ A memória funciona.
+cli-status-server-reachable-unauthenticated = servidor acessível em { $url }, mas esta solicitação não foi autenticada (status considera ORVANE_AUTH_TOKEN, [auth].bearer_token_file ou orvane login; --auth-token dos hooks não é usado)
+cli-status-server-reachable-forbidden = servidor acessível em { $url }, mas status exige permissões de root/administração em um servidor de vários usuários
+cli-status-server-reachable-error = servidor acessível em { $url }, respondeu com o status { $status }
+cli-status-server-reachable-unprocessed = servidor acessível em { $url }, mas a resposta não pôde ser processada
+cli-status-client-version = orvane { $value0 } (cliente)
+cli-status-major-version-mismatch = ⚠ O cliente é { $value0 }, mas o servidor é { $value1 }: entre versões principais diferentes, um pode não entender as solicitações do outro. Atualize o lado mais antigo.
+cli-presentation-status-memory-capture = STATUS / memória e captura
+cli-presentation-connection = Conexão
+cli-presentation-server = { "  " }servidor:     { $value0 }
+cli-presentation-data-dir = { "  " }dados:        { $value0 }
+cli-presentation-db = { "  " }banco:        { $value0 }
+cli-presentation-bind = { "  " }endereço:     { $value0 }
+cli-presentation-auth-2 = { "  " }autenticação: { $value0 }
+cli-auth-posture-token = token bearer
+cli-auth-posture-loopback = nenhuma (loopback) — correção: `{ $value0 }`
+cli-auth-posture-none = nenhuma — defina ORVANE_AUTH_TOKEN no servidor
+cli-presentation-memory = Memória
+cli-presentation-pages-all-versions = { "  " }páginas:      { $value0 } (todas as versões: { $value1 })
+cli-presentation-sessions = { "  " }sessões:      { $value0 }
+cli-presentation-observations = { "  " }observações:  { $value0 }
+cli-presentation-search-index = Índice de busca
+cli-presentation-fts-pages-observations = { "  " }fts:          páginas { $value0 }/{ $value1 }; observações { $value2 }/{ $value3 }
+cli-presentation-embeddings-rows-latest-pages-missing = { "  " }embeddings:   { $value0 } linhas; faltam em { $value1 } páginas atuais
+cli-presentation-unembeddable-empty-body-no-embedder-can-cover-these = { "    " }sem embedding possível: { $value0 } (texto vazio; nenhum modelo pode cobri-las)
+cli-presentation-dim-rows = { "    " }{ $value0 }/{ $value1 } dim { $value2 }: { $value3 } linhas
+cli-presentation-embed-failures-unresolved-recovered-since = { "    " }falhas de embedding: { $value0 } em aberto ({ $value1 } recuperadas desde então)
+cli-presentation-storage-links = Armazenamento e links
+cli-presentation-storage-on-disk-reclaimable-pct-1 = { "  " }em disco:     { $value0 }, dos quais { $value1 } recuperáveis ({ $value2 }%)
+cli-presentation-filesystem-free = { "    " }livre no sistema de arquivos: { $value0 }
+cli-presentation-would-return-it-blocks-writes-while-it-runs = { "    " }`{ $value0 }` devolveria esse espaço (bloqueia gravações enquanto roda)
+cli-presentation-links-latest-page-links-unresolved-stale = { "  " }links:        { $value0 } de páginas atuais (sem destino: { $value1 }, desatualizados: { $value2 })
+cli-presentation-typed-edges = { "    " }relações por tipo: { $value0 }
+cli-presentation-wiki-format-migrated = { "  " }formato:      { $value0 }
+cli-presentation-capture-delivery = Captura e entrega
+cli-presentation-write-queue-queued-capacity = { "  " }gravações:    { $value0 }/{ $value1 } na fila
 cli-status-waiting-sessions =
     { $count ->
-        [one] { $count } sessão pela sua página
-       *[other] { $count } sessões pelas suas páginas
+        [one] { "  " }páginas:      { $count } sessão espera por sua página
+       *[other] { "  " }páginas:      { $count } sessões esperam por suas páginas
     }
-cli-status-waiting-writes =
-    { $count ->
-        [one] { $count } gravação
-       *[other] { $count } gravações
-    }
-cli-status-model = { "  " }modelo:          { $model }
-cli-status-task-model = { "  " }{ "  " }{ $task }: { $model }
-cli-status-no-model = nenhum; regras escrevem as páginas das sessões
-cli-status-embedding = { "  " }embeddings:      { $model }
-cli-status-no-embedding = nenhum; as buscas vão pelas palavras
-cli-status-unused = { $model }: ainda não consultado
-cli-status-files = { "  " }dados:           { $path } (banco de dados: { $size })
-cli-status-no-files = { "  " }dados:           { $path } ainda não tem banco de dados
-cli-status-allowlist = { "  " }captura:         só repositórios com um .orvane.toml
+cli-presentation-spool = { "  " }fila local:
+cli-presentation-pending = { "    " }pendentes:  { $value0 }
+cli-presentation-oldest = { "    " }mais antigo: { $value0 }
+cli-presentation-retries = { "    " }tentativas: { $value0 }
+cli-presentation-ingest-server-this-process = { "  " }recepção (servidor, este processo):
+cli-presentation-accepted = { "    " }aceitos:    { $value0 }
+cli-presentation-dropped-capture-policy = { "    " }descartados: { $value0 } (política de captura)
+cli-presentation-outcomes-stored-replayed-resumed-ignored-end-failed = { "    " }resultados: { $value0 } guardados, { $value1 } repetidos, { $value2 } retomados, { $value3 } fins ignorados, { $value4 } com falha
+cli-presentation-drops-unauthorized-collision-invalid = { "    " }recusados:  { $value0 } sem autorização, { $value1 } por colisão, { $value2 } inválidos
+cli-presentation-shed-saturated-rate-limited = { "    " }adiados:    { $value0 } por saturação, { $value1 } por limite de taxa
+cli-presentation-last-write = { "    " }última gravação: { $value0 }
+cli-presentation-capture-mode-allowlist-repositories-without-a-orvane-toml-marker-send-not = { "  " }modo de captura: allowlist — repositórios sem um marcador .orvane.toml não enviam nada
+cli-presentation-optional-models = Modelos opcionais
+cli-presentation-providers = { "  " }provedores:
+cli-presentation-llm-default = { "    " }llm (padrão): { $value0 }
+cli-presentation-llm = { "    " }llm:       { $value0 }
+cli-presentation-embedding = { "    " }embedding: { $value0 }
+cli-presentation-retry-hint = { "    " }tentar de novo: { $value0 }
+cli-presentation-fallback-chain = { "    " }cadeia de alternativas:
+cli-presentation-llm-task = { "    " }llm ({ $value0 }): { $value1 } · { $value2 }
+cli-status-provider-disabled = desativado
+cli-status-provider-unknown = { $value0 }: estado desconhecido (nenhuma chamada ainda)
+cli-status-provider-ok = { $value0 } ok (última chamada: { $value1 })
+cli-status-provider-error = { $value0 } com erro ({ $value1 })
+cli-status-time-unknown = hora desconhecida
+cli-status-last-error = último erro: { $value0 }
+cli-status-local-spool-server-unreachable = fila local (servidor inacessível):
+cli-status-local-spool = fila local:
+cli-status-local-spool-server-unreachable-rendered = fila local (servidor inacessível): { $value0 }
+cli-status-local-spool-rendered = fila local: { $value0 }
+cli-status-pending = { "  " }pendentes:  { $value0 }
+cli-status-oldest = { "  " }mais antigo: { $value0 }
+cli-status-retries = { "  " }tentativas: { $value0 }
+cli-status-the-spool-is-full-events-newly-captured-events-are-dropped-until-space-is-av = { "  " }A fila está cheia ({ $value0 } eventos): novos eventos capturados são descartados até haver espaço. Recoloque o servidor no ar para parar a perda.
+cli-status-the-spool-is-full-events-newly-captured-events-are-dropped-until-space-is-av-reachable = { "  " }A fila está cheia ({ $value0 } eventos): novos eventos capturados são descartados até haver espaço.
+cli-status-event-s-are-queued-locally-and-will-be-delivered-once-the-server-is-reachabl = { "  " }{ $value0 } evento(s) estão na fila local e serão entregues assim que o servidor estiver acessível de novo.
+cli-status-event-s-are-queued-locally = { "  " }{ $value0 } evento(s) estão na fila local.
+cli-status-files = { "  " }dados:      { $path } (banco de dados: { $size })
+cli-status-no-files = { "  " }dados:      { $path } ainda não tem banco de dados
 
 cli-doctor-server = ✓ o servidor em { $url } responde
 cli-doctor-connected = ✓ conectados: { $agents }
