@@ -25,6 +25,7 @@ class Chains;
 }
 namespace orvane::consolidate {
 class Consolidator;
+class Improver;
 class SessionWorker;
 }
 
@@ -44,6 +45,7 @@ struct Services {
   llm::Chains* models = nullptr;         // of a server that may ask some
   const consolidate::SessionWorker* session_worker = nullptr;  // the same
   Meaning* meaning = nullptr;            // of a server that finds pages by it
+  consolidate::Improver* improver = nullptr;  // of one that can learn from sessions
   const ToolCounts* tools = nullptr;     // of a server with tools
   statistics::IndexStatistics* index = nullptr;
 };
@@ -53,14 +55,19 @@ struct Context : Services {
   const Caller& caller;
 };
 
-// The request can't be fulfilled. The answer is {"error": text}.
+// The request can't be fulfilled. The answer is {"error": text}, behind what else there is to say.
 class Refusal : public std::runtime_error {
  public:
-  Refusal(int status, const std::string& text) : std::runtime_error(text), status_(status) {}
+  Refusal(int status, const std::string& text, json::Object answer = {})
+      : std::runtime_error(text), status_(status), answer_(std::move(answer)) {
+    answer_["error"] = text;
+  }
   int status() const { return status_; }
+  const json::Object& answer() const { return answer_; }
 
  private:
   int status_;
+  json::Object answer_;
 };
 
 // An existing project. Whoever gets here may see and change all of them.

@@ -6,6 +6,7 @@
 #include "admin/agent_sessions.h"
 #include "admin/api_credentials.h"
 #include "admin/audit_log.h"
+#include "admin/auto_improve.h"
 #include "admin/backfill_summaries.h"
 #include "admin/checkpoints.h"
 #include "admin/client_activity.h"
@@ -17,6 +18,7 @@
 #include "admin/llm_probe.h"
 #include "admin/metrics.h"
 #include "admin/open_sessions.h"
+#include "admin/pending_writes.h"
 #include "admin/projects.h"
 #include "admin/read_page.h"
 #include "admin/restore_page.h"
@@ -71,7 +73,7 @@ http::Response answer(const http::Request& request, const std::function<json::Va
   try {
     return http::Response::json(run());
   } catch (const Refusal& refusal) {
-    return refuse(refusal.status(), refusal.what());
+    return http::Response::json(refusal.answer(), refusal.status());
   } catch (const ScopeError& error) {
     return refuse(status_of(error), error.what());
   } catch (const users::Conflict& conflict) {
@@ -126,6 +128,13 @@ http::Router routes(const Services& services) {
   router.get("/admin/read-page", operation(services, read_page));
   router.get("/admin/checkpoints", operation(services, checkpoints));
   router.get("/admin/handoffs", operation(services, open_handoffs));
+  router.get("/admin/pending-writes", operation(services, list_pending_writes));
+  router.get("/admin/pending-writes/{id}", operation(services, show_pending_write));
+  router.get("/admin/pending-writes/{id}/diff", operation(services, compare_pending_write));
+  router.post("/admin/pending-writes/{id}/approve", operation(services, approve_pending_write));
+  router.post("/admin/pending-writes/{id}/reject", operation(services, reject_pending_write));
+  router.post("/admin/auto-improve", operation(services, auto_improve));
+  router.post("/admin/auto-improve/report", operation(services, auto_improve_report));
   router.post("/admin/handoffs/expire", operation(services, expire_handoffs));
   router.post("/admin/sessions/backfill-summaries", operation(services, backfill_summaries));
   router.post("/admin/commit", operation(services, commit));

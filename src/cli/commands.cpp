@@ -5,6 +5,7 @@
 
 #include "cli/commands/api_key.h"
 #include "cli/commands/auth.h"
+#include "cli/commands/auto_improve.h"
 #include "cli/commands/backfill_session_summaries.h"
 #include "cli/commands/backup_agents.h"
 #include "cli/commands/call.h"
@@ -25,6 +26,7 @@
 #include "cli/commands/install_skills.h"
 #include "cli/commands/llm_probe.h"
 #include "cli/commands/mcp_bridge.h"
+#include "cli/commands/pending_writes.h"
 #include "cli/commands/project.h"
 #include "cli/commands/read_page.h"
 #include "cli/commands/recover.h"
@@ -58,6 +60,9 @@ std::span<const CommandEntry> all_commands() {
       {"call", call_command},
       {"write-page", write_page_command},
       {"delete-page", delete_page_command},
+      {"auto-improve", auto_improve_command},
+      {"auto-improve-report", auto_improve_report_command},
+      {"pending-writes", pending_writes_command},
       {"serve", serve_command},
       {"install-mcp", install_mcp_command},
       {"mcp-bridge", mcp_bridge_command},

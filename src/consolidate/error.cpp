@@ -5,6 +5,7 @@
 
 #include "base/error.h"
 #include "base/text.h"
+#include "consolidate/session_review.h"
 #include "llm/error.h"
 #include "store/scope.h"
 #include "wiki/admission.h"
@@ -36,6 +37,7 @@ std::string message(Kind kind, const std::string& detail) {
 
 std::string_view class_of(const std::exception& error) {
   if (const auto* own = find_in_chain<ConsolidateError>(error)) return record::name(own->kind());
+  if (const auto* review = find_in_chain<ReviewError>(error)) return record::name(review->kind());
   if (const auto* llm = find_in_chain<LlmError>(error)) return llm->class_name();
   if (find_in_chain<ScopeError>(error)) return "scope";
   if (find_in_chain<WikiError>(error) || find_in_chain<AdmissionError>(error)) return "wiki";
@@ -82,11 +84,26 @@ const record::Names& names_of(Kind) {
   return names;
 }
 
-std::string failure_summary(const std::exception& error) {
+std::string failure_summary(std::string_view pass, const std::exception& error) {
   const auto* llm = find_in_chain<LlmError>(error);
   const auto status = llm ? llm->status() : std::nullopt;
-  return fmt::format("consolidation failed: class={} status={}{}", class_of(error),
-                     status ? std::to_string(*status) : "none", llm ? advice_on(*llm) : "");
+  return fmt::format("{} failed: class={} status={}", pass, class_of(error),
+                     status ? std::to_string(*status) : "none");
+}
+
+std::string failure_summary(const std::exception& error) {
+  const auto* llm = find_in_chain<LlmError>(error);
+  return fmt::format("{}{}", failure_summary("consolidation", error), llm ? advice_on(*llm) : "");
+}
+
+const LlmError* refusal_of_all(const std::exception& error) {
+  const auto* llm = find_in_chain<LlmError>(error);
+  if (!llm) return nullptr;
+  const int status = llm->status().value_or(0);
+  const bool is_about_account = llm->failure_class() == FailureClass::quota_exhausted ||
+                                llm->kind() == LlmError::Kind::auth ||
+                                llm->kind() == LlmError::Kind::not_configured;
+  return is_about_account || (status >= 401 && status <= 404) ? llm : nullptr;
 }
 
 }  // namespace orvane::consolidate

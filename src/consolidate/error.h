@@ -4,8 +4,13 @@
 #include <exception>
 #include <stdexcept>
 #include <string>
+#include <string_view>
 
 #include "base/record.h"
+
+namespace orvane {
+class LlmError;
+}
 
 namespace orvane::consolidate {
 
@@ -32,5 +37,11 @@ const record::Names& names_of(ConsolidateError::Kind);
 // "consolidation failed: class=provider status=503", for any exception. Part of stored jobs, which
 // are looked up by it, so it never changes.
 std::string failure_summary(const std::exception& error);
+// The same of another pass: "auto-improve failed: class=provider status=503".
+std::string failure_summary(std::string_view pass, const std::exception& error);
+
+// The error of a provider that would refuse every other request too: the account is empty, the key is
+// wrong. Null for all others.
+const LlmError* refusal_of_all(const std::exception& error);
 
 }  // namespace orvane::consolidate

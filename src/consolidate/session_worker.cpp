@@ -25,17 +25,6 @@ constexpr seconds longest_pause(seconds cooldown) {
   return std::max<seconds>(1h, cooldown);
 }
 
-// The provider would refuse every other session too.
-const LlmError* refusal_of_all(const std::exception& error) {
-  const auto* llm = find_in_chain<LlmError>(error);
-  if (!llm) return nullptr;
-  const int status = llm->status().value_or(0);
-  const bool is_about_account = llm->failure_class() == FailureClass::quota_exhausted ||
-                                llm->kind() == LlmError::Kind::auth ||
-                                llm->kind() == LlmError::Kind::not_configured;
-  return is_about_account || (status >= 401 && status <= 404) ? llm : nullptr;
-}
-
 bool comes_back(const std::exception& error) {
   if (const auto* llm = find_in_chain<LlmError>(error))
     return llm->failure_class() == FailureClass::permanent;

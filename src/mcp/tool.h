@@ -44,10 +44,13 @@ class BadArguments : public std::runtime_error {
 
 class Tool {
  public:
+  // Where clients are not to see all arguments that are read, `Args::shown()` has the others.
   template <record::Record Args>
   static Tool of(std::string_view name, std::string_view title, Effects effects,
                  json::Value (*run)(const Args&, ToolContext&)) {
-    return Tool(name, title, effects, Args::table(),
+    const record::Table* shown = &Args::table();
+    if constexpr (requires { Args::shown(); }) shown = &Args::shown();
+    return Tool(name, title, effects, *shown,
                 [run](const json::Value& given, ToolContext& context) {
                   Args args;
                   read_arguments(given, Args::table(), &args);

@@ -24,6 +24,7 @@
 
 namespace orvane::consolidate {
 class Consolidator;
+class Improver;
 }
 namespace orvane {
 class Meaning;
@@ -44,6 +45,7 @@ struct Services {
   std::function<scope::Names(std::string_view place, const Viewer& viewer)> project_at{};
   consolidate::Consolidator* consolidator = nullptr;  // where a language model is configured
   Meaning* meaning = nullptr;  // of a server that finds pages by it
+  consolidate::Improver* improver = nullptr;  // where a language model is configured
 };
 
 struct ToolContext : Services {

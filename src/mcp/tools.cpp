@@ -9,7 +9,8 @@
 namespace orvane::mcp {
 
 std::vector<Tool> all_tools() {
-  return {memory_briefing(),
+  return {memory_auto_improve(),
+          memory_briefing(),
           memory_consolidate(),
           memory_delete_page(),
           memory_explore(),

@@ -8,6 +8,7 @@
 
 namespace orvane::mcp {
 
+Tool memory_auto_improve();
 Tool memory_briefing();
 Tool memory_consolidate();
 Tool memory_delete_page();

@@ -215,6 +215,10 @@ StagedRun stage(db::Connection& db, const NewRun& run, Micros now) {
 
 // --- Deciding ------------------------------------------------------------------------------------
 
+bool is_policy(const ActorContext& decider) {
+  return decider.agent == approvers::on_request || decider.agent == approvers::on_schedule;
+}
+
 namespace {
 
 // Who decides first has decided.
@@ -245,7 +249,7 @@ std::optional<std::string> obstacle(db::Connection& db, const Proposal& proposal
   const auto latest = page ? std::optional(page->id) : std::nullopt;
   const bool is_update = proposal.summary.operation == ProposalOperation::update;
   if (latest != proposal.target_latest_page_id_at_stage || latest.has_value() != is_update)
-    return "target changed since proposal was staged";
+    return std::string(changed_since);
   return std::nullopt;
 }
 
@@ -319,6 +323,20 @@ std::vector<ProposalSummary> list(db::Connection& db, const Scope& scope,
                 status ? std::optional(record::name(*status)) : std::nullopt, limit))
     found.push_back(summary_from(row));
   return found;
+}
+
+std::vector<PageEvidence> evidence(db::Connection& db, const Uuid& run) {
+  const auto session = db.one<std::optional<Uuid>>("SELECT session_id FROM auto_improve_runs WHERE id = ?1", run);
+  if (!session || !*session) return {};
+  return {{PageEvidenceKind::session, (*session)->text()}};
+}
+
+bool may_repeat_tools(db::Connection& db, const Uuid& run) {
+  return db.value<bool>(
+      "SELECT NOT EXISTS (SELECT 1 FROM auto_improve_runs WHERE id = ?1 AND session_id IS NOT NULL)"
+      " OR EXISTS (SELECT 1 FROM auto_improve_runs r JOIN observations o ON o.session_id = r.session_id"
+      "  WHERE r.id = ?1 AND o.trust_class = 'tool_result')",
+      run);
 }
 
 std::optional<std::string> deciding_agent(db::Connection& db, const Scope& scope,

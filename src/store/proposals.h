@@ -154,11 +154,14 @@ constexpr std::string_view on_request = "auto_improve_auto_approve";
 constexpr std::string_view on_schedule = "auto_improve_scheduler_auto_approve";
 }  // namespace approvers
 
+bool is_policy(const ActorContext& decider);
+
 struct Decider {
   ActorContext actor;
   std::optional<Uuid> author{};  // with an account here
 };
 
+constexpr std::string_view changed_since = "target changed since proposal was staged";
 // Why the page may no longer be changed as proposed; nothing if it may.
 std::optional<std::string> obstacle(db::Connection& db, const Proposal& proposal);
 
@@ -179,6 +182,11 @@ std::optional<Proposal> find(db::Connection& db, const Scope& scope, const Uuid&
 // The newest first.
 std::vector<ProposalSummary> list(db::Connection& db, const Scope& scope,
                                   std::optional<ProposalStatus> status, std::int64_t limit);
+
+// What a page is founded on that came of a run.
+std::vector<PageEvidence> evidence(db::Connection& db, const Uuid& run);
+// Whether a run was told what no person or agent has said, as far as anybody knows.
+bool may_repeat_tools(db::Connection& db, const Uuid& run);
 
 // The agent that decided, which may be one of the program's own; see approvers.
 std::optional<std::string> deciding_agent(db::Connection& db, const Scope& scope,

@@ -161,7 +161,7 @@ TEST_F(ProposalsTest, SessionsAreReviewedOnce) {
   using namespace review_claims;
   EXPECT_THAT(candidates(db, scope, 100, 9), testing::IsEmpty()) << "it has not ended";
   end_session(50);
-  EXPECT_EQ(latest_unreviewed(db, scope), session);
+  EXPECT_EQ(latest_unreviewed(db, scope, {.sees_all = true}), session);
   EXPECT_THAT(candidates(db, scope, 49, 9), testing::IsEmpty());
   for (int attempt = 1; attempt <= most_attempts; ++attempt) {
     const auto found = candidates(db, scope, 50, 9);
@@ -177,7 +177,7 @@ TEST_F(ProposalsTest, SessionsAreReviewedOnce) {
   }
   EXPECT_THAT(candidates(db, scope, 100, 9), testing::IsEmpty());
   stage({});
-  EXPECT_FALSE(latest_unreviewed(db, scope));
+  EXPECT_FALSE(latest_unreviewed(db, scope, {.sees_all = true}));
 }
 
 TEST_F(ProposalsTest, InterruptedReviewsWaitForAPerson) {

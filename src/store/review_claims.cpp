@@ -93,12 +93,15 @@ std::vector<Interrupted> park_interrupted(db::Connection& db, Micros now) {
   return parked;
 }
 
-std::optional<Uuid> latest_unreviewed(db::Connection& db, const Scope& scope) {
+std::optional<Uuid> latest_unreviewed(db::Connection& db, const Scope& scope,
+                                      const OwnerVisibility& visibility) {
   static const std::string statement = fmt::format(
       "SELECT s.id FROM sessions s WHERE s.workspace_id = ?1 AND s.project_id = ?2"
-      " AND s.ended_at IS NOT NULL AND {} ORDER BY s.ended_at DESC, s.started_at DESC LIMIT 1",
-      is_unreviewed);
-  return db.one<Uuid>(statement, scope.workspace, scope.project);
+      " AND s.ended_at IS NOT NULL AND {} AND {} ORDER BY s.ended_at DESC, s.started_at DESC LIMIT "
+      "1",
+      is_unreviewed, visible_to_owner("s.actor_user", 3));
+  return db.one<Uuid>(statement, scope.workspace, scope.project, visibility.sees_all,
+                      visibility.owner);
 }
 
 std::int64_t ended_since_comparison(db::Connection& db, const Scope& scope) {

@@ -14,6 +14,7 @@
 #include "base/sqlite.h"
 #include "base/time.h"
 #include "core/scope.h"
+#include "store/ownership.h"
 
 namespace orvane::review_claims {
 
@@ -46,7 +47,8 @@ struct Interrupted {
 std::vector<Interrupted> park_interrupted(db::Connection& db, Micros now);
 
 // The session that ended last of those that nobody has reviewed, whenever that was.
-std::optional<Uuid> latest_unreviewed(db::Connection& db, const Scope& scope);
+std::optional<Uuid> latest_unreviewed(db::Connection& db, const Scope& scope,
+                                      const OwnerVisibility& visibility);
 
 // --- Several sessions side by side ---------------------------------------------------------------
 

@@ -113,6 +113,7 @@ class Wiki {
   wiki::History& history() { return history_; }
   wiki::Files& files() { return files_; }
   Store& store() { return store_; }
+  const Sanitizer& sanitizer() const { return sanitizer_; }
 
  private:
   // How a page is put into its file.

@@ -32,7 +32,9 @@
 #include "cli/runtime_bounds.h"
 #include "cli/serve_lock.h"
 #include "cli/strangers_server.h"
+#include "consolidate/improver.h"
 #include "consolidate/meaning.h"
+#include "consolidate/review_schedule.h"
 #include "consolidate/session_worker.h"
 #include "core/active_projects.h"
 #include "core/project_names.h"
@@ -187,6 +189,8 @@ class ServeRun {
   std::unique_ptr<wiki::Watcher> watcher_;
   std::unique_ptr<consolidate::Consolidator> consolidator_;  // where there is a model for it
   std::unique_ptr<consolidate::SessionWorker> session_worker_;
+  std::unique_ptr<consolidate::Improver> improver_;  // likewise
+  std::unique_ptr<consolidate::ReviewSchedule> reviews_;
   hooks::Deliveries deliveries_;
   std::unique_ptr<hooks::SessionEnds> session_ends_;
   std::unique_ptr<hooks::Ingest> hooks_;
@@ -332,6 +336,8 @@ void ServeRun::start_watcher() {
 }
 
 void ServeRun::build_consolidator() {
+  if (models_->find(llm::Workload::auto_improve))
+    improver_ = std::make_unique<consolidate::Improver>(*wiki_, config_, *models_);
   llm::Model* const model = models_->find(llm::Workload::consolidation);
   if (!model) return;
   consolidator_ = std::make_unique<consolidate::Consolidator>(*wiki_, *admission_, *sanitizer_, config_, *model);
@@ -358,6 +364,13 @@ void ServeRun::start_schedule() {
   if (session_worker_)
     scheduler_.every(15s, "orvane-knowledge",
                      [this](const std::stop_token& stop) { session_worker_->run(stop); });
+  const auto review_interval = consolidate::ReviewSchedule::interval(config_.auto_improve);
+  if (improver_ && review_interval && args_.transport == Transport::http) {
+    reviews_ = std::make_unique<consolidate::ReviewSchedule>(*store_, *improver_, config_.auto_improve);
+    reviews_->begin();
+    scheduler_.every(*review_interval, "orvane-reviews",
+                     [this](const std::stop_token& stop) { reviews_->run(stop); });
+  }
   scheduler_.every(15min, "orvane-idle-end",
                    [this](const std::stop_token& stop) { session_ends_->end_silent(stop); });
   scheduler_.every(2s, "orvane-meaning",
@@ -375,7 +388,7 @@ void ServeRun::build_mcp_server() {
                                                      [this](std::string_view place, const Viewer& viewer) {
                                                        return context_->project_at(place, viewer);
                                                      },
-                                                     consolidator_.get(), meaning_.get()},
+                                                     consolidator_.get(), meaning_.get(), improver_.get()},
                                        args_.mcp_tool_profile.value_or(mcp::ToolProfile::full));
 }
 
@@ -443,7 +456,7 @@ http::Router ServeRun::routes() const {
   guarded.add(Gate::everybody, std::move(health));
   guarded.add(Gate::programs, std::move(for_agents));
   const admin::Services services{*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
-                                 session_worker_.get(), meaning_.get(),
+                                 session_worker_.get(), meaning_.get(), improver_.get(),
                                  &mcp_->counts(), index_statistics_.get()};
   guarded.add(Gate::operators, admin::routes(services));
   guarded.add(Gate::root, admin::routes_for_root(services));

@@ -85,6 +85,37 @@ cli-handoffs-expired =
        *[other] Expired { $count } open handoffs in { $workspace }/{ $project }. The rows are kept and remain visible in the audit log; they are no longer offered to an agent.
     }
 
+cli-auto-improve-staged-auto-improve-run-for-manual-approval = Staged auto-improve run { $value0 } for manual approval
+cli-auto-improve-auto-approved-auto-improve-run = Auto-approved auto-improve run { $value0 }
+cli-auto-improve-approval-policy = Approval policy: { $value0 }
+cli-auto-improve-nothing = Nothing was proposed: { $why }
+cli-auto-improve-page = { "  " }- { $value0 } [{ $value1 }] page { $value2 } ({ $value3 })
+
+cli-auto-improve-report-auto-improve-telemetry-for-project =
+    { "" }
+    Auto-improve telemetry for { $value0 }
+    { "" }
+cli-auto-improve-report-summary = Summary: { $value0 }
+cli-auto-improve-report-terminal-denominator = Terminal denominator: { $value0 }
+cli-auto-improve-report-rates-approved-1-rejected-1-conflict-1-failed-1 = Rates: approved { $value0 }%, rejected { $value1 }%, conflict { $value2 }%, failed { $value3 }%
+cli-auto-improve-report-runs-with-learning-proposals = Runs: { $value0 } ({ $value1 } with learning proposals)
+cli-auto-improve-report-top-targets = Top targets:
+cli-auto-improve-report-findings = Findings: { $value0 }
+cli-auto-improve-report-more = { "  " }... { $value0 } more
+cli-auto-improve-report-machine-readable =
+    { "" }
+    --- machine-readable ---
+
+cli-pending-writes-no-pending-writes = (no pending writes in { $value0 }/{ $value1 })
+cli-pending-writes-body =
+    { "" }
+    { $value0 }
+
+    --- body ---
+    { $value1 }
+cli-pending-writes-approved = ✓ approved { $value0 }
+cli-pending-writes-rejected = ✓ rejected { $value0 }
+
 cli-search-no-results-for-query = no results for { $value0 }
 cli-search-result-s-for-query = { $value0 } result(s) for { $value1 }:
 cli-search-hit = { "  " }{ $value0 }  rank={ $value1 }

@@ -85,6 +85,37 @@ cli-handoffs-expired =
        *[other] { $count } handoffs abertos expirados em { $workspace }/{ $project }. Os registros são mantidos e continuam visíveis no log de auditoria; não são mais oferecidos a agentes.
     }
 
+cli-auto-improve-staged-auto-improve-run-for-manual-approval = Execução { $value0 } da melhoria automática à espera de aprovação manual
+cli-auto-improve-auto-approved-auto-improve-run = Execução da melhoria automática aprovada automaticamente: { $value0 }
+cli-auto-improve-approval-policy = Política de aprovação: { $value0 }
+cli-auto-improve-nothing = Nada foi proposto: { $why }
+cli-auto-improve-page = { "  " }- { $value0 } [{ $value1 }] página { $value2 } ({ $value3 })
+
+cli-auto-improve-report-auto-improve-telemetry-for-project =
+    { "" }
+    Telemetria da melhoria automática de { $value0 }
+    { "" }
+cli-auto-improve-report-summary = Resumo: { $value0 }
+cli-auto-improve-report-terminal-denominator = Propostas decididas: { $value0 }
+cli-auto-improve-report-rates-approved-1-rejected-1-conflict-1-failed-1 = Taxas: aprovadas { $value0 }%, rejeitadas { $value1 }%, em conflito { $value2 }%, com falha { $value3 }%
+cli-auto-improve-report-runs-with-learning-proposals = Execuções: { $value0 } ({ $value1 } com propostas de aprendizado)
+cli-auto-improve-report-top-targets = Principais alvos:
+cli-auto-improve-report-findings = Constatações: { $value0 }
+cli-auto-improve-report-more = { "  " }... mais { $value0 }
+cli-auto-improve-report-machine-readable =
+    { "" }
+    --- formato para máquinas ---
+
+cli-pending-writes-no-pending-writes = (nenhuma escrita pendente em { $value0 }/{ $value1 })
+cli-pending-writes-body =
+    { "" }
+    { $value0 }
+
+    --- corpo ---
+    { $value1 }
+cli-pending-writes-approved = ✓ aprovada { $value0 }
+cli-pending-writes-rejected = ✓ rejeitada { $value0 }
+
 cli-search-no-results-for-query = nenhum resultado para { $value0 }
 cli-search-result-s-for-query = { $value0 } resultado(s) para { $value1 }:
 cli-search-hit = { "  " }{ $value0 }  relevância={ $value1 }

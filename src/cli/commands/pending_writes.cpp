@@ -1,0 +1,194 @@
+#include "cli/commands/pending_writes.h"
+
+#include <fmt/format.h>
+
+#include "admin/pending_writes.h"
+#include "cli/command_scope.h"
+#include "cli/server_client.h"
+
+namespace orvane::cli {
+namespace {
+
+struct ScopeArgs {
+  std::optional<std::string> workspace;
+  std::optional<std::string> project;
+  bool json = false;
+};
+struct ListArgs : ScopeArgs {
+  std::optional<std::string> status;
+  std::uint64_t limit = 50;
+};
+struct OneArgs : ScopeArgs {
+  Uuid id;
+};
+struct RejectArgs : OneArgs {
+  std::string reason = "rejected by reviewer";
+};
+
+// What of a proposal people need to decide.
+struct PendingWrite {
+  std::string id;
+  std::string status;
+  std::string operation;
+  std::string target_path;
+  std::string kind;
+  std::string title;
+  double confidence = 0;
+
+  static const record::Table& table() {
+    using record::required;
+    using P = PendingWrite;
+    static const auto table =
+        record::Table::of<P>("ProposalSummary", {
+                                                    required<&P::id>("id"),
+                                                    required<&P::status>("status"),
+                                                    required<&P::operation>("operation"),
+                                                    required<&P::target_path>("target_path"),
+                                                    required<&P::kind>("kind"),
+                                                    required<&P::title>("title"),
+                                                    required<&P::confidence>("confidence"),
+                                                });
+    return table;
+  }
+};
+struct PendingWriteDetail {
+  PendingWrite summary;
+  std::string rationale;
+  std::string body_markdown;
+  json::Value events;
+
+  static const record::Table& table() {
+    using record::required;
+    using D = PendingWriteDetail;
+    static const auto table =
+        record::Table::of<D>("ProposalDetail", {
+                                                   required<&D::summary>("summary"),
+                                                   required<&D::rationale>("rationale"),
+                                                   required<&D::body_markdown>("body_markdown"),
+                                                   required<&D::events>("events"),
+                                               });
+    return table;
+  }
+};
+struct Diff {
+  std::string diff;
+
+  static const record::Table& table() {
+    static const auto table =
+        record::Table::of<Diff>("DiffResponse", {record::required<&Diff::diff>("diff")});
+    return table;
+  }
+};
+
+struct Place {
+  ServerClient server;
+  CommandScope scope;
+
+  Place(const ScopeArgs& args, const Invocation& invocation)
+      : server(client_for_checkout(invocation)),
+        scope(command_scope(invocation, server, args.workspace, args.project)) {}
+  QueryPairs query() const { return {{"workspace", scope.workspace}, {"project", scope.key}}; }
+};
+
+std::string route_of(const OneArgs& args, std::string_view action = "") {
+  return fmt::format("/admin/pending-writes/{}{}", args.id.text(), action);
+}
+
+int list(const ListArgs& args, Invocation& invocation) {
+  Place place(args, invocation);
+  QueryPairs query = place.query();
+  query.emplace_back("limit", fmt::to_string(args.limit));
+  if (args.status) query.emplace_back("status", *args.status);
+  const auto found = about_project(place.scope, invocation, [&] {
+    return place.server.get_json<std::vector<PendingWrite>>("/admin/pending-writes", query);
+  });
+  if (args.json) {
+    invocation.print_json(record::to_json(found));
+    return 0;
+  }
+  if (found.empty())
+    invocation.say("cli-pending-writes-no-pending-writes",
+                   {{"value0", place.scope.workspace}, {"value1", place.scope.project}});
+  std::string lines;
+  for (const PendingWrite& write : found)
+    lines += terminal_safe_line(fmt::format("{}  {}  {}  {}", write.id, write.status,
+                                            write.operation, write.target_path)) +
+             "\n";
+  write_stdout(lines);
+  return 0;
+}
+
+int show(const OneArgs& args, Invocation& invocation) {
+  Place place(args, invocation);
+  const auto found = place.server.get_json<PendingWriteDetail>(route_of(args), place.query());
+  if (args.json) {
+    invocation.print_json(record::to_json(found));
+    return 0;
+  }
+  const PendingWrite& write = found.summary;
+  write_stdout(fmt::format(
+      "{}\n{}\n",
+      terminal_safe_line(fmt::format("{} [{}] {}", write.target_path, write.status, write.title)),
+      invocation.localizer.text("cli-pending-writes-body",
+                                {{"value0", terminal_safe_text(found.rationale)},
+                                 {"value1", terminal_safe_text(found.body_markdown)}})));
+  return 0;
+}
+
+int compare(const OneArgs& args, Invocation& invocation) {
+  Place place(args, invocation);
+  const auto found = place.server.get_json<Diff>(route_of(args, "/diff"), place.query());
+  if (args.json)
+    invocation.print_json(record::to_json(found));
+  else
+    write_stdout(terminal_safe_text(found.diff));
+  return 0;
+}
+
+int decide(const OneArgs& args, std::string_view action, const json::Value& body,
+           std::string_view done, const Invocation& invocation) {
+  Place place(args, invocation);
+  const auto answer = place.server.request("POST", route_of(args, action), place.query(), body);
+  if (args.json)
+    invocation.print_json(json::parse(answer.body));
+  else
+    invocation.say(done, {{"value0", args.id.text()}});
+  return 0;
+}
+
+int approve(const OneArgs& args, Invocation& invocation) {
+  return decide(args, "/approve", json::Object(), "cli-pending-writes-approved", invocation);
+}
+
+int reject(const RejectArgs& args, Invocation& invocation) {
+  return decide(args, "/reject", {{"reason", args.reason}}, "cli-pending-writes-rejected",
+                invocation);
+}
+
+// Every record above begins with the same members.
+std::vector<Argument> with_scope(std::vector<Argument> arguments) {
+  arguments.push_back(option<&ScopeArgs::workspace>("workspace"));
+  arguments.push_back(option<&ScopeArgs::project>("project"));
+  arguments.push_back(flag<&ScopeArgs::json>("json"));
+  return arguments;
+}
+
+}  // namespace
+
+Command pending_writes_command() {
+  const auto id = [] { return positional<&OneArgs::id>("id").required(); };
+  return Command::group(
+      "pending-writes",
+      {
+          Command::of<ListArgs>(
+              "list", list,
+              with_scope({option<&ListArgs::status>("status"), option<&ListArgs::limit>("limit")})),
+          Command::of<OneArgs>("show", show, with_scope({id()})),
+          Command::of<OneArgs>("diff", compare, with_scope({id()})),
+          Command::of<OneArgs>("approve", approve, with_scope({id()})),
+          Command::of<RejectArgs>("reject", reject,
+                                  with_scope({id(), option<&RejectArgs::reason>("reason")})),
+      });
+}
+
+}  // namespace orvane::cli
