@@ -86,6 +86,7 @@ class LearningTest(harness.TestCase):
         self.assertIn("for manual approval\nApproval policy: manual\n", text)
         ids = {write["target_path"]: write["id"] for write in self.pending()}
         self.assertEqual(len(ids), 3)
+        self.assertIn("3 proposals wait for your decision: orvane pending-writes list", self.orvane("status"))
 
         first = ids["gotchas/a.md"]
         self.assertIn("It cost an hour.\n\n--- body ---\n# A", self.orvane("pending-writes", "show", first))

@@ -7,47 +7,52 @@
 namespace orvane::admin {
 
 const record::Table& WikiFormat::table() {
-  static const auto table = record::Table::of<WikiFormat>("WikiFormatStatus", {
-      record::defaulted<&WikiFormat::okf_migrated>("okf_migrated"),
-  });
+  static const auto table = record::Table::of<WikiFormat>(
+      "WikiFormatStatus", {
+                              record::defaulted<&WikiFormat::okf_migrated>("okf_migrated"),
+                          });
   return table;
 }
 
 const record::Table& StatusAnswer::table() {
-  static const auto table = record::Table::of<StatusAnswer>("StatusResponse", {
-      record::required<&StatusAnswer::version>("version"),
-      record::required<&StatusAnswer::data_dir>("data_dir"),
-      record::required<&StatusAnswer::bind>("bind"),
-      record::required<&StatusAnswer::db_path>("db_path"),
-      record::required<&StatusAnswer::counts>("counts"),
-      record::defaulted<&StatusAnswer::derived>("derived"),
-      record::defaulted<&StatusAnswer::storage>("storage"),
-      record::defaulted<&StatusAnswer::providers>("providers"),
-      record::optional<&StatusAnswer::ingest>("ingest"),
-      record::defaulted<&StatusAnswer::write_queue>("write_queue"),
-      record::defaulted<&StatusAnswer::wiki_format>("wiki_format"),
-      record::defaulted<&StatusAnswer::consolidation>("consolidation"),
-      record::defaulted<&StatusAnswer::wiki_history>("wiki_history"),
-  });
+  static const auto table = record::Table::of<StatusAnswer>(
+      "StatusResponse", {
+                            record::required<&StatusAnswer::version>("version"),
+                            record::required<&StatusAnswer::data_dir>("data_dir"),
+                            record::required<&StatusAnswer::bind>("bind"),
+                            record::required<&StatusAnswer::db_path>("db_path"),
+                            record::required<&StatusAnswer::counts>("counts"),
+                            record::defaulted<&StatusAnswer::derived>("derived"),
+                            record::defaulted<&StatusAnswer::storage>("storage"),
+                            record::defaulted<&StatusAnswer::providers>("providers"),
+                            record::optional<&StatusAnswer::ingest>("ingest"),
+                            record::defaulted<&StatusAnswer::write_queue>("write_queue"),
+                            record::defaulted<&StatusAnswer::wiki_format>("wiki_format"),
+                            record::defaulted<&StatusAnswer::consolidation>("consolidation"),
+                            record::defaulted<&StatusAnswer::wiki_history>("wiki_history"),
+                            record::defaulted<&StatusAnswer::pending_writes>("pending_writes"),
+                        });
   return table;
 }
 
 StatusAnswer status(const Context& context) {
   const Config& config = context.config;
-  StatusAnswer answer{.version = ORVANE_VERSION,
-                      .data_dir = config.data_dir.string(),
-                      .bind = config.bind,
-                      .db_path = context.store.path().string(),
-                      .providers = context.models ? context.models->health() : llm::HealthReport{},
-                      .ingest = context.ingest ? std::optional(context.ingest->report()) : std::nullopt,
-                      .write_queue = {context.store.write_queue(), Store::most_queued_writes},
-                      .wiki_history = context.wiki.history().health().report()};
+  StatusAnswer answer{
+      .version = ORVANE_VERSION,
+      .data_dir = config.data_dir.string(),
+      .bind = config.bind,
+      .db_path = context.store.path().string(),
+      .providers = context.models ? context.models->health() : llm::HealthReport{},
+      .ingest = context.ingest ? std::optional(context.ingest->report()) : std::nullopt,
+      .write_queue = {context.store.write_queue(), Store::most_queued_writes},
+      .wiki_history = context.wiki.history().health().report()};
   context.store.read([&](db::Connection& db) {
     answer.counts = statistics::all_counts(db);
     answer.storage = statistics::storage(db, config.data_dir);
     answer.wiki_format.okf_migrated =
         db.value<bool>("SELECT EXISTS (SELECT 1 FROM wiki_migrations WHERE name LIKE '%okf%')");
     answer.consolidation = consolidation_queue::report(db);
+    answer.pending_writes = proposals::pending(db);
   });
   if (context.index)
     answer.derived =

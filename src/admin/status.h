@@ -6,6 +6,7 @@
 #include "admin/operation.h"
 #include "llm/provider_health.h"
 #include "store/consolidation_queue.h"
+#include "store/proposals.h"
 #include "store/statistics.h"
 
 namespace orvane::admin {
@@ -30,6 +31,7 @@ struct StatusAnswer {
   WikiFormat wiki_format;
   consolidation_queue::Report consolidation;
   wiki::HistoryHealth::Report wiki_history;
+  std::vector<PendingProposals> pending_writes;
 
   static const record::Table& table();
 };

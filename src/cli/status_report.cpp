@@ -16,7 +16,9 @@ namespace {
 constexpr std::uint64_t worth_compacting_bytes = 64 << 20;
 constexpr double worth_compacting_percent = 20;
 
-std::string on_one_line(const std::string& text) { return terminal_safe_line(text); }
+std::string on_one_line(const std::string& text) {
+  return terminal_safe_line(text);
+}
 
 std::uint64_t age_of(std::uint64_t time_ms) {
   const auto now_ms = static_cast<std::uint64_t>(now_micros() / 1000);
@@ -54,7 +56,8 @@ std::string error_details(const Localizer& localizer, const llm::RoleHealth& rol
 std::string render_provider_health(const Localizer& localizer, const llm::RoleHealth& role) {
   const std::string label = provider_label(role);
   switch (role.status) {
-    case llm::HealthStatus::disabled: return localizer.text("cli-status-provider-disabled");
+    case llm::HealthStatus::disabled:
+      return localizer.text("cli-status-provider-disabled");
     case llm::HealthStatus::unknown:
       return localizer.text("cli-status-provider-unknown", {{"value0", label}});
     case llm::HealthStatus::ok:
@@ -62,7 +65,8 @@ std::string render_provider_health(const Localizer& localizer, const llm::RoleHe
           "cli-status-provider-ok",
           {{"value0", label},
            {"value1", role.last_call_at.value_or(localizer.text("cli-status-time-unknown"))}});
-    case llm::HealthStatus::error: break;
+    case llm::HealthStatus::error:
+      break;
   }
   return localizer.text("cli-status-provider-error",
                         {{"value0", label}, {"value1", error_details(localizer, role)}});
@@ -95,7 +99,8 @@ std::string render_candidate_line(const llm::CandidateHealth& candidate) {
 
 class StatusText {
  public:
-  StatusText(TerminalWriter& writer, const Localizer& localizer) : writer_(writer), localizer_(localizer) {}
+  StatusText(TerminalWriter& writer, const Localizer& localizer)
+      : writer_(writer), localizer_(localizer) {}
 
   void connection(const admin::StatusAnswer& report, const LocalFacts& facts) const {
     writer_.banner(localizer_.text("cli-presentation-status-memory-capture"));
@@ -124,8 +129,8 @@ class StatusText {
 
   void search_index(const statistics::Derived& derived) const {
     heading("cli-presentation-search-index");
-    line("cli-presentation-fts-pages-observations", derived.pages_fts_rows, derived.pages_latest_rows,
-         derived.observations_fts_rows, derived.observations_rows);
+    line("cli-presentation-fts-pages-observations", derived.pages_fts_rows,
+         derived.pages_latest_rows, derived.observations_fts_rows, derived.observations_rows);
     line("cli-presentation-embeddings-rows-latest-pages-missing", derived.embedding_rows,
          derived.latest_pages_missing_embeddings);
     if (derived.latest_pages_unembeddable > 0)
@@ -147,20 +152,25 @@ class StatusText {
            short_byte_size_text(storage.database_bytes),
            short_byte_size_text(storage.reclaimable_bytes), fmt::format("{:.1f}", percent));
       if (storage.data_dir_free_bytes)
-        line("cli-presentation-filesystem-free", short_byte_size_text(*storage.data_dir_free_bytes));
-      if (storage.reclaimable_bytes >= worth_compacting_bytes && percent >= worth_compacting_percent)
+        line("cli-presentation-filesystem-free",
+             short_byte_size_text(*storage.data_dir_free_bytes));
+      if (storage.reclaimable_bytes >= worth_compacting_bytes &&
+          percent >= worth_compacting_percent)
         line("cli-presentation-would-return-it-blocks-writes-while-it-runs",
              "orvane compact --confirm");
     }
     const statistics::Derived& derived = report.derived;
-    line("cli-presentation-links-latest-page-links-unresolved-stale", derived.links_from_latest_pages,
-         derived.unresolved_links_from_latest_pages, derived.stale_links_from_latest_pages);
+    line("cli-presentation-links-latest-page-links-unresolved-stale",
+         derived.links_from_latest_pages, derived.unresolved_links_from_latest_pages,
+         derived.stale_links_from_latest_pages);
     std::vector<std::string> types;
     for (const json::Value& pair : derived.typed_links_from_latest_pages)
-      if (const auto* type = pair.if_array(); type && type->size() == 2 && type->front().is_string())
+      if (const auto* type = pair.if_array();
+          type && type->size() == 2 && type->front().is_string())
         types.push_back(fmt::format("{}: {}", std::string_view(type->front().get_string()),
                                     json::write(type->back())));
-    if (!types.empty()) line("cli-presentation-typed-edges", fmt::to_string(fmt::join(types, ", ")));
+    if (!types.empty())
+      line("cli-presentation-typed-edges", fmt::to_string(fmt::join(types, ", ")));
     line("cli-presentation-wiki-format-migrated", report.wiki_format.okf_migrated
                                                       ? "OKF v0.3 (migrated)"
                                                       : "OKF v0.3 (native, no migration needed)");
@@ -171,8 +181,14 @@ class StatusText {
     if (report.write_queue.size() == 2 && report.write_queue[0] > 0)
       line("cli-presentation-write-queue-queued-capacity", report.write_queue[0],
            report.write_queue[1]);
-    if (const auto waiting = report.consolidation.pending + report.consolidation.running; waiting > 0)
+    if (const auto waiting = report.consolidation.pending + report.consolidation.running;
+        waiting > 0)
       writer_.line(localizer_.text("cli-status-waiting-sessions", {{"count", waiting}}));
+    for (const PendingProposals& pending : report.pending_writes)
+      writer_.line(terminal_safe_line(localizer_.text(
+          "cli-status-pending-writes", {{"count", pending.count},
+                                        {"workspace", text::shell_quoted(pending.workspace)},
+                                        {"project", text::shell_quoted(pending.project)}})));
     line("cli-presentation-spool");
     line("cli-presentation-pending", facts.spool.pending);
     line("cli-presentation-oldest", format_age_ms(facts.spool.oldest_age_ms));
@@ -187,8 +203,9 @@ class StatusText {
   void providers(const llm::HealthReport& providers) const {
     heading("cli-presentation-optional-models");
     line("cli-presentation-providers");
-    line(providers.llm_task_chains.empty() ? "cli-presentation-llm" : "cli-presentation-llm-default",
-         render_provider_health(localizer_, providers.llm));
+    line(
+        providers.llm_task_chains.empty() ? "cli-presentation-llm" : "cli-presentation-llm-default",
+        render_provider_health(localizer_, providers.llm));
     line("cli-presentation-embedding", render_provider_health(localizer_, providers.embedding));
     if (providers.llm.status == llm::HealthStatus::error && providers.llm.retry_hint)
       line("cli-presentation-retry-hint", *providers.llm.retry_hint);
@@ -233,8 +250,8 @@ class StatusText {
   void fallbacks(const std::vector<llm::CandidateHealth>& chain) const {
     line("cli-presentation-fallback-chain");
     if (const llm::CandidateHealth& primary = chain.front(); is_exhausted(primary)) {
-      const auto answered =
-          std::find_if(chain.begin() + 1, chain.end(), [](const auto& c) { return c.last_selected; });
+      const auto answered = std::find_if(chain.begin() + 1, chain.end(),
+                                         [](const auto& c) { return c.last_selected; });
       writer_.line(fmt::format("      primary {} exhausted (credit/quota); {}", name_of(primary),
                                answered == chain.end() ? "no fallback has answered yet"
                                                        : "using fallback " + name_of(*answered)));
@@ -266,12 +283,13 @@ std::string format_age_ms(const std::optional<std::uint64_t>& age_ms) {
 
 const record::Table& SpoolSummary::table() {
   using S = SpoolSummary;
-  static const auto table = record::Table::of<S>("HookSpoolSummary", {
-      record::required<&S::pending>("pending"),
-      record::optional<&S::oldest_age_ms>("oldest_age_ms"),
-      record::required<&S::retries_total>("retries_total"),
-      record::required<&S::capacity>("capacity"),
-  });
+  static const auto table = record::Table::of<S>(
+      "HookSpoolSummary", {
+                              record::required<&S::pending>("pending"),
+                              record::optional<&S::oldest_age_ms>("oldest_age_ms"),
+                              record::required<&S::retries_total>("retries_total"),
+                              record::required<&S::capacity>("capacity"),
+                          });
   return table;
 }
 
@@ -306,9 +324,8 @@ json::Object build_status_json(const admin::StatusAnswer& report, const LocalFac
   json::Object all = record::to_json(report).as_object();
   all["spool"] = record::to_json(facts.spool);
   all["capture_mode"] = record::name(facts.capture_mode);
-  all["client"] = {{"version", ORVANE_VERSION},
-                   {"server_url", facts.server_url},
-                   {"auth", facts.has_token}};
+  all["client"] = {
+      {"version", ORVANE_VERSION}, {"server_url", facts.server_url}, {"auth", facts.has_token}};
   all["auth_posture"] = {
       {"posture", record::name(posture)},
       {"fix", posture == AuthPosture::none_loopback ? json::Value("orvane auth enable") : nullptr}};

@@ -325,8 +325,20 @@ std::vector<ProposalSummary> list(db::Connection& db, const Scope& scope,
   return found;
 }
 
+std::vector<PendingProposals> pending(db::Connection& db) {
+  std::vector<PendingProposals> found;
+  for (const db::Row& row :
+       db.query("SELECT w.name, p.name, COUNT(*) FROM auto_improve_proposals"
+                " JOIN workspaces w ON w.id = auto_improve_proposals.workspace_id"
+                " JOIN projects p ON p.id = auto_improve_proposals.project_id"
+                " WHERE status = 'pending' GROUP BY p.id ORDER BY w.name, p.name"))
+    found.push_back({row.get<std::string>(0), row.get<std::string>(1), row.get<std::uint64_t>(2)});
+  return found;
+}
+
 std::vector<PageEvidence> evidence(db::Connection& db, const Uuid& run) {
-  const auto session = db.one<std::optional<Uuid>>("SELECT session_id FROM auto_improve_runs WHERE id = ?1", run);
+  const auto session =
+      db.one<std::optional<Uuid>>("SELECT session_id FROM auto_improve_runs WHERE id = ?1", run);
   if (!session || !*session) return {};
   return {{PageEvidenceKind::session, (*session)->text()}};
 }
@@ -334,7 +346,8 @@ std::vector<PageEvidence> evidence(db::Connection& db, const Uuid& run) {
 bool may_repeat_tools(db::Connection& db, const Uuid& run) {
   return db.value<bool>(
       "SELECT NOT EXISTS (SELECT 1 FROM auto_improve_runs WHERE id = ?1 AND session_id IS NOT NULL)"
-      " OR EXISTS (SELECT 1 FROM auto_improve_runs r JOIN observations o ON o.session_id = r.session_id"
+      " OR EXISTS (SELECT 1 FROM auto_improve_runs r JOIN observations o ON o.session_id = "
+      "r.session_id"
       "  WHERE r.id = ?1 AND o.trust_class = 'tool_result')",
       run);
 }
@@ -421,6 +434,17 @@ const record::Table& Proposal::table() {
           required<&P::events>("events"),
           optional<&P::staged_by_actor_user>("staged_by_actor_user"),
       });
+  return table;
+}
+
+const record::Table& PendingProposals::table() {
+  using P = PendingProposals;
+  static const auto table =
+      record::Table::of<P>("PendingProposals", {
+                                                   record::required<&P::workspace>("workspace"),
+                                                   record::required<&P::project>("project"),
+                                                   record::required<&P::count>("count"),
+                                               });
   return table;
 }
 

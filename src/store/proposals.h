@@ -101,6 +101,15 @@ struct SkippedProposal {
   static const record::Table& table();
 };
 
+// How many of a project's proposals wait for somebody.
+struct PendingProposals {
+  std::string workspace;
+  std::string project;
+  std::uint64_t count = 0;
+
+  static const record::Table& table();
+};
+
 namespace proposals {
 
 // --- Proposing -----------------------------------------------------------------------------------
@@ -182,6 +191,9 @@ std::optional<Proposal> find(db::Connection& db, const Scope& scope, const Uuid&
 // The newest first.
 std::vector<ProposalSummary> list(db::Connection& db, const Scope& scope,
                                   std::optional<ProposalStatus> status, std::int64_t limit);
+
+// Of all projects that have some, by name.
+std::vector<PendingProposals> pending(db::Connection& db);
 
 // What a page is founded on that came of a run.
 std::vector<PageEvidence> evidence(db::Connection& db, const Uuid& run);

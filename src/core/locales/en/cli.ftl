@@ -401,6 +401,11 @@ cli-status-waiting-sessions =
         [one] { "  " }page queue:   { $count } session waits for its page
        *[other] { "  " }page queue:   { $count } sessions wait for their pages
     }
+cli-status-pending-writes =
+    { $count ->
+        [one] { "  " }proposals:    { $count } proposal waits for your decision: orvane pending-writes list --workspace { $workspace } --project { $project }
+       *[other] { "  " }proposals:    { $count } proposals wait for your decision: orvane pending-writes list --workspace { $workspace } --project { $project }
+    }
 cli-presentation-spool = { "  " }spool:
 cli-presentation-pending = { "    " }pending:    { $value0 }
 cli-presentation-oldest = { "    " }oldest:     { $value0 }

@@ -405,6 +405,11 @@ cli-status-waiting-sessions =
         [one] { "  " }páginas:      { $count } sessão espera por sua página
        *[other] { "  " }páginas:      { $count } sessões esperam por suas páginas
     }
+cli-status-pending-writes =
+    { $count ->
+        [one] { "  " }propostas:    { $count } proposta espera sua decisão: orvane pending-writes list --workspace { $workspace } --project { $project }
+       *[other] { "  " }propostas:    { $count } propostas esperam sua decisão: orvane pending-writes list --workspace { $workspace } --project { $project }
+    }
 cli-presentation-spool = { "  " }fila local:
 cli-presentation-pending = { "    " }pendentes:  { $value0 }
 cli-presentation-oldest = { "    " }mais antigo: { $value0 }
