@@ -49,7 +49,7 @@ proposals::NewProposal proposal_of(const ReviewProposal& proposal) {
   proposals::NewProposal change{.path = proposal.path,
                                 .kind = proposal.kind,
                                 .title = proposal.title,
-                                .confidence = record::detail::widened(proposal.confidence),
+                                .confidence = record::to_json(proposal.confidence).as_double(),
                                 .rationale = proposal.rationale,
                                 .evidence = record::to_json(proposal.evidence),
                                 .body = proposal.body_markdown};
@@ -108,18 +108,30 @@ std::optional<std::string> Improver::owner_of_slots(const std::optional<Uuid>& s
   return found ? found->actor().slot_namespace() : std::nullopt;
 }
 
-// Whatever goes wrong costs this proposal alone.
-void Improver::accept(const Scope& scope, const Uuid& id, const Learner& learner) {
-  try {
-    const auto proposal =
-        wiki_.store().read([&](db::Connection& db) { return proposals::find(db, scope, id); });
+// Nothing when its project has gone meanwhile.
+std::optional<ProposalOutcome> Improver::decide(const Scope& scope, const Uuid& id,
+                                                const std::set<std::string>& waiting,
+                                                const Learner& learner) {
+  const auto stored = [&] {
+    return wiki_.store().read([&](db::Connection& db) { return proposals::find(db, scope, id); });
+  };
+  auto proposal = stored();
+  if (proposal && !waiting.contains(proposal->summary.target_path)) {
     Caller approver = learner.caller;
     approver.actor.agent = std::string(learner.approver);
-    if (proposal) wiki::approve(wiki_, *proposal, approver);
-  } catch (const std::exception& error) {
-    log_improve.warn("a proposal that policy approves could not become a page",
-                     {{"proposal_id", id.text()}, {"error", describe(error)}});
+    try {
+      wiki::approve(wiki_, *proposal, approver);
+    } catch (const std::exception& error) {  // costs this proposal alone
+      log_improve.warn("a proposal that policy approves could not become a page",
+                       {{"proposal_id", id.text()}, {"error", describe(error)}});
+    }
+    proposal = stored();
   }
+  if (!proposal) return std::nullopt;
+  ProposalOutcome outcome{.id = id.text(),
+                          .status = std::string(record::name(proposal->summary.status))};
+  if (proposal->applied_page_id) outcome.page_id = proposal->applied_page_id->text();
+  return outcome;
 }
 
 ImprovementReport Improver::settle(const Scope& scope, const std::optional<Uuid>& session,
@@ -155,22 +167,11 @@ ImprovementReport Improver::settle(const Scope& scope, const std::optional<Uuid>
   if (!review.has_asked())
     for (const RejectedCandidate& candidate : review.rejected_candidates)
       report.warnings.push_back(fmt::format("{}: {}", candidate.reason, candidate.evidence));
-  const auto stored = [&](const Uuid& id) {
-    return wiki_.store().read([&](db::Connection& db) { return proposals::find(db, scope, id); });
-  };
-  for (std::size_t i = 0; i < proposed.proposals.size(); ++i) {
-    const Uuid& id = proposed.proposals[i];
-    auto proposal = stored(id);
-    if (proposal && !waiting.contains(proposal->summary.target_path)) {
-      accept(scope, id, learner);
-      proposal = stored(id);
+  for (std::size_t i = 0; i < proposed.proposals.size(); ++i)
+    if (auto outcome = decide(scope, proposed.proposals[i], waiting, learner)) {
+      outcome->sidecar_path = proposed.files[i];
+      report.proposals.push_back(*std::move(outcome));
     }
-    if (!proposal) continue;  // its project is gone
-    report.proposals.push_back(
-        {id.text(), proposed.files[i], std::string(record::name(proposal->summary.status)),
-         proposal->applied_page_id ? std::optional(proposal->applied_page_id->text())
-                                   : std::nullopt});
-  }
   if (!report.proposals.empty())
     wiki_.history().checkpoint(fmt::format("auto-improve {}", report.session_id));
 

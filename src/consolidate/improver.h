@@ -4,6 +4,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <stop_token>
 #include <string>
 #include <string_view>
@@ -18,9 +19,9 @@ namespace orvane::consolidate {
 
 struct ProposalOutcome {
   std::string id;
-  std::string sidecar_path;  // of the file that shows the proposal
+  std::string sidecar_path{};  // of the file that shows the proposal
   std::string status;
-  std::optional<std::string> page_id;  // of the version that it became
+  std::optional<std::string> page_id{};  // of the version that it became
 
   static const record::Table& table();
 };
@@ -78,7 +79,10 @@ class Improver {
                            const Learner& learner);
   bool waits_for_person(const ReviewProposal& proposal) const;
   std::optional<std::string> owner_of_slots(const std::optional<Uuid>& session) const;
-  void accept(const Scope& scope, const Uuid& proposal, const Learner& learner);
+  // `waiting` are the paths for which a person has to decide.
+  std::optional<ProposalOutcome> decide(const Scope& scope, const Uuid& proposal,
+                                        const std::set<std::string>& waiting,
+                                        const Learner& learner);
 
   Wiki& wiki_;
   const Config& config_;

@@ -64,7 +64,7 @@ std::optional<std::chrono::seconds> ReviewSchedule::interval(const AutoImproveSe
 void ReviewSchedule::begin() {
   const auto parked = store_.write("begin_reviews", [](db::Connection& db) {
     const Micros now = now_micros();
-    review_claims::begin_everywhere(db, now);
+    review_claims::begin(db, now);
     return review_claims::park_interrupted(db, now);
   });
   for (const review_claims::Interrupted& interrupted : parked)
@@ -82,6 +82,8 @@ void ReviewSchedule::run(const std::stop_token& stop) {
   const Micros ended_until = now_micros() - static_cast<Micros>(age) * micros_per_second;
   const auto most = static_cast<std::int64_t>(std::clamp<std::uint64_t>(
       schedule.max_sessions_per_tick, 1, std::numeric_limits<std::int32_t>::max()));
+  store_.write_note("note_review_round",
+                    [](db::Connection& db) { review_claims::note_round(db, now_micros()); });
   for (const projects::Project& project :
        store_.read([](db::Connection& db) { return projects::all(db); })) {
     if (stop.stop_requested() || !compare_sessions(project, stop)) return;

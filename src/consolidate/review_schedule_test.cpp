@@ -18,6 +18,8 @@ struct ReviewScheduleTest : testing::Test {
     config.auto_improve.min_session_duration_secs = 0;
     config.auto_improve.scheduler.min_session_age_secs = 0;
     memory.store.write("add_session", [&](db::Connection& db) {
+      review_claims::begin(db, 1);
+      review_claims::note_round(db, now_micros());
       sessions::begin(db, {.id = session, .scope = memory.project, .agent = AgentKind::codex});
       sessions::end(db, session, {}, now_micros());
     });

@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "llm/embedding_service.h"
 #include "llm/error.h"
+#include "llm/eval_embedding_cache.h"
 #include "llm/local_embeddings.h"
 #include "llm/local_models.h"
 #include "llm/providers.h"
@@ -15,6 +16,7 @@ namespace orvane::llm {
 namespace {
 
 constexpr log::Target log_config{"orvane_cli::config"};
+constexpr log::Target log_serve{"orvane_cli::commands::serve"};
 
 [[noreturn]] void refuse(std::string text) {
   throw LlmError(LlmError::Kind::not_configured, std::move(text));
@@ -132,7 +134,8 @@ std::optional<EmbedderConfig> embedder_config(const Config& config, const Proces
                         .model = trimmed(config.embedding_model),
                         .base_url = trimmed(config.embedding_base_url),
                         .models = config.data_dir / "models",
-                        .is_default = provider.empty()};
+                        .is_default = provider.empty(),
+                        .eval_cache = env.path("ORVANE_EVAL_EMBEDDING_CACHE_DIR")};
   if (result.model.empty()) result.model = default_model(*kind);
   if (*kind == EmbedderKind::local) result.model = local_model(result.model, result.is_default);
   if (config.embedding_dim == 0u) refuse("ORVANE_EMBEDDING_DIM must be greater than zero");
@@ -153,9 +156,15 @@ std::optional<EmbedderConfig> embedder_config(const Config& config, const Proces
 }
 
 std::shared_ptr<Embedder> build_embedder(const EmbedderConfig& config) {
+  std::shared_ptr<Embedder> embedder;
   if (config.kind == EmbedderKind::local)
-    return std::make_shared<LocalEmbeddings>(config.models, embedding_model(config.model));
-  return std::make_shared<EmbeddingService>(config);
+    embedder = std::make_shared<LocalEmbeddings>(config.models, embedding_model(config.model));
+  else
+    embedder = std::make_shared<EmbeddingService>(config);
+  if (!config.eval_cache) return embedder;
+  log_serve.info("benchmark document-embedding cache enabled (eval harness only)",
+                 {{"root", config.eval_cache->string()}});
+  return std::make_shared<EvalEmbeddingCache>(std::move(embedder), *config.eval_cache);
 }
 
 }  // namespace orvane::llm

@@ -28,6 +28,7 @@ struct EmbedderConfig {
   std::filesystem::path models;  // the directory of those that run here
   // The user has chosen none, so nobody misses it.
   bool is_default = false;
+  std::optional<std::filesystem::path> eval_cache;  // llm/eval_embedding_cache.h
   // For the provider's sign-in.
   std::optional<ProviderConfig> copilot;
 };

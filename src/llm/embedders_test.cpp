@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "base/test_directory.h"
 #include "base/test_http_server.h"
 #include "llm/error.h"
+#include "llm/eval_embedding_cache.h"
 #include "llm/local_embeddings.h"
 
 namespace orvane::llm {
@@ -142,6 +144,26 @@ TEST(EmbeddersTest, RunModelsHere) {
   EXPECT_EQ(embedder.space(), (VectorSpace{"local", "small", 32}));
   EXPECT_EQ(embedder.embed("How do we log people in?", Side::query, {}).size(), 32u);
   EXPECT_THROW(LocalEmbeddings(small_models / "missing", model), LlmError);
+}
+
+TEST(EmbeddersTest, ABenchmarkPaysOnceForEachDocument) {
+  struct Counting : Embedder {
+    Counting() : Embedder({"test", "m", 1}) {}
+    std::vector<float> embed(std::string_view, Side, const EmbeddingCall&) override {
+      return {static_cast<float>(++calls)};
+    }
+    int calls = 0;
+  };
+  const TestDirectory root;
+  const auto embed = [&](Embedder& cache, std::string_view text, Side side = Side::document) {
+    return cache.embed(text, side, {}).front();
+  };
+  const auto inner = std::make_shared<Counting>();
+  EvalEmbeddingCache first(inner, root.path()), later(inner, root.path());
+  EXPECT_EQ(embed(first, "at 2026-01-02T03:04:05.6Z"), 1);
+  EXPECT_EQ(embed(later, "at 2027-01-02T03:04:05Z"), 1);
+  EXPECT_EQ(embed(later, "at 2027-01-02"), 2);
+  EXPECT_EQ(embed(later, "at 2027-01-02", Side::query), 3);
 }
 
 }  // namespace

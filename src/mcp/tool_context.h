@@ -29,6 +29,10 @@ class Improver;
 namespace orvane {
 class Meaning;
 }
+namespace orvane::llm {
+class Chains;
+class Reranking;
+}
 
 namespace orvane::mcp {
 
@@ -46,6 +50,8 @@ struct Services {
   consolidate::Consolidator* consolidator = nullptr;  // where a language model is configured
   Meaning* meaning = nullptr;  // of a server that finds pages by it
   consolidate::Improver* improver = nullptr;  // where a language model is configured
+  llm::Chains* models = nullptr;
+  llm::Reranking* reranking = nullptr;  // where one is configured
 };
 
 struct ToolContext : Services {

@@ -9,6 +9,7 @@ const record::Names& names_of(MaintenanceJob) {
                                        {MaintenanceJob::forget_sweep, "forget_sweep"},
                                        {MaintenanceJob::rule_lint, "rule_lint"},
                                        {MaintenanceJob::llm_lint, "llm_lint"},
+                                       {MaintenanceJob::reviews, "auto_improve"},
                                    });
   return names;
 }

@@ -9,7 +9,7 @@
 
 namespace orvane {
 
-enum class MaintenanceJob { forget_sweep, rule_lint, llm_lint };
+enum class MaintenanceJob { forget_sweep, rule_lint, llm_lint, reviews };
 const record::Names& names_of(MaintenanceJob);
 
 namespace maintenance_jobs {

@@ -191,18 +191,22 @@ TEST_F(ProposalsTest, InterruptedReviewsWaitForAPerson) {
   EXPECT_THAT(candidates(db, scope, 100, 9), testing::IsEmpty());
 }
 
-TEST_F(ProposalsTest, OldSessionsStayAsTheyAre) {
+TEST_F(ProposalsTest, OldNewsStaysAsItIs) {
   using namespace review_claims;
+  constexpr Micros day = 24ll * 3600 * micros_per_second;
+  const auto count = [&] { return candidates(db, scope, 99 * day, 9).size(); };
   db.run("DELETE FROM auto_improve_scheduler_state");
-  end_session(50);
-  begin_everywhere(db, 60);
-  begin_everywhere(db, 70);
-  EXPECT_THAT(candidates(db, scope, 100, 9), testing::IsEmpty());
-  end_session(65);
-  EXPECT_EQ(candidates(db, scope, 100, 9).size(), 1u);
+  end_session(day);
+  begin(db, 2 * day);
+  EXPECT_EQ(count(), 0u) << "there was no model by then";
+  end_session(3 * day);
+  begin(db, 4 * day);
+  EXPECT_EQ(count(), 1u) << "the server was started anew";
   EXPECT_EQ(ended_since_comparison(db, scope), 1);
-  mark_comparison(db, scope, 65);
+  mark_comparison(db, scope, 4 * day);
   EXPECT_EQ(ended_since_comparison(db, scope), 0);
+  begin(db, 40 * day);
+  EXPECT_EQ(count(), 0u) << "it was off for a month";
 }
 
 }  // namespace

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include "store/maintenance_jobs.h"
+
 namespace orvane::review_claims {
 namespace {
 
@@ -16,15 +18,22 @@ constexpr std::string_view is_under_way =
 
 }  // namespace
 
-void begin_everywhere(db::Connection& db, Micros now) {
+void begin(db::Connection& db, Micros now) {
+  constexpr Micros month = 30ll * 24 * 3600 * micros_per_second;
+  // Projects of older databases have no state yet.
   db.run(
       "INSERT OR IGNORE INTO auto_improve_scheduler_state"
       " (workspace_id, project_id, watermark_ended_at, initialized_at, updated_at)"
-      " SELECT p.workspace_id, p.id, (SELECT COALESCE(MAX(s.ended_at), 0) FROM sessions s"
-      "  WHERE s.workspace_id = p.workspace_id AND s.project_id = p.id), ?1, ?1 FROM projects p"
-      " WHERE NOT EXISTS (SELECT 1 FROM auto_improve_scheduler_state st"
-      "  WHERE st.workspace_id = p.workspace_id AND st.project_id = p.id)",
+      " SELECT workspace_id, id, 0, ?1, ?1 FROM projects",
       now);
+  const auto last = maintenance_jobs::last_success(db, MaintenanceJob::reviews);
+  if (!last || *last < now - month)
+    db.run("UPDATE auto_improve_scheduler_state SET watermark_ended_at = ?1, updated_at = ?1", now);
+  note_round(db, now);
+}
+
+void note_round(db::Connection& db, Micros now) {
+  maintenance_jobs::record_success(db, MaintenanceJob::reviews, now);
 }
 
 std::vector<Candidate> candidates(db::Connection& db, const Scope& scope, Micros ended_until,

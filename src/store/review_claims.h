@@ -18,8 +18,11 @@
 
 namespace orvane::review_claims {
 
-// Projects of older databases have no beginning yet: they begin now.
-void begin_everywhere(db::Connection& db, Micros now);
+// For a server that begins to review. Where nothing was reviewed for a month, what has ended by now
+// stays as it is: whoever gets a model does not want to pay for a year of old news.
+void begin(db::Connection& db, Micros now);
+// Each time that it looks for candidates.
+void note_round(db::Connection& db, Micros now);
 
 struct Candidate {
   Uuid session;

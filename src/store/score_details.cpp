@@ -45,6 +45,7 @@ const record::Table& ScoreDetails::table() {
       optional<&S::authority>("authority").left_out(),
       optional<&S::intent>("intent").left_out(),
       optional<&S::intent_boost>("intent_boost").left_out(),
+      optional<&S::rerank_score>("rerank_score").left_out(),
       optional<&S::evidence_count>("evidence_count").left_out(),
       optional<&S::confidence>("confidence").left_out(),
       optional<&S::belief_factor>("belief_factor").left_out(),

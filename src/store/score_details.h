@@ -53,6 +53,7 @@ struct ScoreDetails {
   std::optional<double> authority;
   std::optional<std::string> intent;
   std::optional<double> intent_boost;
+  std::optional<float> rerank_score;  // how well it answers the question, from 0 to 1
   std::optional<std::uint32_t> evidence_count;
   std::optional<double> confidence;
   std::optional<double> belief_factor;

@@ -165,29 +165,30 @@ int reject(const RejectArgs& args, Invocation& invocation) {
                 invocation);
 }
 
-// Every record above begins with the same members.
-std::vector<Argument> with_scope(std::vector<Argument> arguments) {
-  arguments.push_back(option<&ScopeArgs::workspace>("workspace"));
-  arguments.push_back(option<&ScopeArgs::project>("project"));
-  arguments.push_back(flag<&ScopeArgs::json>("json"));
-  return arguments;
+// Each of the commands takes these, with its own among them.
+std::vector<Argument> arguments(std::vector<Argument> first, std::vector<Argument> own = {}) {
+  first.push_back(option<&ScopeArgs::workspace>("workspace"));
+  first.push_back(option<&ScopeArgs::project>("project"));
+  first.insert(first.end(), own.begin(), own.end());
+  first.push_back(flag<&ScopeArgs::json>("json"));
+  return first;
 }
 
 }  // namespace
 
 Command pending_writes_command() {
-  const auto id = [] { return positional<&OneArgs::id>("id").required(); };
+  const std::vector<Argument> id = {positional<&OneArgs::id>("id").required()};
   return Command::group(
       "pending-writes",
       {
-          Command::of<ListArgs>(
-              "list", list,
-              with_scope({option<&ListArgs::status>("status"), option<&ListArgs::limit>("limit")})),
-          Command::of<OneArgs>("show", show, with_scope({id()})),
-          Command::of<OneArgs>("diff", compare, with_scope({id()})),
-          Command::of<OneArgs>("approve", approve, with_scope({id()})),
+          Command::of<ListArgs>("list", list,
+                                arguments({}, {option<&ListArgs::status>("status"),
+                                               option<&ListArgs::limit>("limit")})),
+          Command::of<OneArgs>("show", show, arguments(id)),
+          Command::of<OneArgs>("diff", compare, arguments(id)),
+          Command::of<OneArgs>("approve", approve, arguments(id)),
           Command::of<RejectArgs>("reject", reject,
-                                  with_scope({id(), option<&RejectArgs::reason>("reason")})),
+                                  arguments(id, {option<&RejectArgs::reason>("reason")})),
       });
 }
 

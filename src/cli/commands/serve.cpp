@@ -42,6 +42,7 @@
 #include "hooks/context.h"
 #include "hooks/ingest.h"
 #include "llm/providers.h"
+#include "llm/reranking.h"
 #include "mcp/http_transport.h"
 #include "mcp/stdio_transport.h"
 #include "store/project_lookup.h"
@@ -125,6 +126,7 @@ class ServeRun {
   void open_store();
   void check_accounts();
   void build_models();
+  void build_reranking();
   void build_sanitizer();
   void build_admission_chain();
   void open_wiki();
@@ -176,6 +178,7 @@ class ServeRun {
   const EndSignals end_signals_;
   std::optional<FileLock> lock_;
   std::unique_ptr<llm::Chains> models_;
+  std::unique_ptr<llm::Reranking> reranking_;
   digest::Sha256 consolidation_route_{};
   std::optional<llm::EmbedderConfig> embedder_;
   std::unique_ptr<Store> store_;
@@ -227,11 +230,29 @@ void ServeRun::build_models() {
                              .max_background_per_project = config_.llm_max_background_per_project,
                              .max_people = std::max<std::size_t>(workers / 2, 1)});
   });
+  build_reranking();
   in_context("choosing the embedder from config",
              [&] { embedder_ = llm::embedder_config(config_, env_); });
   if (!embedder_) log_serve.info("embeddings are off: searches go by words alone");
   if (const llm::Model* const model = models_->find(llm::Workload::unspecified))
     log_serve.info("language model configured", {{"provider", model->name()}, {"model", model->model()}});
+}
+
+void ServeRun::build_reranking() {
+  std::unique_ptr<llm::Reranker> reranker;
+  try {
+    reranker = llm::build_reranker(config_, env_, *models_);
+  } catch (const LlmError& error) {
+    // Searches find the same without one.
+    log_serve.warn("memory_query does not rerank: " + error.detail());
+  }
+  if (!reranker) return;
+  log_serve.info("project/scopes memory_query reranking enabled",
+                 {{"provider", reranker->name()},
+                  {"model", reranker->model()},
+                  {"timeout_secs", config_.rerank_timeout_secs}});
+  reranking_ = std::make_unique<llm::Reranking>(std::move(reranker),
+                                                std::chrono::seconds(config_.rerank_timeout_secs));
 }
 
 void ServeRun::warn_of_schema_change() {
@@ -388,7 +409,8 @@ void ServeRun::build_mcp_server() {
                                                      [this](std::string_view place, const Viewer& viewer) {
                                                        return context_->project_at(place, viewer);
                                                      },
-                                                     consolidator_.get(), meaning_.get(), improver_.get()},
+                                                     consolidator_.get(), meaning_.get(), improver_.get(),
+                                                     models_.get(), reranking_.get()},
                                        args_.mcp_tool_profile.value_or(mcp::ToolProfile::full));
 }
 

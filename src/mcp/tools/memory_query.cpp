@@ -11,6 +11,10 @@
 #include "core/match_snippet.h"
 #include "core/project_names.h"
 #include "core/sanitize.h"
+#include "llm/chains.h"
+#include "llm/reranking.h"
+#include "llm/structured.h"
+#include "mcp/answer_prompt.h"
 #include "mcp/query_args.h"
 #include "mcp/tools.h"
 #include "store/observation_search.h"
@@ -49,10 +53,26 @@ struct RawHit {
   }
 };
 
+// What a language model draws from the hits.
+struct Answer {
+  std::string text;
+  std::vector<std::string> citations;
+
+  static const record::Table& table() {
+    static const auto table = record::Table::of<Answer>("Answer", {
+        record::required<&Answer::text>("text"),
+        record::required<&Answer::citations>("citations"),
+    });
+    return table;
+  }
+};
+
 struct QueryAnswer {
   std::vector<SearchHit> hits;
+  std::optional<Answer> answer;
   std::optional<std::string> answer_unavailable;
   std::optional<std::string> relevance_filter_unavailable;
+  std::optional<AnswerContext> answer_context;
   std::vector<RawHit> raw_hits;
   std::vector<GlobalHit> global_hits;
   std::vector<SearchHit> global_scope_hits;
@@ -65,9 +85,11 @@ struct QueryAnswer {
         "QueryAnswer",
         {
             record::required<&A::hits>("hits"),
+            record::optional<&A::answer>("answer").left_out(),
             record::optional<&A::answer_unavailable>("answer_unavailable").left_out(),
             record::optional<&A::relevance_filter_unavailable>("relevance_filter_unavailable")
                 .left_out(),
+            record::optional<&A::answer_context>("answer_context").left_out(),
             record::defaulted<&A::raw_hits>("raw_hits").left_out(),
             record::defaulted<&A::global_hits>("global_hits").left_out(),
             record::defaulted<&A::global_scope_hits>("global_scope_hits").left_out(),
@@ -100,6 +122,8 @@ class Query {
           return search_project(db);
       }
     });
+    if (plan_.reach != Reach::everywhere) choose_hits();
+    if (args_.answer.value_or(false)) answer();
     remember();
     return record::to_json(answer_);
   }
@@ -113,10 +137,6 @@ class Query {
                                      snippet_html(hit.snippet), hit.rank, hit.trust});
     }
     explain(results);
-    if (args_.answer.value_or(false)) {
-      answer_.answer_unavailable =
-          "answer synthesis is not supported for global (cross-project) queries";
-    }
   }
 
   std::vector<Scope> named_projects(db::Connection& db) const {
@@ -139,31 +159,21 @@ class Query {
     if (plan_.query.as_of) return;
     search_shared(db, scope::global(), "global");
     search_profile(db);
-    if (args_.pin_first.value_or(false)) put_pinned_first(db);
+    if (args_.pin_first.value_or(false))
+      pinned_ = pages::recent_pinned(db, project_->ids, reader_, plan_.query.filter,
+                                     std::min(plan_.query.limit, most_pinned));
   }
 
   void search_projects(db::Connection& db, const std::vector<Scope>& projects,
                        const project_settings::RetrievalDefaults& defaults = {}) {
     if (!plan_.query.as_of) floor_ = relevance_floor(args_, context_.config, defaults);
-    const PageResults results =
-        page_search::in_projects(db, projects, plan_.query, reader_, context_.config);
-    for (const PageHit& hit : results.hits) {
-      SearchHit& shown = answer_.hits.emplace_back(SearchHit::of(hit));
-      if (args_.explain.value_or(false) && !plan_.query.as_of) shown.score_details = hit.details;
-    }
+    PageQuery query = plan_.query;
+    // The reranker may find the best of them far behind.
+    if (is_reranked())
+      query.limit = std::max<std::int64_t>(query.limit, llm::most_candidates);
+    PageResults results = page_search::in_projects(db, projects, query, reader_, context_.config);
+    found_ = std::move(results.hits);
     explain(results);
-    if (args_.answer.value_or(false)) {
-      answer_.answer_unavailable =
-          plan_.query.as_of ? "answer synthesis is not supported for as_of (time-travel) queries"
-                            : "no LLM provider configured on the server; returning hits without a "
-                              "synthesized answer";
-    }
-    if (floor_ && !answer_.hits.empty()) {
-      answer_.relevance_filter_unavailable =
-          "min_relevance could not be applied: the reranker scored no hit this query (a transient "
-          "rerank failure, or too few candidates to rank); the hits are returned unfiltered in "
-          "fused order";
-    }
     // Observations know nothing of kinds and tags.
     if (results.has_match || plan_.has_filter || plan_.query.as_of) return;
     for (const Scope& project : projects) add_raw_hits(db, project);
@@ -204,18 +214,106 @@ class Query {
     }
   }
 
-  void put_pinned_first(db::Connection& db) {
-    std::vector<SearchHit> hits;
-    const std::int64_t most = std::min(plan_.query.limit, most_pinned);
-    for (const pages::Preview& page :
-         pages::recent_pinned(db, project_->ids, reader_, plan_.query.filter, most)) {
-      hits.push_back(SearchHit::of(page));
-      hits.back().pinned = true;
+  // --- Outside of the database: models take their time -------------------------------------------
+
+  bool is_reranked() const { return context_.reranking && !plan_.query.as_of; }
+
+  void choose_hits() {
+    if (is_reranked()) rerank();
+    const auto limit = static_cast<std::size_t>(plan_.query.limit);
+    for (const pages::Preview& page : pinned_) {
+      answer_.hits.push_back(SearchHit::of(page));
+      answer_.hits.back().pinned = true;
     }
-    for (SearchHit& hit : answer_.hits)
-      if (std::ranges::count(hits, hit.id, &SearchHit::id) == 0) hits.push_back(std::move(hit));
-    if (std::ssize(hits) > plan_.query.limit) hits.resize(plan_.query.limit);
-    answer_.hits = std::move(hits);
+    for (const PageHit& hit : found_) {
+      if (answer_.hits.size() >= limit) break;
+      if (std::ranges::count(answer_.hits, hit.id.text(), &SearchHit::id) > 0) continue;
+      SearchHit& shown = answer_.hits.emplace_back(SearchHit::of(hit));
+      if (args_.explain.value_or(false) && !plan_.query.as_of) shown.score_details = hit.details;
+    }
+  }
+
+  void rerank() {
+    std::vector<llm::RerankCandidate> candidates;
+    for (const PageHit& hit : found_)
+      candidates.push_back({hit.id.text(), hit.title, without_marks(hit.snippet)});
+    const auto scores =
+        context_.reranking->scores(plan_.query.text, std::move(candidates), context_.stop);
+    for (std::size_t i = 0; i < scores.size(); ++i) found_[i].details.rerank_score = scores[i];
+    std::stable_sort(found_.begin(), found_.begin() + std::ssize(scores),
+                     [](const PageHit& a, const PageHit& b) {
+                       return *a.details.rerank_score > *b.details.rerank_score;
+                     });
+    if (!floor_) return;
+    if (!scores.empty()) {
+      std::erase_if(found_, [&](const PageHit& hit) {
+        return !hit.details.rerank_score || *hit.details.rerank_score < *floor_;
+      });
+    } else if (!found_.empty()) {
+      answer_.relevance_filter_unavailable =
+          "min_relevance could not be applied: the reranker scored no hit this query (a transient "
+          "rerank failure, or too few candidates to rank); the hits are returned unfiltered in "
+          "fused order";
+    }
+  }
+
+  static std::string without_marks(std::string text) {
+    std::erase_if(text, [](char c) { return c == match_begin || c == match_end; });
+    return text;
+  }
+
+  void answer() {
+    const auto unavailable = [&](std::string why) { answer_.answer_unavailable = std::move(why); };
+    if (plan_.reach == Reach::everywhere)
+      return unavailable("answer synthesis is not supported for global (cross-project) queries");
+    if (plan_.query.as_of)
+      return unavailable("answer synthesis is not supported for as_of (time-travel) queries");
+    llm::Model* const model =
+        context_.models ? context_.models->find(llm::Workload::query_answer) : nullptr;
+    if (!model)
+      return unavailable("no LLM provider configured on the server; returning hits without a "
+                         "synthesized answer");
+    const AnswerPrompt prompt = answer_prompt(args_.query, snippets(),
+                                              args_.reasoning.value_or(ReasoningTier::minimal),
+                                              context_.config.query_answer.max_context_tokens);
+    answer_.answer_context = prompt.context;
+    if (!prompt.request)
+      return unavailable("answer context budget leaves no meaningful evidence; returning hits "
+                         "without an answer");
+    try {
+      const llm::CallScope scope = project_ ? llm::CallScope{project_->workspace, project_->project}
+                                            : llm::CallScope{};
+      auto answer = prompt.checked(llm::complete_structured<AnswerSynthesis>(
+          *model, *prompt.request,
+          {.workload = llm::Workload::query_answer, .scope = scope, .stop = context_.stop}));
+      if (!answer)
+        return unavailable("answer citations did not identify unambiguous supplied evidence; "
+                           "returning hits without an answer");
+      answer_.answer = {std::move(answer->answer), std::move(answer->citations)};
+    } catch (const LlmError& error) {
+      const std::string status = error.status() ? fmt::to_string(*error.status()) : "none";
+      log_server.warn("memory_query answer synthesis failed; returning hits without an answer",
+                      {{"class", error.class_name()}, {"status", status}});
+      unavailable(fmt::format("answer synthesis failed: class={} status={}", error.class_name(),
+                              status));
+    }
+  }
+
+  std::vector<Snippet> snippets() const {
+    std::vector<Snippet> snippets;
+    std::vector<Uuid> pages;
+    for (const auto* hits : {&answer_.hits, &answer_.global_scope_hits})
+      for (const SearchHit& hit : *hits) {
+        pages.push_back(*Uuid::parse(hit.id));
+        snippets.push_back({pages.back(), hit.path, hit.title, snippet_text(hit.snippet, "", ""),
+                            hit.superseded});
+      }
+    const auto evidence =
+        context_.store.read([&](db::Connection& db) { return answer_evidence(db, pages); });
+    for (Snippet& snippet : snippets)
+      if (const auto known = evidence.find(snippet.id); known != evidence.end())
+        snippet.evidence = known->second;
+    return snippets;
   }
 
   void explain(const PageResults& results) {
@@ -256,6 +354,8 @@ class Query {
     if (entry.query.empty()) return;
     for (const SearchHit& hit : answer_.hits) {
       entry.hits.push_back({.page_path = hit.path, .page_version = hit.id});
+      const auto found = std::ranges::find(found_, hit.id, [](const PageHit& f) { return f.id.text(); });
+      if (found != found_.end()) entry.hits.back().relevance = found->details.rerank_score;
       if (hit.score_details)
         entry.hits.back().explanation = json::write(record::to_json(*hit.score_details));
     }
@@ -291,6 +391,8 @@ class Query {
   const Reader reader_;
   std::optional<ResolvedScope> project_;  // if it is one
   std::optional<float> floor_;
+  std::vector<PageHit> found_;
+  std::vector<pages::Preview> pinned_;
   std::string sources_;
   QueryAnswer answer_;
 };

@@ -1,0 +1,100 @@
+#include "llm/reranking.h"
+
+#include <algorithm>
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+
+#include "base/error.h"
+#include "base/log.h"
+
+namespace orvane::llm {
+namespace {
+
+constexpr log::Target log_reranker{"orvane_llm::reranker"};
+
+constexpr int most_in_flight = 4;
+
+// Fires when the caller stops, or when the time is up.
+class Deadline {
+ public:
+  Deadline(std::chrono::milliseconds timeout, const std::stop_token& stop)
+      : forward_(stop, [this] { source_.request_stop(); }),
+        timer_([this, timeout](const std::stop_token& done) {
+          std::mutex mutex;
+          std::unique_lock lock(mutex);
+          std::condition_variable_any().wait_for(lock, done, timeout, [] { return false; });
+          if (done.stop_requested()) return;
+          has_passed_ = true;
+          source_.request_stop();
+        }) {}
+
+  std::stop_token token() const { return source_.get_token(); }
+  bool has_passed() const { return has_passed_; }
+
+ private:
+  std::stop_source source_;
+  std::atomic<bool> has_passed_ = false;
+  std::stop_callback<std::function<void()>> forward_;
+  std::jthread timer_;
+};
+
+}  // namespace
+
+std::vector<std::optional<float>> Reranking::ask(std::string_view query,
+                                                 const std::vector<RerankCandidate>& candidates,
+                                                 const std::stop_token& stop) {
+  const std::string_view name = reranker_->name(), model = reranker_->model();
+  const Deadline deadline(timeout_, stop);
+  try {
+    auto scores = reranker_->rerank(query, candidates, deadline.token());
+    const auto scored = std::ranges::count_if(
+        scores, [](const auto& score) { return score && *score >= 0 && *score <= 1; });
+    if (scored == std::ssize(candidates)) return scores;
+    log_reranker.warn("reranker returned incomplete or invalid scores; keeping pre-rerank order",
+                      {{"reranker", name},
+                       {"model", model},
+                       {"scored", scored},
+                       {"candidates", candidates.size()}});
+  } catch (const Stopped&) {
+    if (deadline.has_passed())
+      log_reranker.warn("reranker timed out; keeping pre-rerank order",
+                        {{"reranker", name},
+                         {"model", model},
+                         {"timeout_secs", static_cast<double>(timeout_.count()) / 1000}});
+  } catch (const LlmError& error) {
+    log_reranker.warn("reranker failed; keeping pre-rerank order",
+                      {{"reranker", name},
+                       {"model", model},
+                       {"error_class", error.class_name()},
+                       {"error_status", error.status().value_or(0)}});
+  } catch (const std::exception& error) {
+    log_reranker.warn("reranker failed; keeping pre-rerank order",
+                      {{"reranker", name}, {"model", model}, {"error", describe(error)}});
+  }
+  return {};
+}
+
+std::vector<float> Reranking::scores(std::string_view query,
+                                     std::vector<RerankCandidate> candidates,
+                                     const std::stop_token& stop) {
+  if (candidates.size() < 2) return {};
+  if (candidates.size() > most_candidates) candidates.resize(most_candidates);
+  struct Place {
+    std::atomic<int>& taken;
+    const int number = ++taken;
+    ~Place() { --taken; }
+  } const place{in_flight_};
+  if (place.number > most_in_flight) {
+    log_reranker.debug("reranker concurrency limit reached; keeping pre-rerank order",
+                       {{"reranker", reranker_->name()},
+                        {"model", reranker_->model()},
+                        {"max_in_flight", most_in_flight}});
+    return {};
+  }
+  std::vector<float> scores;
+  for (const auto& score : ask(query, candidates, stop)) scores.push_back(*score);
+  return scores;
+}
+
+}  // namespace orvane::llm

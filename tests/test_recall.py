@@ -1,0 +1,58 @@
+import json
+import unittest
+
+import harness
+from model_service import ModelService
+
+
+class RecallTest(harness.TestCase):
+    """What a language model adds to a search, and what is left without it."""
+
+    def start_with(self, *answers, **variables):
+        service = ModelService(*answers, is_compatible=True)
+        self.addCleanup(service.close)
+        server = self.start_server(ORVANE_LLM_PROVIDER="openai-compat", ORVANE_LLM_MODEL="m", ORVANE_LLM_BASE_URL=service.url,
+                                   **variables)
+        for path, body in [("a.md", "The cache of the shop expires after an hour."), ("b.md", "The cache is rather large.")]:
+            server.request("POST", "/admin/write-page", {"workspace": "default", "project": "p", "path": path, "body": body})
+        return service, server
+
+    def query(self, server, **arguments):
+        message = {"jsonrpc": "2.0", "id": 1, "method": "tools/call",
+                   "params": {"name": "memory_query",
+                              "arguments": {"query": "cache", "workspace": "default", "project": "p", **arguments}}}
+        _, _, answer = server.request("POST", "/mcp", message, {"accept": "application/json, text/event-stream"})
+        if isinstance(answer, bytes):
+            answer = json.loads(answer.decode().split("data: ", 1)[1])
+        return json.loads(answer["result"]["content"][0]["text"])
+
+    def test_an_answer_names_its_pages(self):
+        service, server = self.start_with({"answer": "After an hour.", "citations": ["a.md"]},
+                                          {"answer": "After an hour.", "citations": ["secret.md"]}, "cut")
+        answer = self.query(server, answer=True)
+        self.assertEqual(answer["answer"], {"text": "After an hour.", "citations": ["a.md"]})
+        self.assertIn("snippet: The cache of the shop expires", service.seen[0]["messages"][-1]["content"])
+        self.assertEqual(service.refused, [])
+        answer = self.query(server, answer=True)
+        self.assertNotIn("answer", answer)
+        self.assertIn("did not identify", answer["answer_unavailable"])
+        self.assertRegex(self.query(server, answer=True)["answer_unavailable"], "answer synthesis failed: class=")
+
+    def test_a_reranker_chooses(self):
+        def judge(first, second):
+            return {"scores": [{"candidate": 1, "relevance": first}, {"candidate": 2, "relevance": second}]}
+        service, server = self.start_with(judge(0.2, 0.9), judge(0.2, 0.9), judge(0.2, 7), "silence", ORVANE_RERANKER="llm",
+                                          ORVANE_RERANK_TIMEOUT_SECS="1")
+        shown = lambda **arguments: [hit["path"] for hit in self.query(server, **arguments)["hits"]]
+        better = shown()
+        self.assertEqual(service.refused, [])
+        self.assertEqual(shown(min_relevance=0.5), better[:1])
+        usual = self.query(server, min_relevance=0.5)
+        self.assertEqual([hit["path"] for hit in usual["hits"]], better[::-1])
+        self.assertIn("could not be applied", usual["relevance_filter_unavailable"])
+        self.assertEqual(shown(), better[::-1], "the model is silent")
+        self.assertEqual(shown(limit=1), better[:0:-1])
+
+
+if __name__ == "__main__":
+    unittest.main()
