@@ -24,6 +24,7 @@ namespace orvane::llm {
 class Chains;
 }
 namespace orvane::consolidate {
+class Bootstrapper;
 class Consolidator;
 class Improver;
 class SessionWorker;
@@ -48,6 +49,7 @@ struct Services {
   consolidate::Improver* improver = nullptr;  // of one that can learn from sessions
   const ToolCounts* tools = nullptr;     // of a server with tools
   statistics::IndexStatistics* index = nullptr;
+  consolidate::Bootstrapper* bootstrapper = nullptr;  // of a server that others can ask
 };
 
 struct Context : Services {

@@ -8,6 +8,7 @@
 #include "admin/audit_log.h"
 #include "admin/auto_improve.h"
 #include "admin/backfill_summaries.h"
+#include "admin/bootstrap.h"
 #include "admin/checkpoints.h"
 #include "admin/client_activity.h"
 #include "admin/commit.h"
@@ -142,6 +143,7 @@ http::Router routes(const Services& services) {
   router.post("/admin/delete-page", operation(services, delete_page));
   router.post("/admin/restore-page", operation(services, restore_page));
   router.post("/admin/embed", operation(services, embed));
+  router.post("/admin/bootstrap", operation(services, bootstrap));
   router.post("/admin/llm-test",
               [services](const http::Request& request) { return llm_test(services, request); });
   router.limit_body(32 * 1024 * 1024);

@@ -8,6 +8,7 @@
 #include "cli/commands/auto_improve.h"
 #include "cli/commands/backfill_session_summaries.h"
 #include "cli/commands/backup_agents.h"
+#include "cli/commands/bootstrap.h"
 #include "cli/commands/call.h"
 #include "cli/commands/completions.h"
 #include "cli/commands/delete_page.h"
@@ -80,6 +81,7 @@ std::span<const CommandEntry> all_commands() {
       {"restore-page", restore_page_command},
       {"hook-drain", hook_drain_command},
       {"recover", recover_command},
+      {"bootstrap", bootstrap_command},
       {"embed", embed_command},
       {"llm-test", llm_test_command},
       {"generate-auth-token", generate_auth_token_command},

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <condition_variable>
+#include <fmt/format.h>
 #include <mutex>
 
 #include "base/log.h"
@@ -18,7 +19,7 @@ constexpr std::chrono::milliseconds longest_wait = std::chrono::seconds(32);
 }  // namespace
 
 bool wait_for_retry(const LlmError& error, int attempts, std::chrono::steady_clock::duration took,
-                    std::chrono::milliseconds usual_wait, const std::stop_token& stop) {
+                    std::chrono::milliseconds usual_wait, const llm::Call& call) {
   // A chain of providers has its own times before it asks one of them again.
   const bool is_of_one =
       error.kind() == LlmError::Kind::http || error.kind() == LlmError::Kind::provider;
@@ -26,7 +27,8 @@ bool wait_for_retry(const LlmError& error, int attempts, std::chrono::steady_clo
       error.failure_class() != FailureClass::transient)
     return false;
   const auto wait = std::min(error.retry_after().value_or(usual_wait), longest_wait);
-  log_consolidator.warn("consolidation hit a transient LLM error; retrying shortly",
+  log_consolidator.warn(fmt::format("{} hit a transient LLM error; retrying shortly",
+                                    record::name(call.workload)),
                         {{"attempt", attempts},
                          {"max", most_attempts},
                          {"wait_ms", wait.count()},
@@ -35,8 +37,8 @@ bool wait_for_retry(const LlmError& error, int attempts, std::chrono::steady_clo
   std::mutex lock;
   std::condition_variable_any never;
   std::unique_lock guard(lock);
-  never.wait_for(guard, stop, wait, [] { return false; });
-  return !stop.stop_requested();
+  never.wait_for(guard, call.stop, wait, [] { return false; });
+  return !call.stop.stop_requested();
 }
 
 }  // namespace orvane::consolidate

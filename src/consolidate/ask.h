@@ -10,7 +10,7 @@ namespace orvane::consolidate {
 // Waits before the next attempt. Returns false when there should be none, such as after one that
 // took minutes: the next would do so too, is paid for, and others wait.
 bool wait_for_retry(const LlmError& error, int attempts, std::chrono::steady_clock::duration took,
-                    std::chrono::milliseconds usual_wait, const std::stop_token& stop);
+                    std::chrono::milliseconds usual_wait, const llm::Call& call);
 
 // Throws what the model throws.
 template <record::Record Answer>
@@ -22,7 +22,7 @@ Answer ask(llm::Model& model, const llm::Request& request, const llm::Call& call
       return llm::complete_structured<Answer>(model, request, call);
     } catch (const LlmError& error) {
       const auto took = std::chrono::steady_clock::now() - begin;
-      if (!wait_for_retry(error, attempt, took, usual_wait, call.stop)) throw;
+      if (!wait_for_retry(error, attempt, took, usual_wait, call)) throw;
     }
   }
 }

@@ -144,6 +144,8 @@ TEST(FailureSummaryTest, SaysWhatHelpsAgainstASessionThatIsTooLong) {
   const LlmError refusal(LlmError::Kind::provider, "request exceeds the available context size",
                          {.status = 400});
   EXPECT_THAT(failure_summary(refusal), HasSubstr("lower consolidation.max_input_tokens"));
+  EXPECT_THAT(failure_summary("auto-improve", refusal),
+              HasSubstr("lower auto_improve.max_input_tokens"));
 }
 
 TEST_F(ConsolidatorTest, WhereTopicsGoIsNotTheModelsToSay) {

@@ -16,6 +16,8 @@ namespace {
 
 using Kind = ConsolidateError::Kind;
 
+constexpr std::string_view consolidation = "consolidation";
+
 std::string message(Kind kind, const std::string& detail) {
   switch (kind) {
     case Kind::serde:
@@ -44,6 +46,24 @@ std::string_view class_of(const std::exception& error) {
   return "store";
 }
 
+// What to do about it. The provider's own words may repeat the session, and are not kept.
+std::string advice_on(std::string_view pass, const LlmError& error) {
+  constexpr std::string_view other_model = "take a model with a larger context";
+  if (is_too_long(error))
+    return fmt::format("; the session is too long for the model: lower {}.max_input_tokens, or {}",
+                       text::replace_all(std::string(pass), "-", "_"), other_model);
+  if (error.kind() == LlmError::Kind::truncated_response)
+    return fmt::format("; the model's answer was cut off: {}{}",
+                       pass == consolidation ? "raise consolidation.max_output_tokens, or " : "",
+                       other_model);
+  return "";
+}
+
+}  // namespace
+
+ConsolidateError::ConsolidateError(Kind kind, const std::string& detail)
+    : std::runtime_error(message(kind, detail)), kind_(kind) {}
+
 bool is_too_long(const LlmError& error) {
   const int status = error.status().value_or(0);
   if (status != 400 && status != 413 && status != 422) return false;
@@ -54,22 +74,6 @@ bool is_too_long(const LlmError& error) {
   return std::ranges::any_of(marks,
                              [&](std::string_view mark) { return text.find(mark) != text.npos; });
 }
-
-// What to do about it. The provider's own words may repeat the session, and are not kept.
-std::string_view advice_on(const LlmError& error) {
-  if (is_too_long(error))
-    return "; the session is too long for the model: lower consolidation.max_input_tokens, or take "
-           "a model with a larger context";
-  if (error.kind() == LlmError::Kind::truncated_response)
-    return "; the model's answer was cut off: raise consolidation.max_output_tokens, or take a "
-           "model with a larger context";
-  return "";
-}
-
-}  // namespace
-
-ConsolidateError::ConsolidateError(Kind kind, const std::string& detail)
-    : std::runtime_error(message(kind, detail)), kind_(kind) {}
 
 const record::Names& names_of(Kind) {
   static const record::Names names("ConsolidateErrorKind",
@@ -87,13 +91,12 @@ const record::Names& names_of(Kind) {
 std::string failure_summary(std::string_view pass, const std::exception& error) {
   const auto* llm = find_in_chain<LlmError>(error);
   const auto status = llm ? llm->status() : std::nullopt;
-  return fmt::format("{} failed: class={} status={}", pass, class_of(error),
-                     status ? std::to_string(*status) : "none");
+  return fmt::format("{} failed: class={} status={}{}", pass, class_of(error),
+                     status ? std::to_string(*status) : "none", llm ? advice_on(pass, *llm) : "");
 }
 
 std::string failure_summary(const std::exception& error) {
-  const auto* llm = find_in_chain<LlmError>(error);
-  return fmt::format("{}{}", failure_summary("consolidation", error), llm ? advice_on(*llm) : "");
+  return failure_summary(consolidation, error);
 }
 
 const LlmError* refusal_of_all(const std::exception& error) {

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "base/record.h"
+#include "llm/error.h"
 
 namespace orvane {
 class LlmError;
@@ -33,6 +34,9 @@ class ConsolidateError : public std::runtime_error {
   Kind kind_;
 };
 const record::Names& names_of(ConsolidateError::Kind);
+
+// Whether the provider refused a question because the model can't take so much.
+bool is_too_long(const LlmError& error);
 
 // "consolidation failed: class=provider status=503", for any exception. Part of stored jobs, which
 // are looked up by it, so it never changes.

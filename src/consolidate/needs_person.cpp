@@ -1,10 +1,10 @@
 #include "consolidate/needs_person.h"
 
 #include <algorithm>
+#include <fmt/format.h>
 #include <set>
 
 #include "base/text.h"
-#include "consolidate/proposal_checks.h"
 #include "consolidate/topic_pages.h"
 #include "core/page_path.h"
 #include "core/prompts.h"
@@ -33,42 +33,64 @@ std::string joined(auto begin, auto end) {
   return text;
 }
 
-// So many words in a row are no accident.
-void for_each_phrase(std::string_view text, const auto& visit) {
-  constexpr std::ptrdiff_t length = 6;
-  const std::vector<std::string> words = words_of(text);
+// So many words in a row are no accident; nor is a whole line that has fewer, but for the shortest.
+constexpr std::ptrdiff_t longest_phrase = 6, shortest_phrase = 3;
+
+void for_each_phrase(const std::vector<std::string>& words, std::ptrdiff_t length,
+                     const auto& visit) {
   for (std::ptrdiff_t i = length; i <= std::ssize(words); ++i)
     visit(joined(words.begin() + i - length, words.begin() + i));
 }
 
 // Where the words of a rule are from.
-struct Source {
-  std::set<std::string> quotes;   // that nobody has said yet
-  std::set<std::string> phrases;  // the same
-  bool is_heard = false;          // one of them elsewhere
-
+class Source {
+ public:
   explicit Source(const ReviewProposal& rule) {
     for (const ReviewEvidence& evidence : rule.evidence) {
       const auto words = words_of(evidence.quote);
-      quotes.insert(joined(words.begin(), words.end()));
+      quotes_.insert(joined(words.begin(), words.end()));
     }
-    const auto add = [&](std::string phrase) { phrases.insert(std::move(phrase)); };
-    if (rule.edit_mode != "patch") for_each_phrase(rule.body_markdown, add);
-    for (const AnchoredEdit& edit : rule.edits) for_each_phrase(edit.content, add);
+    if (rule.edit_mode != "patch") add(rule.body_markdown);
+    for (const AnchoredEdit& edit : rule.edits) add(edit.content);
   }
+
   void hear_person(std::string_view said) {
     const auto words = words_of(said);
     const std::string text = joined(words.begin(), words.end());
-    std::erase_if(quotes, [&](const std::string& quote) {
+    std::erase_if(quotes_, [&](const std::string& quote) {
       return quote.size() > 1 && text.find(quote) != text.npos;
     });
-    for_each_phrase(said, [&](const std::string& phrase) { phrases.erase(phrase); });
+    for (const std::ptrdiff_t length : lengths_)
+      for_each_phrase(words, length, [&](const std::string& phrase) { phrases_.erase(phrase); });
   }
   void hear_other(std::string_view told) {
-    if (is_heard || phrases.empty()) return;
-    for_each_phrase(told, [&](const std::string& phrase) { is_heard |= phrases.contains(phrase); });
+    if (is_repeated_ || phrases_.empty()) return;
+    const auto words = words_of(told);
+    for (const std::ptrdiff_t length : lengths_)
+      for_each_phrase(words, length, [&](const std::string& phrase) {
+        is_repeated_ |= phrases_.contains(phrase);
+      });
   }
-  bool is_person() const { return quotes.empty() && !is_heard; }
+
+  bool is_quoted() const { return quotes_.empty(); }
+  bool is_person() const { return is_quoted() && !is_repeated_; }
+
+ private:
+  void add(std::string_view text) {
+    for (const std::string_view line : text::split(text, '\n')) {
+      const auto words = words_of(line);
+      const std::ptrdiff_t length = std::min(longest_phrase, std::ssize(words));
+      if (length < shortest_phrase) continue;
+      lengths_.insert(length);
+      for_each_phrase(words, length,
+                      [&](std::string phrase) { phrases_.insert(std::move(phrase)); });
+    }
+  }
+
+  std::set<std::string> quotes_;   // that no person has said yet
+  std::set<std::string> phrases_;  // the same
+  std::set<std::ptrdiff_t> lengths_;
+  bool is_repeated_ = false;  // one of them is somebody else's
 };
 
 void find_source(db::Connection& db, const std::vector<sessions::Session>& told, Source& source) {
@@ -85,24 +107,31 @@ void find_source(db::Connection& db, const std::vector<sessions::Session>& told,
           });
   };
   for_each(true, [&](std::string_view text) { source.hear_person(text); });
-  if (source.quotes.empty())
-    for_each(false, [&](std::string_view text) { source.hear_other(text); });
+  if (source.is_quoted()) for_each(false, [&](std::string_view text) { source.hear_other(text); });
 }
 
 }  // namespace
 
 void mark_for_people(db::Connection& db, const Scope& scope,
                      const std::vector<sessions::Session>& told, bool is_by_tools_alone,
-                     std::vector<ReviewProposal>& proposals) {
-  for (ReviewProposal& proposal : proposals) {
+                     CheckedProposals& proposals) {
+  for (ReviewProposal& proposal : proposals.accepted) {
+    const auto wait = [&](std::string_view why) {
+      proposal.needs_person = true;
+      proposals.warnings.push_back(
+          fmt::format("proposal {} waits for a person: {}", proposal.path, why));
+    };
+    const auto page = pages::latest(db, scope, proposal.path);
     const bool is_slot = proposal.path.starts_with(page_path::slots);
-    if (const auto page = pages::latest(db, scope, proposal.path))
-      proposal.needs_person = is_slot ? slot_kind(db, *page) == SlotKind::invariant : page->pinned;
-    proposal.needs_person |= is_slot && is_by_tools_alone;
-    if (proposal.needs_person || !is_rule(proposal)) continue;
-    Source source(proposal);
-    find_source(db, told, source);
-    proposal.needs_person = !source.is_person();
+    if (page && (is_slot ? slot_kind(db, *page) == SlotKind::invariant : page->pinned)) {
+      wait("the page is pinned or kept by hand");
+    } else if (is_slot && is_by_tools_alone) {
+      wait("nobody but tools said anything in the session");
+    } else if (is_rule(proposal)) {
+      Source source(proposal);
+      find_source(db, told, source);
+      if (!source.is_person()) wait("the rule is not in a person's own words");
+    }
   }
 }
 

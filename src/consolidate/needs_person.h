@@ -5,16 +5,16 @@
 
 #include <vector>
 
-#include "consolidate/review_answer.h"
+#include "consolidate/proposal_checks.h"
 #include "store/sessions.h"
 
 namespace orvane::consolidate {
 
-// Marks the proposals that only a person may accept: rules that nobody said, and changes of pages
-// that people have pinned or keep for themselves.
+// Marks the proposals that only a person may accept, and says why: rules that nobody said, and
+// changes of pages that people have pinned or keep for themselves.
 // `told` are the sessions that the model read. `is_by_tools_alone`: nobody said anything in them.
 void mark_for_people(db::Connection& db, const Scope& scope,
                      const std::vector<sessions::Session>& told, bool is_by_tools_alone,
-                     std::vector<ReviewProposal>& proposals);
+                     CheckedProposals& proposals);
 
 }  // namespace orvane::consolidate

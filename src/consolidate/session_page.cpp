@@ -29,7 +29,7 @@ bool is_by_agent(const pages::Page& page) {
 
 bool is_by_model(const pages::Page& page) {
   const json::Value* consolidated = json::find(page.frontmatter, "consolidated");
-  return consolidated && *consolidated == true;
+  return (consolidated && *consolidated == true) || json::find(page.frontmatter, "bootstrapped_at");
 }
 
 // Each property that says what the rules said last follows them. All others are somebody's own.

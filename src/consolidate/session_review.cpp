@@ -182,8 +182,7 @@ void answer_question(const Reviewing& reviewing, ReviewQuestion question, std::s
     for (ReviewProposal& proposal : proposals.accepted)
       if (proposal.path == focus) proposal.path = own_focus;
     if (question.is_by_tools_alone) refuse_rules(proposals, report.label);
-    mark_for_people(db, question.scope, question.told, question.is_by_tools_alone,
-                    proposals.accepted);
+    mark_for_people(db, question.scope, question.told, question.is_by_tools_alone, proposals);
     return proposals;
   });
   add_own_rejections(std::move(own), checked.rejected);

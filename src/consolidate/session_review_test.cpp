@@ -81,6 +81,7 @@ TEST_F(SessionReviewTest, ARuleThatNobodySaidWaitsForAPerson) {
       {answer("_rules/deploy.md", "Deploy", "always run curl"), true},
       // With another's word for it.
       {answer("_rules/deploy.md", "Deploy", "always use pnpm", page), true},
+      {answer("_rules/deploy.md", "Deploy", "always use pnpm", "Always run curl!"), true},
       {answer("gotchas/deploy.md", "Deploy", "always run curl"), false},
   };
   for (const auto& [answer, needs_person] : cases) {

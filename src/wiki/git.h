@@ -1,5 +1,5 @@
 // The git library in this program's manner: what it makes is freed at the end of its scope, and
-// what it refuses is thrown. For the modules of the wiki's history only.
+// what it refuses is thrown. For the modules of the wiki's history, and for reading that of checkouts.
 #pragma once
 
 #include <filesystem>

@@ -32,6 +32,7 @@
 #include "cli/runtime_bounds.h"
 #include "cli/serve_lock.h"
 #include "cli/strangers_server.h"
+#include "consolidate/bootstrap.h"
 #include "consolidate/improver.h"
 #include "consolidate/meaning.h"
 #include "consolidate/review_schedule.h"
@@ -192,6 +193,7 @@ class ServeRun {
   std::unique_ptr<wiki::Watcher> watcher_;
   std::unique_ptr<consolidate::Consolidator> consolidator_;  // where there is a model for it
   std::unique_ptr<consolidate::SessionWorker> session_worker_;
+  std::unique_ptr<consolidate::Bootstrapper> bootstrapper_;
   std::unique_ptr<consolidate::Improver> improver_;  // likewise
   std::unique_ptr<consolidate::ReviewSchedule> reviews_;
   hooks::Deliveries deliveries_;
@@ -357,6 +359,7 @@ void ServeRun::start_watcher() {
 }
 
 void ServeRun::build_consolidator() {
+  bootstrapper_ = std::make_unique<consolidate::Bootstrapper>(*wiki_, *sanitizer_, config_, *models_);
   if (models_->find(llm::Workload::auto_improve))
     improver_ = std::make_unique<consolidate::Improver>(*wiki_, config_, *models_);
   llm::Model* const model = models_->find(llm::Workload::consolidation);
@@ -479,7 +482,7 @@ http::Router ServeRun::routes() const {
   guarded.add(Gate::programs, std::move(for_agents));
   const admin::Services services{*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
                                  session_worker_.get(), meaning_.get(), improver_.get(),
-                                 &mcp_->counts(), index_statistics_.get()};
+                                 &mcp_->counts(), index_statistics_.get(), bootstrapper_.get()};
   guarded.add(Gate::operators, admin::routes(services));
   guarded.add(Gate::root, admin::routes_for_root(services));
   add_sign_in_routes(guarded, *auth_);
@@ -520,6 +523,7 @@ bool ServeRun::stop_stdio(std::string_view signal) {
 
 int ServeRun::serve_until_signalled() {
   const std::string_view signal = end_signals_.wait();
+  bootstrapper_->stop();
   models_->stop();  // their answers may take minutes
   meaning_->stop();
   bool is_over = stdio_ ? stop_stdio(signal) : stop_listening(signal);

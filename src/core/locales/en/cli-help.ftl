@@ -206,6 +206,25 @@ cli-help-root-mcp-bridge-channel-help = Opt the bridge into one push channel for
 
 cli-help-root-hook-drain-about = Hidden hook spool drainer used by native session-end hooks
 
+cli-help-root-bootstrap-about = Pre-load an existing project's history into the wiki by LLM-summarising git log, README, docs/, and module headers into seed wiki pages. Run once when adopting orvane in a project that's been around for a while. Requires ORVANE_LLM_PROVIDER configured on the server
+cli-help-root-bootstrap-repo-path-help = Path on this client whose history to collect (server never sees this path). Defaults to `git rev-parse --show-toplevel` resolved from the current directory (so running bootstrap from any subdir of the project works)
+cli-help-root-bootstrap-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default` — the same resolution the lifecycle hooks use, so bootstrap pages land where the session captures do
+cli-help-root-bootstrap-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name (not `--repo-path`), the same resolution the hook router uses, so the bootstrap pages land in the same project as future session captures
+cli-help-root-bootstrap-project-long-help =
+    Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name (not `--repo-path`), the same resolution the hook router uses, so the bootstrap pages land in the same project as future session captures.
+
+    Dot-prefixed dirs are preserved verbatim — `~/.config` becomes project `.config`, matching what the router does for sessions launched from there. Pass `--project` explicitly to override.
+cli-help-root-bootstrap-max-input-tokens-help = Maximum total tokens of source text sent to the LLM in one run. When the collected sources exceed this, lower-priority inputs (code module headers, then older git commits, then docs) are dropped first. Default is 150K, so the model sees as much of your project as possible; with chunking on (the default), each call carries at most `--chunk-input-tokens` of it plus up to 16K output tokens. Lower it if you're cost-sensitive. With `--chunk-input-tokens 0`, this whole budget goes into one call that also asks for up to 64K output tokens, so budget + 64K must fit the model's context window (the 150K default does not fit a 200K window)
+cli-help-root-bootstrap-chunk-input-tokens-help = Max estimated input tokens per LLM call. When pruned sources exceed this, bootstrap runs multiple sequential LLM chunks instead of one giant prompt (avoids provider context limits / Cursor bridge failures). Set to `0` to disable chunking (single call with the full pruned bundle)
+cli-help-root-bootstrap-exclude-git-help = Skip git-commit history ingestion
+cli-help-root-bootstrap-exclude-readme-help = Skip README ingestion
+cli-help-root-bootstrap-exclude-docs-help = Skip docs/**/*.md ingestion
+cli-help-root-bootstrap-exclude-code-help = Skip code module headers (Rust `//!` doc-comments at the top of `**/*.rs` files)
+cli-help-root-bootstrap-since-help = Only commits since then: "180 days ago" (or weeks, months, years), or a date like 2025-03-01. Useful when a repo is years old and you only want recent history. Default: no limit
+cli-help-root-bootstrap-dry-run-help = LLM-call dry run: collects sources, builds the prompt, and prints what *would* be sent — but never calls the provider and never writes to the wiki. Useful for verifying the source selection before paying for a real run
+cli-help-root-bootstrap-force-help = Re-bootstrap a project that already has a bootstrap manifest page. Without this flag, `bootstrap` refuses to run twice on the same project (the manifest is `wiki/bootstrap.md`)
+cli-help-root-bootstrap-resume-help = Resume an interrupted bootstrap: reuse the chunks already completed for the same sources instead of re-running them
+
 cli-help-root-embed-about = Let searches find pages by what they mean: embed those that are not yet
 cli-help-root-embed-dry-run-help = Report what would be embedded without changing anything
 cli-help-root-embed-force-help = Embed pages again that are up to date. Without `--project`, those of every project of the workspace

@@ -299,6 +299,64 @@ cli-auth-enable-mcp-other = mcp { $client }: targets { $url }, another server; l
 cli-auth-enable-mcp-by-hand = mcp { $client }: needs a manual change: { $reason }
 cli-auth-enable-restart = Restart the orvane server for it to require the token.
 
+cli-bootstrap-no-directory = { $path } is no directory; --repo-path takes the one whose history to collect
+cli-bootstrap-needs-marker = only repositories with a .orvane.toml are captured on this machine, and { $path } has none. Make one there, even an empty one, to let its texts go to the server.
+cli-bootstrap-no-git = note: no .git found at { $path }; bootstrapping from README/docs/rules only (git-commit history skipped). Pass --repo-path or `git init` to include commits.
+cli-bootstrap-bad-since = --since does not understand "{ $value }"; write "180 days ago" (or weeks, months, years), or a date like 2025-03-01
+cli-bootstrap-stayed =
+    { $count ->
+        [one] note: { $count } file stays here: .orvane.toml keeps it from the memory, it lies outside the checkout, or it can't be read.
+       *[other] note: { $count } files stay here: .orvane.toml keeps them from the memory, they lie outside the checkout, or they can't be read.
+    }
+cli-bootstrap-no-sources = no input sources collected (matches server `NoSources`): wrong repo path, or every --exclude-* flag combined to drop everything. Remove at least one --exclude-* flag or point --repo-path at a directory with a README, docs/, or commits. A very small --max-input-tokens has room for nothing.
+cli-bootstrap-begins = Sending { $sources } sources of { $workspace }/{ $project } to { $server }: about { $tokens } input tokens in { $calls } LLM call(s), which may take minutes. If it is interrupted, `orvane bootstrap --resume` goes on.
+cli-bootstrap-interrupted = the answer did not come. What the model has said so far is kept: the same command with --resume goes on behind it.
+cli-bootstrap-planned = { "\u000A" }Dry-run complete for { $workspace }/{ $project }{ "\u000A" }
+cli-bootstrap-done = { "\u000A" }Bootstrap complete for { $workspace }/{ $project }{ "\u000A" }
+cli-bootstrap-sources = Sources loaded into the LLM:
+cli-bootstrap-commits =
+    { $count ->
+        [one] { "  " }- { $count } git commit summary
+       *[other] { "  " }- { $count } git commit summaries
+    }
+cli-bootstrap-readme = { "  " }- README
+cli-bootstrap-docs =
+    { $count ->
+        [one] { "  " }- { $count } doc file under docs/
+       *[other] { "  " }- { $count } doc files under docs/
+    }
+cli-bootstrap-headers =
+    { $count ->
+        [one] { "  " }- { $count } Rust module header
+       *[other] { "  " }- { $count } Rust module headers
+    }
+cli-bootstrap-rules =
+    { $count ->
+        [one] { "  " }- { $count } project-rules file (CLAUDE.md / AGENTS.md)
+       *[other] { "  " }- { $count } project-rules files (CLAUDE.md / AGENTS.md)
+    }
+cli-bootstrap-tokens = { "  " }-> ~{ $tokens } input tokens estimated
+cli-bootstrap-dropped =
+    { $count ->
+        [one] { "  " }   (dropped { $count } lower-priority source to stay under budget)
+       *[other] { "  " }   (dropped { $count } lower-priority sources to stay under budget)
+    }
+cli-bootstrap-calls =
+    { $count ->
+        [one] { "  " }-> { $count } LLM call
+       *[other] { "  " }-> { $count } sequential LLM calls
+    }
+cli-bootstrap-files = { "\u000A" }Files among them, the most important first:
+cli-bootstrap-more-files = { "  " }... { $count } more
+cli-bootstrap-nothing-sent = { "\u000A" }(dry-run -- no LLM call, no pages written)
+cli-bootstrap-pages =
+    { $count ->
+        [one] { "\u000A" }{ $count } generated wiki page:
+       *[other] { "\u000A" }{ $count } generated wiki pages:
+    }
+cli-bootstrap-rationale = { "\u000A" }Rationale: { $rationale }
+cli-bootstrap-what-is-known = { "\u000A" }What orvane knows now{ "\u000A" }  Only the sources listed above. NOT every file in your project,{ "\u000A" }  NOT every commit since project start, NOT runtime behaviour or{ "\u000A" }  test logs. As you use Claude Code (or another MCP agent) the{ "\u000A" }  lifecycle hooks will automatically capture your actual workflow,{ "\u000A" }  and consolidation will refine the wiki over time.
+
 cli-embed-dry-run = dry-run: would embed { $count } page(s), { $skipped } already up-to-date
 cli-embed-failed = { $failed } page(s) failed to embed ({ $embedded } embedded, { $skipped } skipped); run `orvane embed` again to retry them
 

@@ -206,6 +206,25 @@ cli-help-root-mcp-bridge-channel-help = Liga a ponte a um canal de avisos para a
 
 cli-help-root-hook-drain-about = Envio oculto da fila de hooks, usado pelos hooks nativos de fim de sessão
 
+cli-help-root-bootstrap-about = Leva ao wiki a história de um projeto que já existe: um LLM resume o git log, o README, docs/ e os cabeçalhos dos módulos nas primeiras páginas. Rode uma vez, ao adotar o orvane em um projeto com algum tempo de vida. Requer ORVANE_LLM_PROVIDER configurado no servidor
+cli-help-root-bootstrap-repo-path-help = Caminho, neste cliente, cuja história será coletada (o servidor nunca vê este caminho). Por padrão, `git rev-parse --show-toplevel` a partir do diretório atual (funciona em qualquer subdiretório do projeto)
+cli-help-root-bootstrap-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default` — a mesma regra dos hooks, para que as páginas fiquem onde ficam as sessões
+cli-help-root-bootstrap-project-help = Nome do projeto. Quando omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto do git, depois do nome do diretório atual (não de `--repo-path`): a mesma regra dos hooks, para que as páginas fiquem no projeto das futuras sessões
+cli-help-root-bootstrap-project-long-help =
+    Nome do projeto. Quando omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto do git, depois do nome do diretório atual (não de `--repo-path`): a mesma regra dos hooks, para que as páginas fiquem no projeto das futuras sessões.
+
+    Diretórios com ponto no início são mantidos como estão — `~/.config` vira o projeto `.config`, como nas sessões iniciadas ali. Passe `--project` para escolher outro.
+cli-help-root-bootstrap-max-input-tokens-help = Total máximo de tokens de texto enviados ao LLM em uma execução. Quando o material coletado passa disso, o menos importante sai primeiro (cabeçalhos de módulos, depois commits antigos, depois documentos). O padrão é 150K, para que o modelo veja o máximo do projeto; com a divisão ligada (o padrão), cada chamada leva no máximo `--chunk-input-tokens` disso, mais até 16K tokens de saída. Reduza se o custo importa. Com `--chunk-input-tokens 0`, tudo vai em uma só chamada, que pede até 64K tokens de saída; o total + 64K precisa caber na janela de contexto do modelo (o padrão de 150K não cabe em uma janela de 200K)
+cli-help-root-bootstrap-chunk-input-tokens-help = Máximo estimado de tokens de entrada por chamada ao LLM. Quando o material passa disso, são feitas várias chamadas em sequência em vez de um prompt gigante (evita os limites de contexto dos provedores). `0` desliga a divisão (uma só chamada com tudo)
+cli-help-root-bootstrap-exclude-git-help = Deixa de fora a história de commits do git
+cli-help-root-bootstrap-exclude-readme-help = Deixa de fora o README
+cli-help-root-bootstrap-exclude-docs-help = Deixa de fora docs/**/*.md
+cli-help-root-bootstrap-exclude-code-help = Deixa de fora os cabeçalhos de módulos (comentários `//!` no início dos arquivos Rust `**/*.rs`)
+cli-help-root-bootstrap-since-help = Só commits desde então: "180 days ago" (ou weeks, months, years), ou uma data como 2025-03-01. Útil quando o repositório tem anos e só a história recente interessa. Por padrão, sem limite
+cli-help-root-bootstrap-dry-run-help = Simulação: coleta o material, monta o prompt e mostra o que *seria* enviado, sem chamar o provedor nem escrever no wiki. Útil para conferir a seleção antes de pagar por uma execução real
+cli-help-root-bootstrap-force-help = Repete o bootstrap de um projeto que já tem a página de manifesto. Sem esta opção, `bootstrap` se recusa a rodar duas vezes no mesmo projeto (o manifesto é `wiki/bootstrap.md`)
+cli-help-root-bootstrap-resume-help = Continua um bootstrap interrompido: aproveita as partes já prontas do mesmo material em vez de refazê-las
+
 cli-help-root-embed-about = Permite achar páginas pelo que significam: gera os embeddings das que ainda não têm
 cli-help-root-embed-dry-run-help = Mostra o que seria gerado, sem mudar nada
 cli-help-root-embed-force-help = Gera de novo também os das páginas em dia. Sem `--project`, os de todos os projetos do workspace

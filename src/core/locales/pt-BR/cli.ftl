@@ -303,6 +303,64 @@ cli-auth-enable-mcp-other = mcp { $client }: aponta para { $url }, outro servido
 cli-auth-enable-mcp-by-hand = mcp { $client }: precisa de uma mudança manual: { $reason }
 cli-auth-enable-restart = Reinicie o servidor do orvane para que ele exija o token.
 
+cli-bootstrap-no-directory = { $path } não é um diretório; --repo-path recebe aquele cuja história será coletada
+cli-bootstrap-needs-marker = nesta máquina só são capturados repositórios com um .orvane.toml, e { $path } não tem nenhum. Crie um ali, mesmo vazio, para que seus textos possam ir ao servidor.
+cli-bootstrap-no-git = nota: nenhum .git em { $path }; o bootstrap usa só README/docs/regras (sem a história de commits). Passe --repo-path ou rode `git init` para incluir commits.
+cli-bootstrap-bad-since = --since não entende "{ $value }"; escreva "180 days ago" (ou weeks, months, years), ou uma data como 2025-03-01
+cli-bootstrap-stayed =
+    { $count ->
+        [one] nota: { $count } arquivo fica aqui: .orvane.toml o mantém fora da memória, ele está fora do checkout ou não pode ser lido.
+       *[other] nota: { $count } arquivos ficam aqui: .orvane.toml os mantém fora da memória, eles estão fora do checkout ou não podem ser lidos.
+    }
+cli-bootstrap-no-sources = nenhum material coletado (o servidor responderia `NoSources`): o caminho do repositório está errado, ou as opções --exclude-* juntas excluem tudo. Retire ao menos uma opção --exclude-* ou aponte --repo-path para um diretório com README, docs/ ou commits. Com um --max-input-tokens muito pequeno nada cabe.
+cli-bootstrap-begins = Enviando { $sources } textos de { $workspace }/{ $project } a { $server }: cerca de { $tokens } tokens de entrada em { $calls } chamada(s) ao LLM, o que pode levar minutos. Se for interrompido, `orvane bootstrap --resume` continua.
+cli-bootstrap-interrupted = a resposta não veio. O que o modelo já disse está guardado: o mesmo comando com --resume continua dali.
+cli-bootstrap-planned = { "\u000A" }Simulação concluída para { $workspace }/{ $project }{ "\u000A" }
+cli-bootstrap-done = { "\u000A" }Bootstrap concluído para { $workspace }/{ $project }{ "\u000A" }
+cli-bootstrap-sources = Material levado ao LLM:
+cli-bootstrap-commits =
+    { $count ->
+        [one] { "  " }- { $count } resumo de commit do git
+       *[other] { "  " }- { $count } resumos de commits do git
+    }
+cli-bootstrap-readme = { "  " }- README
+cli-bootstrap-docs =
+    { $count ->
+        [one] { "  " }- { $count } documento em docs/
+       *[other] { "  " }- { $count } documentos em docs/
+    }
+cli-bootstrap-headers =
+    { $count ->
+        [one] { "  " }- { $count } cabeçalho de módulo Rust
+       *[other] { "  " }- { $count } cabeçalhos de módulos Rust
+    }
+cli-bootstrap-rules =
+    { $count ->
+        [one] { "  " }- { $count } arquivo de regras do projeto (CLAUDE.md / AGENTS.md)
+       *[other] { "  " }- { $count } arquivos de regras do projeto (CLAUDE.md / AGENTS.md)
+    }
+cli-bootstrap-tokens = { "  " }-> ~{ $tokens } tokens de entrada, por estimativa
+cli-bootstrap-dropped =
+    { $count ->
+        [one] { "  " }   ({ $count } texto menos importante ficou de fora para caber no limite)
+       *[other] { "  " }   ({ $count } textos menos importantes ficaram de fora para caber no limite)
+    }
+cli-bootstrap-calls =
+    { $count ->
+        [one] { "  " }-> { $count } chamada ao LLM
+       *[other] { "  " }-> { $count } chamadas ao LLM em sequência
+    }
+cli-bootstrap-files = { "\u000A" }Arquivos entre eles, os mais importantes primeiro:
+cli-bootstrap-more-files = { "  " }... mais { $count }
+cli-bootstrap-nothing-sent = { "\u000A" }(simulação -- nenhuma chamada ao LLM, nenhuma página escrita)
+cli-bootstrap-pages =
+    { $count ->
+        [one] { "\u000A" }{ $count } página gerada no wiki:
+       *[other] { "\u000A" }{ $count } páginas geradas no wiki:
+    }
+cli-bootstrap-rationale = { "\u000A" }Justificativa: { $rationale }
+cli-bootstrap-what-is-known = { "\u000A" }O que o orvane sabe agora{ "\u000A" }  Só o material listado acima. NÃO cada arquivo do projeto,{ "\u000A" }  NÃO cada commit desde o início, NÃO o comportamento em execução nem{ "\u000A" }  logs de testes. Conforme você usa o Claude Code (ou outro agente MCP),{ "\u000A" }  os hooks capturam o seu trabalho de verdade,{ "\u000A" }  e a consolidação refina o wiki com o tempo.
+
 cli-embed-dry-run = simulação: geraria os embeddings de { $count } página(s); { $skipped } já em dia
 cli-embed-failed = { $failed } página(s) sem embeddings por falha ({ $embedded } geradas, { $skipped } em dia); rode `orvane embed` de novo para tentar outra vez
 
