@@ -27,6 +27,7 @@ namespace orvane::consolidate {
 class Bootstrapper;
 class Consolidator;
 class Improver;
+class ProfilePass;
 class SessionWorker;
 }
 
@@ -47,6 +48,7 @@ struct Services {
   const consolidate::SessionWorker* session_worker = nullptr;  // the same
   Meaning* meaning = nullptr;            // of a server that finds pages by it
   consolidate::Improver* improver = nullptr;  // of one that can learn from sessions
+  consolidate::ProfilePass* profiles = nullptr;  // of a server that learns from several projects
   const ToolCounts* tools = nullptr;     // of a server with tools
   statistics::IndexStatistics* index = nullptr;
   consolidate::Bootstrapper* bootstrapper = nullptr;  // of a server that others can ask

@@ -20,6 +20,7 @@
 #include "admin/metrics.h"
 #include "admin/open_sessions.h"
 #include "admin/pending_writes.h"
+#include "admin/profile.h"
 #include "admin/projects.h"
 #include "admin/read_page.h"
 #include "admin/restore_page.h"
@@ -144,6 +145,11 @@ http::Router routes(const Services& services) {
   router.post("/admin/restore-page", operation(services, restore_page));
   router.post("/admin/embed", operation(services, embed));
   router.post("/admin/bootstrap", operation(services, bootstrap));
+  router.get("/admin/profile/status", operation(services, profile_status));
+  router.get("/admin/profile/list", operation(services, profile_list));
+  router.get("/admin/profile/review", operation(services, profile_review));
+  router.get("/admin/profile/apply", operation(services, profile_lines));
+  router.post("/admin/profile/rebuild", operation(services, rebuild_profile));
   router.post("/admin/llm-test",
               [services](const http::Request& request) { return llm_test(services, request); });
   router.limit_body(32 * 1024 * 1024);

@@ -28,6 +28,7 @@
 #include "cli/commands/llm_probe.h"
 #include "cli/commands/mcp_bridge.h"
 #include "cli/commands/pending_writes.h"
+#include "cli/commands/profile.h"
 #include "cli/commands/project.h"
 #include "cli/commands/read_page.h"
 #include "cli/commands/recover.h"
@@ -64,6 +65,7 @@ std::span<const CommandEntry> all_commands() {
       {"auto-improve", auto_improve_command},
       {"auto-improve-report", auto_improve_report_command},
       {"pending-writes", pending_writes_command},
+      {"profile", profile_command},
       {"serve", serve_command},
       {"install-mcp", install_mcp_command},
       {"mcp-bridge", mcp_bridge_command},

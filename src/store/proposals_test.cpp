@@ -176,8 +176,14 @@ TEST_F(ProposalsTest, SessionsAreReviewedOnce) {
     EXPECT_EQ(fail(db, session, "down", 70), attempt);
   }
   EXPECT_THAT(candidates(db, scope, 100, 9), testing::IsEmpty());
+  end_session(80);  // somebody went on with it
+  EXPECT_TRUE(claim(db, scope, {session, 80}, 90));
+  EXPECT_EQ(fail(db, session, "down", 91), 1);
   stage({});
   EXPECT_FALSE(latest_unreviewed(db, scope, {.sees_all = true}));
+  EXPECT_FALSE(claim(db, scope, {session, 80}, 92));
+  end_session(++now);
+  EXPECT_TRUE(claim(db, scope, {session, now}, now));
 }
 
 TEST_F(ProposalsTest, InterruptedReviewsWaitForAPerson) {

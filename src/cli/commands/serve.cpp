@@ -35,6 +35,7 @@
 #include "consolidate/bootstrap.h"
 #include "consolidate/improver.h"
 #include "consolidate/meaning.h"
+#include "consolidate/profile_worker.h"
 #include "consolidate/review_schedule.h"
 #include "consolidate/session_worker.h"
 #include "core/active_projects.h"
@@ -196,6 +197,8 @@ class ServeRun {
   std::unique_ptr<consolidate::Bootstrapper> bootstrapper_;
   std::unique_ptr<consolidate::Improver> improver_;  // likewise
   std::unique_ptr<consolidate::ReviewSchedule> reviews_;
+  std::unique_ptr<consolidate::ProfilePass> profiles_;  // not on stdio
+  std::unique_ptr<consolidate::ProfileWorker> profile_worker_;
   hooks::Deliveries deliveries_;
   std::unique_ptr<hooks::SessionEnds> session_ends_;
   std::unique_ptr<hooks::Ingest> hooks_;
@@ -362,6 +365,10 @@ void ServeRun::build_consolidator() {
   bootstrapper_ = std::make_unique<consolidate::Bootstrapper>(*wiki_, *sanitizer_, config_, *models_);
   if (models_->find(llm::Workload::auto_improve))
     improver_ = std::make_unique<consolidate::Improver>(*wiki_, config_, *models_);
+  if (args_.transport == Transport::http) {
+    profiles_ = std::make_unique<consolidate::ProfilePass>(*wiki_, *sanitizer_, config_, models_.get());
+    profile_worker_ = std::make_unique<consolidate::ProfileWorker>(*profiles_);
+  }
   llm::Model* const model = models_->find(llm::Workload::consolidation);
   if (!model) return;
   consolidator_ = std::make_unique<consolidate::Consolidator>(*wiki_, *admission_, *sanitizer_, config_, *model);
@@ -377,6 +384,7 @@ void ServeRun::build_hook_intake() {
   const auto home = home_path ? std::optional(home_path->string()) : std::nullopt;
   session_ends_ = std::make_unique<hooks::SessionEnds>(*wiki_, *admission_, config_, [this] {
     if (session_worker_) session_worker_->wake();
+    if (profile_worker_) profile_worker_->wake();
   });
   hooks_ = std::make_unique<hooks::Ingest>(hooks::Services{
       *store_, config_, *auth_, *active_projects_, *sanitizer_, *wiki_, *session_ends_, deliveries_, home});
@@ -388,6 +396,12 @@ void ServeRun::start_schedule() {
   if (session_worker_)
     scheduler_.every(15s, "orvane-knowledge",
                      [this](const std::stop_token& stop) { session_worker_->run(stop); });
+  if (profile_worker_) {
+    scheduler_.every(15s, "orvane-profile",
+                     [this](const std::stop_token& stop) { profile_worker_->run(stop); });
+    scheduler_.every(60s, "orvane-privacy",
+                     [this](const std::stop_token&) { profiles_->withdraw_words(); });
+  }
   const auto review_interval = consolidate::ReviewSchedule::interval(config_.auto_improve);
   if (improver_ && review_interval && args_.transport == Transport::http) {
     reviews_ = std::make_unique<consolidate::ReviewSchedule>(*store_, *improver_, config_.auto_improve);
@@ -481,7 +495,7 @@ http::Router ServeRun::routes() const {
   guarded.add(Gate::everybody, std::move(health));
   guarded.add(Gate::programs, std::move(for_agents));
   const admin::Services services{*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
-                                 session_worker_.get(), meaning_.get(), improver_.get(),
+                                 session_worker_.get(), meaning_.get(), improver_.get(), profiles_.get(),
                                  &mcp_->counts(), index_statistics_.get(), bootstrapper_.get()};
   guarded.add(Gate::operators, admin::routes(services));
   guarded.add(Gate::root, admin::routes_for_root(services));
@@ -526,6 +540,7 @@ int ServeRun::serve_until_signalled() {
   bootstrapper_->stop();
   models_->stop();  // their answers may take minutes
   meaning_->stop();
+  if (improver_) improver_->stop();
   bool is_over = stdio_ ? stop_stdio(signal) : stop_listening(signal);
   is_over &= ends_in_time(!watcher_ || watcher_->stop(grace),
                           "wiki watcher did not stop within the shutdown grace period");

@@ -153,6 +153,35 @@ cli-help-root-pending-writes-reject-workspace-help = Workspace name. Defaults to
 cli-help-root-pending-writes-reject-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
 cli-help-root-pending-writes-reject-json-help = Emit JSON instead of text
 
+cli-help-root-profile-about = Inspect and curate the cross-project profile: how you usually work, delivered to every project as defaults below the repository's rules file. Requires the root bearer token on a multi-user server
+cli-help-root-profile-status-about = Show whether the profile is on, where it lives, and its settings
+cli-help-root-profile-status-workspace-help = Workspace whose profile to inspect when `[profile] share = "workspace"`
+cli-help-root-profile-status-user-help = Operator whose private profile to inspect when the profile is per user (`share = "user"`)
+cli-help-root-profile-list-about = List the profile's entries
+cli-help-root-profile-list-workspace-help = Workspace whose profile to inspect when `[profile] share = "workspace"`
+cli-help-root-profile-list-user-help = Operator whose private profile to inspect when the profile is per user (`share = "user"`)
+cli-help-root-profile-show-about = Print one entry (`profile/` prefix and `.md` suffix optional)
+cli-help-root-profile-show-path-help = Entry path, e.g. `tools/pnpm` or `tools/pnpm.md`
+cli-help-root-profile-show-workspace-help = Workspace whose profile to inspect when `[profile] share = "workspace"`
+cli-help-root-profile-show-user-help = Operator whose private profile to inspect when the profile is per user (`share = "user"`)
+cli-help-root-profile-forget-about = Remove one entry (`profile/` prefix and `.md` suffix optional). Git keeps its history, and the harvester leaves the topic alone until you state it again
+cli-help-root-profile-forget-path-help = Entry path, e.g. `tools/pnpm` or `tools/pnpm.md`
+cli-help-root-profile-forget-workspace-help = Workspace whose profile to inspect when `[profile] share = "workspace"`
+cli-help-root-profile-forget-user-help = Operator whose private profile to inspect when the profile is per user (`share = "user"`)
+cli-help-root-profile-review-about = Show each entry with its evidence, plus the habits still short of the bar and the entries the harvester leaves alone
+cli-help-root-profile-review-workspace-help = Workspace whose profile to inspect when `[profile] share = "workspace"`
+cli-help-root-profile-review-user-help = Operator whose private profile to inspect when the profile is per user (`share = "user"`)
+cli-help-root-profile-rebuild-about = Re-read every contributing project from the start and rebuild the profile from what it finds (safe to repeat)
+cli-help-root-profile-rebuild-long-about =
+    Re-read every contributing project from the start and rebuild the profile from what it finds (safe to repeat).
+
+    It adds and updates entries and never removes one, including an entry an earlier version admitted under rules it no longer applies: remove those with `profile forget`.
+cli-help-root-profile-apply-about = Write the profile entries that fit this repository into a managed block of its rules file, turning your usual choices into hard rules here. Only the block between the `orvane:profile` delimiters is ever touched; re-running replaces it
+cli-help-root-profile-apply-target-help = Rules file to write, relative to the repository root unless absolute. Default: `AGENTS.md` when it exists, else `CLAUDE.md` unless it only imports `AGENTS.md`, else a new `AGENTS.md`
+cli-help-root-profile-apply-dry-run-help = Print the block and the target instead of writing
+cli-help-root-profile-apply-remove-help = Remove the managed block instead of writing it
+cli-help-root-profile-apply-user-help = Operator whose private profile to use when the profile is per user (`share = "user"`)
+
 cli-help-root-serve-about = Run the MCP server (with watcher) over stdio or HTTP
 cli-help-root-serve-enable-session-management-help = Serve the `/management/v1` session inspection and owned-purge routes to signed-in browser users. Off by default; requires `--transport http`
 cli-help-root-serve-enable-self-service-keys-help = Let signed-in browser users issue and revoke their own `orv_` API keys under `/management/v1/credentials`. Off by default; requires `--transport http`

@@ -251,6 +251,94 @@ cli-delete-page-deleted = ✓ deleted { $path } under { $workspace }/{ $project 
 cli-delete-page-nothing = no-op { $path } under { $workspace }/{ $project }
 cli-delete-page-would-delete = delete-page --dry-run: would delete { $path } under { $workspace }/{ $project }
 
+cli-profile-reading-status = reading the profile status
+cli-profile-on = Profile: on ({ $share }; { $deployment } server)
+cli-profile-off = Profile: off ({ $deployment } server)
+cli-profile-configured = { "  " }enabled = { $enabled }, share = { $share }
+cli-profile-scope = { "  " }scope: { $workspace }/{ $project } — { $count ->
+        [one] { $count } entry
+       *[other] { $count } entries
+    }, digest { $bytes } of { $most } bytes
+cli-profile-scope-per-user = { "  " }scope: one private profile per user; pass --user <name> to inspect one
+cli-profile-scope-empty = { "  " }scope: no profile entries yet
+cli-profile-digest = { "  " }digest at session start: { $state } (baseline for new projects: { $bytes } bytes)
+cli-profile-limits = { "  " }min_projects = { $projects }, apply_max_lines = { $lines }, llm = { $llm }
+cli-profile-more-limits = { "  " }min_sessions = { $sessions }, do_not_record = { $count }
+cli-profile-opted-out = { "  " }projects that opted out ([profile] contribute = false):
+cli-profile-all-contribute = { "  " }every project contributes
+cli-profile-listing = listing the profile
+cli-profile-empty = No profile entries yet.
+cli-profile-enforced = (enforced elsewhere; not in the digest)
+cli-profile-reviewing = reviewing the profile
+cli-profile-is-off = The profile is off on this server.
+cli-profile-review-heading = Profile ({ $share }): { $count ->
+        [one] { $count } entry
+       *[other] { $count } entries
+    }
+cli-profile-projects = { $count ->
+        [one] { $count } project
+       *[other] { $count } projects
+    }
+cli-profile-confidence = confidence { $value }
+cli-profile-last-seen = last seen { $date }
+cli-profile-harvested = harvested
+cli-profile-yours = yours (never rewritten)
+cli-profile-pending = Next pass will update: { $items }
+cli-profile-waiting = Not in the profile yet (needs more projects, or say it as a general rule):
+cli-profile-waiting-entry = { "  " }{ $statement } ({ $count ->
+        [one] { $count } project
+       *[other] { $count } projects
+    }, { $needs } more needed{ $more })
+cli-profile-sessions-needed = , { $count ->
+        [one] { $count } more session
+       *[other] { $count } more sessions
+    } needed
+cli-profile-people-needed = , { $count ->
+        [one] { $count } more operator
+       *[other] { $count } more operators
+    } needed for a team profile
+cli-profile-hand-edited = Edited by hand, left alone: { $items }
+cli-profile-forgotten = Forgotten, stays out until you say it again: { $items }
+cli-profile-blocked = Permanently blocked by do_not_record: { $items }
+cli-profile-how-to-mend = Fix a wrong entry: `orvane profile forget <path>`; reword it by editing the page (it then stays yours).
+cli-profile-rebuilding = rebuilding the profile
+cli-profile-rebuilt = Rebuilt the { $share } profile: read { $projects ->
+        [one] { $projects } project
+       *[other] { $projects } projects
+    }, { $candidates ->
+        [one] { $candidates } new candidate
+       *[other] { $candidates } new candidates
+    }, { $written ->
+        [one] { $written } entry
+       *[other] { $written } entries
+    } written, { $unchanged } unchanged.
+cli-profile-llm-calls = { "  " }LLM calls: { $calls } ({ $fallbacks } fell back to the zero-LLM path)
+cli-profile-left-alone = { "  " }left alone (edited by hand): { $items }
+cli-profile-error = { "  " }error: { $error }
+cli-profile-place-off = the profile is off on this server
+cli-profile-place-per-user = this server keeps one profile per user; pass --user <name>
+cli-profile-place-empty = there are no profile entries yet
+cli-profile-unknown = { $path } was not in the profile; nothing changed.
+cli-profile-forgot = Forgot { $path } (the git history keeps it).
+cli-profile-apply-no-directory = reading the current directory
+cli-profile-apply-no-file = { $path } does not exist; nothing to remove.
+cli-profile-apply-no-block = { $path } has no profile block; nothing to remove.
+cli-profile-apply-removed-file = { $path }: removed (it held only the profile block)
+cli-profile-apply-removed = { $path }: profile block removed ({ $outcome })
+cli-profile-apply-refused = { $by } sets `[profile] consume = false`, so this project does not take the profile
+cli-profile-apply-reading = reading the profile entries for this project
+cli-profile-apply-nothing = No profile entries apply to { $workspace }/{ $project }; nothing written. An older block goes with `orvane profile apply --remove`.
+cli-profile-apply-changing = changing the rules file (`--target` with a full path takes any other one)
+cli-profile-apply-would-write = Would write to { $path }:
+cli-profile-apply-done = { $path }: { $outcome } ({ $count ->
+        [one] { $count } entry
+       *[other] { $count } entries
+    })
+cli-profile-apply-done-in-part = { $path }: { $outcome } ({ $count ->
+        [one] { $count } entry
+       *[other] { $count } entries
+    }, { $omitted } more over apply_max_lines)
+
 cli-restore-page-blank-path = --path was passed empty; specify the wiki page path to restore
 cli-restore-page-context = restoring page via server
 cli-restore-page-restored = restored { $path } under { $workspace }/{ $project } from { $source } (page_id={ $id })

@@ -153,6 +153,35 @@ cli-help-root-pending-writes-reject-workspace-help = Nome do workspace. Por padr
 cli-help-root-pending-writes-reject-project-help = Nome do projeto. Se omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
 cli-help-root-pending-writes-reject-json-help = Emite JSON em vez de texto
 
+cli-help-root-profile-about = Consulta e cuida do perfil entre projetos: como você costuma trabalhar, entregue a cada projeto como padrão abaixo do arquivo de regras do repositório. Exige o token root em um servidor com vários usuários
+cli-help-root-profile-status-about = Mostra se o perfil está ligado, onde fica e como está configurado
+cli-help-root-profile-status-workspace-help = Workspace cujo perfil consultar quando `[profile] share = "workspace"`
+cli-help-root-profile-status-user-help = Operador cujo perfil privado consultar quando há um perfil por usuário (`share = "user"`)
+cli-help-root-profile-list-about = Lista as entradas do perfil
+cli-help-root-profile-list-workspace-help = Workspace cujo perfil consultar quando `[profile] share = "workspace"`
+cli-help-root-profile-list-user-help = Operador cujo perfil privado consultar quando há um perfil por usuário (`share = "user"`)
+cli-help-root-profile-show-about = Mostra uma entrada (o prefixo `profile/` e o sufixo `.md` são opcionais)
+cli-help-root-profile-show-path-help = Caminho da entrada, por exemplo `tools/pnpm` ou `tools/pnpm.md`
+cli-help-root-profile-show-workspace-help = Workspace cujo perfil consultar quando `[profile] share = "workspace"`
+cli-help-root-profile-show-user-help = Operador cujo perfil privado consultar quando há um perfil por usuário (`share = "user"`)
+cli-help-root-profile-forget-about = Remove uma entrada (o prefixo `profile/` e o sufixo `.md` são opcionais). O git guarda o histórico, e a colheita deixa o assunto em paz até que você o diga de novo
+cli-help-root-profile-forget-path-help = Caminho da entrada, por exemplo `tools/pnpm` ou `tools/pnpm.md`
+cli-help-root-profile-forget-workspace-help = Workspace cujo perfil consultar quando `[profile] share = "workspace"`
+cli-help-root-profile-forget-user-help = Operador cujo perfil privado consultar quando há um perfil por usuário (`share = "user"`)
+cli-help-root-profile-review-about = Mostra cada entrada com suas evidências, os hábitos que ainda não bastam e as entradas que a colheita deixa em paz
+cli-help-root-profile-review-workspace-help = Workspace cujo perfil consultar quando `[profile] share = "workspace"`
+cli-help-root-profile-review-user-help = Operador cujo perfil privado consultar quando há um perfil por usuário (`share = "user"`)
+cli-help-root-profile-rebuild-about = Relê desde o início cada projeto que contribui e refaz o perfil com o que encontra (pode ser repetido)
+cli-help-root-profile-rebuild-long-about =
+    Relê desde o início cada projeto que contribui e refaz o perfil com o que encontra (pode ser repetido).
+
+    Acrescenta e atualiza entradas e nunca remove uma, nem as que uma versão anterior aceitou por regras que já não valem: remova essas com `profile forget`.
+cli-help-root-profile-apply-about = Escreve as entradas do perfil que servem a este repositório em um bloco próprio do seu arquivo de regras e faz das suas escolhas usuais regras firmes aqui. Só o bloco entre os delimitadores `orvane:profile` é tocado; executar de novo o substitui
+cli-help-root-profile-apply-target-help = Arquivo de regras a escrever, relativo à raiz do repositório se não for absoluto. Padrão: `AGENTS.md` quando existe; senão `CLAUDE.md`, a menos que só importe `AGENTS.md`; senão um novo `AGENTS.md`
+cli-help-root-profile-apply-dry-run-help = Mostra o bloco e o destino em vez de escrever
+cli-help-root-profile-apply-remove-help = Remove o bloco em vez de escrevê-lo
+cli-help-root-profile-apply-user-help = Operador cujo perfil privado usar quando há um perfil por usuário (`share = "user"`)
+
 cli-help-root-serve-about = Executa o servidor MCP (com monitoramento de arquivos) por stdio ou HTTP
 cli-help-root-serve-enable-session-management-help = Oferece as rotas `/management/v1` para que usuários conectados pelo navegador consultem suas sessões e excluam as que são suas. Desativado por padrão; exige `--transport http`
 cli-help-root-serve-enable-self-service-keys-help = Permite que usuários conectados pelo navegador emitam e revoguem suas próprias chaves de API `orv_` em `/management/v1/credentials`. Desativado por padrão; exige `--transport http`

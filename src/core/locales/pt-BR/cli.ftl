@@ -251,6 +251,94 @@ cli-delete-page-deleted = ✓ { $path } excluída em { $workspace }/{ $project }
 cli-delete-page-nothing = nada a fazer: { $path } em { $workspace }/{ $project }
 cli-delete-page-would-delete = delete-page --dry-run: excluiria { $path } em { $workspace }/{ $project }
 
+cli-profile-reading-status = lendo o estado do perfil
+cli-profile-on = Perfil: ligado ({ $share }; servidor { $deployment })
+cli-profile-off = Perfil: desligado (servidor { $deployment })
+cli-profile-configured = { "  " }enabled = { $enabled }, share = { $share }
+cli-profile-scope = { "  " }escopo: { $workspace }/{ $project } — { $count ->
+        [one] { $count } entrada
+       *[other] { $count } entradas
+    }, resumo de { $bytes } de { $most } bytes
+cli-profile-scope-per-user = { "  " }escopo: um perfil privado por usuário; passe --user <nome> para ver um deles
+cli-profile-scope-empty = { "  " }escopo: o perfil ainda não tem entradas
+cli-profile-digest = { "  " }resumo no início da sessão: { $state } (base para projetos novos: { $bytes } bytes)
+cli-profile-limits = { "  " }min_projects = { $projects }, apply_max_lines = { $lines }, llm = { $llm }
+cli-profile-more-limits = { "  " }min_sessions = { $sessions }, do_not_record = { $count }
+cli-profile-opted-out = { "  " }projetos que ficaram de fora ([profile] contribute = false):
+cli-profile-all-contribute = { "  " }todos os projetos contribuem
+cli-profile-listing = listando o perfil
+cli-profile-empty = O perfil ainda não tem entradas.
+cli-profile-enforced = (garantida de outra forma; fora do resumo)
+cli-profile-reviewing = revisando o perfil
+cli-profile-is-off = O perfil está desligado neste servidor.
+cli-profile-review-heading = Perfil ({ $share }): { $count ->
+        [one] { $count } entrada
+       *[other] { $count } entradas
+    }
+cli-profile-projects = { $count ->
+        [one] { $count } projeto
+       *[other] { $count } projetos
+    }
+cli-profile-confidence = confiança { $value }
+cli-profile-last-seen = vista em { $date }
+cli-profile-harvested = colhida
+cli-profile-yours = sua (nunca é reescrita)
+cli-profile-pending = A próxima passagem vai atualizar: { $items }
+cli-profile-waiting = Ainda fora do perfil (precisa de mais projetos, ou diga-o como regra geral):
+cli-profile-waiting-entry = { "  " }{ $statement } ({ $count ->
+        [one] { $count } projeto
+       *[other] { $count } projetos
+    }, faltam { $needs }{ $more })
+cli-profile-sessions-needed = , { $count ->
+        [one] falta { $count } sessão
+       *[other] faltam { $count } sessões
+    }
+cli-profile-people-needed = , { $count ->
+        [one] falta { $count } operador
+       *[other] faltam { $count } operadores
+    } para um perfil de equipe
+cli-profile-hand-edited = Editadas à mão, deixadas como estão: { $items }
+cli-profile-forgotten = Esquecidas, ficam de fora até que você as diga de novo: { $items }
+cli-profile-blocked = Bloqueadas para sempre por do_not_record: { $items }
+cli-profile-how-to-mend = Para corrigir uma entrada errada: `orvane profile forget <caminho>`; para reescrevê-la, edite a página (ela passa a ser sua).
+cli-profile-rebuilding = refazendo o perfil
+cli-profile-rebuilt = Perfil { $share } refeito: { $projects ->
+        [one] { $projects } projeto lido
+       *[other] { $projects } projetos lidos
+    }, { $candidates ->
+        [one] { $candidates } candidata nova
+       *[other] { $candidates } candidatas novas
+    }, { $written ->
+        [one] { $written } entrada escrita
+       *[other] { $written } entradas escritas
+    }, { $unchanged } sem mudança.
+cli-profile-llm-calls = { "  " }Chamadas ao LLM: { $calls } ({ $fallbacks } trocadas pelo caminho sem LLM)
+cli-profile-left-alone = { "  " }deixadas como estão (editadas à mão): { $items }
+cli-profile-error = { "  " }erro: { $error }
+cli-profile-place-off = o perfil está desligado neste servidor
+cli-profile-place-per-user = este servidor guarda um perfil por usuário; passe --user <nome>
+cli-profile-place-empty = o perfil ainda não tem entradas
+cli-profile-unknown = { $path } não estava no perfil; nada mudou.
+cli-profile-forgot = { $path } esquecida (o histórico do git a guarda).
+cli-profile-apply-no-directory = lendo o diretório atual
+cli-profile-apply-no-file = { $path } não existe; nada a remover.
+cli-profile-apply-no-block = { $path } não tem bloco de perfil; nada a remover.
+cli-profile-apply-removed-file = { $path }: removido (só tinha o bloco de perfil)
+cli-profile-apply-removed = { $path }: bloco de perfil removido ({ $outcome })
+cli-profile-apply-refused = { $by } define `[profile] consume = false`, portanto este projeto não recebe o perfil
+cli-profile-apply-reading = lendo as entradas do perfil para este projeto
+cli-profile-apply-nothing = Nenhuma entrada do perfil se aplica a { $workspace }/{ $project }; nada foi escrito. Um bloco antigo sai com `orvane profile apply --remove`.
+cli-profile-apply-changing = alterando o arquivo de regras (`--target` com um caminho completo aceita qualquer outro)
+cli-profile-apply-would-write = Escreveria em { $path }:
+cli-profile-apply-done = { $path }: { $outcome } ({ $count ->
+        [one] { $count } entrada
+       *[other] { $count } entradas
+    })
+cli-profile-apply-done-in-part = { $path }: { $outcome } ({ $count ->
+        [one] { $count } entrada
+       *[other] { $count } entradas
+    }, mais { $omitted } acima de apply_max_lines)
+
 cli-restore-page-blank-path = --path foi passado vazio; informe o caminho da página da wiki a restaurar
 cli-restore-page-context = restaurando a página pelo servidor
 cli-restore-page-restored = { $path } restaurada em { $workspace }/{ $project } a partir de { $source } (page_id={ $id })
