@@ -1,6 +1,9 @@
 #include "cli/commands/api_key.h"
 
+#include <map>
+
 #include "admin/api_credentials.h"
+#include "admin/users.h"
 #include "base/text.h"
 #include "cli/console.h"
 
@@ -60,8 +63,13 @@ std::string_view state_of(const Credential& credential) {
 }
 
 int list(const ListArgs& args, Invocation& invocation) {
-  const auto credentials = ask_server(invocation, "cli-api-key-listing", [](ServerClient& server) {
-    return server.get_json<admin::Credentials>("/admin/api-credentials").credentials;
+  std::vector<Credential> credentials;
+  std::map<std::string, std::string> names;  // by user id
+  ask_server(invocation, "cli-api-key-listing", [&](ServerClient& server) {
+    credentials = server.get_json<admin::Credentials>("/admin/api-credentials").credentials;
+    if (args.json) return;
+    for (const users::User& user : server.get_json<admin::Users>("/admin/users").users)
+      names[user.id.text()] = user.username;
   });
   if (args.json) {
     json::Array all;
@@ -76,9 +84,10 @@ int list(const ListArgs& args, Invocation& invocation) {
   const Localizer& localizer = invocation.localizer;
   std::vector<std::vector<std::string>> rows;
   for (const Credential& credential : credentials)
-    rows.push_back({credential.id.text(), credential.label, localizer.status(state_of(credential)),
-                    credential.preview.value_or("-")});
-  write_stdout(in_columns(localizer, {"id", "label", "status", "preview"}, std::move(rows)));
+    rows.push_back({credential.id.text(), names[credential.user.text()], credential.label,
+                    localizer.status(state_of(credential)), credential.preview.value_or("-")});
+  write_stdout(
+      in_columns(localizer, {"id", "username", "label", "status", "preview"}, std::move(rows)));
   return 0;
 }
 

@@ -496,7 +496,9 @@ http::Router ServeRun::routes() const {
   GuardedRoutes guarded(*auth_);
   guarded.add(Gate::everybody, std::move(health));
   guarded.add(Gate::programs, std::move(for_agents));
-  const admin::Services services{*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(), session_worker_.get(), meaning_.get(), improver_.get(), profiles_.get(), &mcp_->counts(), index_statistics_.get(), bootstrapper_.get()};
+  const admin::Services services{*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
+                                 session_worker_.get(), meaning_.get(), improver_.get(), profiles_.get(),
+                                 &mcp_->counts(), index_statistics_.get(), bootstrapper_.get()};
   guarded.add(Gate::operators, admin::routes(services));
   guarded.add(Gate::root, admin::routes_for_root(services));
   add_sign_in_routes(guarded, *auth_);
