@@ -35,6 +35,7 @@ OPEN_SERVER = {"everybody": "passes", "proxy": 401, "signed_in": 401, "people": 
 
 # Tools that read a project are for whoever may, all others for who may write it. But:
 OTHER_TOOLS = {"memory_resolve_write_target": "write", "memory_restore_page": "root",
+               "memory_forget_sweep": "root",
                "memory_consolidate": "nothing",  # without a model it does nothing
                "memory_install_self_routing": "nothing"}
 ID, SESSION = (str(uuid.uuid4()) for _ in range(2))
