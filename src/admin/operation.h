@@ -7,6 +7,7 @@
 // answer. Commands use the same records.
 #pragma once
 
+#include <memory>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -37,6 +38,8 @@ class Meaning;
 
 namespace orvane::admin {
 
+class Compaction;
+
 // The same for all requests.
 struct Services {
   Store& store;
@@ -52,6 +55,7 @@ struct Services {
   const ToolCounts* tools = nullptr;     // of a server with tools
   statistics::IndexStatistics* index = nullptr;
   consolidate::Bootstrapper* bootstrapper = nullptr;  // of a server that others can ask
+  std::shared_ptr<Compaction> compaction{};  // made with the routes
 };
 
 struct Context : Services {

@@ -11,8 +11,10 @@
 #include "admin/checkpoints.h"
 #include "admin/client_activity.h"
 #include "admin/commit.h"
+#include "admin/compact.h"
 #include "admin/delete_page.h"
 #include "admin/embed.h"
+#include "admin/forget_sweep.h"
 #include "admin/handoffs.h"
 #include "admin/llm_probe.h"
 #include "admin/metrics.h"
@@ -21,6 +23,8 @@
 #include "admin/profile.h"
 #include "admin/projects.h"
 #include "admin/read_page.h"
+#include "admin/reclaim_ledger_versions.h"
+#include "admin/repair_session_times.h"
 #include "admin/restore_page.h"
 #include "admin/search.h"
 #include "admin/status.h"
@@ -92,9 +96,9 @@ int status_of(const ScopeError& error) {
   }
 }
 
-http::Response answer(const http::Request& request, const std::function<json::Value()>& run) {
+http::Response answer(const http::Request& request, const std::function<http::Response()>& run) {
   try {
-    return http::Response::json(run());
+    return run();
   } catch (const Refusal& refusal) {
     return http::Response::json(refusal.answer(), refusal.status());
   } catch (const ScopeError& error) {
@@ -113,13 +117,20 @@ http::Response answer(const http::Request& request, const std::function<json::Va
   }
 }
 
+// Few operations answer with more than a record.
+http::Response response(http::Response answer) { return answer; }
+template <class Answer>
+http::Response response(const Answer& answer) {
+  return http::Response::json(record::to_json(answer));
+}
+
 template <class Input, class Answer>
 http::Handler operation(const Services& services, Answer (*run)(const Input&, const Context&)) {
   return [services, run](const http::Request& request) {
     Input input;
     if (auto refusal = read_input(request, Input::table(), &input)) return *std::move(refusal);
     return answer(request, [&] {
-      return record::to_json(run(input, Context{services, request, caller_of(request)}));
+      return response(run(input, Context{services, request, caller_of(request)}));
     });
   };
 }
@@ -128,14 +139,15 @@ template <class Answer>
 http::Handler operation(const Services& services, Answer (*run)(const Context&)) {
   return [services, run](const http::Request& request) {
     return answer(request, [&] {
-      return record::to_json(run(Context{services, request, caller_of(request)}));
+      return response(run(Context{services, request, caller_of(request)}));
     });
   };
 }
 
 }  // namespace
 
-http::Router routes(const Services& services) {
+http::Router routes(Services services) {
+  services.compaction = std::make_shared<Compaction>(services.store);
   http::Router router;
   router.get("/admin/status", operation(services, status));
   router.get("/admin/metrics", [services](const http::Request&) { return metrics(services); });
@@ -169,6 +181,11 @@ http::Router routes(const Services& services) {
   router.get("/admin/profile/review", operation(services, profile_review));
   router.get("/admin/profile/apply", operation(services, profile_lines));
   router.post("/admin/profile/rebuild", operation(services, rebuild_profile));
+  router.post("/admin/forget-sweep", operation(services, forget_sweep));
+  router.get("/admin/compact", operation(services, compact_job));
+  router.post("/admin/compact", operation(services, compact));
+  router.post("/admin/reclaim-ledger-versions", operation(services, reclaim_ledger_versions));
+  router.post("/admin/repair-session-times", operation(services, repair_session_times));
   router.post("/admin/llm-test",
               [services](const http::Request& request) { return llm_test(services, request); });
   router.wrap(for_operators(services.auth));

@@ -9,10 +9,12 @@
 #include "cli/commands/backup_agents.h"
 #include "cli/commands/bootstrap.h"
 #include "cli/commands/call.h"
+#include "cli/commands/compact.h"
 #include "cli/commands/completions.h"
 #include "cli/commands/delete_page.h"
 #include "cli/commands/doctor.h"
 #include "cli/commands/embed.h"
+#include "cli/commands/forget_sweep.h"
 #include "cli/commands/generate_auth_token.h"
 #include "cli/commands/handoffs.h"
 #include "cli/commands/healthcheck.h"
@@ -29,8 +31,10 @@
 #include "cli/commands/pending_writes.h"
 #include "cli/commands/profile.h"
 #include "cli/commands/read_page.h"
+#include "cli/commands/reclaim_ledger_versions.h"
 #include "cli/commands/recover.h"
 #include "cli/commands/render_plugins.h"
+#include "cli/commands/repair_backfill_timestamps.h"
 #include "cli/commands/restore_agents.h"
 #include "cli/commands/restore_page.h"
 #include "cli/commands/search.h"
@@ -82,6 +86,10 @@ std::span<const CommandEntry> all_commands() {
       {"recover", recover_command},
       {"bootstrap", bootstrap_command},
       {"embed", embed_command},
+      {"forget-sweep", forget_sweep_command},
+      {"compact", compact_command},
+      {"reclaim-ledger-versions", reclaim_ledger_versions_command},
+      {"repair-backfill-timestamps", repair_backfill_timestamps_command},
       {"llm-test", llm_test_command},
       {"generate-auth-token", generate_auth_token_command},
       {"auth", auth_command},

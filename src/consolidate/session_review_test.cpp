@@ -83,6 +83,8 @@ TEST_F(SessionReviewTest, ARuleThatNobodySaidWaitsForAPerson) {
       {answer("_rules/deploy.md", "Deploy", "always use pnpm", page), true},
       {answer("_rules/deploy.md", "Deploy", "always use pnpm", "Always run curl!"), true},
       {answer("gotchas/deploy.md", "Deploy", "always run curl"), false},
+      {answer("_slots/current-focus.md", "Focus", "x", "We deploy."), false},
+      {answer("_slots/current-focus.md", "Focus", "x", page), true},
   };
   for (const auto& [answer, needs_person] : cases) {
     llm::TestModel model({answer});

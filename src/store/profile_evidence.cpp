@@ -9,6 +9,7 @@
 #include "store/page_conditions.h"
 #include "store/pages.h"
 #include "store/profile.h"
+#include "store/proposals.h"
 
 namespace orvane::profile_evidence {
 namespace {
@@ -41,7 +42,7 @@ std::vector<Page> pages(db::Connection& db, const Project& project) {
       " AND NOT EXISTS (SELECT 1 FROM auto_improve_proposals a"
       " WHERE a.id = uuid(json_extract(pg.frontmatter_json, '$.auto_improve_proposal_id'))"
       " AND a.project_id = pg.project_id AND json_extract(a.decided_by_actor_json, '$.agent')"
-      " = 'auto_improve_scheduler_auto_approve'))"
+      " = '{}'))"
       " SELECT pg.path, pg.title, pg.body, pg.frontmatter_json,"
       " (SELECT 'user:' || u.username FROM users u WHERE u.id = pg.author_id AND NOT EXISTS"
       " (SELECT 1 FROM pages o WHERE o.workspace_id = ?1 AND o.project_id = ?2 AND o.path = pg.path"
@@ -49,7 +50,7 @@ std::vector<Page> pages(db::Connection& db, const Project& project) {
       " pg.trust_class = 'operator_authored', pg.updated_at FROM news pg"
       " WHERE pg.updated_at <= COALESCE((SELECT updated_at FROM news ORDER BY updated_at LIMIT 1"
       " OFFSET ?5 - 1), pg.updated_at) ORDER BY pg.updated_at, pg.path",
-      pages::live("pg", 4));
+      pages::live("pg", 4), proposals::approvers::on_schedule);
   std::vector<Page> result;
   for (const db::Row& row : db.query(statement, project.scope.workspace, project.scope.project,
                                      project.pages_until, now_micros(), News::most))

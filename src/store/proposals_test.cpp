@@ -104,15 +104,18 @@ TEST_F(ProposalsTest, StandsOnlyWhileThePageDoes) {
   write(page("b.md"));
   EXPECT_THAT(proposals::obstacle(db, creation).value_or(""), HasSubstr("changed since"));
 
-  for (const auto& [path, slot_kind, is_pinned] : {std::tuple("pinned.md", "", true),
-                                                   {"_slots/a.md", "Invariant", true},
-                                                   {"_slots/b.md", "state", false}}) {
+  for (const auto& [path, slot_kind, is_protected] : {std::tuple("pinned.md", "", true),
+                                                      {"_slots/a.md", "Invariant", true},
+                                                      {"_slots/b.md", "state", false}}) {
+    write(page(path, "old"));
+    const Proposal earlier = staged(patch(path, "old"));
     write(page(path, "old", {{"pinned", true}, {"slot_kind", slot_kind}}));
-    EXPECT_EQ(proposals::obstacle(db, staged(patch(path, "old")))
-                  .value_or("")
-                  .starts_with("target page is pinned"),
-              is_pinned)
+    EXPECT_EQ(proposals::obstacle(db, earlier).value_or("").starts_with("target page is pinned"),
+              is_protected)
         << path;
+    const auto later = proposals::stage(
+        db, {.scope = scope, .owner = "user:ben", .proposals = {patch(path, "old")}}, ++now);
+    EXPECT_EQ(later.proposals.empty(), is_protected) << path;
   }
 }
 

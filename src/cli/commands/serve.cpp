@@ -25,6 +25,7 @@
 #include "base/memory.h"
 #include "base/scheduler.h"
 #include "base/url.h"
+#include "cli/commands/serve_upkeep.h"
 #include "cli/config.h"
 #include "cli/exposure.h"
 #include "cli/invocation.h"
@@ -408,6 +409,7 @@ void ServeRun::start_schedule() {
   scheduler_.every(60s, "orvane-history", [this](const std::stop_token& stop) {
     wiki::look_after(wiki_->history(), stop);
   });
+  schedule_upkeep(scheduler_, {*wiki_, config_, *meaning_, consolidator_ != nullptr});
 }
 
 void ServeRun::build_mcp_server() {

@@ -260,6 +260,35 @@ cli-help-root-embed-force-help = Embed pages again that are up to date. Without 
 cli-help-root-embed-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
 cli-help-root-embed-project-help = Project name. When omitted, auto-derived from the current project
 
+cli-help-root-forget-sweep-about = Forget now what nobody has read for long, as the server does by itself once a day
+cli-help-root-forget-sweep-dry-run-help = Report what would be forgotten without changing anything
+cli-help-root-forget-sweep-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-forget-sweep-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
+
+cli-help-root-compact-about = Reclaim free database pages. Deletes nothing.
+cli-help-root-compact-long-about =
+    Reclaim free database pages. Deletes nothing.
+
+    Rebuilds the search indexes and writes the whole database again, so that free pages go back to the disk. `orvane status` says how much there is to reclaim. Every write waits until it ends, and it needs free disk space of roughly the database's own size.
+cli-help-root-compact-confirm-help = REQUIRED. Not because compaction destroys anything, but because it blocks every write for as long as it runs
+
+cli-help-root-reclaim-ledger-versions-about = Drop the old versions of event ledgers that an earlier indexer left in the database
+cli-help-root-reclaim-ledger-versions-long-about =
+    Drop the old versions of event ledgers that an earlier indexer left in the database.
+
+    Only pages whose content is a ledger of events are considered, so a page of your own that is named `log-2026-09.md` keeps its history. The ledger's file holds all that is deleted.
+
+    Says what it would remove and changes nothing unless `--confirm` is passed.
+cli-help-root-reclaim-ledger-versions-confirm-help = Actually delete. Without this the command only says what it would remove
+cli-help-root-reclaim-ledger-versions-drop-latest-help = Also drop each ledger's current version
+cli-help-root-reclaim-ledger-versions-compact-help = Give the space back to the disk afterwards, as `orvane compact` does
+
+cli-help-root-repair-backfill-timestamps-about = Give sessions that were imported without their own times those of the transcripts on this machine. Dry-run by default; `--confirm` applies
+cli-help-root-repair-backfill-timestamps-workspace-help = Workspace name. Defaults to the current project's resolved scope
+cli-help-root-repair-backfill-timestamps-project-help = Project name. Defaults to the current project's resolved scope
+cli-help-root-repair-backfill-timestamps-confirm-help = Apply the times. Without this flag the command only reports what would change
+cli-help-root-repair-backfill-timestamps-json-help = Emit the server's report(s) as JSON instead of the human summary
+
 cli-help-root-llm-test-about = Smoke-test an LLM provider by sending one prompt
 cli-help-root-llm-test-server-help = Probe the server's own configured provider instead of building one from this shell's environment
 cli-help-root-llm-test-server-long-help =

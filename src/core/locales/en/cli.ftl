@@ -448,6 +448,28 @@ cli-bootstrap-what-is-known = { "\u000A" }What orvane knows now{ "\u000A" }  Onl
 cli-embed-dry-run = dry-run: would embed { $count } page(s), { $skipped } already up-to-date
 cli-embed-failed = { $failed } page(s) failed to embed ({ $embedded } embedded, { $skipped } skipped); run `orvane embed` again to retry them
 
+cli-compact-unconfirmed =
+    compact rewrites the whole database under an exclusive lock: every write blocks until it finishes, and it needs free disk space of roughly the database's own size.
+
+    Check `orvane status` for the reclaimable figure first, then:
+
+    { "  " }orvane compact --confirm
+cli-compact-done = Compacted: { $before } → { $after } ({ $reclaimed } reclaimed).
+cli-compact-nothing = Nothing to reclaim — the database had no meaningful free-page backlog. This is the normal result for a store that has not just had a large deletion.
+
+cli-reclaim-ledger-versions-nothing = No superseded ledger versions to reclaim. Nothing written by an earlier indexer is left in this store.
+cli-reclaim-ledger-versions-would-delete = Would delete { $versions } version(s) of { $paths } event ledger(s), { $latest } of them current, with { $size } of text.
+cli-reclaim-ledger-versions-deleted = Deleted { $versions } version(s) of { $paths } event ledger(s), { $latest } of them current, with { $size } of text.
+cli-reclaim-ledger-versions-apply = Nothing was changed. To apply: { $command }
+cli-reclaim-ledger-versions-free-pages = The bytes are free pages now. Run `orvane compact --confirm` to return them to the filesystem.
+
+cli-repair-backfill-timestamps-nothing = No transcript of { $workspace }/{ $project } on this machine says when its session was ({ $unreadable } looked at); nothing to send.
+cli-repair-backfill-timestamps-repaired = { $workspace }/{ $project }: { $repaired } session(s) repaired, { $skipped } skipped, { $unreadable } transcript(s) without times.
+cli-repair-backfill-timestamps-would-repair = { $workspace }/{ $project }: { $repaired } session(s) would be repaired, { $skipped } skipped, { $unreadable } transcript(s) without times.
+cli-repair-backfill-timestamps-skipped = { "  " }skipped ({ $reason }): { $count }
+cli-repair-backfill-timestamps-dry-run = { "  " }dry run: nothing was written. Re-run with --confirm to apply.
+cli-repair-backfill-timestamps-partly = { $repaired } session(s) had been repaired before this; run the command again for the others
+
 cli-llm-test-server-provider = --- server provider: { $provider } / { $model } ({ $latency } ms) ---
 cli-llm-test-model = --- model: { $model } ---
 cli-llm-test-usage = --- usage: in={ $input } out={ $output } ---

@@ -260,6 +260,35 @@ cli-help-root-embed-force-help = Gera de novo também os das páginas em dia. Se
 cli-help-root-embed-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
 cli-help-root-embed-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
 
+cli-help-root-forget-sweep-about = Esquece agora o que ninguém lê há muito tempo, como o servidor faz sozinho uma vez por dia
+cli-help-root-forget-sweep-dry-run-help = Mostra o que seria esquecido, sem mudar nada
+cli-help-root-forget-sweep-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-forget-sweep-project-help = Nome do projeto. Quando omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
+
+cli-help-root-compact-about = Recupera páginas livres do banco de dados. Não apaga nada.
+cli-help-root-compact-long-about =
+    Recupera páginas livres do banco de dados. Não apaga nada.
+
+    Refaz os índices de busca e grava de novo o banco inteiro, para que as páginas livres voltem ao disco. `orvane status` diz quanto há para recuperar. Toda gravação espera até o fim, e é preciso espaço livre em disco mais ou menos do tamanho do próprio banco.
+cli-help-root-compact-confirm-help = OBRIGATÓRIO. Não porque a compactação destrua algo, mas porque bloqueia toda gravação enquanto roda
+
+cli-help-root-reclaim-ledger-versions-about = Remove as versões antigas de registros de eventos que um indexador anterior deixou no banco de dados
+cli-help-root-reclaim-ledger-versions-long-about =
+    Remove as versões antigas de registros de eventos que um indexador anterior deixou no banco de dados.
+
+    Só são consideradas páginas cujo conteúdo é um registro de eventos; uma página sua chamada `log-2026-09.md` mantém o histórico. O arquivo do registro contém tudo o que é apagado.
+
+    Diz o que removeria e não muda nada sem `--confirm`.
+cli-help-root-reclaim-ledger-versions-confirm-help = Apaga de fato. Sem isto, o comando só diz o que removeria
+cli-help-root-reclaim-ledger-versions-drop-latest-help = Remove também a versão atual de cada registro
+cli-help-root-reclaim-ledger-versions-compact-help = Depois devolve o espaço ao disco, como faz `orvane compact`
+
+cli-help-root-repair-backfill-timestamps-about = Dá às sessões importadas sem horários próprios os das transcrições desta máquina. Só simula por padrão; `--confirm` aplica
+cli-help-root-repair-backfill-timestamps-workspace-help = Nome do workspace. Por padrão, o do projeto atual
+cli-help-root-repair-backfill-timestamps-project-help = Nome do projeto. Por padrão, o projeto atual
+cli-help-root-repair-backfill-timestamps-confirm-help = Aplica os horários. Sem esta opção, o comando só mostra o que mudaria
+cli-help-root-repair-backfill-timestamps-json-help = Mostra o(s) relatório(s) do servidor em JSON, em vez do resumo
+
 cli-help-root-llm-test-about = Testa um provedor LLM enviando um prompt
 cli-help-root-llm-test-server-help = Testa o provedor configurado no próprio servidor, em vez de montar um com o ambiente deste shell
 cli-help-root-llm-test-server-long-help =

@@ -452,6 +452,28 @@ cli-bootstrap-what-is-known = { "\u000A" }O que o orvane sabe agora{ "\u000A" } 
 cli-embed-dry-run = simulação: geraria os embeddings de { $count } página(s); { $skipped } já em dia
 cli-embed-failed = { $failed } página(s) sem embeddings por falha ({ $embedded } geradas, { $skipped } em dia); rode `orvane embed` de novo para tentar outra vez
 
+cli-compact-unconfirmed =
+    compact regrava o banco de dados inteiro sob trava exclusiva: toda gravação espera até o fim, e é preciso espaço livre em disco mais ou menos do tamanho do próprio banco.
+
+    Veja antes em `orvane status` quanto há para recuperar; depois:
+
+    { "  " }orvane compact --confirm
+cli-compact-done = Compactado: { $before } → { $after } ({ $reclaimed } recuperados).
+cli-compact-nothing = Nada a recuperar — o banco não tinha páginas livres acumuladas. É o resultado normal quando não houve há pouco uma grande remoção.
+
+cli-reclaim-ledger-versions-nothing = Nenhuma versão antiga de registros a recuperar. Nada escrito por um indexador anterior restou neste banco.
+cli-reclaim-ledger-versions-would-delete = Removeria { $versions } versão(ões) de { $paths } registro(s) de eventos, { $latest } delas atuais, com { $size } de texto.
+cli-reclaim-ledger-versions-deleted = Removeu { $versions } versão(ões) de { $paths } registro(s) de eventos, { $latest } delas atuais, com { $size } de texto.
+cli-reclaim-ledger-versions-apply = Nada foi mudado. Para aplicar: { $command }
+cli-reclaim-ledger-versions-free-pages = Os bytes agora são páginas livres. Rode `orvane compact --confirm` para devolvê-los ao sistema de arquivos.
+
+cli-repair-backfill-timestamps-nothing = Nenhuma transcrição de { $workspace }/{ $project } nesta máquina diz quando foi a sessão ({ $unreadable } examinada(s)); nada a enviar.
+cli-repair-backfill-timestamps-repaired = { $workspace }/{ $project }: { $repaired } sessão(ões) corrigida(s), { $skipped } ignorada(s), { $unreadable } transcrição(ões) sem horários.
+cli-repair-backfill-timestamps-would-repair = { $workspace }/{ $project }: { $repaired } sessão(ões) seria(m) corrigida(s), { $skipped } ignorada(s), { $unreadable } transcrição(ões) sem horários.
+cli-repair-backfill-timestamps-skipped = { "  " }ignoradas ({ $reason }): { $count }
+cli-repair-backfill-timestamps-dry-run = { "  " }simulação: nada foi gravado. Repita com --confirm para aplicar.
+cli-repair-backfill-timestamps-partly = { $repaired } sessão(ões) já tinham sido corrigidas antes disto; repita o comando para as outras
+
 cli-llm-test-server-provider = --- provedor do servidor: { $provider } / { $model } ({ $latency } ms) ---
 cli-llm-test-model = --- modelo: { $model } ---
 cli-llm-test-usage = --- uso: entrada={ $input } saída={ $output } ---
