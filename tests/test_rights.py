@@ -34,8 +34,7 @@ GATES = {
 OPEN_SERVER = {"everybody": "passes", "proxy": 401, "signed_in": 401, "people": 401, "programs": "passes", "operators": "passes", "root": 401}
 
 # Tools that read a project are for whoever may, all others for who may write it. But:
-OTHER_TOOLS = {"memory_resolve_write_target": "write", "memory_restore_page": "root",
-               "memory_forget_sweep": "root",
+OTHER_TOOLS = {"memory_resolve_write_target": "write", "memory_restore_page": "root", "memory_forget_sweep": "root",
                "memory_consolidate": "nothing",  # without a model it does nothing
                "memory_install_self_routing": "nothing"}
 ID, SESSION = (str(uuid.uuid4()) for _ in range(2))
