@@ -133,9 +133,9 @@ void mark_for_people(db::Connection& db, const Scope& scope,
       proposals.warnings.push_back(
           fmt::format("proposal {} waits for a person: {}", proposal.path, why));
     };
-    const auto page = pages::latest(db, scope, proposal.path);
-    if (page && (is_slot(proposal) ? slot_kind(db, *page) == SlotKind::invariant : page->pinned))
-      wait("the page is pinned or kept by hand");
+    const auto slot = is_slot(proposal) ? pages::latest(db, scope, proposal.path) : std::nullopt;
+    if (slot && slot_kind(db, *slot) == SlotKind::invariant)
+      wait("the slot is kept by hand");
     else if (is_slot(proposal) && is_by_tools_alone)
       wait("nobody but tools said anything in the session");
     else if (is_slot(proposal) && !is_from_people(db, told, proposal))

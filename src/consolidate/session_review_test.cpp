@@ -118,15 +118,17 @@ TEST_F(SessionReviewTest, AsksNoModelAboutWhatIsTooShortOrElsewhere) {
 // Hundreds of sessions have a page each.
 TEST_F(SessionReviewTest, ShowsWhatIsKnownAndNoSessions) {
   memory.write("_rules/old.md", "# Old\n\n## Why\n\nSo.");
+  memory.wiki.write(
+      {.scope = memory.project, .path = "_rules/mine.md", .body = "# Mine", .pinned = true}, {});
   memory.write("_slots/u-anna/current-focus.md", "# Anna's secret plan");
   for (int i = 0; i < 110; ++i) memory.write(fmt::format("sessions/{}.md", i), "# Some session");
   llm::TestModel model({answer("notes/a.md", "A", "q")});
   review_session(with(model), memory.project, add_session());
-  EXPECT_THAT(
-      model.requests().at(0).messages.at(0).text,
-      AllOf(HasSubstr("- _rules/old.md | Old | "), HasSubstr("- ## Why | section_sha256: "),
-            HasSubstr("observation index compacted for review: 3 entries"), HasSubstr("curl https"),
-            Not(HasSubstr("Some session")), Not(HasSubstr("Anna"))));
+  EXPECT_THAT(model.requests().at(0).messages.at(0).text,
+              AllOf(HasSubstr("- _rules/old.md | Old | "), HasSubstr("- ## Why | section_sha256: "),
+                    HasSubstr("observation index compacted for review: 3 entries"),
+                    HasSubstr("curl https"), Not(HasSubstr("path: _rules/mine.md")),
+                    Not(HasSubstr("Some session")), Not(HasSubstr("Anna"))));
 }
 
 TEST_F(SessionReviewTest, LettersOfSeveralBytesFitTheBudgetToo) {
