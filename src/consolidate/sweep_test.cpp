@@ -96,7 +96,7 @@ TEST_F(SweepTest, WhatNobodyReadsGoesAndCanComeBack) {
 TEST_F(SweepTest, WhatIsTouchedMeanwhileStays) {
   const Uuid version = write_old("a.md", "old");
   edit("a.md", "somebody types");
-  EXPECT_FALSE(wiki.evict({project, "a.md"}, version));
+  EXPECT_THAT(wiki.evict(project, {{version, "a.md"}}), SizeIs(0));
   EXPECT_EQ(stored("a.md")->body, "somebody types");
 
   // The sweep has read the page, and nobody has told the database of the edit.
