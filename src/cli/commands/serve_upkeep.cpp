@@ -17,6 +17,11 @@ using consolidate::Upkeep;
 
 constexpr log::Target log_upkeep{"orvane_cli::commands::serve"};
 
+// Pages that should become one would go one by one instead.
+bool may_forget(const UpkeepServices& services) {
+  return !services.config.decay.dedup_cold_clusters || services.meaning.is_settled();
+}
+
 void forget(const UpkeepServices& services, const projects::Project& project,
             const std::stop_token& stop) {
   const DecaySettings& settings = services.config.decay;
@@ -38,11 +43,13 @@ void forget(const UpkeepServices& services, const projects::Project& project,
 }
 
 // An interval of 0 turns a job off.
-void schedule(Scheduler& scheduler, std::string name, Store& store, Upkeep upkeep) {
+void schedule(Scheduler& scheduler, std::string name, Store& store, Upkeep upkeep,
+              std::function<bool()> is_ready = {}) {
   if (upkeep.interval == 0s) return;
   scheduler.every(std::min<std::chrono::seconds>(upkeep.interval, 60s), std::move(name),
-                  [&store, upkeep = std::move(upkeep)](const std::stop_token& stop) {
-                    consolidate::do_when_due(store, upkeep, stop);
+                  [&store, upkeep = std::move(upkeep),
+                   is_ready = std::move(is_ready)](const std::stop_token& stop) {
+                    if (!is_ready || is_ready()) consolidate::do_when_due(store, upkeep, stop);
                   });
 }
 
@@ -95,9 +102,9 @@ void schedule_upkeep(Scheduler& scheduler, const UpkeepServices& services) {
            {.job = MaintenanceJob::forget_sweep,
             .interval = std::chrono::seconds(settings.forget_sweep_interval_secs),
             .complaint = "scheduled forget sweep failed for scope",
-            .pass = [services](const projects::Project& project, const std::stop_token& stop) {
-              forget(services, project, stop);
-            }});
+            .pass = [services](const projects::Project& project,
+                               const std::stop_token& stop) { forget(services, project, stop); }},
+           [services] { return may_forget(services); });
   schedule_lint(scheduler, services);
 }
 
