@@ -192,7 +192,8 @@ class SetupTest(TestCase):
             report = json.loads(self.orvane("doctor", "--json", *options))
             return report["rows"], {finding["name"] for finding in report["findings"]}, report["native_memory"]
 
-        row = {"agent": "claude-code", "local_total": 2, "local_recent": 1, "captured": 0, "uncaptured": True}
+        row = {"agent": "claude-code", "local_total": 2, "local_recent": 1, "captured": 0, "uncaptured": True,
+               "mixed_capture_sessions": None}
         memory = {"agent": "claude-code", "path": str(sessions / "memory"), "file_count": 1, "status": "not excluded"}
         self.assertEqual(report(), ([row], {"codex-trust", "nothing-captured"}, [memory]))
         self.assertEqual(report("--since-days", "0")[0], [row | {"local_recent": 2}])
@@ -203,7 +204,7 @@ class SetupTest(TestCase):
         marker.unlink()
         event = json.dumps({"session_id": "b", "cwd": self.directory, "prompt": "Deploy"})
         self.orvane(command=f"echo '{event}' | {harness.PROGRAM} hook --agent claude-code --event user-prompt")
-        self.assertEqual(report()[:2], ([row | {"captured": 1, "uncaptured": False}], {"codex-trust"}))
+        self.assertEqual(report()[:2], ([row | {"captured": 1, "uncaptured": False, "mixed_capture_sessions": 0}], {"codex-trust"}))
 
         (self.home / ".claude/plugins").mkdir()
         (self.home / ".claude/plugins/installed_plugins.json").write_text(json.dumps(

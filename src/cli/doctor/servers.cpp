@@ -17,11 +17,13 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr auto patience = 700ms;  // for each question
+constexpr auto login_patience = 300ms;  // for a new token, where the last one has ended
 
-ServerState look_at(const std::string& url, const std::string& token, const Localizer& localizer) {
+ServerState look_at(const std::string& url, const std::string& token, const Localizer& localizer,
+                    Deadline end) {
   ServerState state;
-  ServerClient server(build_server_target(url, token, true), localizer, patience);
+  ServerClient server(build_server_target(url, token, true), localizer);
+  server.end_at(end);
   try {
     server.check_health_document();
     state.answers = true;
@@ -38,11 +40,16 @@ ServerState look_at(const std::string& url, const std::string& token, const Loca
   return state;
 }
 
+// Where a server of this machine would be; empty where that can't be said.
+std::string bound_url(const Config& config) {
+  const auto bound = local_url_for_bind(config.bind);
+  return bound ? *bound + config.base_path : "";
+}
+
 void check_silence(Servers& servers, const std::string& url, Findings& findings,
                    const Invocation& invocation) {
   const Config& config = invocation.config;
-  const auto bound = local_url_for_bind(config.bind);
-  const std::string here = bound ? *bound + config.base_path : "";
+  const std::string here = bound_url(config);
   if (!here.empty() && here != url && servers.state(here).answers) {
     const std::string file = display_path(config.file);
     return findings.problem(
@@ -72,7 +79,7 @@ std::string start_command(const Invocation& invocation) {
 void Servers::ask(const std::string& url, const std::string& token) {
   auto& answer = asked_[{url, token}];
   if (!answer.valid())
-    answer = std::async(std::launch::async, look_at, url, token, localizer_).share();
+    answer = std::async(std::launch::async, look_at, url, token, localizer_, end_).share();
 }
 
 const ServerState& Servers::state(const std::string& url, const std::string& token) {
@@ -80,10 +87,17 @@ const ServerState& Servers::state(const std::string& url, const std::string& tok
   return asked_[{url, token}].get();
 }
 
+std::string own_server_url(const Config& config) {
+  const ServerTarget own = build_server_target(config.server_url, "", true, config.base_path);
+  return own.origin + own.base_path;
+}
+
 void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
                   const Invocation& invocation) {
   const Config& config = invocation.config;
-  const ServerTarget target = configured_server(invocation, 500ms);
+  servers.ask(own_server_url(config));
+  if (const std::string here = bound_url(config); !here.empty()) servers.ask(here);
+  const ServerTarget target = configured_server(invocation, login_patience);
   const std::string url = target.origin + target.base_path;
   const std::string hook_token = read_hook_token(config.data_dir).value_or(target.token);
   servers.ask(url, target.token);
@@ -104,11 +118,13 @@ void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
   if (!state.answers) return check_silence(servers, url, findings, invocation);
   if (state.refuses_token) {
     const bool is_own = is_here && config.auth.token_from_file;
-    if (is_own && !target.by_login && !is_served(config.data_dir))
+    if (is_own && !target.by_login && !is_served(config.data_dir)) {
+      diagnosis.server_answers = false;  // not ours
       return findings.problem("server-foreign",
                               {{"url", shown},
                                {"reason", "it is an orvane server for another data directory"},
                                {"config", display_path(config.file)}});
+    }
     return findings.problem(target.by_login ? "login-refused"
                             : is_own        ? "token-changed"
                                             : "token-refused",

@@ -518,6 +518,10 @@ cli-doctor-native-memory = · { $agent } keeps notes of its own in { $path } ({ 
     }
 cli-doctor-plugin-version = { $product } has version { $version } of the orvane plug-in, and orvane itself is { $own }.
 cli-doctor-plugin-version-fix = { $command }
+cli-doctor-tools-beside-plugin = { $product } has orvane's tools twice: from its plug-in, and from { $path }.
+cli-doctor-tools-beside-plugin-fix = { $command }
+cli-doctor-skills-beside-plugin = { $product } has orvane's skills twice: from its plug-in, and in { $path }.
+cli-doctor-skills-beside-plugin-fix = { $orvane } uninstall --only skills --apply
 cli-doctor-configuration-broken = The configuration can't be used: { $reason }
 cli-doctor-configuration-broken-fix = Correct that setting, then run `{ $orvane } doctor` again.
 cli-doctor-server-silent = No server answers at { $url }. What agents report is kept until one does.
@@ -606,6 +610,12 @@ cli-doctor-codex-trust = Codex skips { $count } of orvane's hooks until you trus
 cli-doctor-codex-trust-fix = Start `codex` and agree to trust them, or type /hooks there.
 cli-doctor-marker-broken = { $path } can't be understood: { $reason } Until it can, what agents do with files here is kept without its content.
 cli-doctor-marker-broken-fix = Correct the file, then run `{ $orvane } doctor` again.
+cli-doctor-marker-conflicting = { $path } names the project in a form that agents' hooks read in another way, so their work may land elsewhere.
+cli-doctor-marker-conflicting-fix = Write `project = "name"` (and `workspace = "name"`) on lines of their own, above the first [table].
+cli-doctor-capture-owner = ORVANE_CAPTURE_OWNER is set: agents started here report nothing, since another program is expected to do it.
+cli-doctor-capture-owner-fix = If there is no such program: unset ORVANE_CAPTURE_OWNER
+cli-doctor-project-ambiguous = Several projects of { $workspace } answer to the name { $project }.
+cli-doctor-project-ambiguous-fix = { $command }
 cli-doctor-muse-two-maps = { $path } has both `mcpServers` and `mcp_servers`, so Muse ignores every MCP server.
 cli-doctor-muse-two-maps-fix = Move all servers into one of the two.
 cli-doctor-muse-no-version = { $path } has no `schema_version`, so no command of Muse starts.

@@ -522,6 +522,10 @@ cli-doctor-native-memory = · { $agent } guarda notas próprias em { $path } ({ 
     }
 cli-doctor-plugin-version = { $product } tem a versão { $version } do plugin do orvane, e o próprio orvane é { $own }.
 cli-doctor-plugin-version-fix = { $command }
+cli-doctor-tools-beside-plugin = O { $product } tem as ferramentas do orvane duas vezes: do plug-in e de { $path }.
+cli-doctor-tools-beside-plugin-fix = { $command }
+cli-doctor-skills-beside-plugin = O { $product } tem as skills do orvane duas vezes: do plug-in e em { $path }.
+cli-doctor-skills-beside-plugin-fix = { $orvane } uninstall --only skills --apply
 cli-doctor-configuration-broken = A configuração não pode ser usada: { $reason }
 cli-doctor-configuration-broken-fix = Corrija essa configuração e execute `{ $orvane } doctor` de novo.
 cli-doctor-server-silent = Nenhum servidor responde em { $url }. O que os agentes relatam fica guardado até lá.
@@ -610,6 +614,12 @@ cli-doctor-codex-trust = O Codex ignora { $count } dos hooks do orvane até voc�
 cli-doctor-codex-trust-fix = Inicie o `codex` e aceite confiar neles, ou digite /hooks lá.
 cli-doctor-marker-broken = { $path } não pode ser entendido: { $reason } Até lá, o que os agentes fazem com arquivos aqui é guardado sem o conteúdo.
 cli-doctor-marker-broken-fix = Corrija o arquivo e execute `{ $orvane } doctor` de novo.
+cli-doctor-marker-conflicting = { $path } dá o nome do projeto de uma forma que os hooks dos agentes leem de outro jeito, e o trabalho deles pode ir parar em outro lugar.
+cli-doctor-marker-conflicting-fix = Escreva `project = "nome"` (e `workspace = "nome"`) em linhas próprias, acima da primeira [tabela].
+cli-doctor-capture-owner = ORVANE_CAPTURE_OWNER está definida: agentes iniciados aqui não relatam nada, pois se espera que outro programa o faça.
+cli-doctor-capture-owner-fix = Se não houver esse programa: unset ORVANE_CAPTURE_OWNER
+cli-doctor-project-ambiguous = Vários projetos de { $workspace } atendem pelo nome { $project }.
+cli-doctor-project-ambiguous-fix = { $command }
 cli-doctor-muse-two-maps = { $path } tem `mcpServers` e `mcp_servers`, e por isso o Muse ignora todo servidor MCP.
 cli-doctor-muse-two-maps-fix = Mova todos os servidores para um dos dois.
 cli-doctor-muse-no-version = { $path } não tem `schema_version`, e por isso nenhum comando do Muse inicia.
