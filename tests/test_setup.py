@@ -137,6 +137,7 @@ class SetupTest(TestCase):
             "hooks-without-program": lambda: replace(hooks, program + " --data-dir", "/gone/orvane --data-dir"),
             "tools-without-program": lambda: replace(tools, program, "/gone/orvane"),
             "hooks-twice": double_hooks,
+            "hooks-off": lambda: hooks.write_text(switched_off),
             "not-connected": lambda: hooks.write_text("{}"),
             "no-tools": lambda: tools.write_text("{}"),
             "settings-broken-with-backup": lambda: hooks.write_text("{"),
@@ -153,7 +154,6 @@ class SetupTest(TestCase):
                 self.assertNotIn(name, self.findings())
 
         for name, path, text in [
-            ("hooks-off", ".claude/settings.json", switched_off),
             ("settings-broken", ".gemini/settings.json", "{"),
             ("muse-two-maps", ".config/muse/settings.json", '{"schema_version": 1, "mcpServers": {}, "mcp_servers": {}}'),
             ("hermes-not-allowed", ".hermes/config.yaml",
@@ -161,6 +161,7 @@ class SetupTest(TestCase):
             ("agentmemory-server", ".cursor/mcp.json", '{"mcpServers": {"memory": {"command": "npx", "args": ["@agentmemory/mcp"]}}}'),
             ("agentmemory-rules", ".claude/CLAUDE.md", "# Mine\n\nCall memory_smart_search first.\n"),
             ("marker-broken", "../.orvane.toml", "[capture]\nignore_paths = 3\n"),
+            ("marker-conflicting", "../.orvane.toml", "[memory]\nproject = 'x'\n"),
         ]:
             (self.home / path).parent.mkdir(parents=True, exist_ok=True)
             (self.home / path).write_text(text)

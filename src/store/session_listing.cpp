@@ -279,8 +279,8 @@ std::vector<AgentCount> count_by_agent(db::Connection& db, const Scope& project)
            "  WHERE o.workspace_id = ?1 AND o.project_id = ?2"
            "   AND o.extension IS NOT NULL AND o.source_event IS NOT NULL GROUP BY o.session_id"
            "  HAVING COUNT(DISTINCT o.extension) > 1 OR EXISTS (SELECT 1 FROM observations own"
-           "   WHERE own.session_id = o.session_id AND own.workspace_id = ?1"
-           "    AND own.project_id = ?2 AND own.extension IS NULL)) mixed ON mixed.session_id = id"
+           "   WHERE own.session_id = o.session_id AND +own.workspace_id = ?1"
+           "    AND +own.project_id = ?2 AND own.extension IS NULL)) mixed ON mixed.session_id = id"
            " WHERE workspace_id = ?1 AND project_id = ?2 GROUP BY agent_kind"
            " ORDER BY n DESC, agent_kind",
            project.workspace, project.project))

@@ -202,10 +202,13 @@ class AgentCheck {
       const json::Value* value = json::find(settings, name);
       if (!value || *value != true) continue;
       if (plugin_) plugin_->hooks_disabled_by = name;
-      return problem("hooks-off", {{"path", display_path(path)}, {"setting", name}});
+      const std::string command =
+          fmt::format(R"(sed -i --follow-symlinks 's/"{0}" *: *true/"{0}": false/' {1})", name,
+                      text::shell_quoted(path.native()));
+      return problem("hooks-off", {{"path", display_path(path)}, {"setting", name}, {"command", command}});
     }
     if (agents::are_hooks_off(agent_, text))
-      problem("hooks-off", {{"path", display_path(path)}, {"setting", "enabled"}});
+      problem("hooks-disabled", {{"path", display_path(path)}, {"setting", "enabled"}});
   }
 
   void check_programs() {

@@ -1,6 +1,7 @@
 #include "cli/doctor/servers.h"
 
 #include <chrono>
+#include <fmt/format.h>
 
 #include "base/error.h"
 #include "base/files.h"
@@ -60,20 +61,22 @@ void check_silence(Servers& servers, const std::string& url, Findings& findings,
                          ? "unset ORVANE_SERVER_URL"
                          : "sed -i '/^server_url *=/d' " + text::shell_quoted(file)}});
   }
-  if (is_this_machine(config.server_url))
-    findings.problem("server-silent", {{"url", url}, {"command", start_command(invocation)}});
-  else
-    findings.problem("remote-server-silent", {{"url", url}});
+  if (!is_this_machine(config.server_url))
+    return findings.problem("remote-server-silent", {{"url", url}});
+  findings.problem(serving_process(config.data_dir) ? "server-outdated" : "server-silent", {{"url", url}, {"command", start_command(invocation)}});
 }
 
 }  // namespace
 
 std::string start_command(const Invocation& invocation) {
-  const UserService service(invocation.env);
+  const UserService service(invocation.env, 500ms);
   const std::string orvane = own_command(invocation.globals, invocation.env);
-  if (!service.has_manager()) return orvane + " serve --transport http";
-  return service.unit() == UserService::Unit::missing ? orvane + " setup"
-                                                      : "systemctl --user restart orvane";
+  if (service.has_manager() && service.unit() != UserService::Unit::missing)
+    return "systemctl --user restart orvane";
+  // One that somebody has started by hand has to go first.
+  const auto process = serving_process(invocation.config.data_dir);
+  const std::string stop = process ? fmt::format("kill {}; sleep 2; ", *process) : "";
+  return stop + orvane + (service.has_manager() ? " setup" : " serve --transport http");
 }
 
 void Servers::ask(const std::string& url, const std::string& token) {
@@ -96,7 +99,16 @@ void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
                   const Invocation& invocation) {
   const Config& config = invocation.config;
   servers.ask(own_server_url(config));
-  if (const std::string here = bound_url(config); !here.empty()) servers.ask(here);
+  const std::string here = bound_url(config);
+  if (!here.empty()) servers.ask(here);
+  if (here.empty() && !config.server_url_explicit)
+    return findings.problem(
+        "bind-broken",
+        {{"bind", config.bind},
+         {"command", invocation.env.text("ORVANE_BIND")
+                         ? "unset ORVANE_BIND"
+                         : R"(sed -i 's/^bind *=.*/bind = "127.0.0.1:49374"/' )" +
+                               text::shell_quoted(display_path(config.file))}});
   const ServerTarget target = configured_server(invocation, login_patience);
   const std::string url = target.origin + target.base_path;
   const std::string hook_token = read_hook_token(config.data_dir).value_or(target.token);
