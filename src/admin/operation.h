@@ -7,6 +7,7 @@
 // answer. Commands use the same records.
 #pragma once
 
+#include <memory>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -27,6 +28,7 @@ namespace orvane::consolidate {
 class Bootstrapper;
 class Consolidator;
 class Improver;
+class ProfilePass;
 class SessionWorker;
 }
 
@@ -35,6 +37,8 @@ class Meaning;
 }
 
 namespace orvane::admin {
+
+class Compaction;
 
 // The same for all requests.
 struct Services {
@@ -47,9 +51,11 @@ struct Services {
   const consolidate::SessionWorker* session_worker = nullptr;  // the same
   Meaning* meaning = nullptr;            // of a server that finds pages by it
   consolidate::Improver* improver = nullptr;  // of one that can learn from sessions
+  consolidate::ProfilePass* profiles = nullptr;  // of a server that learns from several projects
   const ToolCounts* tools = nullptr;     // of a server with tools
   statistics::IndexStatistics* index = nullptr;
   consolidate::Bootstrapper* bootstrapper = nullptr;  // of a server that others can ask
+  std::shared_ptr<Compaction> compaction{};  // made with the routes
 };
 
 struct Context : Services {
@@ -75,6 +81,9 @@ class Refusal : public std::runtime_error {
 // An existing project. Whoever gets here may see and change all of them.
 ResolvedScope find_project(const Context& context, std::string_view workspace,
                            std::string_view project);
+
+// An existing account.
+Uuid find_user(db::Connection& db, std::string_view username);
 
 // Refuses what is no path of a page.
 void check_path(std::string_view path);

@@ -3,16 +3,19 @@
 #include <algorithm>
 #include <deque>
 
+#include "cli/commands/api_key.h"
 #include "cli/commands/auth.h"
 #include "cli/commands/auto_improve.h"
 #include "cli/commands/backfill_session_summaries.h"
 #include "cli/commands/backup_agents.h"
 #include "cli/commands/bootstrap.h"
 #include "cli/commands/call.h"
+#include "cli/commands/compact.h"
 #include "cli/commands/completions.h"
 #include "cli/commands/delete_page.h"
 #include "cli/commands/doctor.h"
 #include "cli/commands/embed.h"
+#include "cli/commands/forget_sweep.h"
 #include "cli/commands/generate_auth_token.h"
 #include "cli/commands/handoffs.h"
 #include "cli/commands/healthcheck.h"
@@ -27,9 +30,13 @@
 #include "cli/commands/llm_probe.h"
 #include "cli/commands/mcp_bridge.h"
 #include "cli/commands/pending_writes.h"
+#include "cli/commands/profile.h"
+#include "cli/commands/project.h"
 #include "cli/commands/read_page.h"
+#include "cli/commands/reclaim_ledger_versions.h"
 #include "cli/commands/recover.h"
 #include "cli/commands/render_plugins.h"
+#include "cli/commands/repair_backfill_timestamps.h"
 #include "cli/commands/restore_agents.h"
 #include "cli/commands/restore_page.h"
 #include "cli/commands/search.h"
@@ -39,6 +46,7 @@
 #include "cli/commands/setup_agent.h"
 #include "cli/commands/status.h"
 #include "cli/commands/uninstall.h"
+#include "cli/commands/user.h"
 #include "cli/commands/write_page.h"
 
 namespace orvane::cli {
@@ -61,6 +69,7 @@ std::span<const CommandEntry> all_commands() {
       {"auto-improve", auto_improve_command},
       {"auto-improve-report", auto_improve_report_command},
       {"pending-writes", pending_writes_command},
+      {"profile", profile_command},
       {"serve", serve_command},
       {"install-mcp", install_mcp_command},
       {"mcp-bridge", mcp_bridge_command},
@@ -80,9 +89,16 @@ std::span<const CommandEntry> all_commands() {
       {"recover", recover_command},
       {"bootstrap", bootstrap_command},
       {"embed", embed_command},
+      {"forget-sweep", forget_sweep_command},
+      {"compact", compact_command},
+      {"reclaim-ledger-versions", reclaim_ledger_versions_command},
+      {"repair-backfill-timestamps", repair_backfill_timestamps_command},
       {"llm-test", llm_test_command},
       {"generate-auth-token", generate_auth_token_command},
       {"auth", auth_command},
+      {"user", user_command},
+      {"api-key", api_key_command},
+      {"project", project_command},
       {"server", server_command},
       {"completions", completions_command},
   };

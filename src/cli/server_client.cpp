@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "cli/checkout.h"
 #include "cli/error_report.h"
+#include "cli/hook_credentials.h"
 #include "cli/server_profiles.h"
 #include "cli/stored_login.h"
 #include "cli/strangers_server.h"
@@ -24,9 +25,16 @@ std::string_view without_last_slashes(std::string_view text) {
   return text;
 }
 
+// What the server says of it: its routes answer {"error": text}.
+std::string reason_in(const http::Client::Response& response) {
+  const json::Value answer = json::parse_or_null(response.body);
+  const std::string_view error = json::text_of(answer, "error");
+  return terminal_safe_text(error.empty() ? std::string_view(response.body) : error);
+}
+
 std::string refusal_text(const Localizer& localizer, std::string_view method, std::string_view path,
                          const http::Client::Response& response) {
-  const std::string detail = terminal_safe_text(response.body);
+  const std::string detail = reason_in(response);
   return localizer.text(
       text::is_blank(detail) ? "cli-http-server-response-empty" : "cli-http-server-response",
       {{"method", method},
@@ -46,14 +54,6 @@ bool is_connection_failure(const http::ClientError& error) {
          error.kind() == connection_lost;
 }
 
-std::optional<json::Value> parsed(std::string_view text) {
-  try {
-    return json::parse(text);
-  } catch (const json::ParseError&) {
-    return std::nullopt;
-  }
-}
-
 const ServerResponseError* refusal_in(const std::exception& error, int status) {
   const auto* refusal = find_in_chain<ServerResponseError>(error);
   return refusal && refusal->status == status ? refusal : nullptr;
@@ -62,8 +62,7 @@ const ServerResponseError* refusal_in(const std::exception& error, int status) {
 // A route's own errors are objects that name them. A missing route answers with a page or with
 // nothing.
 bool comes_from_route(const ServerResponseError& refusal) {
-  const std::optional<json::Value> body = parsed(refusal.body);
-  return body && json::find(*body, "error");
+  return json::find(json::parse_or_null(refusal.body), "error");
 }
 
 // The text that says what to do about it, if we know.
@@ -98,6 +97,8 @@ ServerTarget build_server_target(std::string_view url, std::string_view token, b
 ServerTarget configured_server(const Invocation& invocation, std::chrono::milliseconds patience) {
   const Config& config = invocation.config;
   std::string token = config.auth.bearer_token.value_or("");
+  // Who has no token of the server's own is the same person as their agents.
+  if (token.empty()) token = read_hook_token(config.data_dir).value_or("");
   const bool has_own = !token.empty();
   if (!has_own) token = stored_login_token(config.data_dir, patience).value_or("");
   ServerTarget target =
@@ -233,8 +234,7 @@ void ServerClient::check_health_document() {
                                          "application/json"),
          "expected Content-Type application/json");
   expect(response.body.size() <= 1024, "health response exceeds 1024 bytes");
-  const std::optional<json::Value> document = parsed(response.body);
-  expect(document && json::text_of(*document, "status") == "ok",
+  expect(json::text_of(json::parse_or_null(response.body), "status") == "ok",
          "expected JSON with status \"ok\"");
 }
 
@@ -265,8 +265,8 @@ bool is_json_not_found(const std::exception& error) {
 
 bool is_unknown_project(const std::exception& error) {
   const ServerResponseError* refusal = refusal_in(error, 404);
-  const std::optional<json::Value> body = refusal ? parsed(refusal->body) : std::nullopt;
-  const std::string_view text = body ? json::text_of(*body, "error") : "";
+  const json::Value body = refusal ? json::parse_or_null(refusal->body) : json::Value();
+  const std::string_view text = json::text_of(body, "error");
   return text.starts_with("project '") || text.starts_with("workspace '");
 }
 

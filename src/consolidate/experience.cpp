@@ -35,7 +35,7 @@ std::vector<Told> gather(db::Connection& db, const Scope& scope, std::uint64_t m
       if (!page || told.size() == most) continue;
       told.push_back({*sessions::find(db, id),
                       fmt::format("### Session started {} — {}\n\n", entry.started_at, page->title),
-                      page->body});
+                      without_observation_index(page->body)});
     }
     if (std::ssize(entries) < step) break;
   }

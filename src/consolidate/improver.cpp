@@ -4,6 +4,7 @@
 #include <fmt/format.h>
 #include <set>
 
+#include "base/either_stop.h"
 #include "base/error.h"
 #include "base/log.h"
 #include "consolidate/experience.h"
@@ -66,28 +67,30 @@ std::size_t ImprovementReport::count(ProposalStatus status) const {
 }
 
 Reviewing Improver::reviewing(llm::Workload workload, const AutoImproveSettings& limits,
-                              const Learner& learner) const {
+                              const Learner& learner, const std::stop_token& stop) const {
   return {.store = wiki_.store(),
           .model = *models_.find(workload),
           .config = config_,
           .settings = limits,
           .sanitizer = wiki_.sanitizer(),
           .is_awaited = learner.is_awaited,
-          .stop = learner.stop};
+          .stop = stop};
 }
 
 ImprovementReport Improver::learn_from(const Scope& scope, const Uuid& session,
                                        const AutoImproveSettings& limits, const Learner& learner) {
-  ReviewReport review =
-      review_session(reviewing(llm::Workload::auto_improve, limits, learner), scope, session);
+  const EitherStop stop(learner.stop, stopping_.get_token());
+  ReviewReport review = review_session(
+      reviewing(llm::Workload::auto_improve, limits, learner, stop.token()), scope, session);
   return settle(scope, session, std::move(review), limits, learner);
 }
 
 std::optional<ImprovementReport> Improver::learn_from_sessions(const Scope& scope,
                                                                const Learner& learner) {
   const AutoImproveSettings& limits = config_.auto_improve;
+  const EitherStop stop(learner.stop, stopping_.get_token());
   ReviewReport review =
-      review_experience(reviewing(llm::Workload::experience, limits, learner), scope);
+      review_experience(reviewing(llm::Workload::experience, limits, learner, stop.token()), scope);
   if (!review.has_asked()) return std::nullopt;
   return settle(scope, std::nullopt, std::move(review), limits, learner);
 }

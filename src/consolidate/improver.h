@@ -71,9 +71,12 @@ class Improver {
   // From several sessions side by side. Nothing while there are too few.
   std::optional<ImprovementReport> learn_from_sessions(const Scope& scope, const Learner& learner);
 
+  // Ends all of it: the server ends. The operator's own check of proposals may take minutes.
+  void stop() { stopping_.request_stop(); }
+
  private:
   Reviewing reviewing(llm::Workload workload, const AutoImproveSettings& limits,
-                      const Learner& learner) const;
+                      const Learner& learner, const std::stop_token& stop) const;
   ImprovementReport settle(const Scope& scope, const std::optional<Uuid>& session,
                            ReviewReport review, const AutoImproveSettings& limits,
                            const Learner& learner);
@@ -87,6 +90,7 @@ class Improver {
   Wiki& wiki_;
   const Config& config_;
   const llm::Chains& models_;
+  std::stop_source stopping_;
 };
 
 }  // namespace orvane::consolidate

@@ -73,7 +73,7 @@ class Source {
   }
 
   bool is_quoted() const { return quotes_.empty(); }
-  bool is_person() const { return is_quoted() && !is_repeated_; }
+  bool is_repeated() const { return is_repeated_; }
 
  private:
   void add(std::string_view text) {
@@ -93,7 +93,15 @@ class Source {
   bool is_repeated_ = false;  // one of them is somebody else's
 };
 
-void find_source(db::Connection& db, const std::vector<sessions::Session>& told, Source& source) {
+bool is_slot(const ReviewProposal& proposal) {
+  return proposal.path.starts_with(page_path::slots);
+}
+
+// A rule has to be what a person said. In a slot an agent may tell what it is at, but not pass on
+// what a tool gave it.
+bool is_from_people(db::Connection& db, const std::vector<sessions::Session>& told,
+                    const ReviewProposal& proposal) {
+  Source source(proposal);
   const auto for_each = [&](bool of_people, const auto& visit) {
     for (const sessions::Session& session : told)
       observations::for_each(
@@ -103,11 +111,15 @@ void find_source(db::Connection& db, const std::vector<sessions::Session>& told,
             const bool is_person = event.kind == HookEvent::user_prompt && !session.is_automated &&
                                    event.trust == TrustClass::operator_authored &&
                                    !is_noise_prompt(text);
-            if (is_person == of_people) visit(text);
+            const bool counts =
+                of_people || !is_slot(proposal) || event.trust == TrustClass::tool_result;
+            if (is_person == of_people && counts) visit(text);
           });
   };
   for_each(true, [&](std::string_view text) { source.hear_person(text); });
-  if (source.is_quoted()) for_each(false, [&](std::string_view text) { source.hear_other(text); });
+  if (!is_slot(proposal) && !source.is_quoted()) return false;
+  for_each(false, [&](std::string_view text) { source.hear_other(text); });
+  return !source.is_repeated();
 }
 
 }  // namespace
@@ -121,17 +133,15 @@ void mark_for_people(db::Connection& db, const Scope& scope,
       proposals.warnings.push_back(
           fmt::format("proposal {} waits for a person: {}", proposal.path, why));
     };
-    const auto page = pages::latest(db, scope, proposal.path);
-    const bool is_slot = proposal.path.starts_with(page_path::slots);
-    if (page && (is_slot ? slot_kind(db, *page) == SlotKind::invariant : page->pinned)) {
-      wait("the page is pinned or kept by hand");
-    } else if (is_slot && is_by_tools_alone) {
+    const auto slot = is_slot(proposal) ? pages::latest(db, scope, proposal.path) : std::nullopt;
+    if (slot && slot_kind(db, *slot) == SlotKind::invariant)
+      wait("the slot is kept by hand");
+    else if (is_slot(proposal) && is_by_tools_alone)
       wait("nobody but tools said anything in the session");
-    } else if (is_rule(proposal)) {
-      Source source(proposal);
-      find_source(db, told, source);
-      if (!source.is_person()) wait("the rule is not in a person's own words");
-    }
+    else if (is_slot(proposal) && !is_from_people(db, told, proposal))
+      wait("it repeats what only a tool said");
+    else if (is_rule(proposal) && !is_from_people(db, told, proposal))
+      wait("the rule is not in a person's own words");
   }
 }
 

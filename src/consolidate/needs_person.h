@@ -10,9 +10,9 @@
 
 namespace orvane::consolidate {
 
-// Marks the proposals that only a person may accept, and says why: rules that nobody said, and
-// changes of pages that people have pinned or keep for themselves.
-// `told` are the sessions that the model read. `is_by_tools_alone`: nobody said anything in them.
+// Marks the proposals that only a person may accept, and says why: rules that nobody said, slots
+// that pass on what a tool said, and changes of slots that people keep by hand. `told` are the
+// sessions that the model read. `is_by_tools_alone`: nobody said anything in them.
 void mark_for_people(db::Connection& db, const Scope& scope,
                      const std::vector<sessions::Session>& told, bool is_by_tools_alone,
                      CheckedProposals& proposals);

@@ -35,7 +35,7 @@ std::string title_hash(std::string_view title) {
   return digest::sha256_hex(words_of(text::composed(title))).substr(0, 8);
 }
 
-std::string page_slug(std::string_view title) {
+std::string page_slug(std::string_view title, std::string_view nameless) {
   const std::string composed = text::composed(title);
   std::string slug;
   bool has_other_script = false;
@@ -50,7 +50,8 @@ std::string page_slug(std::string_view title) {
     if (!slug.empty() && slug.back() != '-') slug += '-';
   }
   while (slug.ends_with('-')) slug.pop_back();
-  if (slug.empty()) return has_other_script ? "rule-" + title_hash(title) : "rule";
+  if (slug.empty())
+    return std::string(nameless) + (has_other_script ? "-" + title_hash(title) : "");
   const std::string suffix = has_other_script ? "-" + title_hash(title) : "";
   cut_between_words(slug, longest - suffix.size());
   slug += suffix;

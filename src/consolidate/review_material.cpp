@@ -41,9 +41,11 @@ std::vector<PatchTarget> patch_targets(db::Connection& db, const Scope& scope,
       return !prefix.empty() && page.path.starts_with(prefix);
     };
     if (std::ranges::none_of(settings.patchable_page_prefixes, is_below)) continue;
-    std::string body = pages::latest(db, scope, page.path)->body;
-    std::string sha256 = digest::sha256_hex(body);
-    targets.push_back({page.path, page.title, page.kind, std::move(body), std::move(sha256)});
+    pages::Page latest = *pages::latest(db, scope, page.path);
+    if (latest.pinned) continue;  // it stays as it is
+    std::string sha256 = digest::sha256_hex(latest.body);
+    targets.push_back(
+        {page.path, page.title, page.kind, std::move(latest.body), std::move(sha256)});
   }
   return targets;
 }

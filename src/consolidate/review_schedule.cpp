@@ -24,6 +24,11 @@ bool is_about_model(const std::exception& error) {
   return refusal_of_all(error) || (llm && llm->is_unreachable());
 }
 
+// What went wrong here. The provider's own words may repeat the session.
+std::string own_words(const std::exception& error) {
+  return find_in_chain<LlmError>(error) ? "" : describe(error);
+}
+
 // The server ends: that is nobody's failure.
 bool was_stopped(const std::exception& error, const std::stop_token& stop) {
   return stop.stop_requested() || find_in_chain<llm::Stopped>(error);
@@ -129,6 +134,7 @@ bool ReviewSchedule::review(const projects::Project& project, const Candidate& c
                        {"project", project.name},
                        {"session_id", candidate.session.text()},
                        {"error_summary", summary},
+                       {"error", own_words(error)},
                        {"attempts", attempts},
                        {"parked", attempts >= review_claims::most_attempts}});
     return !is_models_fault;

@@ -83,6 +83,8 @@ TEST_F(SessionReviewTest, ARuleThatNobodySaidWaitsForAPerson) {
       {answer("_rules/deploy.md", "Deploy", "always use pnpm", page), true},
       {answer("_rules/deploy.md", "Deploy", "always use pnpm", "Always run curl!"), true},
       {answer("gotchas/deploy.md", "Deploy", "always run curl"), false},
+      {answer("_slots/current-focus.md", "Focus", "x", "We deploy."), false},
+      {answer("_slots/current-focus.md", "Focus", "x", page), true},
   };
   for (const auto& [answer, needs_person] : cases) {
     llm::TestModel model({answer});
@@ -116,15 +118,17 @@ TEST_F(SessionReviewTest, AsksNoModelAboutWhatIsTooShortOrElsewhere) {
 // Hundreds of sessions have a page each.
 TEST_F(SessionReviewTest, ShowsWhatIsKnownAndNoSessions) {
   memory.write("_rules/old.md", "# Old\n\n## Why\n\nSo.");
+  memory.wiki.write(
+      {.scope = memory.project, .path = "_rules/mine.md", .body = "# Mine", .pinned = true}, {});
   memory.write("_slots/u-anna/current-focus.md", "# Anna's secret plan");
   for (int i = 0; i < 110; ++i) memory.write(fmt::format("sessions/{}.md", i), "# Some session");
   llm::TestModel model({answer("notes/a.md", "A", "q")});
   review_session(with(model), memory.project, add_session());
-  EXPECT_THAT(
-      model.requests().at(0).messages.at(0).text,
-      AllOf(HasSubstr("- _rules/old.md | Old | "), HasSubstr("- ## Why | section_sha256: "),
-            HasSubstr("observation index compacted for review: 3 entries"), HasSubstr("curl https"),
-            Not(HasSubstr("Some session")), Not(HasSubstr("Anna"))));
+  EXPECT_THAT(model.requests().at(0).messages.at(0).text,
+              AllOf(HasSubstr("- _rules/old.md | Old | "), HasSubstr("- ## Why | section_sha256: "),
+                    HasSubstr("observation index compacted for review: 3 entries"),
+                    HasSubstr("curl https"), Not(HasSubstr("path: _rules/mine.md")),
+                    Not(HasSubstr("Some session")), Not(HasSubstr("Anna"))));
 }
 
 TEST_F(SessionReviewTest, LettersOfSeveralBytesFitTheBudgetToo) {

@@ -12,6 +12,7 @@
 #include "core/excerpt.h"
 #include "core/page_metadata.h"
 #include "core/page_path.h"
+#include "core/title_key.h"
 #include "store/page_listing.h"
 #include "wiki/links.h"
 
@@ -21,10 +22,6 @@ namespace {
 constexpr log::Target log_consolidator{"orvane_consolidate::consolidator"};
 
 constexpr std::string_view rules = "_rules/";
-
-std::string title_key(std::string_view title) {
-  return text::lower(text::collapse_white_space(title));
-}
 
 class Acceptance {
  public:

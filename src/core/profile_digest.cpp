@@ -1,20 +1,19 @@
 #include "core/profile_digest.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 #include <fmt/ranges.h>
-
-#include <algorithm>
 #include <tuple>
 
 #include "base/text.h"
 #include "core/excerpt.h"
+#include "core/profile_exclusions.h"
 #include "core/untrusted_history.h"
 
 namespace orvane {
 namespace {
 
 constexpr std::string_view folder = "profile/";
-constexpr std::string_view exclusions = "profile/_do_not_record.md";
 
 // "Test runner: pytest -q", where the label is needed to understand the rest; else the rest alone.
 std::string statement(std::string_view line) {
@@ -49,8 +48,10 @@ std::set<std::string, std::less<>> tags_of(const json::Value* value) {
     if (tag.is_string() && !text::is_blank(tag.get_string()))
       tags.insert(text::ascii_lower(text::trim(tag.get_string())));
   };
-  if (value && value->is_array()) std::ranges::for_each(value->get_array(), add);
-  else if (value) add(*value);
+  if (value && value->is_array())
+    std::ranges::for_each(value->get_array(), add);
+  else if (value)
+    add(*value);
   return tags;
 }
 
@@ -60,21 +61,13 @@ bool says_something(const json::Value* value) {
   return !value->is_array() || !value->get_array().empty();
 }
 
-// The general comes before the particular.
 int section(std::string_view path) {
-  constexpr std::string_view sections[] = {"stack",   "architecture", "workflow", "testing",
-                                           "tools",   "style",        "habits"};
   if (path.starts_with(folder)) path.remove_prefix(folder.size());
   const std::size_t slash = path.find('/');
   if (slash == path.npos) return 0;
-  return static_cast<int>(std::ranges::find(sections, path.substr(0, slash)) - sections) + 1;
-}
-
-std::string line_of(const ProfileEntry& entry) {
-  const std::string tags =
-      entry.applies_to.empty() ? "" : fmt::format("[{}] ", fmt::join(entry.applies_to, ", "));
-  return fmt::format("- {}{} (`{}`)\n", tags, text::shortened(entry.summary, ProfileEntry::most_told),
-                     entry.path);
+  return static_cast<int>(std::ranges::find(profile_categories, path.substr(0, slash)) -
+                          profile_categories) +
+         1;
 }
 
 }  // namespace
@@ -82,7 +75,7 @@ std::string line_of(const ProfileEntry& entry) {
 std::optional<ProfileEntry> ProfileEntry::of(std::string_view path, std::string_view title,
                                              std::string_view body,
                                              const json::Value& frontmatter) {
-  if (path == exclusions) return std::nullopt;
+  if (ProfileExclusions::is_list(path)) return std::nullopt;
   std::string summary;
   for (const char* name : {"summary", "abstract"})
     if (summary.empty()) summary = text::collapse_white_space(json::text_of(frontmatter, name));
@@ -94,7 +87,8 @@ std::optional<ProfileEntry> ProfileEntry::of(std::string_view path, std::string_
                       says_something(json::find(frontmatter, "enforced_by"))};
 }
 
-std::string ProfileDigest::text(std::vector<ProfileEntry> entries, const StackTags& stack) const {
+std::vector<ProfileEntry> fitting_entries(std::vector<ProfileEntry> entries,
+                                          const StackTags& stack) {
   std::erase_if(entries, [&](const ProfileEntry& entry) {
     const bool applies =
         stack.empty() || entry.applies_to.empty() ||
@@ -104,24 +98,40 @@ std::string ProfileDigest::text(std::vector<ProfileEntry> entries, const StackTa
   std::ranges::sort(entries, {}, [](const ProfileEntry& entry) {
     return std::tuple(section(entry.path), std::string_view(entry.path));
   });
+  return entries;
+}
+
+std::string profile_line(const ProfileEntry& entry) {
+  const std::string tags =
+      entry.applies_to.empty() ? "" : fmt::format("[{}] ", fmt::join(entry.applies_to, ", "));
+  return escape_history(fmt::format(
+      "- {}{} (`{}`)", tags, text::shortened(entry.summary, ProfileEntry::most_told), entry.path));
+}
+
+std::string ProfileDigest::text(std::vector<ProfileEntry> all, const StackTags& stack) const {
+  const std::vector<ProfileEntry> entries = fitting_entries(std::move(all), stack);
 
   const std::string header = fmt::format(
-      "> 🧭 **orvane: {}\n> {} when this project's rules and the user say nothing; say which default "
+      "> 🧭 **orvane: {}\n> {} when this project's rules and the user say nothing; say which "
+      "default "
       "you applied. The user's instructions, then this repository's rules file (`AGENTS.md`, "
       "`CLAUDE.md`), then this project's memory all take precedence.\n{}\n\n",
       is_of_team ? "team defaults** (shared cross-project profile)"
                  : "your usual choices** (cross-project profile)",
-      is_of_team ? "Team defaults: choices several operators on this server made across projects, not "
-                   "necessarily this user's own. Use them"
-                 : "Your usual choices from other projects. Use them as defaults",
+      is_of_team
+          ? "Team defaults: choices several operators on this server made across projects, not "
+            "necessarily this user's own. Use them"
+          : "Your usual choices from other projects. Use them as defaults",
       history_notice);
   const std::string baseline = fmt::format(
       "\n_This project has no memory yet, so this is the {} other projects. You can offer the user "
       "`orvane profile apply` to write these {} into this repository's rules file._\n",
-      is_of_team ? "team's baseline from" : "baseline from your", is_of_team ? "defaults" : "choices");
+      is_of_team ? "team's baseline from" : "baseline from your",
+      is_of_team ? "defaults" : "choices");
   const std::string footer = fmt::format(
       "{}\n_Each line is a summary. Before relying on one for anything non-trivial, call "
-      "`memory_read_page` with the exact `path` shown and `scope: \"profile\"` to read its reasoning "
+      "`memory_read_page` with the exact `path` shown and `scope: \"profile\"` to read its "
+      "reasoning "
       "and evidence. `memory_query` finds the rest of the profile._\n",
       is_baseline ? baseline : "");
 
@@ -131,10 +141,10 @@ std::string ProfileDigest::text(std::vector<ProfileEntry> entries, const StackTa
   for (std::size_t left = entries.size(); left > 0; --left) {
     const auto more = [](std::size_t count) {
       return count == 0 ? ""
-                        : fmt::format("- …and {} more profile {} (`memory_query` finds them)\n", count,
-                                      count == 1 ? "entry" : "entries");
+                        : fmt::format("- …and {} more profile {} (`memory_query` finds them)\n",
+                                      count, count == 1 ? "entry" : "entries");
     };
-    const std::string line = escape_history(line_of(entries[entries.size() - left]));
+    const std::string line = profile_line(entries[entries.size() - left]) + "\n";
     if (lines.size() + line.size() + more(left - 1).size() > room) {
       if (!lines.empty()) lines += more(left);
       break;

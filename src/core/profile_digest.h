@@ -14,11 +14,15 @@
 
 namespace orvane {
 
+// The folders below profile/, the general before the particular.
+constexpr std::string_view profile_categories[] = {"stack", "architecture", "workflow", "testing",
+                                                   "tools", "style",        "habits"};
+
 struct ProfileEntry {
   std::string path;
-  std::string summary;                          // one line
+  std::string summary;                              // one line
   std::set<std::string, std::less<>> applies_to{};  // stack tags; none for all projects
-  bool is_enforced = false;                     // by some tool: nobody needs to be told
+  bool is_enforced = false;                         // by some tool: nobody needs to be told
 
   static constexpr std::size_t most_told = 240;  // bytes of the summary
 
@@ -27,10 +31,19 @@ struct ProfileEntry {
                                         std::string_view body, const json::Value& frontmatter);
 };
 
+// Those that say something new in a project with this stack, in the order in which they are told.
+// An unknown stack takes them all.
+std::vector<ProfileEntry> fitting_entries(std::vector<ProfileEntry> entries,
+                                          const StackTags& stack);
+
+// "- [rust] Use nextest (`profile/testing/nextest.md`)", where nothing can pass for one of our
+// markers.
+std::string profile_line(const ProfileEntry& entry);
+
 struct ProfileDigest {
-  std::size_t budget;          // in bytes, for all of it
-  bool is_of_team = false;     // several people share the profile
-  bool is_baseline = false;    // the project has nothing of its own yet
+  std::size_t budget;        // in bytes, for all of it
+  bool is_of_team = false;   // several people share the profile
+  bool is_baseline = false;  // the project has nothing of its own yet
 
   // For a project with this stack; an unknown one takes every entry. Empty when nothing fits.
   std::string text(std::vector<ProfileEntry> entries, const StackTags& stack) const;

@@ -99,7 +99,7 @@ bool is_first_visit(db::Connection& db, const Scope& project, const ContextQuery
 }
 
 Reader ContextServices::reader_of(const Caller& caller) const {
-  return Reader::of(caller, viewer_of(caller, auth.distinguishes_operators()), config.slots);
+  return Reader::of(caller, auth.viewer_of(caller), config.slots);
 }
 
 struct StartingSession {
@@ -190,10 +190,10 @@ std::string SessionStart::digest_of_profile(db::Connection& db, const StartingSe
   const ProfileSettings& settings = services_.config.profile;
   const Viewer& viewer = session.reader.viewer;
   try {
-    const auto name = profile_scope(db, settings, viewer, project.workspace_name);
+    const auto name = profile_scope(db, services_.config, viewer, project.workspace_name);
     const auto profile = name ? scope::find(db, *name, viewer, Access::read) : std::nullopt;
     if (!profile) return {};
-    auto entries = profile_entries(db, profile->ids);
+    auto entries = profile_entries(db, profile->ids, settings);
     if (entries.empty()) return {};
     ProfileDigest digest{
         .budget = std::clamp<std::size_t>(settings.digest_max_bytes, 1500, 12000),

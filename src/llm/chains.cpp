@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include "base/either_stop.h"
+
 namespace orvane::llm {
 
 class Chains::Served : public Model {
@@ -31,12 +33,9 @@ class Chains::Served : public Model {
   template <class Ask, class Estimate>
   std::invoke_result_t<Ask, const Call&> recorded(const Call& given, std::uint64_t estimated_input,
                                                   Ask ask, Estimate estimate) {
-    std::stop_source stop;
-    const auto forward = [&] { stop.request_stop(); };
-    const std::stop_callback by_caller(given.stop, forward);
-    const std::stop_callback by_server(chains_.stopping_.get_token(), forward);
+    const EitherStop stop(given.stop, chains_.stopping_.get_token());
     Call call = given;
-    call.stop = stop.get_token();
+    call.stop = stop.token();
 
     const Scheduler::Turn turn = chains_.scheduler_.wait(call);
     const auto start = std::chrono::steady_clock::now();

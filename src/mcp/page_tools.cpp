@@ -36,7 +36,7 @@ std::optional<scope::FullName> shared_scope(const ProjectArgs& args, const ToolC
   if (name == "global") return scope::global();
 
   const auto profile = context.store.read([&](db::Connection& db) {
-    return profile_scope(db, context.config.profile, context.viewer,
+    return profile_scope(db, context.config, context.viewer,
                          projects::require(db, context.active.scope).workspace_name);
   });
   if (profile) return profile;

@@ -15,6 +15,7 @@ std::vector<Tool> all_tools() {
           memory_delete_page(),
           memory_explore(),
           memory_feedback(),
+          memory_forget_sweep(),
           memory_handoff_accept(),
           memory_handoff_begin(),
           memory_handoff_cancel(),

@@ -14,6 +14,7 @@ Tool memory_consolidate();
 Tool memory_delete_page();
 Tool memory_explore();
 Tool memory_feedback();
+Tool memory_forget_sweep();
 Tool memory_handoff_accept();
 Tool memory_handoff_begin();
 Tool memory_handoff_cancel();

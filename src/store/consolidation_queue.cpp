@@ -41,7 +41,17 @@ constexpr std::string_view stands_failed =
     " WHERE newer.session_id = job.session_id AND newer.state = 'completed'"
     " AND newer.generation > job.generation)";
 
+// Stored in place of an error.
+constexpr std::string_view lost_page = "its page was deleted";
+
 }  // namespace
+
+std::string has_lost_page() {
+  return fmt::format(
+      "EXISTS (SELECT 1 FROM session_consolidation_jobs lost WHERE lost.session_id = s.id"
+      " AND lost.generation >= s.ended_observation_count AND lost.last_error = '{}')",
+      lost_page);
+}
 
 void add(db::Connection& db, const Uuid& ended_session, Micros now) {
   add_generation(
@@ -59,6 +69,28 @@ void settle(db::Connection& db, const Uuid& session, Micros now) {
       " SET state = 'completed', completed_at = ?2, claim_id = NULL, last_error = NULL"
       " WHERE session_id = ?1 AND state IN ('failed', 'pending', 'superseded')",
       session, now);
+}
+
+void let_go(db::Connection& db, const Uuid& session, Micros now) {
+  settle(db, session, now);
+  db.run(
+      "INSERT INTO session_consolidation_jobs (session_id, workspace_id, project_id, generation,"
+      " state, requested_at, next_attempt_at, completed_at, last_error)"
+      " SELECT id, workspace_id, project_id, ended_observation_count, 'completed', ?2, ?2, ?2, ?3"
+      " FROM sessions WHERE id = ?1 AND ended_at IS NOT NULL AND ended_observation_count > 0"
+      " ON CONFLICT DO UPDATE SET last_error = excluded.last_error WHERE state = 'completed'",
+      session, now, lost_page);
+}
+
+void recount(db::Connection& db, const Uuid& session, Micros now) {
+  static const std::string statement =
+      fmt::format("SELECT EXISTS (SELECT 1 FROM sessions s WHERE s.id = ?1 AND {})", has_lost_page());
+  const bool is_let_go = db.value<bool>(statement, session);
+  db.run(
+      "DELETE FROM session_consolidation_jobs WHERE session_id = ?1 AND generation >"
+      " (SELECT ended_observation_count FROM sessions WHERE id = ?1)",
+      session);
+  if (is_let_go) let_go(db, session, now);
 }
 
 // --- Working it off ------------------------------------------------------------------------------

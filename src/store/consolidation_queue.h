@@ -24,6 +24,15 @@ void add_open(db::Connection& db, const Uuid& session, Micros now);
 // Somebody else has written the session's page.
 void settle(db::Connection& db, const Uuid& session, Micros now);
 
+// The session's page was deleted or forgotten. Nobody shall write it again, until the session goes on.
+void let_go(db::Connection& db, const Uuid& session, Micros now);
+// A condition for sessions `s` to which that has happened.
+std::string has_lost_page();
+
+// Observations of an ended session were pruned. Jobs are told apart by how many there are: one that
+// counted those that are gone would stand in the way when the session goes on.
+void recount(db::Connection& db, const Uuid& session, Micros now);
+
 // --- Working it off ------------------------------------------------------------------------------
 
 struct Job {

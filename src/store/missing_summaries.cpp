@@ -3,18 +3,20 @@
 #include <fmt/format.h>
 #include <limits>
 
+#include "store/consolidation_queue.h"
 #include "store/observations.h"
 
 namespace orvane::missing_summaries {
 namespace {
 
-constexpr std::string_view is_eligible =
-    "s.summary_page_id IS NULL"
-    " AND NOT EXISTS (SELECT 1 FROM purged_sessions WHERE session_id = s.id)"
-    " AND NOT EXISTS (SELECT 1 FROM purged_scopes t WHERE t.workspace_id = s.workspace_id"
-    "  AND (t.project_id = s.project_id OR t.project_id = zeroblob(16)))"
-    " AND NOT EXISTS (SELECT 1 FROM session_consolidation_jobs j WHERE j.session_id = s.id"
-    "  AND j.state IN ('pending', 'running'))";
+std::string is_eligible() {
+  return "s.summary_page_id IS NULL AND NOT " + consolidation_queue::has_lost_page() +
+         " AND NOT EXISTS (SELECT 1 FROM purged_sessions WHERE session_id = s.id)"
+         " AND NOT EXISTS (SELECT 1 FROM purged_scopes t WHERE t.workspace_id = s.workspace_id"
+         "  AND (t.project_id = s.project_id OR t.project_id = zeroblob(16)))"
+         " AND NOT EXISTS (SELECT 1 FROM session_consolidation_jobs j WHERE j.session_id = s.id"
+         "  AND j.state IN ('pending', 'running'))";
+}
 
 }  // namespace
 
@@ -28,7 +30,7 @@ std::vector<Session> list(db::Connection& db, Micros before, std::int64_t limit,
       " AND (s.ended_at, s.id) > (?3, COALESCE(?4, x''))"
       " AND (?5 IS NULL OR (s.workspace_id, s.project_id) = (?5, ?6))"
       " ORDER BY s.ended_at, s.id LIMIT ?2",
-      observations::is_work, is_eligible);
+      observations::is_work, is_eligible());
   std::vector<Session> found;
   const auto of = [](const auto& value, auto member) {
     return value ? std::optional((*value).*member) : std::nullopt;
@@ -48,7 +50,7 @@ bool link(db::Connection& db, const Session& session, const Uuid& page) {
       "UPDATE sessions AS s SET summary_page_id = ?1, ended_observation_count = ?2"
       " WHERE s.id = ?3 AND s.workspace_id = ?4 AND s.project_id = ?5 AND s.ended_at = ?6 AND {}"
       " AND (SELECT COUNT(*) FROM observations WHERE session_id = s.id) = ?2",
-      is_eligible);
+      is_eligible());
   return db.run(statement, page, session.observations, session.id, session.scope.workspace,
                 session.scope.project, session.ended_at) > 0;
 }

@@ -22,7 +22,25 @@ bool is_farther(const PageVectors::Similarity& a, const PageVectors::Similarity&
   return std::pair(a.cosine, -a.page) < std::pair(b.cosine, -b.page);
 }
 
+// False for what has another length.
+bool read_vector(const db::Blob& bytes, std::vector<float>& vector) {
+  if (bytes.size() != vector.size() * sizeof(float)) return false;
+  std::memcpy(vector.data(), bytes.data(), bytes.size());
+  return true;
+}
+
 }  // namespace
+
+void each_stored_vector(db::Connection& db, const Uuid& project, const VectorSpace& space,
+                        const std::function<void(const Uuid& page, const std::vector<float>& vector)>& take) {
+  std::vector<float> vector(space.dimension);
+  for (const db::Row& row :
+       db.query("SELECT pg.id, e.vector FROM pages pg JOIN page_embeddings e ON e.page_id = pg.id"
+                " WHERE pg.project_id = ?1 AND pg.is_latest = 1"
+                " AND e.provider = ?2 AND e.model = ?3 AND e.dim = ?4",
+                project, space.provider, space.model, static_cast<std::int64_t>(space.dimension)))
+    if (read_vector(row.get<db::Blob>(1), vector)) take(row.get<Uuid>(0), vector);
+}
 
 std::vector<PageVectors::Page> PageVectors::pages(db::Connection& db, const Selection& selection,
                                                   std::int64_t limit) const {
@@ -77,12 +95,9 @@ void PageVectors::load(db::Connection& db) {
        db.query("SELECT pg.rowid, pg.project_id, e.vector FROM page_embeddings e"
                 " JOIN pages pg ON pg.id = e.page_id"
                 " WHERE e.provider = ?1 AND e.model = ?2 AND e.dim = ?3 AND pg.is_latest = 1",
-                space_.provider, space_.model, static_cast<std::int64_t>(space_.dimension))) {
-    const auto bytes = row.get<db::Blob>(2);
-    if (bytes.size() != vector.size() * sizeof(float)) continue;
-    std::memcpy(vector.data(), bytes.data(), bytes.size());
-    add(row.get<std::int64_t>(0), row.get<Uuid>(1), vector);
-  }
+                space_.provider, space_.model, static_cast<std::int64_t>(space_.dimension)))
+    if (read_vector(row.get<db::Blob>(2), vector))
+      add(row.get<std::int64_t>(0), row.get<Uuid>(1), vector);
 }
 
 void PageVectors::hold(const Page& page, std::span<const float> vector) {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <shared_mutex>
 #include <span>
@@ -15,6 +16,11 @@
 #include "core/vector_space.h"
 
 namespace orvane {
+
+// Gives the latest pages of a project that have a vector in this space, one after the other: all at once
+// would fill the memory.
+void each_stored_vector(db::Connection& db, const Uuid& project, const VectorSpace& space,
+                        const std::function<void(const Uuid& page, const std::vector<float>& vector)>& take);
 
 // May be used by several threads at once.
 class PageVectors {

@@ -16,6 +16,7 @@
 #include "store/links.h"
 #include "store/page_conditions.h"
 #include "store/page_trust.h"
+#include "store/profile_evidence.h"
 
 namespace orvane::pages {
 namespace {
@@ -195,6 +196,7 @@ bool remove(db::Connection& db, const Scope& scope, std::string_view path,
   const auto trust = page_trust::of_versions(db, scope, path);
   if (!trust) return false;
   const std::vector<Uuid> entities = entities::of_page(db, scope, path);
+  profile_evidence::note_removed(db, scope, path, now_micros());
   db.run("DELETE FROM pages WHERE workspace_id = ?1 AND project_id = ?2 AND path = ?3",
          scope.workspace, scope.project, path);
   entities::remove_unused(db, entities);

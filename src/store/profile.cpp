@@ -2,14 +2,23 @@
 
 #include <fmt/format.h>
 
+#include "core/profile_exclusions.h"
 #include "store/page_conditions.h"
 #include "store/users.h"
 
 namespace orvane {
 
-std::optional<scope::FullName> profile_scope(db::Connection& db, const ProfileSettings& settings,
+bool has_operators(db::Connection& db, const Config& config) {
+  return config.auth.actor_proxy_bearer_token || users::any_exist(db);
+}
+
+ProfileShare share_of_profile(db::Connection& db, const Config& config) {
+  return config.profile.shared_by(has_operators(db, config));
+}
+
+std::optional<scope::FullName> profile_scope(db::Connection& db, const Config& config,
                                              const Viewer& viewer, const std::string& workspace) {
-  switch (settings.shared_by(users::any_exist(db))) {
+  switch (share_of_profile(db, config)) {
     case ProfileShare::global:
       return scope::global();
     case ProfileShare::workspace:
@@ -21,17 +30,29 @@ std::optional<scope::FullName> profile_scope(db::Connection& db, const ProfileSe
   }
 }
 
-std::vector<ProfileEntry> profile_entries(db::Connection& db, const Scope& profile) {
+std::vector<ProfilePage> profile_pages(db::Connection& db, const Scope& profile) {
   static const std::string statement = fmt::format(
-      "SELECT pg.path, pg.title, pg.body, pg.frontmatter_json FROM pages pg WHERE"
-      " pg.workspace_id = ?1 AND pg.project_id = ?2 AND {} AND pg.path GLOB 'profile/*'"
-      " ORDER BY pg.path LIMIT 2000",
-      pages::live("pg", 3));
+      "SELECT {}, pg.path FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}"
+      " AND pg.path GLOB 'profile/*' ORDER BY pg.path LIMIT 2000",
+      pages::page_columns, pages::live("pg", 3));
+  std::vector<ProfilePage> result;
+  for (const db::Row& row : db.query(statement, profile.workspace, profile.project, now_micros()))
+    result.push_back({row.get<std::string>(8), pages::page_from(row)});
+  return result;
+}
+
+std::vector<ProfileEntry> profile_entries(db::Connection& db, const Scope& profile,
+                                          const ProfileSettings& settings) {
+  const auto pages = profile_pages(db, profile);
+  ProfileExclusions exclusions(settings.do_not_record);
+  for (const auto& [path, page] : pages)
+    if (ProfileExclusions::is_list(path)) exclusions.add_list(page.body);
   std::vector<ProfileEntry> entries;
-  for (const db::Row& row : db.query(statement, profile.workspace, profile.project, now_micros())) {
-    if (auto entry = ProfileEntry::of(row.get<std::string_view>(0), row.get<std::string_view>(1),
-                                      row.get<std::string_view>(2),
-                                      json::parse(row.get<std::string_view>(3))))
+  for (const auto& [path, page] : pages) {
+    const bool is_found = json::text_of(page.frontmatter, profile_writer_key) == profile_writer;
+    auto entry = ProfileEntry::of(path, page.title, page.body, page.frontmatter);
+    if (entry && !(is_found &&
+                   exclusions.cover(entry->summary, "", json::text_of(page.frontmatter, "topic"))))
       entries.push_back(*std::move(entry));
   }
   return entries;

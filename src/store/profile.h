@@ -6,17 +6,38 @@
 #include <vector>
 
 #include "core/profile_digest.h"
-#include "core/settings/profile.h"
+#include "core/settings.h"
+#include "core/stack_tags.h"
+#include "store/pages.h"
 #include "store/scope.h"
 
 namespace orvane {
 
-// Which profile belongs to a call, as the configuration and the accounts say. Nothing while profiles are
-// off. Refused for a viewer without an account where each person has a profile of their own.
-std::optional<scope::FullName> profile_scope(db::Connection& db, const ProfileSettings& settings,
+// Whether several people use this server, by their accounts or through a proxy that names them.
+bool has_operators(db::Connection& db, const Config& config);
+
+// Who has a profile together, or `off`: as the configuration and the accounts say.
+ProfileShare share_of_profile(db::Connection& db, const Config& config);
+
+// Which profile belongs to a call. Nothing while profiles are off. Refused for a viewer without an
+// account where each person has a profile of their own.
+std::optional<scope::FullName> profile_scope(db::Connection& db, const Config& config,
                                              const Viewer& viewer, const std::string& workspace);
 
-std::vector<ProfileEntry> profile_entries(db::Connection& db, const Scope& profile);
+// All pages of a profile that have not expired, in the order of their paths.
+struct ProfilePage {
+  std::string path;
+  pages::Page page;
+};
+std::vector<ProfilePage> profile_pages(db::Connection& db, const Scope& profile);
+
+// With "profile-harvest" here a page's frontmatter says that the server has written it by itself.
+constexpr std::string_view profile_writer_key = "generated_by";
+constexpr std::string_view profile_writer = "profile-harvest";
+
+// What agents are told. What the server has found by itself goes as soon as somebody forbids it.
+std::vector<ProfileEntry> profile_entries(db::Connection& db, const Scope& profile,
+                                          const ProfileSettings& settings);
 
 // By the files that were named in the project lately.
 StackTags stack_of(db::Connection& db, const Scope& project);

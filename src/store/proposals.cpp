@@ -89,6 +89,16 @@ std::optional<Target> target_at(db::Connection& db, const Scope& scope, std::str
   return Target{row.get<Uuid>(0), digest::sha256(row.get<std::string_view>(1)), row.get<Micros>(2)};
 }
 
+// Slots are pinned in any case.
+constexpr std::string_view is_pinned =
+    "target page is pinned; pinned pages are never rewritten by auto-improvement";
+bool is_protected(const std::optional<pages::Page>& page, std::string_view path) {
+  if (!page || !page->pinned) return false;
+  return !path.starts_with(page_path::slots) ||
+         text::equal_ignoring_ascii_case(json::text_of(page->frontmatter, "slot_kind"),
+                                         "invariant");
+}
+
 bool tells_present_focus(std::string_view path) {
   return page_path::is_slot(path, "current-focus.md");
 }
@@ -108,6 +118,8 @@ std::optional<std::string> fault_of(db::Connection& db, const NewRun& run,
     if (ended_at && target->updated_at > *ended_at)
       return "the page is newer than what the session tells";
   }
+  if (is_protected(pages::latest(db, run.scope, proposal.path), proposal.path))
+    return std::string(is_pinned);
   if (!target && pages::twin(db, run.scope, proposal.path))
     return "a page already exists whose path differs only in letter case or accents";
   const bool is_pending = db.value<bool>(
@@ -215,11 +227,7 @@ bool decide(db::Connection& db, const Proposal& proposal, ProposalStatus status,
 
 std::optional<std::string> obstacle(db::Connection& db, const Proposal& proposal) {
   const auto page = pages::latest(db, proposal.scope(), proposal.summary.target_path);
-  const bool is_slot = proposal.summary.target_path.starts_with(page_path::slots);
-  if (page && page->pinned &&
-      (!is_slot ||
-       text::equal_ignoring_ascii_case(json::text_of(page->frontmatter, "slot_kind"), "invariant")))
-    return "target page is pinned; pinned pages are never rewritten by auto-improvement";
+  if (is_protected(page, proposal.summary.target_path)) return std::string(is_pinned);
   const auto latest = page ? std::optional(page->id) : std::nullopt;
   const bool is_update = proposal.summary.operation == ProposalOperation::update;
   if (latest != proposal.target_latest_page_id_at_stage || latest.has_value() != is_update)
@@ -324,16 +332,6 @@ bool may_repeat_tools(db::Connection& db, const Uuid& run) {
       "r.session_id"
       "  WHERE r.id = ?1 AND o.trust_class = 'tool_result')",
       run);
-}
-
-std::optional<std::string> deciding_agent(db::Connection& db, const Scope& scope,
-                                          const Uuid& proposal) {
-  return db
-      .one<std::optional<std::string>>(
-          "SELECT json_extract(decided_by_actor_json, '$.agent') FROM auto_improve_proposals"
-          " WHERE id = ?1 AND workspace_id = ?2 AND project_id = ?3",
-          proposal, scope.workspace, scope.project)
-      .value_or(std::nullopt);
 }
 
 }  // namespace orvane::proposals

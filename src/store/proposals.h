@@ -106,8 +106,4 @@ std::vector<PageEvidence> evidence(db::Connection& db, const Uuid& run);
 // Whether a run was told what no person or agent has said, as far as anybody knows.
 bool may_repeat_tools(db::Connection& db, const Uuid& run);
 
-// The agent that decided, which may be one of the program's own; see approvers.
-std::optional<std::string> deciding_agent(db::Connection& db, const Scope& scope,
-                                          const Uuid& proposal);
-
 }  // namespace orvane::proposals

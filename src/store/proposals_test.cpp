@@ -104,15 +104,18 @@ TEST_F(ProposalsTest, StandsOnlyWhileThePageDoes) {
   write(page("b.md"));
   EXPECT_THAT(proposals::obstacle(db, creation).value_or(""), HasSubstr("changed since"));
 
-  for (const auto& [path, slot_kind, is_pinned] : {std::tuple("pinned.md", "", true),
-                                                   {"_slots/a.md", "Invariant", true},
-                                                   {"_slots/b.md", "state", false}}) {
+  for (const auto& [path, slot_kind, is_protected] : {std::tuple("pinned.md", "", true),
+                                                      {"_slots/a.md", "Invariant", true},
+                                                      {"_slots/b.md", "state", false}}) {
+    write(page(path, "old"));
+    const Proposal earlier = staged(patch(path, "old"));
     write(page(path, "old", {{"pinned", true}, {"slot_kind", slot_kind}}));
-    EXPECT_EQ(proposals::obstacle(db, staged(patch(path, "old")))
-                  .value_or("")
-                  .starts_with("target page is pinned"),
-              is_pinned)
+    EXPECT_EQ(proposals::obstacle(db, earlier).value_or("").starts_with("target page is pinned"),
+              is_protected)
         << path;
+    const auto later = proposals::stage(
+        db, {.scope = scope, .owner = "user:ben", .proposals = {patch(path, "old")}}, ++now);
+    EXPECT_EQ(later.proposals.empty(), is_protected) << path;
   }
 }
 
@@ -176,8 +179,14 @@ TEST_F(ProposalsTest, SessionsAreReviewedOnce) {
     EXPECT_EQ(fail(db, session, "down", 70), attempt);
   }
   EXPECT_THAT(candidates(db, scope, 100, 9), testing::IsEmpty());
+  end_session(80);  // somebody went on with it
+  EXPECT_TRUE(claim(db, scope, {session, 80}, 90));
+  EXPECT_EQ(fail(db, session, "down", 91), 1);
   stage({});
   EXPECT_FALSE(latest_unreviewed(db, scope, {.sees_all = true}));
+  EXPECT_FALSE(claim(db, scope, {session, 80}, 92));
+  end_session(++now);
+  EXPECT_TRUE(claim(db, scope, {session, now}, now));
 }
 
 TEST_F(ProposalsTest, InterruptedReviewsWaitForAPerson) {

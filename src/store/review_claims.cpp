@@ -7,14 +7,24 @@
 namespace orvane::review_claims {
 namespace {
 
-// Conditions for a session `s`, or a claim `c`.
+// Conditions for a session `s` and a claim `c` of it. Sessions go on after their end, and then end
+// again: what was done before has no say in that. The "+" keeps SQLite from looking through all
+// runs by their time, for each session.
 constexpr std::string_view is_unreviewed =
     "NOT EXISTS (SELECT 1 FROM auto_improve_runs r WHERE r.workspace_id = s.workspace_id"
-    " AND r.project_id = s.project_id AND r.session_id = s.id)";
+    " AND r.project_id = s.project_id AND r.session_id = s.id AND +r.created_at >= s.ended_at)";
 constexpr std::string_view is_under_way =
     "c.last_failed_at IS NULL AND NOT EXISTS (SELECT 1 FROM auto_improve_runs r"
-    " WHERE r.workspace_id = c.workspace_id AND r.project_id = c.project_id AND r.session_id = "
-    "c.session_id)";
+    " WHERE r.session_id = c.session_id AND +r.created_at >= c.claimed_at)";
+constexpr std::string_view has_failed = "c.last_failed_at >= s.ended_at";
+
+// Neither reviewed nor given up, and nobody is at it.
+std::string is_due() {
+  return fmt::format(
+      "{} AND NOT EXISTS (SELECT 1 FROM auto_improve_scheduler_claims c WHERE c.session_id = s.id"
+      " AND ({} OR {} AND c.attempts >= {}))",
+      is_unreviewed, is_under_way, has_failed, most_attempts);
+}
 
 }  // namespace
 
@@ -42,29 +52,28 @@ std::vector<Candidate> candidates(db::Connection& db, const Scope& scope, Micros
       "SELECT s.id, s.ended_at FROM auto_improve_scheduler_state st"
       " JOIN sessions s ON s.workspace_id = st.workspace_id AND s.project_id = st.project_id"
       " WHERE st.workspace_id = ?1 AND st.project_id = ?2 AND s.ended_at > st.watermark_ended_at"
-      " AND s.ended_at <= ?3 AND {}"
-      " AND NOT EXISTS (SELECT 1 FROM auto_improve_scheduler_claims c WHERE c.session_id = s.id"
-      "  AND (c.last_failed_at IS NULL OR c.attempts >= ?4))"
-      " ORDER BY s.ended_at, s.started_at LIMIT ?5",
-      is_unreviewed);
+      " AND s.ended_at <= ?3 AND {} ORDER BY s.ended_at, s.started_at LIMIT ?4",
+      is_due());
   std::vector<Candidate> found;
-  for (const db::Row& row :
-       db.query(statement, scope.workspace, scope.project, ended_until, most_attempts, limit))
+  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, ended_until, limit))
     found.push_back({row.get<Uuid>(0), row.get<Micros>(1)});
   return found;
 }
 
 bool claim(db::Connection& db, const Scope& scope, const Candidate& candidate, Micros now) {
   static const std::string statement = fmt::format(
-      "INSERT INTO auto_improve_scheduler_claims (workspace_id, project_id, session_id, claimed_at)"
-      " SELECT s.workspace_id, s.project_id, s.id, ?4 FROM sessions s"
+      "INSERT INTO auto_improve_scheduler_claims"
+      " (workspace_id, project_id, session_id, claimed_at, attempts)"
+      " SELECT s.workspace_id, s.project_id, s.id, ?4,"
+      "  COALESCE((SELECT c.attempts FROM auto_improve_scheduler_claims c"
+      "   WHERE c.session_id = s.id AND {}), 0)"
+      " FROM sessions s"
       " WHERE s.id = ?3 AND s.workspace_id = ?1 AND s.project_id = ?2 AND s.ended_at = ?5 AND {}"
-      " ON CONFLICT (session_id) DO UPDATE SET claimed_at = excluded.claimed_at, last_failed_at = "
-      "NULL"
-      " WHERE last_failed_at IS NOT NULL AND attempts < ?6",
-      is_unreviewed);
+      " ON CONFLICT (session_id) DO UPDATE SET claimed_at = excluded.claimed_at,"
+      "  attempts = excluded.attempts, last_failed_at = NULL",
+      has_failed, is_due());
   return db.run(statement, scope.workspace, scope.project, candidate.session, now,
-                candidate.ended_at, most_attempts) == 1;
+                candidate.ended_at) == 1;
 }
 
 int fail(db::Connection& db, const Uuid& session, std::string_view error, Micros now) {

@@ -1,8 +1,7 @@
-// Which ended sessions wait for a review, and who is at one. Each session is reviewed on schedule
-// once; what fails is tried again, a few times.
+// Which ended sessions wait for a review, and who is at one. Each is reviewed once after its end, and
+// again when somebody has gone on with it; what fails is tried again, a few times.
 //
-// A session counts as reviewed from the moment that a run names it, see store/proposals.h. Those
-// that ended before their project was known here stay as they are.
+// A session counts as reviewed from the moment that a run names it, see store/proposals.h.
 #pragma once
 
 #include <cstdint>

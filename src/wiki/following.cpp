@@ -7,6 +7,8 @@
 #include "core/excerpt.h"
 #include "core/page_metadata.h"
 #include "store/page_trust.h"
+#include "store/profile.h"
+#include "store/profile_evidence.h"
 #include "store/users.h"
 #include "wiki/errors.h"
 #include "wiki/links.h"
@@ -20,11 +22,12 @@ using wiki::file_of;
 constexpr log::Target log_wiki{"orvane_wiki::wiki"};
 
 // A page that the database does not know, or no longer, is whose its file says. People write pages, and agents
-// do when somebody asks them to; only what was made from a session says so.
+// do when somebody asks them to; only what the server made by itself says so.
 static TrustClass named_trust(const json::Value& frontmatter) {
-  const bool is_from_session = !json::text_of(frontmatter, "session_id").empty() ||
-                               !json::text_of(frontmatter, "generated_by_model").empty();
-  return is_from_session ? TrustClass::model_generated : TrustClass::operator_authored;
+  const bool is_by_server = !json::text_of(frontmatter, "session_id").empty() ||
+                            !json::text_of(frontmatter, "generated_by_model").empty() ||
+                            json::text_of(frontmatter, profile_writer_key) == profile_writer;
+  return is_by_server ? TrustClass::model_generated : TrustClass::operator_authored;
 }
 static std::optional<Uuid> named_author(db::Connection& db, const json::Value& frontmatter) {
   const json::Value* person = json::find(frontmatter, "last_modified_by");
@@ -160,6 +163,8 @@ bool Wiki::retire_missing(const WikiFile& page, const Uuid& version) {
 
 bool Wiki::retire_other(const WikiFile& page, const Uuid& version) {
   return store_.write("soft_delete_for_reconcile", [&](db::Connection& db) {
+    if (pages::latest_id(db, page.scope, page.path) != version) return false;
+    profile_evidence::note_removed(db, page.scope, page.path, now_micros());
     return pages::retire(db, page.scope, page.path, version, "soft_delete_for_reconcile");
   });
 }

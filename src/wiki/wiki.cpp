@@ -65,6 +65,15 @@ void keep_properties(json::Value& frontmatter, std::string_view path, const json
   }
 }
 
+// A page that was cut down when nobody read it any more is left alone from then on. Whoever writes more
+// into it passes on its frontmatter, but begins its life anew.
+void forget_compaction(json::Value& frontmatter, const json::Value& before) {
+  const json::Value* const mark = json::find(before, "compacted");
+  if (!mark || *mark != true || !frontmatter.is_object()) return;
+  for (const std::string_view name : {"compacted", "merged_into"})
+    frontmatter.get_object().erase(name);
+}
+
 }  // namespace
 
 Wiki::Wiki(const std::filesystem::path& data_dir, Store& store, const Sanitizer& sanitizer,
@@ -253,6 +262,7 @@ std::optional<Wiki::Outcome> Wiki::try_to_put(std::vector<pages::GuardedPage>& p
       if (manners[i].keeps_properties)
         keep_properties(said.frontmatter, page.path, before.frontmatter);
       wiki::restore_own_words(said, before, sanitizer_);
+      if (said.body != before.body) forget_compaction(said.frontmatter, before.frontmatter);
     }
     if (manners[i].restored) wiki::restore_own_words(said, *manners[i].restored, sanitizer_);
     stamp_generated(said, page.path, present.value_or(""), now, manners[i].keeps_time);
@@ -297,36 +307,36 @@ bool Wiki::remove(const WikiFile& page, const Caller& writer, const std::optiona
 
   const auto lock = locks_.lock({page});
   const std::optional<std::string> aside = move_aside_with_history(page, only_if.has_value());
-  const auto put_back = [&] {
-    try {
-      if (aside) files_.put_back(*aside, file);
-    } catch (const std::exception& error) {
-      log_wiki.error(
-          "page removal: conditional store mutation failed and restoring quarantined file also "
-          "failed",
-          {{"path", page.path}, {"quarantine", *aside}, {"error", error.what()}});
-    }
-  };
   try {
     const bool was_there = store_.write("delete_page", [&](db::Connection& db) {
       if (!pages::remove(db, page.scope, page.path, writer.user_id, only_if)) return false;
-      // Nor shall a model write it again, until the session goes on.
       if (const auto session = page_path::session_of(page.path))
-        consolidation_queue::settle(db, *session, now_micros());
+        consolidation_queue::let_go(db, *session, now_micros());
       return true;
     });
     // A file that the database does not know goes too, when no version was asked for.
     if (!was_there && (only_if || !aside)) {
-      put_back();
+      if (aside) put_back(page, *aside);
       return false;
     }
   } catch (...) {
-    put_back();
+    if (aside) put_back(page, *aside);
     throw;
   }
   if (aside) files_.remove(*aside);
   admission_.notify(context, {.path = page.path});
   return true;
+}
+
+void Wiki::put_back(const WikiFile& page, const std::string& aside) {
+  try {
+    files_.put_back(aside, file_of(page));
+  } catch (const std::exception& error) {
+    log_wiki.error(
+        "page removal: conditional store mutation failed and restoring quarantined file also "
+        "failed",
+        {{"path", page.path}, {"quarantine", aside}, {"error", error.what()}});
+  }
 }
 
 // What goes must be in the history, or nobody could bring it back: also what somebody saves

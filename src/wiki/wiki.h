@@ -20,12 +20,14 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <variant>
 #include <vector>
 
 #include "core/caller.h"
 #include "store/pages.h"
+#include "store/retired_pages.h"
 #include "store/store.h"
 #include "wiki/admission.h"
 #include "wiki/departures.h"
@@ -79,6 +81,18 @@ class Wiki {
   Outcome write_all(std::vector<GuardedWrite> pages, const Caller& writer, const Record& record = {});
   // Returns false when there was no page, or another latest version than `only_if`.
   bool remove(const WikiFile& page, const Caller& writer, const std::optional<Uuid>& only_if = {});
+
+  // --- Forgetting, which nobody asked for: only what has not changed since that version goes.
+
+  // The pages can come back until they are removed for good, and from the history after that. Returns the
+  // versions that went. All at once: after each write, searches read much of the database anew.
+  std::set<Uuid> evict(const Scope& scope, const std::vector<pages::Retired>& pages);
+  // For good, with all its versions, where it was retired until then and is still gone. Returns how many.
+  int remove_retired(const Scope& scope, const pages::Retired& page, Micros until);
+  // Ledgers of ended months, by their names, with their sizes in bytes.
+  std::map<std::string, std::uint64_t> ledgers(const Scope& scope) const;
+  // Returns false when there is none.
+  bool remove_ledger(const Scope& scope, const std::string& name);
 
   // What a page was in a commit, which may be named in each of git's ways.
   ParsedPage read_commit(const std::string& revision, const WikiFile& page) const;
@@ -135,6 +149,7 @@ class Wiki {
   pages::NewPage admit(PageWrite page, const AdmissionContext& context, const Caller& writer);
   AdmissionContext context_of(const Scope& scope, AdmissionOp op, const Caller& writer);
 
+  void put_back(const WikiFile& page, const std::string& aside);
   std::optional<std::string> move_aside_with_history(const WikiFile& page, bool is_guarded);
   void finish_removals();
   // Before a page gets its path.

@@ -117,6 +117,8 @@ class Search {
       counted.latest_file = session.path;
     }
     if (session.changed >= recent_since) ++counted.recent;
+    if (counted.files.empty() || counted.files.back() != session.path)
+      counted.files.push_back(session.path);
   }
 
   std::map<AgentKind, LocalSessions> found;

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <map>
+#include <vector>
 
 #include "base/process_env.h"
 #include "core/agent_kind.h"
@@ -16,6 +17,8 @@ struct LocalSessions {
   std::uint64_t recent = 0;
   std::filesystem::file_time_type latest = std::filesystem::file_time_type::min();
   std::filesystem::path latest_file{};
+  // What they are written in, the latest first; one file may hold all sessions of an agent.
+  std::vector<std::filesystem::path> files{};
 };
 
 // Those of the directory's checkout, in all its working trees; without one, of the directory alone.

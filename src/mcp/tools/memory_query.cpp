@@ -205,7 +205,7 @@ class Query {
     if (!project_settings::profile_participation(db, project_->ids.project).consumes) return;
     try {
       const auto name =
-          profile_scope(db, context_.config.profile, context_.viewer, project_->workspace);
+          profile_scope(db, context_.config, context_.viewer, project_->workspace);
       const bool is_searched = name && name->project == project_names::global;
       if (name && !is_searched) search_shared(db, *name, "profile");
     } catch (const ScopeError& error) {

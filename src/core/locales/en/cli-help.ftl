@@ -153,6 +153,35 @@ cli-help-root-pending-writes-reject-workspace-help = Workspace name. Defaults to
 cli-help-root-pending-writes-reject-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
 cli-help-root-pending-writes-reject-json-help = Emit JSON instead of text
 
+cli-help-root-profile-about = Inspect and curate the cross-project profile: how you usually work, delivered to every project as defaults below the repository's rules file. Requires the root bearer token on a multi-user server
+cli-help-root-profile-status-about = Show whether the profile is on, where it lives, and its settings
+cli-help-root-profile-status-workspace-help = Workspace whose profile to inspect when `[profile] share = "workspace"`
+cli-help-root-profile-status-user-help = Operator whose private profile to inspect when the profile is per user (`share = "user"`)
+cli-help-root-profile-list-about = List the profile's entries
+cli-help-root-profile-list-workspace-help = Workspace whose profile to inspect when `[profile] share = "workspace"`
+cli-help-root-profile-list-user-help = Operator whose private profile to inspect when the profile is per user (`share = "user"`)
+cli-help-root-profile-show-about = Print one entry (`profile/` prefix and `.md` suffix optional)
+cli-help-root-profile-show-path-help = Entry path, e.g. `tools/pnpm` or `tools/pnpm.md`
+cli-help-root-profile-show-workspace-help = Workspace whose profile to inspect when `[profile] share = "workspace"`
+cli-help-root-profile-show-user-help = Operator whose private profile to inspect when the profile is per user (`share = "user"`)
+cli-help-root-profile-forget-about = Remove one entry (`profile/` prefix and `.md` suffix optional). Git keeps its history, and the harvester leaves the topic alone until you state it again
+cli-help-root-profile-forget-path-help = Entry path, e.g. `tools/pnpm` or `tools/pnpm.md`
+cli-help-root-profile-forget-workspace-help = Workspace whose profile to inspect when `[profile] share = "workspace"`
+cli-help-root-profile-forget-user-help = Operator whose private profile to inspect when the profile is per user (`share = "user"`)
+cli-help-root-profile-review-about = Show each entry with its evidence, plus the habits still short of the bar and the entries the harvester leaves alone
+cli-help-root-profile-review-workspace-help = Workspace whose profile to inspect when `[profile] share = "workspace"`
+cli-help-root-profile-review-user-help = Operator whose private profile to inspect when the profile is per user (`share = "user"`)
+cli-help-root-profile-rebuild-about = Re-read every contributing project from the start and rebuild the profile from what it finds (safe to repeat)
+cli-help-root-profile-rebuild-long-about =
+    Re-read every contributing project from the start and rebuild the profile from what it finds (safe to repeat).
+
+    It adds and updates entries and never removes one, including an entry an earlier version admitted under rules it no longer applies: remove those with `profile forget`.
+cli-help-root-profile-apply-about = Write the profile entries that fit this repository into a managed block of its rules file, turning your usual choices into hard rules here. Only the block between the `orvane:profile` delimiters is ever touched; re-running replaces it
+cli-help-root-profile-apply-target-help = Rules file to write, relative to the repository root unless absolute. Default: `AGENTS.md` when it exists, else `CLAUDE.md` unless it only imports `AGENTS.md`, else a new `AGENTS.md`
+cli-help-root-profile-apply-dry-run-help = Print the block and the target instead of writing
+cli-help-root-profile-apply-remove-help = Remove the managed block instead of writing it
+cli-help-root-profile-apply-user-help = Operator whose private profile to use when the profile is per user (`share = "user"`)
+
 cli-help-root-serve-about = Run the MCP server (with watcher) over stdio or HTTP
 cli-help-root-serve-enable-session-management-help = Serve the `/management/v1` session inspection and owned-purge routes to signed-in browser users. Off by default; requires `--transport http`
 cli-help-root-serve-enable-self-service-keys-help = Let signed-in browser users issue and revoke their own `orv_` API keys under `/management/v1/credentials`. Off by default; requires `--transport http`
@@ -230,6 +259,35 @@ cli-help-root-embed-dry-run-help = Report what would be embedded without changin
 cli-help-root-embed-force-help = Embed pages again that are up to date. Without `--project`, those of every project of the workspace
 cli-help-root-embed-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
 cli-help-root-embed-project-help = Project name. When omitted, auto-derived from the current project
+
+cli-help-root-forget-sweep-about = Forget now what nobody has read for long, as the server does by itself once a day
+cli-help-root-forget-sweep-dry-run-help = Report what would be forgotten without changing anything
+cli-help-root-forget-sweep-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-forget-sweep-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
+
+cli-help-root-compact-about = Reclaim free database pages. Deletes nothing.
+cli-help-root-compact-long-about =
+    Reclaim free database pages. Deletes nothing.
+
+    Rebuilds the search indexes and writes the whole database again, so that free pages go back to the disk. `orvane status` says how much there is to reclaim. Every write waits until it ends, and it needs free disk space of roughly the database's own size.
+cli-help-root-compact-confirm-help = REQUIRED. Not because compaction destroys anything, but because it blocks every write for as long as it runs
+
+cli-help-root-reclaim-ledger-versions-about = Drop the old versions of event ledgers that an earlier indexer left in the database
+cli-help-root-reclaim-ledger-versions-long-about =
+    Drop the old versions of event ledgers that an earlier indexer left in the database.
+
+    Only pages whose content is a ledger of events are considered, so a page of your own that is named `log-2026-09.md` keeps its history. The ledger's file holds all that is deleted.
+
+    Says what it would remove and changes nothing unless `--confirm` is passed.
+cli-help-root-reclaim-ledger-versions-confirm-help = Actually delete. Without this the command only says what it would remove
+cli-help-root-reclaim-ledger-versions-drop-latest-help = Also drop each ledger's current version
+cli-help-root-reclaim-ledger-versions-compact-help = Give the space back to the disk afterwards, as `orvane compact` does
+
+cli-help-root-repair-backfill-timestamps-about = Give sessions that were imported without their own times those of the transcripts on this machine. Dry-run by default; `--confirm` applies
+cli-help-root-repair-backfill-timestamps-workspace-help = Workspace name. Defaults to the current project's resolved scope
+cli-help-root-repair-backfill-timestamps-project-help = Project name. Defaults to the current project's resolved scope
+cli-help-root-repair-backfill-timestamps-confirm-help = Apply the times. Without this flag the command only reports what would change
+cli-help-root-repair-backfill-timestamps-json-help = Emit the server's report(s) as JSON instead of the human summary
 
 cli-help-root-llm-test-about = Smoke-test an LLM provider by sending one prompt
 cli-help-root-llm-test-server-help = Probe the server's own configured provider instead of building one from this shell's environment
@@ -395,6 +453,70 @@ cli-help-root-generate-auth-token-bytes-help = Number of random bytes of entropy
 cli-help-root-auth-about = Manage authentication of this install
 cli-help-root-auth-enable-about = Require a bearer token on this install's server. Idempotent: mints `<data_dir>/auth-tokens/default` (owner-only) if missing, records `[auth].bearer_token_file`, gives the hooks the token through their credential files, and re-registers Claude Code's MCP entry as the `orvane mcp-bridge` stdio bridge. The token is never printed or written into a harness config. Restart the server afterwards
 cli-help-root-auth-enable-no-mcp-help = Leave harness MCP registrations alone; only provision the token, the config key and the hook credential files
+
+cli-help-root-user-about = Manage human users and their project grants. All subcommands require the root bearer token. API keys live under `api-key`
+cli-help-root-user-add-human-about = Create a human user and print a temporary password once. The user must change it on next login. Does not issue an API key
+cli-help-root-user-add-human-username-help = Stable username
+cli-help-root-user-add-human-name-help = Optional display name
+cli-help-root-user-add-human-email-help = Optional email
+cli-help-root-user-add-human-role-help = Role: `user` (default) or `root`
+cli-help-root-user-add-human-json-help = Emit JSON. The temporary password is included exactly once
+cli-help-root-user-list-about = List every registered identity. Passwords and hashes are never surfaced
+cli-help-root-user-list-json-help = Emit the response as JSON instead of a human-readable table
+cli-help-root-user-reset-password-about = Replace the user's password with a new temporary one, revoke their web sessions, and force a change on next login. Does not revoke API credentials
+cli-help-root-user-reset-password-username-help = Username whose password to reset
+cli-help-root-user-reset-password-yes-help = Skip the interactive confirmation prompt
+cli-help-root-user-reset-password-json-help = Emit the response as JSON instead of human-readable text
+cli-help-root-user-disable-about = Disable an account: its user can't sign in and is signed out everywhere, and their API keys are refused until it is enabled again
+cli-help-root-user-disable-username-help = Username of the account to disable
+cli-help-root-user-disable-yes-help = Skip the interactive confirmation prompt
+cli-help-root-user-enable-about = Enable an account again, with its API keys that were not revoked. Its user signs in anew
+cli-help-root-user-enable-username-help = Username of the account to enable
+cli-help-root-user-patch-about = Update display name, email, and/or role (`root` or `user`)
+cli-help-root-user-patch-username-help = Username to update
+cli-help-root-user-patch-name-help = New display name. Empty string clears it
+cli-help-root-user-patch-email-help = New email. Empty string clears it
+cli-help-root-user-patch-role-help = New role: `root` or `user`
+cli-help-root-user-patch-json-help = Emit the response as JSON instead of human-readable text
+cli-help-root-user-grant-about = Grant a user `read` or `write` on a project, or with `--all-projects` on every project of a workspace, or change the level they hold. Grants decide access to `restricted` projects; an `open` project admits every user — see `orvane project access`
+cli-help-root-user-grant-user-help = The user, by username
+cli-help-root-user-grant-workspace-help = The workspace the project lives in
+cli-help-root-user-grant-project-help = The project, by name. Required unless `--all-projects` is given
+cli-help-root-user-grant-all-projects-help = Grant every project of the workspace, present and future, instead of one project. Never implied: leaving `--project` out is an error
+cli-help-root-user-grant-level-help = `read` or `write`. Required: a level left unsaid is not guessed at
+cli-help-root-user-revoke-about = Take away whatever a user holds on a project, or with `--all-projects` their grant on the whole workspace
+cli-help-root-user-revoke-user-help = The user, by username
+cli-help-root-user-revoke-workspace-help = The workspace the project lives in
+cli-help-root-user-revoke-project-help = The project, by name. Required unless `--all-projects` is given
+cli-help-root-user-revoke-all-projects-help = Revoke the grant on the whole workspace instead of one project's. Project grants the user holds inside the workspace stay in force
+cli-help-root-user-grants-about = List grants: one user's with `--user`, else every grant on the server
+cli-help-root-user-grants-user-help = Only this user's grants. Omit for every grant on the server
+cli-help-root-user-grants-json-help = Emit the response as JSON instead of a table
+
+cli-help-root-api-key-about = Manage native `orv_` API credentials. All subcommands require the root bearer token and `[auth].token_pepper`
+cli-help-root-api-key-add-about = Issue a native `orv_` credential and print the secret once
+cli-help-root-api-key-add-username-help = Username the credential authenticates as (`AuthLevel::User`)
+cli-help-root-api-key-add-label-help = Operator-facing label (e.g. `codex-laptop`)
+cli-help-root-api-key-add-json-help = Emit the response as JSON instead of human-readable text
+cli-help-root-api-key-list-about = List native API credentials (metadata only; secrets are never shown)
+cli-help-root-api-key-list-json-help = Emit the response as JSON instead of a human-readable table
+cli-help-root-api-key-rotate-about = Replace the secret. The previous plaintext 401s immediately
+cli-help-root-api-key-rotate-id-help = Credential id to rotate
+cli-help-root-api-key-rotate-yes-help = Skip the interactive confirmation prompt
+cli-help-root-api-key-rotate-json-help = Emit the response as JSON instead of human-readable text
+cli-help-root-api-key-revoke-about = Revoke the credential. Idempotent
+cli-help-root-api-key-revoke-id-help = Credential id to revoke
+cli-help-root-api-key-revoke-yes-help = Skip the interactive confirmation prompt
+
+cli-help-root-project-about = Project settings. `project access` sets a project `open` (any user) or `restricted` (root and grant holders). Requires the root bearer token
+cli-help-root-project-access-about = Set a project `open` or `restricted`
+cli-help-root-project-access-workspace-help = The workspace the project lives in
+cli-help-root-project-access-project-help = The project, by name
+cli-help-root-project-access-mode-help = `open` (any authenticated user) or `restricted` (root and grant holders). Required: a mode left unsaid is not guessed at
+cli-help-root-project-grants-about = List who holds a grant on one project
+cli-help-root-project-grants-workspace-help = The workspace the project lives in
+cli-help-root-project-grants-project-help = The project, by name
+cli-help-root-project-grants-json-help = Emit the response as JSON instead of a table
 
 cli-help-root-render-plugins-about = Generate the marketplace plugins under `plugins/` and their catalogs (maintainer tool)
 cli-help-root-render-plugins-out-help = Repository root to write `plugins/` and the catalogs under

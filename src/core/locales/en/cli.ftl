@@ -251,6 +251,94 @@ cli-delete-page-deleted = ✓ deleted { $path } under { $workspace }/{ $project 
 cli-delete-page-nothing = no-op { $path } under { $workspace }/{ $project }
 cli-delete-page-would-delete = delete-page --dry-run: would delete { $path } under { $workspace }/{ $project }
 
+cli-profile-reading-status = reading the profile status
+cli-profile-on = Profile: on ({ $share }; { $deployment } server)
+cli-profile-off = Profile: off ({ $deployment } server)
+cli-profile-configured = { "  " }enabled = { $enabled }, share = { $share }
+cli-profile-scope = { "  " }scope: { $workspace }/{ $project } — { $count ->
+        [one] { $count } entry
+       *[other] { $count } entries
+    }, digest { $bytes } of { $most } bytes
+cli-profile-scope-per-user = { "  " }scope: one private profile per user; pass --user <name> to inspect one
+cli-profile-scope-empty = { "  " }scope: no profile entries yet
+cli-profile-digest = { "  " }digest at session start: { $state } (baseline for new projects: { $bytes } bytes)
+cli-profile-limits = { "  " }min_projects = { $projects }, apply_max_lines = { $lines }, llm = { $llm }
+cli-profile-more-limits = { "  " }min_sessions = { $sessions }, do_not_record = { $count }
+cli-profile-opted-out = { "  " }projects that opted out ([profile] contribute = false):
+cli-profile-all-contribute = { "  " }every project contributes
+cli-profile-listing = listing the profile
+cli-profile-empty = No profile entries yet.
+cli-profile-enforced = (enforced elsewhere; not in the digest)
+cli-profile-reviewing = reviewing the profile
+cli-profile-is-off = The profile is off on this server.
+cli-profile-review-heading = Profile ({ $share }): { $count ->
+        [one] { $count } entry
+       *[other] { $count } entries
+    }
+cli-profile-projects = { $count ->
+        [one] { $count } project
+       *[other] { $count } projects
+    }
+cli-profile-confidence = confidence { $value }
+cli-profile-last-seen = last seen { $date }
+cli-profile-harvested = harvested
+cli-profile-yours = yours (never rewritten)
+cli-profile-pending = Next pass will update: { $items }
+cli-profile-waiting = Not in the profile yet (needs more projects, or say it as a general rule):
+cli-profile-waiting-entry = { "  " }{ $statement } ({ $count ->
+        [one] { $count } project
+       *[other] { $count } projects
+    }, { $needs } more needed{ $more })
+cli-profile-sessions-needed = , { $count ->
+        [one] { $count } more session
+       *[other] { $count } more sessions
+    } needed
+cli-profile-people-needed = , { $count ->
+        [one] { $count } more operator
+       *[other] { $count } more operators
+    } needed for a team profile
+cli-profile-hand-edited = Edited by hand, left alone: { $items }
+cli-profile-forgotten = Forgotten, stays out until you say it again: { $items }
+cli-profile-blocked = Permanently blocked by do_not_record: { $items }
+cli-profile-how-to-mend = Fix a wrong entry: `orvane profile forget <path>`; reword it by editing the page (it then stays yours).
+cli-profile-rebuilding = rebuilding the profile
+cli-profile-rebuilt = Rebuilt the { $share } profile: read { $projects ->
+        [one] { $projects } project
+       *[other] { $projects } projects
+    }, { $candidates ->
+        [one] { $candidates } new candidate
+       *[other] { $candidates } new candidates
+    }, { $written ->
+        [one] { $written } entry
+       *[other] { $written } entries
+    } written, { $unchanged } unchanged.
+cli-profile-llm-calls = { "  " }LLM calls: { $calls } ({ $fallbacks } fell back to the zero-LLM path)
+cli-profile-left-alone = { "  " }left alone (edited by hand): { $items }
+cli-profile-error = { "  " }error: { $error }
+cli-profile-place-off = the profile is off on this server
+cli-profile-place-per-user = this server keeps one profile per user; pass --user <name>
+cli-profile-place-empty = there are no profile entries yet
+cli-profile-unknown = { $path } was not in the profile; nothing changed.
+cli-profile-forgot = Forgot { $path } (the git history keeps it).
+cli-profile-apply-no-directory = reading the current directory
+cli-profile-apply-no-file = { $path } does not exist; nothing to remove.
+cli-profile-apply-no-block = { $path } has no profile block; nothing to remove.
+cli-profile-apply-removed-file = { $path }: removed (it held only the profile block)
+cli-profile-apply-removed = { $path }: profile block removed ({ $outcome })
+cli-profile-apply-refused = { $by } sets `[profile] consume = false`, so this project does not take the profile
+cli-profile-apply-reading = reading the profile entries for this project
+cli-profile-apply-nothing = No profile entries apply to { $workspace }/{ $project }; nothing written. An older block goes with `orvane profile apply --remove`.
+cli-profile-apply-changing = changing the rules file (`--target` with a full path takes any other one)
+cli-profile-apply-would-write = Would write to { $path }:
+cli-profile-apply-done = { $path }: { $outcome } ({ $count ->
+        [one] { $count } entry
+       *[other] { $count } entries
+    })
+cli-profile-apply-done-in-part = { $path }: { $outcome } ({ $count ->
+        [one] { $count } entry
+       *[other] { $count } entries
+    }, { $omitted } more over apply_max_lines)
+
 cli-restore-page-blank-path = --path was passed empty; specify the wiki page path to restore
 cli-restore-page-context = restoring page via server
 cli-restore-page-restored = restored { $path } under { $workspace }/{ $project } from { $source } (page_id={ $id })
@@ -359,6 +447,28 @@ cli-bootstrap-what-is-known = { "\u000A" }What orvane knows now{ "\u000A" }  Onl
 
 cli-embed-dry-run = dry-run: would embed { $count } page(s), { $skipped } already up-to-date
 cli-embed-failed = { $failed } page(s) failed to embed ({ $embedded } embedded, { $skipped } skipped); run `orvane embed` again to retry them
+
+cli-compact-unconfirmed =
+    compact rewrites the whole database under an exclusive lock: every write blocks until it finishes, and it needs free disk space of roughly the database's own size.
+
+    Check `orvane status` for the reclaimable figure first, then:
+
+    { "  " }orvane compact --confirm
+cli-compact-done = Compacted: { $before } → { $after } ({ $reclaimed } reclaimed).
+cli-compact-nothing = Nothing to reclaim — the database had no meaningful free-page backlog. This is the normal result for a store that has not just had a large deletion.
+
+cli-reclaim-ledger-versions-nothing = No superseded ledger versions to reclaim. Nothing written by an earlier indexer is left in this store.
+cli-reclaim-ledger-versions-would-delete = Would delete { $versions } version(s) of { $paths } event ledger(s), { $latest } of them current, with { $size } of text.
+cli-reclaim-ledger-versions-deleted = Deleted { $versions } version(s) of { $paths } event ledger(s), { $latest } of them current, with { $size } of text.
+cli-reclaim-ledger-versions-apply = Nothing was changed. To apply: { $command }
+cli-reclaim-ledger-versions-free-pages = The bytes are free pages now. Run `orvane compact --confirm` to return them to the filesystem.
+
+cli-repair-backfill-timestamps-nothing = No transcript of { $workspace }/{ $project } on this machine says when its session was ({ $unreadable } looked at); nothing to send.
+cli-repair-backfill-timestamps-repaired = { $workspace }/{ $project }: { $repaired } session(s) repaired, { $skipped } skipped, { $unreadable } transcript(s) without times.
+cli-repair-backfill-timestamps-would-repair = { $workspace }/{ $project }: { $repaired } session(s) would be repaired, { $skipped } skipped, { $unreadable } transcript(s) without times.
+cli-repair-backfill-timestamps-skipped = { "  " }skipped ({ $reason }): { $count }
+cli-repair-backfill-timestamps-dry-run = { "  " }dry run: nothing was written. Re-run with --confirm to apply.
+cli-repair-backfill-timestamps-partly = { $repaired } session(s) had been repaired before this; run the command again for the others
 
 cli-llm-test-server-provider = --- server provider: { $provider } / { $model } ({ $latency } ms) ---
 cli-llm-test-model = --- model: { $model } ---
@@ -659,3 +769,60 @@ cli-auth-api-base-api-base-url = api base: { $value0 }
 cli-auth-oidc-device-not-logged-in = oidc-device: not logged in
 cli-auth-oidc-device-logged-in = oidc-device: logged in
 cli-auth-issuer-issuer = issuer: { $value0 }
+
+cli-column-id = ID
+cli-column-label = LABEL
+cli-column-status = STATUS
+cli-column-preview = PREVIEW
+cli-column-project = PROJECT
+cli-column-username = USERNAME
+cli-column-name = NAME
+cli-column-role = ROLE
+cli-column-level = LEVEL
+
+cli-user-creating = creating human user
+cli-user-listing = listing users
+cli-user-resetting-password = resetting password
+cli-user-disabling = disabling user
+cli-user-enabling = enabling user
+cli-user-patching = patching user
+cli-user-created = ✓ created user '{ $user }'
+cli-user-reset-password = ✓ reset password for user '{ $user }'
+cli-user-name = { "  " }name:  { $name }
+cli-user-email = { "  " }email: { $email }
+cli-user-role = { "  " }role:  { $role }
+cli-user-store-now = Store this temporary password now — it will NOT be shown again. The user must change it on next login.
+cli-user-none = (no registered users)
+cli-user-confirm-password = Reset password for user '{ $user }'? Their current password stops working immediately. (y/N)
+cli-user-confirm-disable = Disable user '{ $user }'? (y/N)
+cli-user-disabled = ✓ disabled user '{ $user }'
+cli-user-enabled = ✓ enabled user '{ $user }'
+cli-user-updated = ✓ updated user '{ $user }' ({ $status })
+
+cli-api-key-creating = creating API credential
+cli-api-key-listing = listing API credentials
+cli-api-key-rotating = rotating API credential
+cli-api-key-revoking = revoking API credential
+cli-api-key-created = ✓ created API key '{ $id }' ({ $label })
+cli-api-key-rotated = ✓ rotated API key '{ $id }' ({ $label })
+cli-api-key-store-now = Store this token now — it will NOT be shown again.
+cli-api-key-none = (no API credentials)
+cli-api-key-confirm-rotate = Rotate API key '{ $id }'? Existing clients using the old secret will 401 immediately. (y/N)
+cli-api-key-confirm-revoke = Revoke API key '{ $id }'? (y/N)
+cli-api-key-revoked = ✓ revoked API key '{ $id }'
+
+cli-grant-every-project = every project of { $workspace }
+cli-grant-unchanged = { $user } already holds { $level } on { $target }; nothing changed.
+cli-grant-given = { $user } now holds { $level } on { $target }.
+cli-grant-changed = { $user }: { $previous } -> { $level } on { $target }.
+cli-grant-revoked = { $user } no longer holds anything on { $target }.
+cli-grant-nothing-held = { $user } held nothing on { $target }; nothing changed.
+cli-grant-listing = listing grants
+cli-grant-none = (no grants)
+cli-grant-none-hint = Open projects admit every user regardless; a restricted project with no grants admits only root.
+
+cli-project-setting-access = setting project access
+cli-project-access-changed = { $project } is now { $mode } (was { $previous }).
+cli-project-access-unchanged = { $project } was already { $mode }; nothing changed.
+cli-project-without-access = These users have written to { $project } and hold no grant, so they are now refused:
+cli-project-grant-hint = Grant the ones who should keep access: orvane user grant --user <name> --workspace { $workspace } --project { $project } --level write

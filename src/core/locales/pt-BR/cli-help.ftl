@@ -153,6 +153,35 @@ cli-help-root-pending-writes-reject-workspace-help = Nome do workspace. Por padr
 cli-help-root-pending-writes-reject-project-help = Nome do projeto. Se omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
 cli-help-root-pending-writes-reject-json-help = Emite JSON em vez de texto
 
+cli-help-root-profile-about = Consulta e cuida do perfil entre projetos: como você costuma trabalhar, entregue a cada projeto como padrão abaixo do arquivo de regras do repositório. Exige o token root em um servidor com vários usuários
+cli-help-root-profile-status-about = Mostra se o perfil está ligado, onde fica e como está configurado
+cli-help-root-profile-status-workspace-help = Workspace cujo perfil consultar quando `[profile] share = "workspace"`
+cli-help-root-profile-status-user-help = Operador cujo perfil privado consultar quando há um perfil por usuário (`share = "user"`)
+cli-help-root-profile-list-about = Lista as entradas do perfil
+cli-help-root-profile-list-workspace-help = Workspace cujo perfil consultar quando `[profile] share = "workspace"`
+cli-help-root-profile-list-user-help = Operador cujo perfil privado consultar quando há um perfil por usuário (`share = "user"`)
+cli-help-root-profile-show-about = Mostra uma entrada (o prefixo `profile/` e o sufixo `.md` são opcionais)
+cli-help-root-profile-show-path-help = Caminho da entrada, por exemplo `tools/pnpm` ou `tools/pnpm.md`
+cli-help-root-profile-show-workspace-help = Workspace cujo perfil consultar quando `[profile] share = "workspace"`
+cli-help-root-profile-show-user-help = Operador cujo perfil privado consultar quando há um perfil por usuário (`share = "user"`)
+cli-help-root-profile-forget-about = Remove uma entrada (o prefixo `profile/` e o sufixo `.md` são opcionais). O git guarda o histórico, e a colheita deixa o assunto em paz até que você o diga de novo
+cli-help-root-profile-forget-path-help = Caminho da entrada, por exemplo `tools/pnpm` ou `tools/pnpm.md`
+cli-help-root-profile-forget-workspace-help = Workspace cujo perfil consultar quando `[profile] share = "workspace"`
+cli-help-root-profile-forget-user-help = Operador cujo perfil privado consultar quando há um perfil por usuário (`share = "user"`)
+cli-help-root-profile-review-about = Mostra cada entrada com suas evidências, os hábitos que ainda não bastam e as entradas que a colheita deixa em paz
+cli-help-root-profile-review-workspace-help = Workspace cujo perfil consultar quando `[profile] share = "workspace"`
+cli-help-root-profile-review-user-help = Operador cujo perfil privado consultar quando há um perfil por usuário (`share = "user"`)
+cli-help-root-profile-rebuild-about = Relê desde o início cada projeto que contribui e refaz o perfil com o que encontra (pode ser repetido)
+cli-help-root-profile-rebuild-long-about =
+    Relê desde o início cada projeto que contribui e refaz o perfil com o que encontra (pode ser repetido).
+
+    Acrescenta e atualiza entradas e nunca remove uma, nem as que uma versão anterior aceitou por regras que já não valem: remova essas com `profile forget`.
+cli-help-root-profile-apply-about = Escreve as entradas do perfil que servem a este repositório em um bloco próprio do seu arquivo de regras e faz das suas escolhas usuais regras firmes aqui. Só o bloco entre os delimitadores `orvane:profile` é tocado; executar de novo o substitui
+cli-help-root-profile-apply-target-help = Arquivo de regras a escrever, relativo à raiz do repositório se não for absoluto. Padrão: `AGENTS.md` quando existe; senão `CLAUDE.md`, a menos que só importe `AGENTS.md`; senão um novo `AGENTS.md`
+cli-help-root-profile-apply-dry-run-help = Mostra o bloco e o destino em vez de escrever
+cli-help-root-profile-apply-remove-help = Remove o bloco em vez de escrevê-lo
+cli-help-root-profile-apply-user-help = Operador cujo perfil privado usar quando há um perfil por usuário (`share = "user"`)
+
 cli-help-root-serve-about = Executa o servidor MCP (com monitoramento de arquivos) por stdio ou HTTP
 cli-help-root-serve-enable-session-management-help = Oferece as rotas `/management/v1` para que usuários conectados pelo navegador consultem suas sessões e excluam as que são suas. Desativado por padrão; exige `--transport http`
 cli-help-root-serve-enable-self-service-keys-help = Permite que usuários conectados pelo navegador emitam e revoguem suas próprias chaves de API `orv_` em `/management/v1/credentials`. Desativado por padrão; exige `--transport http`
@@ -230,6 +259,35 @@ cli-help-root-embed-dry-run-help = Mostra o que seria gerado, sem mudar nada
 cli-help-root-embed-force-help = Gera de novo também os das páginas em dia. Sem `--project`, os de todos os projetos do workspace
 cli-help-root-embed-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
 cli-help-root-embed-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
+
+cli-help-root-forget-sweep-about = Esquece agora o que ninguém lê há muito tempo, como o servidor faz sozinho uma vez por dia
+cli-help-root-forget-sweep-dry-run-help = Mostra o que seria esquecido, sem mudar nada
+cli-help-root-forget-sweep-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-forget-sweep-project-help = Nome do projeto. Quando omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
+
+cli-help-root-compact-about = Recupera páginas livres do banco de dados. Não apaga nada.
+cli-help-root-compact-long-about =
+    Recupera páginas livres do banco de dados. Não apaga nada.
+
+    Refaz os índices de busca e grava de novo o banco inteiro, para que as páginas livres voltem ao disco. `orvane status` diz quanto há para recuperar. Toda gravação espera até o fim, e é preciso espaço livre em disco mais ou menos do tamanho do próprio banco.
+cli-help-root-compact-confirm-help = OBRIGATÓRIO. Não porque a compactação destrua algo, mas porque bloqueia toda gravação enquanto roda
+
+cli-help-root-reclaim-ledger-versions-about = Remove as versões antigas de registros de eventos que um indexador anterior deixou no banco de dados
+cli-help-root-reclaim-ledger-versions-long-about =
+    Remove as versões antigas de registros de eventos que um indexador anterior deixou no banco de dados.
+
+    Só são consideradas páginas cujo conteúdo é um registro de eventos; uma página sua chamada `log-2026-09.md` mantém o histórico. O arquivo do registro contém tudo o que é apagado.
+
+    Diz o que removeria e não muda nada sem `--confirm`.
+cli-help-root-reclaim-ledger-versions-confirm-help = Apaga de fato. Sem isto, o comando só diz o que removeria
+cli-help-root-reclaim-ledger-versions-drop-latest-help = Remove também a versão atual de cada registro
+cli-help-root-reclaim-ledger-versions-compact-help = Depois devolve o espaço ao disco, como faz `orvane compact`
+
+cli-help-root-repair-backfill-timestamps-about = Dá às sessões importadas sem horários próprios os das transcrições desta máquina. Só simula por padrão; `--confirm` aplica
+cli-help-root-repair-backfill-timestamps-workspace-help = Nome do workspace. Por padrão, o do projeto atual
+cli-help-root-repair-backfill-timestamps-project-help = Nome do projeto. Por padrão, o projeto atual
+cli-help-root-repair-backfill-timestamps-confirm-help = Aplica os horários. Sem esta opção, o comando só mostra o que mudaria
+cli-help-root-repair-backfill-timestamps-json-help = Mostra o(s) relatório(s) do servidor em JSON, em vez do resumo
 
 cli-help-root-llm-test-about = Testa um provedor LLM enviando um prompt
 cli-help-root-llm-test-server-help = Testa o provedor configurado no próprio servidor, em vez de montar um com o ambiente deste shell
@@ -395,6 +453,70 @@ cli-help-root-generate-auth-token-bytes-help = Número de bytes aleatórios de e
 cli-help-root-auth-about = Gerencia a autenticação desta instalação
 cli-help-root-auth-enable-about = Passa a exigir um bearer token no servidor desta instalação. Idempotente: cria `<data_dir>/auth-tokens/default` (só o dono pode lê-lo) se faltar, registra `[auth].bearer_token_file`, entrega o token aos hooks pelos arquivos de credenciais e registra de novo a entrada MCP do Claude Code como a ponte stdio `orvane mcp-bridge`. O token nunca é mostrado nem gravado na configuração de um agente. Reinicie o servidor depois
 cli-help-root-auth-enable-no-mcp-help = Não mexe nos registros MCP dos agentes; cuida só do token, da chave da configuração e dos arquivos de credenciais dos hooks
+
+cli-help-root-user-about = Gerencia os usuários e suas permissões em projetos. Todos os subcomandos exigem o token de root. As chaves de API ficam em `api-key`
+cli-help-root-user-add-human-about = Cria um usuário e mostra uma senha temporária uma única vez. O usuário precisa trocá-la no próximo login. Não emite chave de API
+cli-help-root-user-add-human-username-help = Nome de usuário, que não muda
+cli-help-root-user-add-human-name-help = Nome de exibição, opcional
+cli-help-root-user-add-human-email-help = E-mail, opcional
+cli-help-root-user-add-human-role-help = Papel: `user` (padrão) ou `root`
+cli-help-root-user-add-human-json-help = Mostra JSON. A senha temporária aparece exatamente uma vez
+cli-help-root-user-list-about = Lista todos os usuários registrados. Senhas e hashes nunca são mostrados
+cli-help-root-user-list-json-help = Mostra a resposta como JSON em vez de uma tabela
+cli-help-root-user-reset-password-about = Troca a senha do usuário por uma nova, temporária, encerra as sessões web dele e exige uma troca no próximo login. Não revoga chaves de API
+cli-help-root-user-reset-password-username-help = Nome do usuário cuja senha será trocada
+cli-help-root-user-reset-password-yes-help = Não pede confirmação
+cli-help-root-user-reset-password-json-help = Mostra a resposta como JSON em vez de texto
+cli-help-root-user-disable-about = Desativa uma conta: o usuário não consegue entrar, todas as sessões dele terminam e as chaves de API dele são recusadas até a conta ser reativada
+cli-help-root-user-disable-username-help = Nome do usuário da conta a desativar
+cli-help-root-user-disable-yes-help = Não pede confirmação
+cli-help-root-user-enable-about = Reativa uma conta, com as chaves de API que não foram revogadas. O usuário precisa entrar de novo
+cli-help-root-user-enable-username-help = Nome do usuário da conta a reativar
+cli-help-root-user-patch-about = Altera nome de exibição, e-mail e/ou papel (`root` ou `user`)
+cli-help-root-user-patch-username-help = Nome do usuário a alterar
+cli-help-root-user-patch-name-help = Novo nome de exibição. Um texto vazio o apaga
+cli-help-root-user-patch-email-help = Novo e-mail. Um texto vazio o apaga
+cli-help-root-user-patch-role-help = Novo papel: `root` ou `user`
+cli-help-root-user-patch-json-help = Mostra a resposta como JSON em vez de texto
+cli-help-root-user-grant-about = Dá a um usuário `read` ou `write` em um projeto, ou com `--all-projects` em todos os projetos de um workspace, ou muda o nível que ele tem. As permissões decidem o acesso a projetos `restricted`; um projeto `open` aceita todos os usuários — veja `orvane project access`
+cli-help-root-user-grant-user-help = O usuário, pelo nome
+cli-help-root-user-grant-workspace-help = O workspace em que o projeto está
+cli-help-root-user-grant-project-help = O projeto, pelo nome. Obrigatório, a menos que se use `--all-projects`
+cli-help-root-user-grant-all-projects-help = Vale para todos os projetos do workspace, presentes e futuros, em vez de um só. Nunca é presumido: omitir `--project` é um erro
+cli-help-root-user-grant-level-help = `read` ou `write`. Obrigatório: um nível que não foi dito não é adivinhado
+cli-help-root-user-revoke-about = Tira o que um usuário tem em um projeto, ou com `--all-projects` a permissão dele no workspace inteiro
+cli-help-root-user-revoke-user-help = O usuário, pelo nome
+cli-help-root-user-revoke-workspace-help = O workspace em que o projeto está
+cli-help-root-user-revoke-project-help = O projeto, pelo nome. Obrigatório, a menos que se use `--all-projects`
+cli-help-root-user-revoke-all-projects-help = Tira a permissão no workspace inteiro em vez da de um projeto. As que o usuário tem em projetos do workspace continuam valendo
+cli-help-root-user-grants-about = Lista permissões: as de um usuário com `--user`, senão todas as do servidor
+cli-help-root-user-grants-user-help = Só as permissões deste usuário. Sem isso, todas as do servidor
+cli-help-root-user-grants-json-help = Mostra a resposta como JSON em vez de uma tabela
+
+cli-help-root-api-key-about = Gerencia as chaves de API `orv_`. Todos os subcomandos exigem o token de root e `[auth].token_pepper`
+cli-help-root-api-key-add-about = Cria uma chave `orv_` e mostra o segredo uma única vez
+cli-help-root-api-key-add-username-help = Nome do usuário como quem a chave autentica (`AuthLevel::User`)
+cli-help-root-api-key-add-label-help = Rótulo para quem opera o servidor (por exemplo, `codex-laptop`)
+cli-help-root-api-key-add-json-help = Mostra a resposta como JSON em vez de texto
+cli-help-root-api-key-list-about = Lista as chaves de API (só os dados delas; os segredos nunca aparecem)
+cli-help-root-api-key-list-json-help = Mostra a resposta como JSON em vez de uma tabela
+cli-help-root-api-key-rotate-about = Troca o segredo. O anterior é recusado imediatamente
+cli-help-root-api-key-rotate-id-help = Id da chave a trocar
+cli-help-root-api-key-rotate-yes-help = Não pede confirmação
+cli-help-root-api-key-rotate-json-help = Mostra a resposta como JSON em vez de texto
+cli-help-root-api-key-revoke-about = Revoga a chave. Pode ser repetido
+cli-help-root-api-key-revoke-id-help = Id da chave a revogar
+cli-help-root-api-key-revoke-yes-help = Não pede confirmação
+
+cli-help-root-project-about = Configurações de projetos. `project access` torna um projeto `open` (qualquer usuário) ou `restricted` (root e quem tem permissão). Exige o token de root
+cli-help-root-project-access-about = Torna um projeto `open` ou `restricted`
+cli-help-root-project-access-workspace-help = O workspace em que o projeto está
+cli-help-root-project-access-project-help = O projeto, pelo nome
+cli-help-root-project-access-mode-help = `open` (qualquer usuário autenticado) ou `restricted` (root e quem tem permissão). Obrigatório: um modo que não foi dito não é adivinhado
+cli-help-root-project-grants-about = Lista quem tem permissão em um projeto
+cli-help-root-project-grants-workspace-help = O workspace em que o projeto está
+cli-help-root-project-grants-project-help = O projeto, pelo nome
+cli-help-root-project-grants-json-help = Mostra a resposta como JSON em vez de uma tabela
 
 cli-help-root-render-plugins-about = Gera os plugins de marketplace em `plugins/` e seus catálogos (ferramenta de quem mantém o projeto)
 cli-help-root-render-plugins-out-help = Raiz do repositório onde `plugins/` e os catálogos são gravados

@@ -251,6 +251,94 @@ cli-delete-page-deleted = ✓ { $path } excluída em { $workspace }/{ $project }
 cli-delete-page-nothing = nada a fazer: { $path } em { $workspace }/{ $project }
 cli-delete-page-would-delete = delete-page --dry-run: excluiria { $path } em { $workspace }/{ $project }
 
+cli-profile-reading-status = lendo o estado do perfil
+cli-profile-on = Perfil: ligado ({ $share }; servidor { $deployment })
+cli-profile-off = Perfil: desligado (servidor { $deployment })
+cli-profile-configured = { "  " }enabled = { $enabled }, share = { $share }
+cli-profile-scope = { "  " }escopo: { $workspace }/{ $project } — { $count ->
+        [one] { $count } entrada
+       *[other] { $count } entradas
+    }, resumo de { $bytes } de { $most } bytes
+cli-profile-scope-per-user = { "  " }escopo: um perfil privado por usuário; passe --user <nome> para ver um deles
+cli-profile-scope-empty = { "  " }escopo: o perfil ainda não tem entradas
+cli-profile-digest = { "  " }resumo no início da sessão: { $state } (base para projetos novos: { $bytes } bytes)
+cli-profile-limits = { "  " }min_projects = { $projects }, apply_max_lines = { $lines }, llm = { $llm }
+cli-profile-more-limits = { "  " }min_sessions = { $sessions }, do_not_record = { $count }
+cli-profile-opted-out = { "  " }projetos que ficaram de fora ([profile] contribute = false):
+cli-profile-all-contribute = { "  " }todos os projetos contribuem
+cli-profile-listing = listando o perfil
+cli-profile-empty = O perfil ainda não tem entradas.
+cli-profile-enforced = (garantida de outra forma; fora do resumo)
+cli-profile-reviewing = revisando o perfil
+cli-profile-is-off = O perfil está desligado neste servidor.
+cli-profile-review-heading = Perfil ({ $share }): { $count ->
+        [one] { $count } entrada
+       *[other] { $count } entradas
+    }
+cli-profile-projects = { $count ->
+        [one] { $count } projeto
+       *[other] { $count } projetos
+    }
+cli-profile-confidence = confiança { $value }
+cli-profile-last-seen = vista em { $date }
+cli-profile-harvested = colhida
+cli-profile-yours = sua (nunca é reescrita)
+cli-profile-pending = A próxima passagem vai atualizar: { $items }
+cli-profile-waiting = Ainda fora do perfil (precisa de mais projetos, ou diga-o como regra geral):
+cli-profile-waiting-entry = { "  " }{ $statement } ({ $count ->
+        [one] { $count } projeto
+       *[other] { $count } projetos
+    }, faltam { $needs }{ $more })
+cli-profile-sessions-needed = , { $count ->
+        [one] falta { $count } sessão
+       *[other] faltam { $count } sessões
+    }
+cli-profile-people-needed = , { $count ->
+        [one] falta { $count } operador
+       *[other] faltam { $count } operadores
+    } para um perfil de equipe
+cli-profile-hand-edited = Editadas à mão, deixadas como estão: { $items }
+cli-profile-forgotten = Esquecidas, ficam de fora até que você as diga de novo: { $items }
+cli-profile-blocked = Bloqueadas para sempre por do_not_record: { $items }
+cli-profile-how-to-mend = Para corrigir uma entrada errada: `orvane profile forget <caminho>`; para reescrevê-la, edite a página (ela passa a ser sua).
+cli-profile-rebuilding = refazendo o perfil
+cli-profile-rebuilt = Perfil { $share } refeito: { $projects ->
+        [one] { $projects } projeto lido
+       *[other] { $projects } projetos lidos
+    }, { $candidates ->
+        [one] { $candidates } candidata nova
+       *[other] { $candidates } candidatas novas
+    }, { $written ->
+        [one] { $written } entrada escrita
+       *[other] { $written } entradas escritas
+    }, { $unchanged } sem mudança.
+cli-profile-llm-calls = { "  " }Chamadas ao LLM: { $calls } ({ $fallbacks } trocadas pelo caminho sem LLM)
+cli-profile-left-alone = { "  " }deixadas como estão (editadas à mão): { $items }
+cli-profile-error = { "  " }erro: { $error }
+cli-profile-place-off = o perfil está desligado neste servidor
+cli-profile-place-per-user = este servidor guarda um perfil por usuário; passe --user <nome>
+cli-profile-place-empty = o perfil ainda não tem entradas
+cli-profile-unknown = { $path } não estava no perfil; nada mudou.
+cli-profile-forgot = { $path } esquecida (o histórico do git a guarda).
+cli-profile-apply-no-directory = lendo o diretório atual
+cli-profile-apply-no-file = { $path } não existe; nada a remover.
+cli-profile-apply-no-block = { $path } não tem bloco de perfil; nada a remover.
+cli-profile-apply-removed-file = { $path }: removido (só tinha o bloco de perfil)
+cli-profile-apply-removed = { $path }: bloco de perfil removido ({ $outcome })
+cli-profile-apply-refused = { $by } define `[profile] consume = false`, portanto este projeto não recebe o perfil
+cli-profile-apply-reading = lendo as entradas do perfil para este projeto
+cli-profile-apply-nothing = Nenhuma entrada do perfil se aplica a { $workspace }/{ $project }; nada foi escrito. Um bloco antigo sai com `orvane profile apply --remove`.
+cli-profile-apply-changing = alterando o arquivo de regras (`--target` com um caminho completo aceita qualquer outro)
+cli-profile-apply-would-write = Escreveria em { $path }:
+cli-profile-apply-done = { $path }: { $outcome } ({ $count ->
+        [one] { $count } entrada
+       *[other] { $count } entradas
+    })
+cli-profile-apply-done-in-part = { $path }: { $outcome } ({ $count ->
+        [one] { $count } entrada
+       *[other] { $count } entradas
+    }, mais { $omitted } acima de apply_max_lines)
+
 cli-restore-page-blank-path = --path foi passado vazio; informe o caminho da página da wiki a restaurar
 cli-restore-page-context = restaurando a página pelo servidor
 cli-restore-page-restored = { $path } restaurada em { $workspace }/{ $project } a partir de { $source } (page_id={ $id })
@@ -363,6 +451,28 @@ cli-bootstrap-what-is-known = { "\u000A" }O que o orvane sabe agora{ "\u000A" } 
 
 cli-embed-dry-run = simulação: geraria os embeddings de { $count } página(s); { $skipped } já em dia
 cli-embed-failed = { $failed } página(s) sem embeddings por falha ({ $embedded } geradas, { $skipped } em dia); rode `orvane embed` de novo para tentar outra vez
+
+cli-compact-unconfirmed =
+    compact regrava o banco de dados inteiro sob trava exclusiva: toda gravação espera até o fim, e é preciso espaço livre em disco mais ou menos do tamanho do próprio banco.
+
+    Veja antes em `orvane status` quanto há para recuperar; depois:
+
+    { "  " }orvane compact --confirm
+cli-compact-done = Compactado: { $before } → { $after } ({ $reclaimed } recuperados).
+cli-compact-nothing = Nada a recuperar — o banco não tinha páginas livres acumuladas. É o resultado normal quando não houve há pouco uma grande remoção.
+
+cli-reclaim-ledger-versions-nothing = Nenhuma versão antiga de registros a recuperar. Nada escrito por um indexador anterior restou neste banco.
+cli-reclaim-ledger-versions-would-delete = Removeria { $versions } versão(ões) de { $paths } registro(s) de eventos, { $latest } delas atuais, com { $size } de texto.
+cli-reclaim-ledger-versions-deleted = Removeu { $versions } versão(ões) de { $paths } registro(s) de eventos, { $latest } delas atuais, com { $size } de texto.
+cli-reclaim-ledger-versions-apply = Nada foi mudado. Para aplicar: { $command }
+cli-reclaim-ledger-versions-free-pages = Os bytes agora são páginas livres. Rode `orvane compact --confirm` para devolvê-los ao sistema de arquivos.
+
+cli-repair-backfill-timestamps-nothing = Nenhuma transcrição de { $workspace }/{ $project } nesta máquina diz quando foi a sessão ({ $unreadable } examinada(s)); nada a enviar.
+cli-repair-backfill-timestamps-repaired = { $workspace }/{ $project }: { $repaired } sessão(ões) corrigida(s), { $skipped } ignorada(s), { $unreadable } transcrição(ões) sem horários.
+cli-repair-backfill-timestamps-would-repair = { $workspace }/{ $project }: { $repaired } sessão(ões) seria(m) corrigida(s), { $skipped } ignorada(s), { $unreadable } transcrição(ões) sem horários.
+cli-repair-backfill-timestamps-skipped = { "  " }ignoradas ({ $reason }): { $count }
+cli-repair-backfill-timestamps-dry-run = { "  " }simulação: nada foi gravado. Repita com --confirm para aplicar.
+cli-repair-backfill-timestamps-partly = { $repaired } sessão(ões) já tinham sido corrigidas antes disto; repita o comando para as outras
 
 cli-llm-test-server-provider = --- provedor do servidor: { $provider } / { $model } ({ $latency } ms) ---
 cli-llm-test-model = --- modelo: { $model } ---
@@ -663,3 +773,60 @@ cli-auth-api-base-api-base-url = base da API: { $value0 }
 cli-auth-oidc-device-not-logged-in = oidc-device: sem login
 cli-auth-oidc-device-logged-in = oidc-device: com login
 cli-auth-issuer-issuer = emissor: { $value0 }
+
+cli-column-id = ID
+cli-column-label = RÓTULO
+cli-column-status = ESTADO
+cli-column-preview = AMOSTRA
+cli-column-project = PROJETO
+cli-column-username = USUÁRIO
+cli-column-name = NOME
+cli-column-role = PAPEL
+cli-column-level = NÍVEL
+
+cli-user-creating = ao criar o usuário
+cli-user-listing = ao listar os usuários
+cli-user-resetting-password = ao trocar a senha
+cli-user-disabling = ao desativar o usuário
+cli-user-enabling = ao reativar o usuário
+cli-user-patching = ao alterar o usuário
+cli-user-created = ✓ usuário '{ $user }' criado
+cli-user-reset-password = ✓ senha do usuário '{ $user }' trocada
+cli-user-name = { "  " }nome:   { $name }
+cli-user-email = { "  " }e-mail: { $email }
+cli-user-role = { "  " }papel:  { $role }
+cli-user-store-now = Guarde esta senha temporária agora — ela NÃO será mostrada de novo. O usuário precisa trocá-la no próximo login.
+cli-user-none = (nenhum usuário registrado)
+cli-user-confirm-password = Trocar a senha do usuário '{ $user }'? A senha atual deixa de valer imediatamente. (s/N)
+cli-user-confirm-disable = Desativar o usuário '{ $user }'? (s/N)
+cli-user-disabled = ✓ usuário '{ $user }' desativado
+cli-user-enabled = ✓ usuário '{ $user }' reativado
+cli-user-updated = ✓ usuário '{ $user }' alterado ({ $status })
+
+cli-api-key-creating = ao criar a chave de API
+cli-api-key-listing = ao listar as chaves de API
+cli-api-key-rotating = ao trocar a chave de API
+cli-api-key-revoking = ao revogar a chave de API
+cli-api-key-created = ✓ chave de API '{ $id }' ({ $label }) criada
+cli-api-key-rotated = ✓ chave de API '{ $id }' ({ $label }) trocada
+cli-api-key-store-now = Guarde este token agora — ele NÃO será mostrado de novo.
+cli-api-key-none = (nenhuma chave de API)
+cli-api-key-confirm-rotate = Trocar a chave de API '{ $id }'? Clientes com o segredo antigo serão recusados imediatamente. (s/N)
+cli-api-key-confirm-revoke = Revogar a chave de API '{ $id }'? (s/N)
+cli-api-key-revoked = ✓ chave de API '{ $id }' revogada
+
+cli-grant-every-project = todos os projetos de { $workspace }
+cli-grant-unchanged = { $user } já tem { $level } em { $target }; nada mudou.
+cli-grant-given = { $user } agora tem { $level } em { $target }.
+cli-grant-changed = { $user }: { $previous } -> { $level } em { $target }.
+cli-grant-revoked = { $user } não tem mais nada em { $target }.
+cli-grant-nothing-held = { $user } não tinha nada em { $target }; nada mudou.
+cli-grant-listing = ao listar as permissões
+cli-grant-none = (nenhuma permissão)
+cli-grant-none-hint = Projetos abertos aceitam todos os usuários de qualquer forma; um projeto restrito sem permissões só aceita o root.
+
+cli-project-setting-access = ao mudar o acesso ao projeto
+cli-project-access-changed = { $project } agora é { $mode } (era { $previous }).
+cli-project-access-unchanged = { $project } já era { $mode }; nada mudou.
+cli-project-without-access = Estes usuários escreveram em { $project } e não têm permissão, então agora são recusados:
+cli-project-grant-hint = Dê permissão a quem deve manter o acesso: orvane user grant --user <nome> --workspace { $workspace } --project { $project } --level write

@@ -1,0 +1,128 @@
+#include "core/prompt_words.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "core/prompts.h"
+
+namespace orvane {
+namespace {
+
+std::string_view without_leading_blanks(std::string_view text) {
+  const std::string_view words = text::trim(text);
+  return words.empty() ? words : text.substr(static_cast<std::size_t>(words.data() - text.data()));
+}
+
+bool is_all(std::string_view text, std::string_view others, bool takes_letters = true) {
+  return !text.empty() && std::ranges::all_of(text, [&](char c) {
+    const bool is_letter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+    return (c >= '0' && c <= '9') || (takes_letters && is_letter) || others.find(c) != others.npos;
+  });
+}
+
+// "[12] user: run the tests"
+bool is_transcript_line(std::string_view text) {
+  constexpr std::string_view speakers[] = {
+      "user:", "assistant:", "developer:", "system:", "tool exec call:", "tool exec result:"};
+  const std::size_t end = text.find("] ");
+  return text.starts_with('[') && end != text.npos && is_all(text.substr(1, end - 1), "", false) &&
+         std::ranges::any_of(speakers, [&](std::string_view speaker) {
+           return text.substr(end + 2).starts_with(speaker);
+         });
+}
+
+// "The <linter-bot> plugin sent a message:"
+bool is_of_plugin(std::string_view text) {
+  constexpr std::string_view beginning = "The <";
+  constexpr std::string_view rest = " plugin sent a message:";
+  constexpr std::size_t longest_name = 64;
+  const std::size_t end = text.find('>');
+  if (!text.starts_with(beginning) || end == text.npos) return false;
+  const std::string_view name = text.substr(beginning.size(), end - beginning.size());
+  text.remove_prefix(end + 1);
+  if (name.size() > longest_name || !is_all(name, "-./_") || !text.starts_with(rest)) return false;
+  text.remove_prefix(rest.size());
+  return text.empty() || text.starts_with('\n') || text.starts_with("\r\n");
+}
+
+// An application's brief for one of its side sessions, or a request that it made by itself.
+bool is_of_application(std::string_view text) {
+  const auto has = [&](std::string_view words) { return text.find(words) != text.npos; };
+  if (has("Shared notes folder for this group of sessions") &&
+      (has("side-session-notes/") || has("side-session-notes\\")))
+    return true;
+  return text.starts_with("This is an app-generated request") &&
+         text.substr(0, text.find('\n')).find("The user did not write this message.") != text.npos;
+}
+
+// What stands behind the quoted note of another agent and an empty line. Nothing where there is
+// none.
+std::optional<std::string_view> behind_note(std::string_view text) {
+  constexpr std::string_view header = "Here is a note offered by a side agent:";
+  text = without_leading_blanks(text);
+  if (!text.starts_with(header)) return std::nullopt;
+  text.remove_prefix(header.size());
+  if (!text.empty() && text[0] != '\r' && text[0] != '\n') return std::nullopt;
+  text.remove_prefix(std::min(text.find('\n'), text.size()));
+  bool is_quoted = false, has_gap = false;
+  while (!text.empty()) {
+    const std::string_view line = text.substr(0, text.find('\n'));
+    if (text::is_blank(line))
+      has_gap = is_quoted;
+    else if (is_quoted && has_gap)
+      return text;
+    else if (!line.starts_with('>'))
+      return std::nullopt;
+    else
+      is_quoted = true;
+    text.remove_prefix(std::min(line.size() + 1, text.size()));
+  }
+  return is_quoted ? std::optional(text) : std::nullopt;
+}
+
+// One that never ends takes the rest along: nobody's words are better than those of others.
+std::string without_parts(std::string_view text, std::string_view begin, std::string_view end) {
+  std::string rest;
+  while (true) {
+    const std::size_t at = text.find(begin);
+    rest += text.substr(0, at);
+    if (at == text.npos) return rest;
+    const std::size_t close = text.find(end, at + begin.size());
+    if (close == text.npos) return rest;
+    text.remove_prefix(close + end.size());
+  }
+}
+
+std::string without_files(std::string_view text) {
+  std::string rest;
+  bool is_file = false;
+  while (!text.empty()) {
+    const std::string_view line = text.substr(0, text.find('\n'));
+    const std::string_view whole = text.substr(0, line.size() + 1);
+    const std::string_view words = text::trim(line);
+    is_file |= words.starts_with("<context ref=\"");
+    if (!is_file)
+      rest += whole;
+    else if (words.ends_with("</context>"))
+      is_file = false;
+    text.remove_prefix(whole.size());
+  }
+  return rest;
+}
+
+}  // namespace
+
+std::optional<std::string> own_words(std::string_view prompt) {
+  const std::string_view text = without_leading_blanks(prompt);
+  if (is_injected_prompt(text) || is_codex_internal_prompt(text) || starts_with_markup_tag(text) ||
+      is_agents_md_preamble(text) || text.starts_with(">>> TRANSCRIPT START") ||
+      is_transcript_line(text) || is_of_plugin(text) || is_of_application(text))
+    return std::nullopt;
+  std::string words(behind_note(prompt).value_or(prompt));
+  words = without_parts(words, "<!-- orvane:start -->", "<!-- orvane:end -->");
+  words = without_parts(words, "<!-- orvane:untrusted-history:start -->",
+                        "<!-- orvane:untrusted-history:end -->");
+  return without_files(words);
+}
+
+}  // namespace orvane

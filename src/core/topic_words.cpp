@@ -1,0 +1,144 @@
+#include "core/topic_words.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "base/text.h"
+
+namespace orvane {
+namespace {
+
+constexpr std::string_view negation = "not";
+
+const WordSet& negations() {
+  static const WordSet words = {"no",  "not",   "don",   "nao",   "dont",  "stop",
+                                "não", "never", "avoid", "nunca", "evite", "evitar"};
+  return words;
+}
+
+const WordSet& little_words() {
+  static const WordSet words = {
+      // English
+      "an", "the", "to", "of", "for", "in", "on", "at", "with", "and", "or", "but", "by", "from",
+      "as", "is", "are", "be", "been", "do", "does", "don", "dont", "not", "no", "it", "its",
+      "this", "that", "these", "those", "my", "our", "your", "me", "us", "we", "you", "all",
+      "every", "any", "each", "project", "projects", "always", "never", "prefer", "preferred",
+      "instead", "rather", "than", "use", "using", "used", "please", "now", "default", "usually",
+      "just", "also", "when", "should", "must", "can", "will", "would", "so", "new", "everywhere",
+      "across", "here", "there", "then", "like", "want", "need", "let", "longer", "anymore",
+      // Portuguese
+      "os", "um", "uma", "de", "da", "dos", "das", "em", "na", "nos", "nas", "para", "pra", "com",
+      "ou", "que", "sempre", "nunca", "prefiro", "prefira", "usar", "uso", "usamos", "não", "nao",
+      "vez", "invés", "inves", "ao", "por", "padrão", "padrao", "meus", "meu", "minha", "minhas",
+      "todos", "todo", "toda", "projeto", "projetos", "eu", "partir", "agora", "daqui", "frente",
+      "costumo", "se", "isso", "esse", "essa", "este", "esta", "mais"};
+  return words;
+}
+
+// Small letters, with each accent joined to its letter.
+std::vector<std::string> words_of(std::string_view text, bool with_apostrophes) {
+  const std::string lower = text::composed(text::lower(text));
+  std::vector<std::string> words;
+  std::string word;
+  for (std::string_view rest = lower; !rest.empty();) {
+    const char32_t c = text::next_code_point(rest);
+    if (text::is_letter_or_digit(c) || c == '#' || c == '+' || (with_apostrophes && c == '\'')) {
+      text::append_code_point(word, c);
+    } else if (!word.empty()) {
+      words.push_back(std::move(word));
+      word.clear();
+    }
+  }
+  if (!word.empty()) words.push_back(std::move(word));
+  return words;
+}
+
+bool tells_something(const std::string& word) {
+  return text::count_code_points(word) > 1 && !little_words().contains(word);
+}
+
+// What counts in a statement, with one word for all negations.
+std::vector<std::string> meaning_of(std::string_view text) {
+  std::vector<std::string> meaning;
+  for (std::string& word : words_of(text, false)) {
+    if (negations().contains(word))
+      meaning.emplace_back(negation);
+    else if (tells_something(word))
+      meaning.push_back(std::move(word));
+  }
+  return meaning;
+}
+
+bool is_negative(const std::vector<std::string>& meaning) {
+  return std::ranges::count(meaning, negation) % 2 == 1;
+}
+
+WordSet subject_of(const std::vector<std::string>& meaning) {
+  WordSet subject(meaning.begin(), meaning.end());
+  if (const auto found = subject.find(negation); found != subject.end()) subject.erase(found);
+  return subject;
+}
+
+}  // namespace
+
+SpokenText::SpokenText(std::string_view text) {
+  for (const std::string& word : words_of(text, true)) {
+    form_ += word + ' ';
+    ++count_;
+  }
+}
+
+bool SpokenText::has(std::string_view phrase) const {
+  for (std::size_t at = form_.find(phrase); at != form_.npos; at = form_.find(phrase, at + 1))
+    if (at > 0 && form_[at - 1] == ' ' && form_[at + phrase.size()] == ' ') return true;
+  return false;
+}
+
+std::string_view SpokenText::words() const {
+  return text::trim(form_);
+}
+
+WordSet topic_words(std::string_view text) {
+  WordSet topic;
+  for (std::string& word : words_of(text, false))
+    if (tells_something(word)) topic.insert(std::move(word));
+  return topic;
+}
+
+std::string topic_key(std::string_view text) {
+  std::string key;
+  for (const std::string& word : topic_words(text)) key += (key.empty() ? "" : " ") + word;
+  return key;
+}
+
+WordSet words_of_key(std::string_view key) {
+  const std::string words = text::collapse_white_space(key);
+  if (words.empty()) return {};
+  const auto all = text::split(words, ' ');
+  return {all.begin(), all.end()};
+}
+
+double similarity(const WordSet& a, const WordSet& b) {
+  const auto shared =
+      std::ranges::count_if(a, [&](const std::string& word) { return b.contains(word); });
+  const std::size_t all = a.size() + b.size() - static_cast<std::size_t>(shared);
+  return shared == 0 ? 0 : static_cast<double>(shared) / static_cast<double>(all);
+}
+
+bool is_negative(std::string_view text) {
+  return is_negative(meaning_of(text));
+}
+
+bool contradict(std::string_view a, std::string_view b) {
+  const auto first = meaning_of(a), second = meaning_of(b);
+  const WordSet subject = subject_of(first);
+  return !subject.empty() && subject == subject_of(second) &&
+         is_negative(first) != is_negative(second);
+}
+
+bool say_the_same(std::string_view a, std::string_view b) {
+  const auto first = meaning_of(a);
+  return !subject_of(first).empty() && first == meaning_of(b);
+}
+
+}  // namespace orvane

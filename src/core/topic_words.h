@@ -1,0 +1,52 @@
+// What sentences are about, whatever their wording: "Always use pnpm!" and "não use pnpm" have the
+// topic "pnpm". Knows the little words of English and Portuguese.
+#pragma once
+
+#include <cstddef>
+#include <functional>
+#include <set>
+#include <string>
+#include <string_view>
+
+namespace orvane {
+
+// A text in which phrases are found as whole words, in any letter case and across any punctuation.
+class SpokenText {
+ public:
+  explicit SpokenText(std::string_view text);
+
+  bool has(std::string_view phrase) const;  // in small letters, with one blank between its words
+  template <class Phrases>
+  bool has_any(const Phrases& phrases) const {
+    for (const std::string_view phrase : phrases)
+      if (has(phrase)) return true;
+    return false;
+  }
+  std::size_t word_count() const { return count_; }
+  // The words with one blank between them: equal for texts that sound the same.
+  std::string_view words() const;
+
+ private:
+  std::string form_ = " ";  // each word has a blank behind it
+  std::size_t count_ = 0;
+};
+
+using WordSet = std::set<std::string, std::less<>>;
+
+WordSet topic_words(std::string_view text);
+// The same on one line, as rows keep it, and back.
+std::string topic_key(std::string_view text);
+WordSet words_of_key(std::string_view key);
+
+// How much of what two topics have is in both: 0 to 1. Topics without a word are like no other.
+double similarity(const WordSet& a, const WordSet& b);
+constexpr double same_topic = 0.5;  // from here on they are one
+
+// "Never use tabs", "evite tabs".
+bool is_negative(std::string_view text);
+// One says of something what the other denies: "use tabs" and "do not use tabs".
+bool contradict(std::string_view a, std::string_view b);
+// Their words are the same, in the same order, but for little ones.
+bool say_the_same(std::string_view a, std::string_view b);
+
+}  // namespace orvane

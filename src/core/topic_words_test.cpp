@@ -1,0 +1,34 @@
+#include "core/topic_words.h"
+
+#include <gtest/gtest.h>
+
+namespace orvane {
+namespace {
+
+TEST(TopicWords, AreTheSameWhateverTheWording) {
+  EXPECT_EQ(topic_key("Always use pnpm instead of npm"), "npm pnpm");
+  EXPECT_EQ(topic_key("Eu sempre uso o PNPM!"), "pnpm");
+  EXPECT_EQ(topic_key("Always use C++ and C# in all my projects"), "c# c++");
+  EXPECT_EQ(topic_key("Use it"), "");
+  EXPECT_EQ(similarity(words_of_key("npm pnpm"), words_of_key("pnpm")), same_topic);
+  EXPECT_EQ(similarity({}, {}), 0);
+}
+
+TEST(TopicWords, TellADenialFromAnotherWording) {
+  EXPECT_TRUE(contradict("Não use Docker", "Use Docker"));
+  EXPECT_TRUE(contradict("don't use tabs", "tabs"));
+  EXPECT_FALSE(contradict("never use tabs", "do not use tabs"));
+  EXPECT_FALSE(contradict("use tabs", "use spaces"));
+  EXPECT_FALSE(contradict("never", "always"));
+  EXPECT_TRUE(say_the_same("Use pnpm.", "please always use PNPM"));
+}
+
+TEST(SpokenText, HasWholeWordsOnly) {
+  const SpokenText text("Don't use, instead of X:  user");
+  EXPECT_TRUE(text.has("don't use") && text.has("instead of x"));
+  EXPECT_FALSE(text.has("us") || text.has("of y"));
+  EXPECT_EQ(text.word_count(), 6U);
+}
+
+}  // namespace
+}  // namespace orvane

@@ -1,0 +1,112 @@
+// What speaks for the entries of profiles: preferences that people showed in their projects, each
+// with the prompt or page that states it. And which entries were written, so that those which
+// people removed stay away.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/json.h"
+#include "base/record.h"
+#include "base/sqlite.h"
+#include "base/time.h"
+#include "core/scope.h"
+#include "core/stack_tags.h"
+
+namespace orvane::profile_evidence {
+
+// --- Looking for it ------------------------------------------------------------------------------
+
+// One that may be searched, and how far that was done.
+struct Project {
+  Scope scope;
+  std::string workspace;
+  std::string name;
+  Micros prompts_until = 0;
+  Micros pages_until = 0;
+
+  std::string label() const { return workspace + "/" + name; }
+};
+// All that have not opted out, but for those that hold profiles or what belongs nowhere else.
+std::vector<Project> contributing_projects(db::Connection& db);
+
+struct Prompt {
+  Uuid session;
+  std::string text;
+  std::optional<std::string> owner;  // of the session
+  Micros at;
+};
+struct Page {
+  std::string path;
+  std::string title;
+  std::string body;
+  json::Value frontmatter;
+  std::optional<std::string> author;  // "user:anna", if nobody else ever wrote the page
+  bool is_by_person;                  // or by an agent on a person's order
+  Micros at;
+};
+struct News {
+  std::vector<Prompt> prompts;
+  std::vector<Page> pages;  // rules, decisions, gotchas and procedures
+  StackTags stack;
+
+  static constexpr std::size_t most = 2000;  // of each, and those of the same instant as the last
+  bool has_more() const { return prompts.size() >= most || pages.size() >= most; }
+};
+// Since the last search, oldest first. Pages that come from tools are left out, and what the server
+// has approved by itself: nobody has said that.
+News news(db::Connection& db, const Project& project, bool is_interactive_only);
+
+// --- What was found ------------------------------------------------------------------------------
+
+enum class Source { prompt, page, stack };
+const record::Names& names_of(Source);
+
+struct Evidence {
+  Source source;
+  std::string reference;  // "session:<id>", "page:_rules/cache.md", "stack:rust"
+  std::string topic;      // topic_key
+  std::string category;
+  std::string statement;
+  std::string quote;
+  std::vector<std::string> applies_to{};
+  Micros observed_at = 0;
+  std::optional<std::string>
+      contributor{};        // whose word it is; nothing where people are not told apart
+  bool is_general = false;  // said of all projects
+  double confidence = 0.5;
+};
+
+// The same source may change its mind about a topic: the later word counts. The next search begins
+// where the project says. Returns how much was new.
+int add(db::Connection& db, const Project& project, const std::vector<Evidence>& found);
+// The next search begins at the beginning.
+void forget_marks(db::Connection& db);
+
+struct Known : Evidence {
+  Uuid project;
+  std::string workspace;
+  std::string project_label;  // with the workspace
+  bool is_restricted;         // the project
+};
+// Of contributing projects, newest first, at most 20000. What was said in a session that is gone is
+// gone too.
+std::vector<Known> all(db::Connection& db);
+
+// --- Entries -------------------------------------------------------------------------------------
+
+struct Written {
+  std::string path;
+  std::string topic;
+  Micros at;  // for a page that is gone: when it was removed
+};
+std::vector<Written> written(db::Connection& db, const Scope& profile);
+void note_written(db::Connection& db, const Scope& profile, const Written& entry);
+// As if the server had never written it.
+void forget_written(db::Connection& db, const Scope& profile, std::string_view path);
+// Of any page: entries stay away from then on, whoever wrote them.
+void note_removed(db::Connection& db, const Scope& scope, std::string_view path, Micros now);
+
+}  // namespace orvane::profile_evidence

@@ -1,0 +1,87 @@
+"""What a person prefers in several projects, and what becomes of it."""
+
+import os
+import pathlib
+import time
+import unittest
+import uuid
+
+import harness
+from model_service import ModelService
+
+
+class ProfileTest(harness.TestCase):
+    def say(self, server, project, words, *more):
+        """In a session that goes on, unless `more` says that it ends."""
+        directory = os.path.join(self.directory, project)
+        os.makedirs(os.path.join(directory, ".git"), exist_ok=True)
+        session = str(uuid.uuid4())
+        for event in ("session-start", "user-prompt", *more):
+            status = server.request("POST", f"/hook?event={event}&agent=claude-code",
+                                    {"session_id": session, "cwd": directory, "prompt": words})[0]
+            self.assertLess(status, 300)
+
+    def profile(self, server, *words, **variables):
+        return self.run_program("profile", *words, ORVANE_SERVER_URL=server.url, **variables)
+
+    def say_everywhere(self, server):
+        self.say(server, "api", "Hello! I always use pnpm. Mend the build.")
+        self.say(server, "web", "Eu sempre uso pnpm.")
+        self.say(server, "app", "Always use pnpm", "session-end")
+
+    def test_a_choice_reaches_every_project_until_it_is_forgotten(self):
+        server = self.start_server()
+        self.say_everywhere(server)
+        end = time.monotonic() + 30
+        while "pnpm" not in (listed := self.profile(server, "list").stdout) and time.monotonic() < end:
+            time.sleep(0.1)
+        self.assertEqual(listed, "default/_global:\n  profile/tools/always-use-pnpm.md [javascript]\n      Always use pnpm\n")
+        self.assertIn('"Eu sempre uso pnpm." (default/web)', self.profile(server, "review").stdout)
+        told = server.request("GET", f"/handoff?agent=codex&session_id=s1&cwd={self.directory}/web")[2].decode()
+        self.assertIn("- [javascript] Always use pnpm (`profile/tools/always-use-pnpm.md`)", told)
+
+        rules = pathlib.Path(self.directory, "AGENTS.md")
+        rules.write_text("Be kind.")
+        self.assertIn("updated (1 entry)", self.profile(server, "apply").stdout)
+        self.assertIn("Be kind.\n\n<!-- orvane:profile:start -->\n", rules.read_text())
+        self.assertIn("no-op (1 entry)", self.profile(server, "apply").stdout)
+        self.assertIn("removed (updated)", self.profile(server, "apply", "--remove").stdout)
+        self.assertEqual(rules.read_text(), "Be kind.\n")
+
+        self.assertEqual(self.profile(server, "forget", "tools/always-use-pnpm").returncode, 0)
+        self.assertIn("0 entries written", self.profile(server, "rebuild").stdout)
+        self.assertIn("stays out until you say it again", self.profile(server, "review").stdout)
+
+    def test_rules_files_that_lead_elsewhere_stay_as_they_are(self):
+        server = self.start_server()
+        self.say_everywhere(server)
+        self.profile(server, "rebuild")
+        other = pathlib.Path(self.directory, "gitconfig")
+        other.write_text("[user]\n")
+        checkout = pathlib.Path(self.directory, "checkout")
+        (checkout / ".git").mkdir(parents=True)
+        (checkout / "AGENTS.md").symlink_to(other)
+        self.directory = str(checkout)
+        for options in ([], ["--remove"], ["--target", "../gitconfig"]):
+            self.profile(server, "apply", *options)
+            self.assertEqual(other.read_text(), "[user]\n")
+        self.assertIn("updated", self.profile(server, "apply", "--target", other).stdout)
+
+    def test_a_model_words_what_it_finds(self):
+        item = {"index": 0, "keep": True, "generality": "project", "category": "tools", "statement": "Use pnpm",
+                "applies_to": [], "confidence": 0.9}
+        entry = {"changed": True, "statement": "Use pnpm for packages", "reasoning": "It is fast.", "applies_to": []}
+        service = ModelService(*[{"items": [item]}] * 3, entry)
+        self.addCleanup(service.close)
+        server = self.start_server(ORVANE_LLM_PROVIDER="openai", ORVANE_LLM_MODEL="gpt-4.1", ORVANE_LLM_BASE_URL=service.url,
+                                   OPENAI_API_KEY="k", ORVANE_CONSOLIDATE_ON_SESSION_END="false")
+        self.say(server, "api", "I always use pnpm")
+        self.say(server, "web", "I always use pnpm here too")
+        self.say(server, "app", "pnpm, as always")
+        self.assertIn("LLM calls: 4 (0 fell back", self.profile(server, "rebuild").stdout)
+        self.assertEqual(service.refused, [])
+        self.assertIn("Use pnpm for packages\n\nIt is fast.\n", self.profile(server, "show", "tools/use-pnpm").stdout)
+
+
+if __name__ == "__main__":
+    unittest.main()
