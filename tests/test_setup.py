@@ -72,7 +72,8 @@ class SetupTest(TestCase):
         self.fail("the server did not start")
 
     def findings(self):
-        return {finding["name"]: finding for finding in json.loads(self.orvane("doctor", "--json"))["findings"]}
+        report, _ = json.JSONDecoder().raw_decode(self.orvane("doctor", "--json"))  # notes may follow
+        return {finding["name"]: finding for finding in report["findings"]}
 
     def test_one_command_makes_a_working_memory_and_another_takes_it_away(self):
         self.program("systemctl", SYSTEMCTL)
@@ -211,7 +212,7 @@ class SetupTest(TestCase):
         (self.home / ".claude/plugins/installed_plugins.json").write_text(json.dumps(
             {"version": 2, "plugins": {"orvane@orvane": [{"scope": "user", "version": "0.0.1"}]}}))
         (self.home / ".claude/settings.json").write_text('{"enabledPlugins": {"orvane@orvane": true}}')
-        self.assertEqual(report()[1], {"codex-trust", "plugin-version"})
+        self.assertEqual(report()[1], {"codex-trust", "plugin-version", "skills-beside-plugin", "tools-beside-plugin"})
 
     def test_only_its_owner_can_use_the_page(self):
         page = subprocess.Popen([harness.PROGRAM, "setup", "--web", "--no-open", "--no-service"], env=self.environment(),
