@@ -107,10 +107,13 @@ ServerTarget configured_server(const Invocation& invocation, std::chrono::millis
   return target;
 }
 
-ServerTarget server_for_checkout(const Invocation& invocation, std::chrono::milliseconds patience) {
+ServerTarget server_for_checkout(const Invocation& invocation,
+                                 std::optional<std::filesystem::path> directory,
+                                 std::chrono::milliseconds patience) {
   const ProcessEnv& env = invocation.env;
   std::optional<ServerChoice> choice;
-  if (const auto directory = working_directory(env); directory && !env.text("ORVANE_SERVER_URL"))
+  if (!directory) directory = working_directory(env);
+  if (directory && !env.text("ORVANE_SERVER_URL"))
     choice = server_for_directory(invocation.config.data_dir, *directory, env);
   if (!choice) return configured_server(invocation, patience);
   if (const auto* server = std::get_if<ChosenServer>(&*choice))

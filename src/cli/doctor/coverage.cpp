@@ -33,7 +33,7 @@ fs::file_time_type begin_of_recent(std::uint32_t days) {
 
 Counts ask_server(const CoverageQuestion& question, Coverage& coverage,
                   const Invocation& invocation, Deadline end) {
-  ServerClient server(server_for_checkout(invocation, login_patience), invocation.localizer);
+  ServerClient server(server_for_checkout(invocation, {}, login_patience), invocation.localizer);
   server.end_at(end);
   const CommandScope scope =
       command_scope(invocation, server, question.workspace, question.project);
