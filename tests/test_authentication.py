@@ -1,3 +1,4 @@
+import base64
 import hashlib
 import http.client
 import os
@@ -69,6 +70,16 @@ class AuthenticationTest(harness.TestCase):
         self.assertIn("does not match the pepper", self.refusal(**other_pepper))
         self.assertEqual(self.identify(self.start_server(**self.secrets), ann), (200, "user", "user:ann"))
 
+    def test_a_browser_reads_with_the_servers_token_until_people_sign_in(self):
+        server = self.start_server(**self.secrets)
+        password = ("authorization", "Basic " + base64.b64encode(b"anybody:root-token").decode())
+        status, headers, _ = self.ask(server, path="/admin/users")
+        self.assertEqual((status, headers["www-authenticate"][:20]), (401, 'Basic realm="orvane"'))
+        self.assertEqual(self.ask(server, password, path="/admin/users")[0], 200)
+        self.assertEqual(self.ask(server, password, method="POST", path="/admin/commit")[0], 401)
+        server.request("POST", "/admin/human-users", {"username": "ann"}, {"authorization": ROOT})
+        self.assertEqual(self.ask(server, password, path="/admin/users")[0], 401)
+
     def test_asks_for_the_token_of_the_first_configuration(self):
         self.run_program("--data-dir", "data", "init")
         token_file = os.path.join(self.directory, "data", "auth-tokens", "default")
@@ -88,7 +99,7 @@ class AuthenticationTest(harness.TestCase):
         self.assertEqual(self.identify(server, ("sec-fetch-site", "cross-site")), 403)
 
     def test_refuses_to_look_protected(self):
-        for name, value in (("ORVANE_AUTH_TOKEN", "changeme"), ("ORVANE_AUTH__RECOVERY_TOKEN", "r" * 32)):
+        for name, value in (("ORVANE_AUTH_TOKEN", "changeme"), ("ORVANE_AUTH__ROOT_SUBJECT", "s")):
             self.assertIn("Error: [auth].", self.refusal(**{name: value}), name)
 
 

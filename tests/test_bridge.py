@@ -142,6 +142,23 @@ class BridgeTest(harness.TestCase):
         with_token = Bridge(self, "--server-url", server.url, ORVANE_AUTH_TOKEN="secret", CLAUDE_CODE_SESSION_ID="s1")
         self.check(with_token)
 
+    def test_is_known_by_the_latest_sign_in(self):
+        data_dir = os.path.join(self.directory, ".local/share/orvane")
+        os.makedirs(data_dir)
+
+        def sign_in(token):
+            with open(os.path.join(data_dir, "auth.json"), "w") as file:
+                json.dump({"oidc": {"type": "oauth", "access": token, "refresh": "r", "expires": 2**50, "issuer": "i",
+                                    "client_id": "c", "token_endpoint": "http://127.0.0.1:1"}}, file)
+
+        sign_in("first")
+        bridge = Bridge(self, "--no-session-id", ORVANE_SERVER_URL=self.start_upstream())
+        bridge.ask("tools/call", STATUS)
+        sign_in("second")
+        bridge.ask("tools/call", STATUS)
+        self.assertEqual([headers["authorization"] for headers in Upstream.headers_seen][-2:],
+                         ["Bearer first", "Bearer second"])
+
     def test_survives_restarts(self):
         server = self.start_server()
         bridge = Bridge(self, "--no-session-id", "--server-url", server.url)

@@ -265,6 +265,12 @@ class InstallMcpTest(InstallTest):
         done = self.run_program("install-mcp", "--client", "zcode", "--apply")
         self.assertIn("orvane does not copy it into another program's config", done.stderr)
 
+    def test_the_key_of_hooks_serves_tools_too(self):
+        self.server = self.start_server(data="elsewhere", ORVANE_AUTH_TOKEN="a-secret-of-mine")
+        self.orvane("install-hooks", "--agent", "codex", "--apply", "--auth-token", "a-secret-of-mine",
+                    ORVANE_SERVER_URL=self.server.url)
+        self.check_clients(["claude-code", "codex"], ORVANE_SERVER_URL=self.server.url)
+
     def test_no_token_goes_where_a_repository_publishes_it(self):
         words = ["install-mcp", "--client", "vscode-copilot", "--apply", "--auth-token", "a-secret-of-mine"]
         done = self.run_program(*words, "--server-url", "https://memory.example.org")

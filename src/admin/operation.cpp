@@ -1,6 +1,7 @@
 #include "admin/operation.h"
 
 #include "core/page_path.h"
+#include "store/users.h"
 
 namespace orvane::admin {
 
@@ -9,6 +10,11 @@ ResolvedScope find_project(const Context& context, std::string_view workspace,
   return context.store.read([&](db::Connection& db) {
     return scope::by_names(db, workspace, project, {.is_unrestricted = true}, Access::write);
   });
+}
+
+Uuid find_user(db::Connection& db, std::string_view username) {
+  if (const auto user = users::find(db, username)) return *user;
+  throw Refusal(404, fmt::format("no such user: {}", username));
 }
 
 void check_path(std::string_view path) {

@@ -82,6 +82,9 @@ class Refusal : public std::runtime_error {
 ResolvedScope find_project(const Context& context, std::string_view workspace,
                            std::string_view project);
 
+// An existing account.
+Uuid find_user(db::Connection& db, std::string_view username);
+
 // Refuses what is no path of a page.
 void check_path(std::string_view path);
 // The page that a request means, under the name that it has: accents can be written in two ways.

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "admin/agent_sessions.h"
+#include "admin/api_credentials.h"
 #include "admin/audit_log.h"
 #include "admin/auto_improve.h"
 #include "admin/backfill_summaries.h"
@@ -15,6 +16,7 @@
 #include "admin/delete_page.h"
 #include "admin/embed.h"
 #include "admin/forget_sweep.h"
+#include "admin/grants.h"
 #include "admin/handoffs.h"
 #include "admin/llm_probe.h"
 #include "admin/metrics.h"
@@ -28,6 +30,7 @@
 #include "admin/restore_page.h"
 #include "admin/search.h"
 #include "admin/status.h"
+#include "admin/users.h"
 #include "admin/write_page.h"
 #include "base/error.h"
 #include "base/http_input.h"
@@ -44,41 +47,17 @@ http::Response refuse(int status, std::string_view text) {
   return http::Response::json({{"error", text}}, status);
 }
 
-// --- Who may -------------------------------------------------------------------------------------
-
-http::Layer for_operators(AuthState& auth) {
-  return [&auth](http::Request& request, const http::Handler& next) {
-    const Caller& caller = caller_of(request);
-    try {
-      if (const auto refusal = auth.refuses_as_operator(caller))
-        return refuse(caller.level == AuthLevel::user ? 403 : 401, *refusal);
-    } catch (const std::exception& error) {
-      log_admin.error("admin authorization could not determine whether users exist",
-                      {{"error", describe(error)}});
-      return refuse(500, "admin authorization unavailable: could not verify user configuration");
-    }
-    return next(request);
-  };
-}
-
 // --- Requests and answers ------------------------------------------------------------------------
 
 // Returns the answer to a request that does not fit the record.
 std::optional<http::Response> read_input(const http::Request& request, const record::Table& table,
                                          void* input) {
-  const bool is_query = request.method == "GET" || request.method == "HEAD";
+  if (request.method != "GET" && request.method != "HEAD") return http::read_body(request, table, input);
   try {
-    if (is_query) {
-      table.read(record::members_of_query(table, request.query), input, record::Source::texts);
-      return std::nullopt;
-    }
-    if (auto refusal = http::refuse_other_than_json(request)) return refusal;
-    table.read(json::parse(request.body, json::RepeatedKeys::refused), input, record::Source::json);
+    table.read(record::members_of_query(table, request.query), input, record::Source::texts);
     return std::nullopt;
-  } catch (const json::ParseError& error) {
-    return http::refuse_json(error);
   } catch (const record::Error& error) {
-    return is_query ? http::refuse_query(error) : http::refuse_body(error);
+    return http::refuse_query(error);
   }
 }
 
@@ -103,6 +82,8 @@ http::Response answer(const http::Request& request, const std::function<http::Re
     return http::Response::json(refusal.answer(), refusal.status());
   } catch (const ScopeError& error) {
     return refuse(status_of(error), error.what());
+  } catch (const users::Conflict& conflict) {
+    return refuse(409, conflict.what());
   } catch (const InvalidDraft& error) {
     return refuse(422, error.what());
   } catch (const PageMetadataError& error) {
@@ -188,8 +169,27 @@ http::Router routes(Services services) {
   router.post("/admin/repair-session-times", operation(services, repair_session_times));
   router.post("/admin/llm-test",
               [services](const http::Request& request) { return llm_test(services, request); });
-  router.wrap(for_operators(services.auth));
   router.limit_body(32 * 1024 * 1024);
+  return router;
+}
+
+http::Router routes_for_root(const Services& services) {
+  http::Router router;
+  router.get("/admin/api-credentials", operation(services, list_credentials));
+  router.post("/admin/api-credentials", operation(services, issue_credential));
+  router.post("/admin/api-credentials/{id}/rotate", operation(services, rotate_credential));
+  router.post("/admin/api-credentials/{id}/revoke", operation(services, revoke_credential));
+  router.get("/admin/users", operation(services, list_users));
+  router.post("/admin/human-users", operation(services, add_user));
+  router.add("PATCH", "/admin/users/{username}", operation(services, change_user));
+  router.post("/admin/users/{username}/enable", operation(services, enable_user));
+  router.post("/admin/users/{username}/disable", operation(services, disable_user));
+  router.post("/admin/users/{username}/reset-password", operation(services, reset_password));
+  router.get("/admin/users/{username}/grants", operation(services, grants_of_user));
+  router.post("/admin/users/{username}/grant", operation(services, give_grant));
+  router.post("/admin/users/{username}/revoke", operation(services, take_grant));
+  router.get("/admin/projects/grants", operation(services, grants_on_project));
+  router.post("/admin/projects/access", operation(services, set_project_access));
   return router;
 }
 

@@ -4,8 +4,10 @@
 
 namespace orvane::admin {
 
-// Everything below /admin/. The routes stand behind `protect` (auth/auth_state.h), and where people
-// have accounts only the server's root gets past them.
+// Everything below /admin/, for Gate::operators (auth/gates.h).
 http::Router routes(Services services);
+
+// The same for Gate::root: who the people are that use this server, and what they may.
+http::Router routes_for_root(const Services& services);
 
 }  // namespace orvane::admin

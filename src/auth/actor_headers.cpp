@@ -41,6 +41,12 @@ void describe_client(ActorContext& actor, const http::Headers& headers) {
   for (const Header& header : client_headers) take(actor, header, headers);
 }
 
+bool has_actor_headers(const http::Headers& headers) {
+  const auto is_sent = [&](const Header& header) { return headers.contains(header.first); };
+  return std::ranges::any_of(identity_headers, is_sent) ||
+         std::ranges::any_of(client_headers, is_sent);
+}
+
 std::vector<std::string> webhooks_to_skip(const http::Headers& headers) {
   std::vector<std::string> names;
   const auto list = headers.find_text("x-memory-skip-admission-chain");

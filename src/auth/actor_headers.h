@@ -13,6 +13,8 @@ namespace orvane {
 // works, it has to prove.
 void describe_client(ActorContext& actor, const http::Headers& headers);
 
+bool has_actor_headers(const http::Headers& headers);
+
 // The admission webhooks that the header X-Memory-Skip-Admission-Chain names, separated by commas.
 std::vector<std::string> webhooks_to_skip(const http::Headers& headers);
 

@@ -4,11 +4,14 @@
 #include <stdexcept>
 
 #include "auth/actor_headers.h"
+#include "auth/browser_sessions.h"
 #include "auth/request_guards.h"
 #include "base/digest.h"
 #include "base/error.h"
+#include "base/event_stream.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "store/accounts.h"
 #include "store/ownership.h"
 #include "store/users.h"
 
@@ -17,9 +20,10 @@ namespace {
 
 constexpr log::Target log_auth{"orvane_mcp::auth"};
 
-// A write after each request would more than double what the request costs: readers must look at the
-// changed database anew.
-constexpr Micros shortest_between_notes = micros_per_second;
+// A write after each request would more than double what the request costs: readers must look at
+// the changed database anew.
+constexpr Micros between_uses_of_tokens = micros_per_second,
+                 between_uses_of_sessions = 60 * micros_per_second;
 
 // Root's, where the configuration gives none, and the key that follows from it.
 constexpr std::string_view usual_name = "root", usual_key = "user:root";
@@ -29,35 +33,12 @@ ActorContext with_name(ActorContext root) {
   return root;
 }
 
-// Empty when there is none, and when there are several: then a proxy may have added its own, and it
-// would be chance who calls.
-std::string_view bearer_token(const http::Headers& headers) {
-  std::string_view token;
-  int found = 0;
-  for (const auto& [name, value] : headers) {
-    if (!text::equal_ignoring_ascii_case(name, "authorization") || !http::is_plain_text(value))
-      continue;
-    const std::string_view credentials = text::trim(value);
-    const std::size_t scheme = std::min(credentials.find_first_of(" \t"), credentials.size());
-    if (!text::equal_ignoring_ascii_case(credentials.substr(0, scheme), "bearer")) continue;
-    token = text::trim(credentials.substr(scheme));
-    ++found;
-  }
-  return found == 1 ? token : std::string_view();
-}
-
 bool is_equal(const std::optional<std::string>& secret, std::string_view token) {
   return secret && digest::equal_in_constant_time(*secret, token);
 }
 
-http::Response unauthorized() {
-  http::Response response = http::Response::text("auth required\n", 401);
-  response.headers.add("www-authenticate", R"(Bearer realm="orvane", error="invalid_token")");
-  return response;
-}
-
-http::Layer bearer_auth_layer(AuthState& auth) {
-  return [&auth](http::Request& request, const http::Handler& next) {
+http::Layer auth_layer(AuthState& auth, Callers callers) {
+  return [&auth, callers](http::Request& request, const http::Handler& next) {
     std::optional<Caller> caller;
     try {
       caller = auth.authenticate(request.headers);
@@ -65,6 +46,11 @@ http::Layer bearer_auth_layer(AuthState& auth) {
       log_auth.debug("auth rejected: invalid trusted-proxy identity assertion",
                      {{"error", error.what()}});
       return http::Response::text(std::string(error.what()) + "\n", 400);
+    }
+    if (!caller && callers == Callers::programs_and_people && !bearer_token(request.headers)) {
+      auto found = browser::find_caller(request, auth);
+      if (auto* refusal = std::get_if<http::Response>(&found)) return std::move(*refusal);
+      caller = std::get<std::optional<Caller>>(std::move(found));
     }
     if (!caller && auth.is_required()) {
       log_auth.debug("auth rejected: invalid or missing token");
@@ -76,11 +62,35 @@ http::Layer bearer_auth_layer(AuthState& auth) {
     if (!caller->skipped_webhooks.empty() && auth.refuses_as_operator(*caller))
       caller->skipped_webhooks.clear();
     request.attach(*std::move(caller));
-    return next(request);
+    http::Response response = next(request);
+    if (response.events && auth.is_required()) auth.watch(request.headers, response.events);
+    return response;
   };
 }
 
 }  // namespace
+
+std::optional<std::string_view> bearer_token(const http::Headers& headers) {
+  std::optional<std::string_view> token;
+  for (const auto& [name, value] : headers) {
+    if (!text::equal_ignoring_ascii_case(name, "authorization") || !http::is_plain_text(value))
+      continue;
+    const std::string_view credentials = text::trim(value);
+    const std::size_t scheme = std::min(credentials.find_first_of(" \t"), credentials.size());
+    if (!text::equal_ignoring_ascii_case(credentials.substr(0, scheme), "bearer")) continue;
+    token = token ? std::string_view() : text::trim(credentials.substr(scheme));
+  }
+  return token;
+}
+
+http::Response unauthorized(bool asks_browser) {
+  http::Response response = http::Response::text("auth required\n", 401);
+  response.headers.add("www-authenticate",
+                       asks_browser
+                           ? R"(Basic realm="orvane", Bearer realm="orvane", error="invalid_token")"
+                           : R"(Bearer realm="orvane", error="invalid_token")");
+  return response;
+}
 
 AuthState::AuthState(const AuthSettings& settings, Store& store)
     : settings_(settings),
@@ -90,7 +100,13 @@ AuthState::AuthState(const AuthSettings& settings, Store& store)
             .issuer = settings.root_issuer,
             .sub = settings.root_subject},
       named_root_(with_name(root_)),
-      store_(store) {}
+      store_(store),
+      expects_people_(settings.initial_root_password || settings.recovery_token ||
+                      people_sign_in()) {}
+
+bool AuthState::people_sign_in() {
+  return store_.read(accounts::people_sign_in);
+}
 
 bool AuthState::distinguishes_operators() {
   const bool does = settings_.actor_proxy_bearer_token || store_.read(users::any_exist);
@@ -104,20 +120,31 @@ Caller AuthState::root() {
   return root;
 }
 
+bool AuthState::is_name_of_root(std::string_view username) const {
+  return ActorContext{.user = std::string(username)}.identity_key() == named_root_.identity_key();
+}
+
 void AuthState::give_past_to_root() {
   const auto root = named_root_.identity_key();
   try {
     const int sessions = store_.write("give_past_to_root", [&](db::Connection& db) {
       int given = give_all_to(db, *root);
       // Until the configuration gave a name, root had the usual one.
-      if (root != usual_key && !users::find(db, usual_name)) given += rename_owner(db, usual_key, *root);
+      if (root != usual_key && !users::find(db, usual_name))
+        given += rename_owner(db, usual_key, *root);
       return given;
     });
-    if (sessions > 0) log_auth.info("earlier sessions belong to root now", {{"sessions", sessions}});
+    if (sessions > 0)
+      log_auth.info("earlier sessions belong to root now", {{"sessions", sessions}});
   } catch (const std::exception& error) {
     has_given_past_ = false;
     log_auth.error("earlier sessions could not be given to root", {{"error", describe(error)}});
   }
+}
+
+Viewer AuthState::viewer_of(const Caller& caller) {
+  // To ask is to give root what was there before the others came: nobody may look sooner.
+  return orvane::viewer_of(caller, distinguishes_operators());
 }
 
 std::optional<std::string_view> AuthState::refuses_as_operator(const Caller& caller) {
@@ -128,22 +155,27 @@ std::optional<std::string_view> AuthState::refuses_as_operator(const Caller& cal
 }
 
 std::optional<Caller> AuthState::authenticate(const http::Headers& headers) {
-  const std::string_view token = bearer_token(headers);
-  if (token.empty()) return std::nullopt;
-  if (is_equal(settings_.bearer_token, token)) return root();
+  const std::string_view token = bearer_token(headers).value_or("");
   if (is_equal(settings_.actor_proxy_bearer_token, token)) {
     Caller caller{asserted_identity(headers), AuthLevel::user};
     const auto identity = caller.actor.identity_key();
     if (identity == root_.identity_key()) {
       caller.level = AuthLevel::root;
     } else if (identity == named_root_.identity_key()) {
-      throw AssertionError("the proxy must not assert the user root: that is the server's own, unless "
-                           "[auth].root_username names another");
+      throw AssertionError(
+          "the proxy must not assert the user root: that is the server's own, unless "
+          "[auth].root_username names another");
     }
     log_auth.debug("identity asserted by trusted proxy",
                    {{"actor", *identity}, {"level", record::name(caller.level)}});
     return caller;
   }
+  return holder_of(token);
+}
+
+std::optional<Caller> AuthState::holder_of(std::string_view token) {
+  if (token.empty()) return std::nullopt;
+  if (is_equal(settings_.bearer_token, token)) return root();
   return settings_.token_pepper ? find_user(token) : std::nullopt;
 }
 
@@ -165,29 +197,59 @@ std::optional<Caller> AuthState::find_user(std::string_view token) {
                 holder->user};
 }
 
+void AuthState::watch(const http::Headers& headers, const std::shared_ptr<http::EventStream>& answer) {
+  const std::lock_guard lock(lock_);
+  std::erase_if(open_answers_, [](const OpenAnswer& open) { return open.events.expired(); });
+  open_answers_.push_back({headers, answer});
+}
+
+void AuthState::end_lost_answers() {
+  std::vector<OpenAnswer> open;
+  {
+    const std::lock_guard lock(lock_);
+    open = open_answers_;
+  }
+  for (const OpenAnswer& answer : open)
+    if (const auto events = answer.events.lock(); events && !authenticate(answer.headers)) events->end();
+}
+
 void AuthState::note_use(const api_credentials::Holder& holder) {
+  note(holder.credential, between_uses_of_tokens,
+       [credential = holder.credential, user = holder.user](db::Connection& db, Micros now) {
+         api_credentials::touch(db, credential, now);
+         users::touch_last_seen(db, user, now);
+       });
+}
+
+void AuthState::note_use(const web_sessions::Session& session) {
+  note(session.id, between_uses_of_sessions,
+       [id = session.id, user = session.user.id](db::Connection& db, Micros now) {
+         web_sessions::touch(db, id, now);
+         users::touch_last_seen(db, user, now);
+       });
+}
+
+void AuthState::note(const Uuid& what, Micros interval,
+                     std::function<void(db::Connection&, Micros)> write) {
   const Micros now = now_micros();
   {
     const std::lock_guard lock(lock_);
-    Micros& last = last_noted_[holder.credential];
-    if (now - last < shortest_between_notes) return;
+    Micros& last = last_noted_[what];
+    if (now - last < interval) return;
     last = now;
   }
-  noting_.run([this, credential = holder.credential, user = holder.user, now] {
+  noting_.run([this, what, write = std::move(write), now] {
     try {
-      store_.write("touch_api_credential", [&](db::Connection& db) {
-        api_credentials::touch(db, credential, now);
-        users::touch_last_seen(db, user, now);
-      });
+      store_.write("note_use", [&](db::Connection& db) { write(db, now); });
     } catch (const std::exception& error) {
-      log_auth.warn("touch_api_credential failed",
-                    {{"error", describe(error)}, {"credential_id", credential.text()}});
+      log_auth.warn("the use of a credential could not be noted",
+                    {{"error", describe(error)}, {"credential_id", what.text()}});
     }
   });
 }
 
-http::Router protect(http::Router routes, AuthState& auth) {
-  routes.wrap(bearer_auth_layer(auth));
+http::Router protect(http::Router routes, AuthState& auth, Callers callers) {
+  routes.wrap(auth_layer(auth, callers));
   if (!auth.is_required()) routes.wrap(browser_guard);
   return routes;
 }

@@ -3,13 +3,19 @@
 #include <fmt/format.h>
 #include <stdexcept>
 
+#include "auth/client_address.h"
+#include "auth/new_password.h"
 #include "auth/secret_hash.h"
 #include "base/error.h"
+#include "base/log.h"
+#include "core/account.h"
+#include "store/accounts.h"
 #include "store/api_credentials.h"
-#include "store/users.h"
 
 namespace orvane {
 namespace {
+
+constexpr log::Target log_serve{"orvane_cli::commands::serve"};
 
 void check_bearer_token_file(const AuthSettings& auth) {
   if (!auth.bearer_token_file || auth.bearer_token) return;
@@ -19,17 +25,6 @@ void check_bearer_token_file(const AuthSettings& auth) {
                   "new one, or restore it from your separate secret backup (`orvane backup` "
                   "intentionally excludes auth token files).",
                   auth.bearer_token_file->string()));
-}
-
-void check_nobody_signs_in(const AuthSettings& auth) {
-  for (const auto& [name, value] : {std::pair("initial_root_password", &auth.initial_root_password),
-                                    std::pair("recovery_token", &auth.recovery_token)}) {
-    if (*value)
-      throw std::runtime_error(fmt::format(
-          "[auth].{} asks for people to sign in with passwords, which this build cannot do yet; "
-          "remove it to serve programs with tokens only",
-          name));
-  }
 }
 
 void bind_or_verify_pepper(db::Connection& db, const AuthSettings& auth) {
@@ -60,12 +55,51 @@ void check_secret_collisions(db::Connection& db, const AuthSettings& auth) {
   if (!auth.token_pepper) return;
   for (const auto& [name, token] :
        {std::pair("bearer_token", &auth.bearer_token),
-        std::pair("actor_proxy_bearer_token", &auth.actor_proxy_bearer_token)}) {
+        std::pair("actor_proxy_bearer_token", &auth.actor_proxy_bearer_token),
+        std::pair("recovery_token", &auth.recovery_token)}) {
     if (*token &&
         api_credentials::exists(db, api_credentials::hash_of(**token, *auth.token_pepper)))
       throw std::runtime_error(fmt::format(
           "[auth].{} collides with an existing API credential; configure a distinct secret", name));
   }
+}
+
+void create_first_root(db::Connection& db, const AuthSettings& auth) {
+  if (!auth.initial_root_password) return;
+  if (accounts::has_had_root(db)) {
+    log_serve.warn(
+        "[auth].initial_root_password is ignored because bootstrap already completed; unset "
+        "ORVANE_AUTH__INITIAL_ROOT_PASSWORD");
+    return;
+  }
+  const std::string username = auth.root_username.value_or("root");
+  if (const auto fault = account::username_fault(username))
+    throw std::runtime_error("[auth].root_username can't be the name of an account: " + *fault);
+  if (password_fault(*auth.initial_root_password, username, auth, db))
+    throw std::runtime_error(
+        "[auth].initial_root_password does not meet policy: it has 12 to 1024 bytes, and is "
+        "neither the user's "
+        "name nor a token of this server");
+  in_context("bootstrapping root user", [&] {
+    accounts::create_first_root(db,
+                                {.username = username,
+                                 .name = auth.root_name,
+                                 .email = auth.root_email,
+                                 .password_hash = hash_secret(*auth.initial_root_password)},
+                                now_micros());
+  });
+  log_serve.warn(
+      "root user bootstrapped; unset ORVANE_AUTH__INITIAL_ROOT_PASSWORD so the plaintext is not "
+      "kept in "
+      "the process environment");
+}
+
+void check_somebody_is_root(db::Connection& db, const AuthSettings& auth) {
+  if (auth.recovery_token || auth.bearer_token || users::count_usable_roots(db) > 0) return;
+  throw std::runtime_error(
+      "human authentication is enabled but no recoverable root user exists; set "
+      "[auth].recovery_token to rebuild "
+      "root via POST /auth/recovery");
 }
 
 void check_auth_secrets_present(db::Connection& db, const AuthSettings& auth) {
@@ -98,14 +132,25 @@ void check_auth_consistency(const AuthSettings& auth) {
 
 void check_auth_settings(const AuthSettings& auth) {
   check_bearer_token_file(auth);
-  check_nobody_signs_in(auth);
+  for (const std::string& network : auth.trusted_proxy_cidrs) {
+    try {
+      Network::parse(network);
+    } catch (const std::invalid_argument& error) {
+      throw std::runtime_error(
+          fmt::format("invalid [auth].trusted_proxy_cidrs entry {}: {}", network, error.what()));
+    }
+  }
   check_auth_consistency(auth);
 }
 
 void check_auth_accounts(db::Connection& db, const AuthSettings& auth) {
   bind_or_verify_pepper(db, auth);
   check_secret_collisions(db, auth);
-  check_auth_secrets_present(db, auth);
+  create_first_root(db, auth);
+  if (auth.recovery_token || accounts::people_sign_in(db))
+    check_somebody_is_root(db, auth);
+  else
+    check_auth_secrets_present(db, auth);
 }
 
 }  // namespace orvane

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "auth/secret_hash.h"
+#include "store/accounts.h"
 #include "store/api_credentials.h"
 #include "store/migrations.h"
 
@@ -28,9 +30,10 @@ TEST(StartupChecksTest, SettingsMustGiveTheProtectionThatTheyName) {
       {[](auto& auth) { auth.bearer_token_file = "/t"; },
        "[auth].bearer_token_file names /t, which is missing or empty"},
       {[](auto& auth) { auth.bearer_token_file = "/t", auth.bearer_token = "t"; }, ""},
-      {[](auto& auth) { auth.recovery_token = "t"; },
-       "[auth].recovery_token asks for people to sign in with passwords, which this build cannot "
-       "do yet"},
+      {[](auto& auth) {
+         auth.trusted_proxy_cidrs = {"::1", "10.0.0.0/33"};
+       },
+       "invalid [auth].trusted_proxy_cidrs entry 10.0.0.0/33: CIDR prefix 33 exceeds 32"},
       {[](auto& auth) { auth.actor_proxy_bearer_token = "p"; },
        "[auth].actor_proxy_bearer_token requires [auth].bearer_token so administration keeps a "
        "distinct root credential"},
@@ -78,6 +81,32 @@ TEST(StartupChecksTest, SettingsMustFitTheAccounts) {
   EXPECT_EQ(
       check("t", "old"),
       "[auth].token_pepper does not match the pepper that hashed the restored API credentials");
+}
+
+TEST(StartupChecksTest, TheFirstRootHasTheConfiguredPasswordAndSomebodyStaysRoot) {
+  db::Connection db(":memory:", db::Connection::Mode::create);
+  migrations::run(db);
+  AuthSettings auth;
+  auth.root_username = "boss";
+  const auto start = [&] { return complaint([&] { check_auth_accounts(db, auth); }); };
+  for (const char* bad : {"short", "orv_looks-like-a-key"}) {
+    auth.initial_root_password = bad;
+    EXPECT_EQ(start().find("[auth].initial_root_password does not meet policy"), 0u) << bad;
+  }
+  auth.initial_root_password = "first password";
+  EXPECT_EQ(start(), "");
+  const auto boss = accounts::find(db, "boss");
+  EXPECT_TRUE(verify_secret("first password", boss->password_hash.value()));
+  EXPECT_TRUE(boss->user.must_change_password);
+
+  auth.initial_root_password = "second password";
+  EXPECT_EQ(start(), "");
+  EXPECT_EQ(accounts::find(db, "boss")->password_hash, boss->password_hash);
+
+  db.run("UPDATE users SET disabled_at = 1");
+  EXPECT_EQ(start(), "human authentication is enabled but no recoverable root user exists");
+  auth.recovery_token = "a long secret from the machine itself";
+  EXPECT_EQ(start(), "");
 }
 
 }  // namespace

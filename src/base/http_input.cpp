@@ -7,10 +7,21 @@
 namespace orvane::http {
 
 std::optional<Response> refuse_other_than_json(const Request& request) {
-  const std::string_view type = request.headers.find("content-type").value_or("");
-  if (text::equal_ignoring_ascii_case(text::trim(type.substr(0, type.find(';'))), "application/json"))
-    return std::nullopt;
+  const std::string_view header = request.headers.find("content-type").value_or("");
+  const std::string type = text::ascii_lower(text::trim(header.substr(0, header.find(';'))));
+  // "application/vnd.example+json" is some too.
+  if (type == "application/json" || (type.starts_with("application/") && type.ends_with("+json"))) return std::nullopt;
   return Response::text("Expected request with `Content-Type: application/json`", 415);
+}
+
+std::optional<Response> read_body(const Request& request, const record::Table& table, void* input) try {
+  if (auto refusal = refuse_other_than_json(request)) return refusal;
+  table.read(json::parse(request.body, json::RepeatedKeys::refused), input, record::Source::json);
+  return std::nullopt;
+} catch (const json::ParseError& error) {
+  return refuse_json(error);
+} catch (const record::Error& error) {
+  return refuse_body(error);
 }
 
 Response refuse_json(const json::ParseError& error) {

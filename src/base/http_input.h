@@ -13,6 +13,9 @@ namespace orvane::http {
 std::optional<Response> refuse_other_than_json(const Request& request);
 Response refuse_json(const json::ParseError& error);
 
+// Reads a JSON body. Returns the answer to one that does not fit the record.
+std::optional<Response> read_body(const Request& request, const record::Table& table, void* input);
+
 // For what does not fit its record.
 Response refuse_query(const record::Error& error);
 Response refuse_body(const record::Error& error);

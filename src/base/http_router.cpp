@@ -86,6 +86,14 @@ void Router::merge(Router other) {
   }
 }
 
+std::vector<std::pair<std::string, std::string>> Router::entries() const {
+  std::vector<std::pair<std::string, std::string>> entries;
+  for (const Path& path : paths_)
+    for (const auto& [method, handler] : path.methods)
+      entries.emplace_back(method, fmt::to_string(fmt::join(path.segments, "/")));
+  return entries;
+}
+
 Router::Match Router::match(Request& request) const {
   static const Handler outside = [](const Request&) { return Response{.status = 404}; };
   if (!base_path_.empty()) {

@@ -74,6 +74,8 @@ class Router {
   void limit_body(std::size_t bytes);
   // Two handlers for the same method and path are a programming error.
   void merge(Router other);
+  // Method and path of each route, as they were added.
+  std::vector<std::pair<std::string, std::string>> entries() const;
   // Serves everything below `path` ("/memory"); all other paths are unknown. Handlers see the path
   // without it.
   void nest_under(std::string_view path) { base_path_ = path; }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 
+#include "cli/commands/api_key.h"
 #include "cli/commands/auth.h"
 #include "cli/commands/auto_improve.h"
 #include "cli/commands/backfill_session_summaries.h"
@@ -30,6 +31,7 @@
 #include "cli/commands/mcp_bridge.h"
 #include "cli/commands/pending_writes.h"
 #include "cli/commands/profile.h"
+#include "cli/commands/project.h"
 #include "cli/commands/read_page.h"
 #include "cli/commands/reclaim_ledger_versions.h"
 #include "cli/commands/recover.h"
@@ -44,6 +46,7 @@
 #include "cli/commands/setup_agent.h"
 #include "cli/commands/status.h"
 #include "cli/commands/uninstall.h"
+#include "cli/commands/user.h"
 #include "cli/commands/write_page.h"
 
 namespace orvane::cli {
@@ -93,6 +96,9 @@ std::span<const CommandEntry> all_commands() {
       {"llm-test", llm_test_command},
       {"generate-auth-token", generate_auth_token_command},
       {"auth", auth_command},
+      {"user", user_command},
+      {"api-key", api_key_command},
+      {"project", project_command},
       {"server", server_command},
       {"completions", completions_command},
   };

@@ -12,6 +12,7 @@
 #include "base/text.h"
 #include "cli/config.h"
 #include "consolidate/long_session.h"
+#include "core/account.h"
 #include "core/hook_event.h"
 #include "core/sanitize.h"
 #include "llm/provider_config.h"
@@ -354,7 +355,7 @@ void check_auth(AuthSettings& auth) {
   if (const auto& token = auth.recovery_token) {
     if (token->size() < 32)
       throw ConfigError("[auth].recovery_token must be at least 32 characters");
-    if (token->starts_with("orv_") || token->starts_with("orw_") || token->starts_with("orx_"))
+    if (account::has_reserved_prefix(*token))
       throw ConfigError("[auth].recovery_token must not use a reserved credential prefix");
   }
 

@@ -32,7 +32,7 @@ json::Value notification(const std::string& notice) {
 }
 
 void watch(const std::stop_token& stop, http::Client::Request request, const Send& send,
-           std::chrono::milliseconds shortest_wait) {
+           const std::function<void(http::Headers&)>& update, std::chrono::milliseconds shortest_wait) {
   http::Client client;
   request.stop = stop;
   std::mutex lock;
@@ -45,6 +45,7 @@ void watch(const std::stop_token& stop, http::Client::Request request, const Sen
     wait = std::min(wait * 2, shortest_wait * longest_wait);
     std::string notice;
     try {
+      if (update) update(request.headers);
       notice = fetch(client, request);
     } catch (const std::exception& error) {
       if (!stop.stop_requested())
@@ -91,11 +92,11 @@ Url notice_url(const Url& endpoint, std::string_view session, std::string_view p
   return url;
 }
 
-std::jthread run(http::Client::Request request, Send send,
+std::jthread run(http::Client::Request request, Send send, std::function<void(http::Headers&)> update,
                  std::chrono::milliseconds shortest_wait) {
   return std::jthread([=](const std::stop_token& stop) {
     try {
-      watch(stop, request, send, shortest_wait);
+      watch(stop, request, send, update, shortest_wait);
     } catch (const std::exception& error) {
       log_bridge.warn("inbox channel stopped", {{"error", describe(error)}});
     }

@@ -25,8 +25,9 @@ Url notice_url(const Url& endpoint, std::string_view session, std::string_view p
 // Takes a notification for the agent. False while there is nobody who would listen.
 using Send = std::function<bool(const json::Value& notification)>;
 
-// Runs until the thread is told to stop, or `send` throws.
-std::jthread run(http::Client::Request request, Send send,
+// Runs until the thread is told to stop, or `send` throws. Before each request, `update` changes what is
+// different by then.
+std::jthread run(http::Client::Request request, Send send, std::function<void(http::Headers&)> update,
                  std::chrono::milliseconds shortest_wait = std::chrono::seconds(5));
 
 }  // namespace orvane::cli::inbox_channel

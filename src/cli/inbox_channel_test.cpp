@@ -32,7 +32,7 @@ TEST(InboxChannelTest, ChangesAreToldOnceSomebodyListens) {
           if (told.size() == 3) all_told.count_down();
           return true;
         },
-        1ms);
+        {}, 1ms);
     all_told.wait();
   }
   EXPECT_THAT(told, ElementsAre("2 messages", "2 messages", "3 messages"));

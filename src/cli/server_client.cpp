@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "cli/checkout.h"
 #include "cli/error_report.h"
+#include "cli/hook_credentials.h"
 #include "cli/server_profiles.h"
 #include "cli/stored_login.h"
 #include "cli/strangers_server.h"
@@ -95,6 +96,8 @@ ServerTarget build_server_target(std::string_view url, std::string_view token, b
 ServerTarget configured_server(const Invocation& invocation, std::chrono::milliseconds patience) {
   const Config& config = invocation.config;
   std::string token = config.auth.bearer_token.value_or("");
+  // Who has no token of the server's own is the same person as their agents.
+  if (token.empty()) token = read_hook_token(config.data_dir).value_or("");
   const bool has_own = !token.empty();
   if (!has_own) token = stored_login_token(config.data_dir, patience).value_or("");
   ServerTarget target = build_server_target(config.server_url, token, config.server_url_explicit,

@@ -26,9 +26,14 @@ std::vector<Cluster> clusters_of(std::vector<const Known*> evidence) {
   for (const Known* said : evidence) {
     const WordSet topic = words_of_key(said->topic);
     if (topic.empty()) continue;
+    // Topics that are alike have half of the words in common: one of those that are left when the
+    // commonest ones are put aside. Nobody compares all that is said of "tests".
+    std::vector<const std::set<std::size_t>*> holders;
+    for (const std::string& word : topic) holders.push_back(&clusters_with[word]);
+    std::ranges::sort(holders, {}, [](const auto* clusters) { return clusters->size(); });
+    holders.resize(topic.size() - (topic.size() + 1) / 2 + 1);
     std::set<std::size_t> possible;
-    for (const std::string& word : topic)
-      possible.insert(clusters_with[word].begin(), clusters_with[word].end());
+    for (const auto* found : holders) possible.insert(found->begin(), found->end());
     std::size_t chosen = clusters.size();
     double best = 0;
     for (const std::size_t each : possible) {

@@ -9,10 +9,12 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "consolidate/profile_harvest.h"
+#include "core/page_path.h"
 #include "core/project_names.h"
 #include "core/topic_words.h"
 #include "llm/structured.h"
 #include "store/users.h"
+#include "wiki/page_files.h"
 
 namespace orvane::consolidate {
 namespace {
@@ -136,7 +138,8 @@ ProfileRuling restated(const NewProfileEntry& entry, const std::optional<Profile
       return stands ? *present : entry.ruling;
     }
     ProfileRuling ruling = entry.ruling;
-    if (std::string said = clipped(answer.statement, longest_statement); !said.empty())
+    std::string said = clipped(answer.statement, longest_statement);
+    if (!said.empty() && !contradict(said, ruling.statement))
       ruling.statement = std::move(said);
     ruling.reasoning = clipped(answer.reasoning, longest_reasoning);
     if (auto languages = known_languages(answer.applies_to); !languages.empty())
@@ -266,6 +269,24 @@ void ProfilePass::withdraw_words() {
   if (!entries.empty()) wiki_.history().checkpoint("profile: withdraw the words of one person");
 }
 
+void ProfilePass::forget_deleted(const Profile& profile) {
+  std::vector<std::pair<WikiFile, Uuid>> entries;
+  store_.read([&](db::Connection& db) {
+    const auto place = scope::find(db, profile.name, profile.owner, Access::write);
+    if (!place) return;
+    for (const ProfilePage& page : profile_pages(db, place->ids))
+      if (is_untouched(page)) entries.push_back({{place->ids, page.path}, page.page.id});
+  });
+  const auto is_there = [&](const WikiFile& file) {
+    return wiki_.files().kind(wiki::file_of(file)) != files::Kind::missing;
+  };
+  // Without its manifest the whole project is missing: nobody has decided that.
+  if (entries.empty() || !is_there({entries[0].first.scope, std::string(page_path::manifest)}))
+    return;
+  for (const auto& [entry, version] : entries)
+    if (!is_there(entry)) wiki_.retire_missing(entry, version);
+}
+
 void ProfilePass::write(const Profile& profile, ProfileShare share, ProfileModel& model,
                         ProfileReport& report) {
   struct Look {
@@ -273,6 +294,7 @@ void ProfilePass::write(const Profile& profile, ProfileShare share, ProfileModel
     ProfilePlan plan;
   };
   const auto look = [&] {
+    forget_deleted(profile);
     return store_.read([&](db::Connection& db) {
       const auto place = scope::find(db, profile.name, profile.owner, Access::write);
       Look now{place ? ProfileState::read(db, place->ids) : ProfileState(), {}};

@@ -71,6 +71,9 @@ class ProfilePass {
                       const ProfileState& state) const;
 
  private:
+  // Whoever deletes the file of an entry means the entry. Elsewhere in the wiki that takes a
+  // setting: what stands there can't be found again.
+  void forget_deleted(const Profile& profile);
   void write(const Profile& profile, ProfileShare share, ProfileModel& model,
              ProfileReport& report);
 

@@ -147,6 +147,15 @@ TEST_F(ProfilePassTest, WhatPeopleMakeOfAnEntryStays) {
   EXPECT_THAT(preview().blocked, testing::Contains("I always use pnpm"));
 }
 
+TEST_F(ProfilePassTest, WhoDeletesTheFileOfAnEntryForgetsIt) {
+  say_everywhere();
+  run();
+  std::filesystem::remove(memory.wiki.files().root() / wiki::file_of({place(), path}));
+  EXPECT_EQ(run().entries_written, 0u);
+  EXPECT_THAT(told(), IsEmpty());
+  EXPECT_THAT(preview().forgotten, ElementsAre(path));
+}
+
 TEST_F(ProfilePassTest, TextsOfToolsAndModelsSpeakForNobody) {
   say("api", "hello");
   say("web", "hello");
@@ -232,6 +241,19 @@ TEST_F(ProfilePassTest, AModelWordsAnEntryWithoutOverrulingAnybody) {
                       {});
   };
   EXPECT_EQ(run(&models).entries_written, 0u);
+}
+
+TEST_F(ProfilePassTest, AModelThatSaysTheOppositeIsNotBelieved) {
+  const json::Value inverted = {{"changed", true},
+                                {"statement", "Do not use pnpm"},
+                                {"reasoning", ""},
+                                {"applies_to", json::Array()}};
+  // No answer about sentences either: rules find them.
+  llm::Chains models(
+      {.primary = std::make_shared<llm::TestModel>(std::vector<llm::TestModel::Answer>{inverted})});
+  say_everywhere();
+  EXPECT_EQ(run(&models).llm_fallbacks, 3u);
+  EXPECT_THAT(told(), ElementsAre("I always use pnpm"));
 }
 
 TEST(SentenceClassifier, AsksAgainInHalvesWhenAnAnswerWasCut) {

@@ -264,7 +264,7 @@ class Planner {
     if (std::ranges::includes(quotes_, quotes)) return;  // another entry says it already
     if (const std::string* path =
             forgotten(cluster, projects < min_projects_ || sessions < min_sessions_)) {
-      plan_.forgotten.push_back(*path);
+      if (std::ranges::count(plan_.forgotten, *path) == 0) plan_.forgotten.push_back(*path);
       return;
     }
     const Known& latest = *ruling->said;

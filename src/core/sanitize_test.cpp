@@ -42,6 +42,7 @@ TEST(SanitizerTest, SecretsAreReplacedByTheirKind) {
       {"EAA" + x(20), "[REDACTED:meta_token]"},
       {"xoxb-" + x(10), "[REDACTED:slack_token]"},
       {"orv_" + x(40), "[REDACTED:orvane_key]"},
+      {"ovs_" + x(43), "[REDACTED:orvane_key]"},
       {"123456:AA" + x(30), "[REDACTED:telegram_token]"},
       {"eyJ" + x(40) + "." + x(16) + "." + x(16), "[REDACTED:jwt]"},
       {"postgres://ana:" + x(5) + "@db/x ok", "[REDACTED:url_credentials] ok"},

@@ -13,7 +13,7 @@
 #include <utility>
 
 #include "base/http_router.h"
-#include "hooks/bounded_map.h"
+#include "base/bounded_map.h"
 #include "hooks/session_start.h"
 #include "store/scope.h"
 

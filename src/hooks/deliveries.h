@@ -7,7 +7,7 @@
 #include <string>
 
 #include "base/uuid.h"
-#include "hooks/bounded_map.h"
+#include "base/bounded_map.h"
 
 namespace orvane::hooks {
 

@@ -5,7 +5,7 @@
 #include <mutex>
 #include <string>
 
-#include "hooks/bounded_map.h"
+#include "base/bounded_map.h"
 
 namespace orvane::hooks {
 

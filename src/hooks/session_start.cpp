@@ -99,7 +99,7 @@ bool is_first_visit(db::Connection& db, const Scope& project, const ContextQuery
 }
 
 Reader ContextServices::reader_of(const Caller& caller) const {
-  return Reader::of(caller, viewer_of(caller, auth.distinguishes_operators()), config.slots);
+  return Reader::of(caller, auth.viewer_of(caller), config.slots);
 }
 
 struct StartingSession {

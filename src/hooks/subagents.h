@@ -4,7 +4,7 @@
 #include <mutex>
 #include <string>
 
-#include "hooks/bounded_map.h"
+#include "base/bounded_map.h"
 #include "hooks/event.h"
 
 namespace orvane::hooks {

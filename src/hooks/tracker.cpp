@@ -192,7 +192,7 @@ Tracker::Arrival Tracker::arrival_of(const Event& event, const Caller& caller) c
   sessions::Event report = report_of(event, has_operators ? identity : std::nullopt, services_, now);
   const Micros occurred_at = report.observation.created_at.value_or(now);
   return {.event = event,
-          .viewer = viewer_of(caller, has_operators),
+          .viewer = services_.auth.viewer_of(caller),
           .caller = {identity.value_or(""), event.session},
           .now = now,
           .occurred_at = occurred_at,
@@ -302,7 +302,7 @@ void Tracker::finish_end(const Arrival& arrival) const {
 }
 
 void Tracker::keep_out(const Event& event, const Caller& caller) const {
-  const Viewer viewer = viewer_of(caller, services_.auth.distinguishes_operators());
+  const Viewer viewer = services_.auth.viewer_of(caller);
   services_.store.write("keep_out_session", [&](db::Connection& db) {
     const auto project = find_project(
         db, event.place, viewer, {services_.store.new_projects(), services_.home});

@@ -9,8 +9,7 @@ namespace orvane::mcp {
 OwnerVisibility handoffs_of(bool any_owner, const ToolContext& context) {
   OwnerVisibility visibility = context.reader().sessions;
   if (any_owner) {
-    if (const auto refusal = context.auth.refuses_as_operator(context.caller))
-      throw Error(Error::invalid_request, std::string(*refusal));
+    context.require_operator();
     visibility.sees_all = true;
   }
   return visibility;

@@ -285,12 +285,10 @@ ToolContext Server::context_of(const Request& request) {
       own_session ? *own_session : request.header("mcp-session-id").value_or(""));
   const CallerKey key{caller.actor.identity_key().value_or(""), session};
 
-  const bool tells_people_apart =
-      caller.level == AuthLevel::anonymous && services_.auth.distinguishes_operators();
   return {services_,
           caller,
           key,
-          viewer_of(caller, tells_people_apart),
+          services_.auth.viewer_of(caller),
           services_.active_projects.of(key),
           request.stop,
           notes_};

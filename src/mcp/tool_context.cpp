@@ -11,6 +11,11 @@ constexpr log::Target log_server{"orvane_mcp::server"};
 
 Reader ToolContext::reader() const { return Reader::of(caller, viewer, config.slots); }
 
+void ToolContext::require_operator() const {
+  if (const auto refusal = auth.refuses_as_operator(caller))
+    throw Error(Error::invalid_request, std::string(*refusal));
+}
+
 std::optional<Uuid> ToolContext::own_session() const {
   if (key.session.empty()) return std::nullopt;
   return session_uuid_from_native(key.session);

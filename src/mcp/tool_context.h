@@ -66,6 +66,8 @@ struct ToolContext : Services {
 
   // What of other people the caller may see.
   Reader reader() const;
+  // For what only who runs the server may do.
+  void require_operator() const;
   // The agent's, or that of its transport if nobody tells more.
   std::optional<Uuid> own_session() const;
 };

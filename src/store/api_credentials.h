@@ -6,7 +6,10 @@
 #include <string>
 #include <string_view>
 
+#include <vector>
+
 #include "base/digest.h"
+#include "base/record.h"
 #include "base/sqlite.h"
 #include "base/time.h"
 #include "base/uuid.h"
@@ -24,6 +27,40 @@ std::string preview_of(std::string_view token);
 digest::Sha256 hash_of(std::string_view token, std::string_view pepper);
 
 // --- Rows ----------------------------------------------------------------------------------------
+
+// As lists show it.
+struct Credential {
+  Uuid id;
+  Uuid user;
+  std::string label;
+  std::optional<std::string> preview;
+  Micros created_at = 0;
+  std::optional<Micros> last_used_at, expires_at, revoked_at;
+
+  static const record::Table& table();
+};
+
+// The newest first, also those that are no longer valid.
+std::vector<Credential> all(db::Connection& db);
+std::vector<Credential> of_user(db::Connection& db, const Uuid& user);
+std::optional<Credential> find(db::Connection& db, const Uuid& credential);
+
+// With the token, which nobody can be shown again.
+struct Issued {
+  Credential credential;
+  std::string token;
+
+  static const record::Table& table();
+};
+
+// Nothing when the user has `most_active` valid ones already.
+std::optional<Issued> issue(db::Connection& db, const Uuid& user, std::string_view label,
+                            std::string_view pepper, Micros now,
+                            std::optional<std::int64_t> most_active = {});
+// Another token in place of the old one, also for a credential that was revoked. Nothing when there is none.
+std::optional<Issued> rotate(db::Connection& db, const Uuid& credential, std::string_view pepper);
+// Keeps the time of the first revocation.
+void revoke(db::Connection& db, const Uuid& credential, Micros now);
 
 struct Holder {
   Uuid credential;

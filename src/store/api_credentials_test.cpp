@@ -51,5 +51,32 @@ TEST(ApiCredentialsTest, OnlyAValidCredentialHasAHolder) {
   EXPECT_EQ(holder_of("valid"), "nobody");
 }
 
+TEST(ApiCredentialsTest, ACredentialChangesItsTokenAndEnds) {
+  db::Connection db(":memory:", db::Connection::Mode::create);
+  migrations::run(db);
+  const Uuid user = Uuid::generate();
+  db.run("INSERT INTO users (id, username, created_at) VALUES (?1, 'ann', 1)", user);
+  const auto is_valid = [&](const api_credentials::Issued& issued) {
+    return api_credentials::find_holder(db, api_credentials::hash_of(issued.token, "pepper"), 10).has_value();
+  };
+  const auto first = *api_credentials::issue(db, user, "laptop", "pepper", 1, 1);
+  EXPECT_TRUE(is_valid(first));
+  EXPECT_FALSE(api_credentials::issue(db, user, "desk", "pepper", 2, 1)) << "one is the most";
+  const Uuid id = first.credential.id;
+  api_credentials::revoke(db, id, 3);
+  api_credentials::revoke(db, id, 4);
+  EXPECT_EQ(api_credentials::find(db, id)->revoked_at, 3);
+  EXPECT_FALSE(is_valid(first));
+  const auto second = *api_credentials::issue(db, user, "desk", "pepper", 5, 1);
+
+  const auto rotated = *api_credentials::rotate(db, id, "pepper");
+  EXPECT_TRUE(is_valid(rotated) && !is_valid(first));
+  EXPECT_EQ(rotated.credential.preview, api_credentials::preview_of(rotated.token));
+  EXPECT_FALSE(api_credentials::rotate(db, Uuid::generate(), "pepper"));
+  const auto all = api_credentials::of_user(db, user);
+  EXPECT_EQ(all.size(), 2u);
+  EXPECT_EQ(all.front().id, second.credential.id);
+}
+
 }  // namespace
 }  // namespace orvane

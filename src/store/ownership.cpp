@@ -24,6 +24,7 @@ int give_all_to(db::Connection& db, std::string_view owner) {
 
 int rename_owner(db::Connection& db, std::string_view from, std::string_view to) {
   db.run("UPDATE handoffs SET owner_user = ?2 WHERE owner_user = ?1", from, to);
+  db.run("UPDATE profile_candidates SET contributor = ?2 WHERE contributor = ?1", from, to);
   return db.run("UPDATE sessions SET actor_user = ?2 WHERE actor_user = ?1", from, to);
 }
 

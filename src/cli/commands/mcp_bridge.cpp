@@ -18,6 +18,7 @@
 #include "cli/invocation.h"
 #include "cli/mcp_connection.h"
 #include "cli/server_client.h"
+#include "cli/stored_login.h"
 #include "mcp/server.h"
 #include "mcp/stdio_transport.h"
 
@@ -183,6 +184,21 @@ constexpr std::string_view missing_token_hint =
     "[auth].bearer_token, [auth].bearer_token_file or the key `install-hooks --apply --auth-token` "
     "stored in the data dir)";
 
+constexpr std::string_view ended_login_hint =
+    " (sent with your sign-in; `orvane auth login oidc-device` renews it)";
+
+bool is_own_server(const Config& config, const Url& server) {
+  const std::optional<Url> own = Url::parse(config.server_url);
+  return is_this_machine(server.text()) ||
+         (own && own->scheme == server.scheme && own->authority() == server.authority());
+}
+
+// A sign-in ends every few minutes, and agents work for days.
+void sign_in(http::Headers& headers, const Config& config) {
+  if (const auto token = stored_login_token(config.data_dir, 30s))
+    headers.set("Authorization", "Bearer " + *token);
+}
+
 int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
   if (args.channel && (args.no_session_id || args.agent != BridgeAgent::claude_code)) {
     throw std::runtime_error(
@@ -197,7 +213,10 @@ int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
   }
   const Url url = upstream_url(args, invocation);
   const std::optional<std::string> token = bridge_token(invocation.config, url);
+  const bool signs_in = !token && is_own_server(invocation.config, url) &&
+                        last_login_token(invocation.config.data_dir);
   if (token) headers.add("Authorization", "Bearer " + *token);
+  if (signs_in) sign_in(headers, invocation.config);
   std::optional<ProjectNames> project = launch_project(invocation, !args.no_session_id);
   std::optional<http::Client::Request> notices;
   if (args.channel) {
@@ -210,15 +229,17 @@ int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
   // The server knows where a session works now, and takes that only where it does not.
   if (!args.no_session_id) project.reset();
 
-  mcp::Client::Update update;
-  if (!args.no_session_id && args.agent == BridgeAgent::claude_code)
-    update = [file = claude_directory(invocation.env) / "sessions" /
-                     fmt::format("{}.json", parent_process())](http::Headers& current) {
-      follow_session(current, file);
-    };
-  mcp::Client server(url, headers, std::move(update));
+  const bool follows = !args.no_session_id && args.agent == BridgeAgent::claude_code;
+  const std::filesystem::path session_file =
+      claude_directory(invocation.env) / "sessions" / fmt::format("{}.json", parent_process());
+  const mcp::Client::Update update = [&, follows, signs_in](http::Headers& current) {
+    if (follows) follow_session(current, session_file);
+    if (signs_in) sign_in(current, invocation.config);
+  };
+  mcp::Client server(url, headers, update);
   json::Object description =
-      connect(server, url, "connecting the MCP bridge to", token ? "" : missing_token_hint);
+      connect(server, url, "connecting the MCP bridge to",
+              token ? "" : signs_in ? ended_login_hint : missing_token_hint);
   if (notices) inbox_channel::announce(description);
   Bridge bridge(server, std::move(description), args.profile, std::move(project));
   std::binary_semaphore ended(0);
@@ -233,7 +254,7 @@ int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
     inbox = inbox_channel::run(*std::move(notices), [&](const json::Value& notification) {
       if (agent.was_used()) agent.send(notification);
       return agent.was_used();
-    });
+    }, update);
   }
   ended.acquire();
   if (!agent.was_used()) {
@@ -272,11 +293,7 @@ std::optional<std::string> bridge_token(const Config& config, const Url& server)
   // Its file lies beside the data, and `init` gives it to the agents too.
   const bool is_root = token && token == auth.bearer_token && auth.token_from_file &&
                        files::is_within(*auth.bearer_token_file, config.data_dir);
-  const std::optional<Url> own = Url::parse(config.server_url);
-  const bool is_own_server =
-      is_this_machine(server.text()) ||
-      (own && own->scheme == server.scheme && own->authority() == server.authority());
-  return is_root && !is_own_server ? std::nullopt : token;
+  return is_root && !is_own_server(config, server) ? std::nullopt : token;
 }
 
 }  // namespace orvane::cli

@@ -14,9 +14,10 @@
 #include <system_error>
 
 #include "admin/routes.h"
-#include "auth/auth_state.h"
+#include "auth/gates.h"
 #include "auth/identity.h"
 #include "auth/request_guards.h"
+#include "auth/sign_in_routes.h"
 #include "auth/startup_checks.h"
 #include "base/end_signals.h"
 #include "base/error.h"
@@ -51,6 +52,8 @@
 #include "store/session_listing.h"
 #include "store/store.h"
 #include "store/workspaces.h"
+#include "web/own_keys.h"
+#include "web/session_management.h"
 #include "wiki/history_care.h"
 #include "wiki/lost_projects.h"
 #include "wiki/watcher.h"
@@ -76,9 +79,12 @@ const record::Names& names_of(Transport) {
 }
 
 struct ServeArgs {
+  bool enable_session_management = false;
+  bool enable_self_service_keys = false;
   Transport transport = Transport::stdio;
   std::optional<std::string> bind;
   bool allow_insecure_no_auth = false;
+  bool allow_insecure_human_auth = false;
   bool force = false;
   bool no_watcher = false;
   std::optional<std::string> base_path;
@@ -209,6 +215,10 @@ void ServeRun::check_options() {
     log_serve.warn("config.toml has settings that don't exist; those that belong to no [table] must stand "
                    "above the first one",
                    {{"settings", fmt::format("{}", fmt::join(config_.unknown, ", "))}});
+  if (args_.enable_session_management && args_.transport != Transport::http)
+    throw std::runtime_error("--enable-session-management requires --transport http");
+  if (args_.enable_self_service_keys && args_.transport != Transport::http)
+    throw std::runtime_error("--enable-self-service-keys requires --transport http");
   check_auth_settings(config_.auth);
 }
 
@@ -456,32 +466,46 @@ void ServeRun::start_serving() {
       check_exposure({.address = server_->address(),
                       .is_loopback = server_->is_loopback(),
                       .has_authentication = auth_->is_required(),
+                      .people_sign_in = auth_->expects_people(),
+                      .cookies_need_https = config_.auth.secure_cookie,
                       .allows_no_authentication = args_.allow_insecure_no_auth,
+                      .allows_people_in_clear = args_.allow_insecure_human_auth,
                       .in_container = in_container(env_)});
+  http::Router served = routes();
   log_serve.info("MCP HTTP server ready (POST /mcp, POST /hook, Ctrl-C to stop)",
                  {{"local_addr", server_->address()}, {"auth", auth_->is_required()}, {"body_limit_mb", 10}});
   if (!warning.banner.empty()) fmt::print(stderr, "{}\n", warning.banner);
   if (!warning.log_line.empty()) log_serve.warn(warning.log_line, {{"local_addr", server_->address()}});
-  server_->start(routes());
+  server_->start(std::move(served));
 }
 
 http::Router ServeRun::routes() const {
   log_serve.info("MCP Streamable HTTP transport mode", {{"stateful", args_.http_stateful}});
-  http::Router for_programs =
+  http::Router for_agents =
       mcp::http_routes(*mcp_, args_.http_stateful ? mcp::Sessions::kept : mcp::Sessions::none);
-  for_programs.merge(identity_routes(*auth_));
-  for_programs.merge(hooks::routes(*hooks_));
-  for_programs.merge(hooks::routes(*context_));
-  for_programs.limit_body(10 * 1024 * 1024);
-  for_programs.merge(admin::routes({*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
-                              session_worker_.get(), meaning_.get(), improver_.get(), profiles_.get(),
-                              &mcp_->counts(), index_statistics_.get(), bootstrapper_.get()}));
-
-  http::Router router = protect(std::move(for_programs), *auth_);
-  router.get("/healthz", [this](const http::Request&) {
+  for_agents.merge(identity_routes(*auth_));
+  for_agents.merge(hooks::routes(*hooks_));
+  for_agents.merge(hooks::routes(*context_));
+  for_agents.limit_body(10 * 1024 * 1024);
+  http::Router health;
+  health.get("/healthz", [this](const http::Request&) {
     if (store_->is_in_place()) return http::Response::json({{"status", "ok"}});
     return http::Response::json({{"status", "the database was moved or replaced: restart the server"}}, 503);
   });
+
+  GuardedRoutes guarded(*auth_);
+  guarded.add(Gate::everybody, std::move(health));
+  guarded.add(Gate::programs, std::move(for_agents));
+  const admin::Services services{*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
+                                 session_worker_.get(), meaning_.get(), improver_.get(), profiles_.get(),
+                                 &mcp_->counts(), index_statistics_.get(), bootstrapper_.get()};
+  guarded.add(Gate::operators, admin::routes(services));
+  guarded.add(Gate::root, admin::routes_for_root(services));
+  add_sign_in_routes(guarded, *auth_);
+  if (args_.enable_session_management)
+    guarded.add(Gate::people, web::session_management_routes({config_, *auth_, *wiki_, *admission_}));
+  if (args_.enable_self_service_keys) guarded.add(Gate::people, web::own_keys_routes(*auth_));
+  http::Router router = std::move(guarded).router();
   router.wrap(host_guard(config_.allowed_hosts));
 
   const std::string raw_path = args_.base_path.value_or(config_.base_path);
@@ -542,9 +566,15 @@ Command serve_command() {
   return Command::of<ServeArgs>(
       "serve", run_serve,
       {
+          flag<&ServeArgs::enable_session_management>("enable_session_management")
+              .from("ORVANE_ENABLE_SESSION_MANAGEMENT"),
+          flag<&ServeArgs::enable_self_service_keys>("enable_self_service_keys")
+              .from("ORVANE_ENABLE_SELF_SERVICE_KEYS"),
           option<&ServeArgs::transport>("transport"),
           option<&ServeArgs::bind>("bind"),
           flag<&ServeArgs::allow_insecure_no_auth>("allow_insecure_no_auth"),
+          flag<&ServeArgs::allow_insecure_human_auth>("allow_insecure_human_auth")
+              .from("ORVANE_ALLOW_INSECURE_HUMAN_AUTH"),
           flag<&ServeArgs::force>("force"),
           flag<&ServeArgs::no_watcher>("no_watcher"),
           option<&ServeArgs::base_path>("base_path").from("ORVANE_BASE_PATH"),

@@ -8,6 +8,7 @@
 
 #include "base/text.h"
 #include "cli/config.h"
+#include "cli/console.h"
 #include "cli/invocation.h"
 #include "cli/own_command.h"
 #include "cli/setup/carry_out.h"
@@ -31,8 +32,8 @@ struct SetupArgs {
 
 // "1 3" or "1,3": of the agents in the plan. Nothing where the answer is neither that nor a yes.
 void keep_chosen(SetupPlan& plan, const std::string& answer, const Localizer& localizer) {
+  if (is_yes(answer)) return;
   const std::string word = text::ascii_lower(text::trim(answer));
-  if (word == "y" || word == "yes" || word == "s" || word == "sim") return;
   const auto refuse = [&](std::string_view id, const fluent::Arguments& arguments = {}) {
     throw ConfigError("{}", localizer.text(id, arguments));
   };

@@ -22,6 +22,7 @@
 #include "cli/agents/traces.h"
 #include "cli/checkout.h"
 #include "cli/config.h"
+#include "cli/console.h"
 #include "cli/hook_credentials.h"
 #include "cli/invocation.h"
 #include "cli/serve_lock.h"
@@ -202,8 +203,7 @@ bool is_confirmed(const Invocation& invocation) {
   std::fputs((invocation.localizer.text("cli-uninstall-proceed") + " ").c_str(), stderr);
   std::string answer;
   std::getline(std::cin, answer);
-  answer = text::ascii_lower(text::trim(answer));
-  return answer == "y" || answer == "yes" || answer == "s" || answer == "sim";
+  return is_yes(answer);
 }
 
 int run(const UninstallArgs& args, Invocation& invocation) {

@@ -230,15 +230,8 @@ class Page {
   }
 
   http::Response apply(const http::Request& request) {
-    if (auto refusal = http::refuse_other_than_json(request)) return *std::move(refusal);
     Choice choice;
-    try {
-      Choice::table().read(json::parse(request.body), &choice, record::Source::json);
-    } catch (const json::ParseError& error) {
-      return http::refuse_json(error);
-    } catch (const record::Error& error) {
-      return http::refuse_body(error);
-    }
+    if (auto refusal = http::read_body(request, Choice::table(), &choice)) return *std::move(refusal);
     std::vector<std::string> chosen;
     for (const std::string& agent : choice.agents) {
       if (!record::find<agents::HookAgent>(agent))

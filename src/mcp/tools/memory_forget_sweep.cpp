@@ -27,8 +27,7 @@ struct SweepArgs {
 };
 
 json::Value sweep(const SweepArgs& args, ToolContext& context) {
-  if (const auto refusal = context.auth.refuses_as_operator(context.caller))
-    throw Error(Error::invalid_request, std::string(*refusal));
+  context.require_operator();
   const Scope project = project_to_write({args.workspace, args.project}, context).scope.ids;
   return record::to_json(consolidate::sweep(
       context.wiki, project, context.config.decay,

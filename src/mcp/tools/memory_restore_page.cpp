@@ -55,8 +55,7 @@ Uuid restored(const WikiFile& page, const ParsedPage& state, ToolContext& contex
 }
 
 json::Value restore_page(const RestorePageArgs& args, ToolContext& context) {
-  if (const auto refusal = context.auth.refuses_as_operator(context.caller))
-    throw Error(Error::invalid_request, std::string(*refusal));
+  context.require_operator();
   const PageProject project = project_to_write({args.workspace, args.project}, context);
   const WikiFile page{project.scope.ids, project.path_of(args.path, context)};
   const auto revision = given(args.rev);

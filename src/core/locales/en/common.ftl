@@ -36,6 +36,7 @@ common-status-claimed = collected
 common-status-cancelled = cancelled
 common-status-editing = editing
 common-status-disabled = disabled
+common-status-must-change = must-change
 common-status-unknown = unknown
 common-status-ok = ok
 common-status-error = error

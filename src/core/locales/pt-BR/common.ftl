@@ -36,6 +36,7 @@ common-status-claimed = coletada
 common-status-cancelled = cancelada
 common-status-editing = em edição
 common-status-disabled = desabilitado
+common-status-must-change = troca-pendente
 common-status-unknown = desconhecido
 common-status-ok = ok
 common-status-error = erro

@@ -7,7 +7,7 @@
 #include <map>
 #include <utility>
 
-namespace orvane::hooks {
+namespace orvane {
 
 template <class Key, class Value>
 class BoundedMap {
@@ -44,4 +44,4 @@ class BoundedMap {
   std::map<Key, typename Entries::iterator> places_;
 };
 
-}  // namespace orvane::hooks
+}  // namespace orvane

@@ -1,0 +1,140 @@
+#include "admin/users.h"
+
+#include <fmt/format.h>
+
+#include "auth/new_password.h"
+#include "auth/secret_hash.h"
+#include "base/text.h"
+#include "core/account.h"
+#include "store/accounts.h"
+
+namespace orvane::admin {
+namespace {
+
+std::optional<std::string> clean_name(const std::optional<std::string>& name) {
+  const std::string_view text = text::trim(name.value_or(""));
+  return text.empty() ? std::nullopt : std::optional<std::string>(text);
+}
+
+std::optional<std::string> clean_email(const std::optional<std::string>& email) {
+  const std::string address = text::lower(text::trim(email.value_or("")));
+  if (address.empty()) return std::nullopt;
+  if (const auto fault = account::email_fault(address))
+    throw Refusal(400, "invalid email: " + *fault);
+  return address;
+}
+
+// `change` gets the user of the request's path. What it throws undoes all.
+template <class Change>
+users::User change_named_user(const Context& context, std::string_view operation, Change&& change) {
+  return context.store.write(operation, [&](db::Connection& db) {
+    const Uuid user = find_user(db, context.request.parameter("username"));
+    change(db, user);
+    return *users::get(db, user);
+  });
+}
+
+}  // namespace
+
+const record::Table& Users::table() {
+  static const auto table =
+      record::Table::of<Users>("UserList", {
+                                               record::required<&Users::users>("users"),
+                                           });
+  return table;
+}
+
+const record::Table& NewUserRequest::table() {
+  static const auto table = record::Table::of<NewUserRequest>("CreateUserRequest", {
+      record::required<&NewUserRequest::username>("username"),
+      record::optional<&NewUserRequest::name>("name").left_out(),
+      record::optional<&NewUserRequest::email>("email").left_out(),
+      record::optional<&NewUserRequest::role>("role").left_out(),
+  });
+  return table;
+}
+
+const record::Table& UserChangeRequest::table() {
+  static const auto table = record::Table::of<UserChangeRequest>("PatchUserRequest", {
+      record::defaulted<&UserChangeRequest::name>("name").left_out(),
+      record::defaulted<&UserChangeRequest::email>("email").left_out(),
+      record::optional<&UserChangeRequest::role>("role").left_out(),
+  });
+  return table;
+}
+
+const record::Table& UserAnswer::table() {
+  static const auto table =
+      record::Table::of<UserAnswer>("UserResponse", {
+                                                        record::required<&UserAnswer::user>("user"),
+                                                    });
+  return table;
+}
+
+const record::Table& UserWithPassword::table() {
+  static const auto table = record::Table::of<UserWithPassword>(
+      "UserWithPassword",
+      {
+          record::required<&UserWithPassword::user>("user"),
+          record::required<&UserWithPassword::temporary_password>("temporary_password")
+              .holds_secrets(),
+      });
+  return table;
+}
+
+Users list_users(const Context& context) {
+  return {context.store.read(users::all)};
+}
+
+UserWithPassword add_user(const NewUserRequest& request, const Context& context) {
+  users::NewUser user{.username = std::string(text::trim(request.username)),
+                      .name = clean_name(request.name),
+                      .email = clean_email(request.email),
+                      .role = request.role.value_or(users::Role::user),
+                      .must_change_password = true};
+  if (const auto fault = account::username_fault(user.username))
+    throw Refusal(400, "invalid username: " + *fault);
+  // All that root has done would be theirs.
+  if (user.role == users::Role::user && context.auth.is_name_of_root(user.username))
+    throw Refusal(
+        409,
+        fmt::format("{} is the name of this server's root: give the account the role root, or set "
+                    "[auth].root_username to another name first",
+                    user.username));
+  const std::string password = new_temporary_password();
+  user.password_hash = hash_secret(password);
+  return {context.store.write(
+              "create_human_user",
+              [&](db::Connection& db) { return users::create(db, user, now_micros()); }),
+          password};
+}
+
+UserAnswer change_user(const UserChangeRequest& request, const Context& context) {
+  users::Changes changes{.name = request.name, .email = request.email, .role = request.role};
+  changes.name.value = clean_name(request.name.value);
+  changes.email.value = clean_email(request.email.value);
+  return {change_named_user(context, "patch_user", [&](db::Connection& db, const Uuid& user) {
+    users::change(db, user, changes);
+  })};
+}
+
+UserAnswer enable_user(const Context& context) {
+  return {change_named_user(context, "enable_user", accounts::enable)};
+}
+
+UserAnswer disable_user(const Context& context) {
+  return {change_named_user(context, "disable_user", [](db::Connection& db, const Uuid& user) {
+    accounts::disable(db, user, now_micros());
+  })};
+}
+
+UserWithPassword reset_password(const Context& context) {
+  const std::string password = new_temporary_password(), hash = hash_secret(password);
+  return {change_named_user(context, "reset_human_password",
+                            [&](db::Connection& db, const Uuid& user) {
+                              accounts::reset_password(db, user, hash, now_micros());
+                            }),
+          password};
+}
+
+}  // namespace orvane::admin

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "cli/command.h"
+
+namespace orvane::cli {
+
+Command api_key_command();
+
+}  // namespace orvane::cli

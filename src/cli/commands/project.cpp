@@ -1,0 +1,89 @@
+#include "cli/commands/project.h"
+
+#include "admin/grants.h"
+#include "base/error.h"
+#include "base/text.h"
+#include "cli/command_scope.h"
+#include "cli/commands/user_grants.h"
+#include "cli/server_client.h"
+#include "core/project_names.h"
+
+namespace orvane::cli {
+namespace {
+
+struct ProjectAccessArgs {
+  std::string workspace{project_names::default_workspace};
+  std::string project;
+  std::string mode;
+};
+struct ProjectGrantsArgs {
+  std::string workspace{project_names::default_workspace};
+  std::string project;
+  bool json = false;
+};
+
+void refuse_blanks(const std::string& workspace, const std::string& project) {
+  refuse_blank(workspace, "--workspace");
+  refuse_blank(project, "--project");
+}
+
+int access(const ProjectAccessArgs& args, Invocation& invocation) {
+  refuse_blanks(args.workspace, args.project);
+  refuse_blank(args.mode, "--mode");
+  const auto answer = in_context(
+      [&] { return invocation.localizer.text("cli-project-setting-access"); },
+      [&] {
+        ServerClient server(configured_server(invocation), invocation.localizer);
+        const admin::ProjectAccessRequest request{args.workspace, args.project, args.mode};
+        return server.post_json<admin::ProjectAccessAnswer>("/admin/projects/access", request);
+      });
+  const std::string project = fmt::format("{}/{}", args.workspace, args.project);
+  invocation.say(answer.changed ? "cli-project-access-changed" : "cli-project-access-unchanged",
+                 {{"project", project},
+                  {"mode", record::name(answer.mode)},
+                  {"previous", record::name(answer.previous)}});
+  if (answer.without_access.empty()) return 0;
+  write_stdout("\n");
+  invocation.say("cli-project-without-access", {{"project", project}});
+  for (const std::string& name : answer.without_access)
+    write_stdout(fmt::format("  {}\n", terminal_safe_line(name)));
+  invocation.say("cli-project-grant-hint", {{"workspace", text::shell_quoted(args.workspace)},
+                                            {"project", text::shell_quoted(args.project)}});
+  return 0;
+}
+
+int list_grants(const ProjectGrantsArgs& args, Invocation& invocation) {
+  refuse_blanks(args.workspace, args.project);
+  const auto found =
+      in_context(fmt::format("listing grants on {}/{}", args.workspace, args.project), [&] {
+        ServerClient server(configured_server(invocation), invocation.localizer);
+        return server.get_json<grants::Grants>(
+            "/admin/projects/grants", {{"workspace", args.workspace}, {"project", args.project}});
+      });
+  print_grants(found, args.json, invocation);
+  return 0;
+}
+
+}  // namespace
+
+Command project_command() {
+  return Command::group("project",
+                        {
+                            Command::of<ProjectAccessArgs>(
+                                "access", access,
+                                {
+                                    option<&ProjectAccessArgs::workspace>("workspace"),
+                                    option<&ProjectAccessArgs::project>("project").required(),
+                                    option<&ProjectAccessArgs::mode>("mode").required(),
+                                }),
+                            Command::of<ProjectGrantsArgs>(
+                                "grants", list_grants,
+                                {
+                                    option<&ProjectGrantsArgs::workspace>("workspace"),
+                                    option<&ProjectGrantsArgs::project>("project").required(),
+                                    flag<&ProjectGrantsArgs::json>("json"),
+                                }),
+                        });
+}
+
+}  // namespace orvane::cli

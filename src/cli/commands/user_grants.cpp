@@ -1,0 +1,139 @@
+#include "cli/commands/user_grants.h"
+
+#include "admin/grants.h"
+#include "base/error.h"
+#include "cli/command_scope.h"
+#include "cli/console.h"
+#include "cli/server_client.h"
+#include "core/project_names.h"
+
+namespace orvane::cli {
+namespace {
+
+struct TargetArgs {
+  std::string user;
+  std::string workspace{project_names::default_workspace};
+  std::optional<std::string> project;
+  bool all_projects = false;
+};
+struct GrantArgs : TargetArgs {
+  std::string level;
+};
+struct GrantsArgs {
+  std::optional<std::string> user;
+  bool json = false;
+};
+
+ServerClient client(const Invocation& invocation) {
+  return ServerClient(configured_server(invocation), invocation.localizer);
+}
+
+std::string route(const std::string& user, std::string_view operation) {
+  return fmt::format("/admin/users/{}/{}", percent_encode(user), operation);
+}
+
+void refuse_blanks(const TargetArgs& args) {
+  refuse_blank(args.user, "--user");
+  refuse_blank(args.workspace, "--workspace");
+  refuse_blank(args.project, "--project");
+}
+
+// What the grant is about, as people call it.
+std::string shown(const TargetArgs& args, const Localizer& localizer) {
+  if (args.project) return fmt::format("{}/{}", args.workspace, *args.project);
+  return localizer.text("cli-grant-every-project", {{"workspace", args.workspace}});
+}
+
+int grant(const GrantArgs& args, Invocation& invocation) {
+  refuse_blanks(args);
+  refuse_blank(args.level, "--level");
+  const std::string target = shown(args, invocation.localizer);
+  const auto answer = in_context(fmt::format("granting {} on {}", args.user, target), [&] {
+    const admin::GrantRequest request{args.workspace, args.project, args.all_projects, args.level};
+    return client(invocation).post_json<admin::GrantAnswer>(route(args.user, "grant"), request);
+  });
+  const std::string_view level = record::name(answer.level);
+  if (!answer.changed)
+    invocation.say("cli-grant-unchanged",
+                   {{"user", args.user}, {"level", level}, {"target", target}});
+  else if (!answer.previous)
+    invocation.say("cli-grant-given", {{"user", args.user}, {"level", level}, {"target", target}});
+  else
+    invocation.say("cli-grant-changed", {{"user", args.user},
+                                         {"previous", record::name(*answer.previous)},
+                                         {"level", level},
+                                         {"target", target}});
+  return 0;
+}
+
+int revoke(const TargetArgs& args, Invocation& invocation) {
+  refuse_blanks(args);
+  const std::string target = shown(args, invocation.localizer);
+  const auto answer = in_context(fmt::format("revoking {} on {}", args.user, target), [&] {
+    const admin::GrantRequest request{args.workspace, args.project, args.all_projects};
+    return client(invocation).post_json<admin::RevokeAnswer>(route(args.user, "revoke"), request);
+  });
+  invocation.say(answer.revoked ? "cli-grant-revoked" : "cli-grant-nothing-held",
+                 {{"user", args.user}, {"target", target}});
+  return 0;
+}
+
+int list(const GrantsArgs& args, Invocation& invocation) {
+  refuse_blank(args.user, "--user");
+  const auto found =
+      in_context([&] { return invocation.localizer.text("cli-grant-listing"); },
+                 [&] {
+                   return client(invocation)
+                       .get_json<grants::Grants>(args.user ? route(*args.user, "grants")
+                                                           : "/admin/projects/grants");
+                 });
+  print_grants(found, args.json, invocation);
+  return 0;
+}
+
+std::vector<Argument> target_arguments() {
+  return {option<&TargetArgs::user>("user").required(), option<&TargetArgs::workspace>("workspace"),
+          option<&TargetArgs::project>("project").or_else("all_projects"),
+          flag<&TargetArgs::all_projects>("all_projects")};
+}
+
+}  // namespace
+
+void print_grants(const grants::Grants& found, bool as_json, const Invocation& invocation) {
+  if (as_json) {
+    // Programs that know only of projects find a list of them where there is nothing else.
+    invocation.print_json(found.workspaces.empty() ? record::to_json(found.projects)
+                                                   : record::to_json(found));
+    return;
+  }
+  std::vector<std::vector<std::string>> rows;
+  for (const grants::WorkspaceGrant& grant : found.workspaces)
+    rows.push_back(
+        {grant.workspace + "/*", grant.username, std::string(record::name(grant.level))});
+  for (const grants::ProjectGrant& grant : found.projects)
+    rows.push_back({fmt::format("{}/{}", grant.workspace, grant.project), grant.username,
+                    std::string(record::name(grant.level))});
+  if (rows.empty()) {
+    invocation.say("cli-grant-none");
+    invocation.say("cli-grant-none-hint");
+    return;
+  }
+  write_stdout(in_columns(invocation.localizer, {"project", "username", "level"}, std::move(rows)));
+}
+
+Command user_grant_command() {
+  auto arguments = target_arguments();
+  arguments.push_back(option<&GrantArgs::level>("level").required());
+  return Command::of<GrantArgs>("grant", grant, std::move(arguments));
+}
+
+Command user_revoke_command() {
+  return Command::of<TargetArgs>("revoke", revoke, target_arguments());
+}
+
+Command user_grants_command() {
+  return Command::of<GrantsArgs>(
+      "grants", list, {option<&GrantsArgs::user>("user"), flag<&GrantsArgs::json>("json")});
+}
+
+}  // namespace orvane::cli

@@ -1,0 +1,149 @@
+#include "store/grants.h"
+
+#include <fmt/format.h>
+
+#include "base/json.h"
+#include "store/audit_log.h"
+
+namespace orvane::grants {
+namespace {
+
+std::optional<Access> held(db::Connection& db, const Target& target) {
+  const auto level =
+      target.project
+          ? db.one<std::string>(
+                "SELECT level FROM project_grants"
+                " WHERE workspace_id = ?1 AND project_id = ?2 AND user_id = ?3",
+                target.workspace, target.project, target.user)
+          : db.one<std::string>(
+                "SELECT level FROM workspace_grants WHERE workspace_id = ?1 AND user_id = ?2",
+                target.workspace, target.user);
+  return level ? record::find<Access>(*level) : std::nullopt;
+}
+
+void note(db::Connection& db, std::string_view op, const Target& target, const json::Object& detail,
+          const std::optional<Uuid>& by, Micros now) {
+  audit::record(db,
+                {.op = op,
+                 .workspace = target.workspace,
+                 .project = target.project,
+                 .author = by,
+                 .detail = json::write(detail)},
+                now);
+}
+
+// The conditions have one parameter each.
+Grants list(db::Connection& db, std::string_view project_condition,
+            std::string_view workspace_condition, const std::optional<Uuid>& project_value,
+            const std::optional<Uuid>& workspace_value) {
+  Grants grants;
+  const std::string of_projects = fmt::format(
+      "SELECT u.username, w.name, p.name, g.level FROM project_grants g"
+      " JOIN users u ON u.id = g.user_id JOIN projects p ON p.id = g.project_id"
+      " JOIN workspaces w ON w.id = g.workspace_id WHERE {} ORDER BY w.name, p.name, u.username",
+      project_condition);
+  for (const db::Row& row : db.query(of_projects, project_value))
+    grants.projects.push_back({row.get<std::string>(0), row.get<std::string>(1),
+                               row.get<std::string>(2),
+                               record::parse<Access>(row.get<std::string_view>(3))});
+  const std::string of_workspaces = fmt::format(
+      "SELECT u.username, w.name, g.level FROM workspace_grants g"
+      " JOIN users u ON u.id = g.user_id JOIN workspaces w ON w.id = g.workspace_id"
+      " WHERE {} ORDER BY w.name, u.username",
+      workspace_condition);
+  for (const db::Row& row : db.query(of_workspaces, workspace_value))
+    grants.workspaces.push_back({row.get<std::string>(0), row.get<std::string>(1),
+                                 record::parse<Access>(row.get<std::string_view>(2))});
+  return grants;
+}
+
+}  // namespace
+
+std::optional<Access> give(db::Connection& db, const Target& target, Access level,
+                           const std::optional<Uuid>& by, Micros now) {
+  const auto previous = held(db, target);
+  if (previous == level) return previous;
+  if (target.project) {
+    db.run(
+        "INSERT OR REPLACE INTO project_grants"
+        " (workspace_id, project_id, user_id, level, granted_by, granted_at)"
+        " VALUES (?1, ?2, ?3, ?4, ?5, ?6)",
+        target.workspace, target.project, target.user, record::name(level), by, now);
+  } else {
+    db.run(
+        "INSERT OR REPLACE INTO workspace_grants (workspace_id, user_id, level, granted_by, "
+        "granted_at)"
+        " VALUES (?1, ?2, ?3, ?4, ?5)",
+        target.workspace, target.user, record::name(level), by, now);
+  }
+  note(db, target.project ? "grant_access" : "grant_workspace_access", target,
+       {{"user_id", target.user.text()},
+        {"level", record::name(level)},
+        {"previous", previous ? json::Value(record::name(*previous)) : json::Value()}},
+       by, now);
+  return previous;
+}
+
+std::optional<Access> take(db::Connection& db, const Target& target, const std::optional<Uuid>& by,
+                           Micros now) {
+  const auto level = held(db, target);
+  if (!level) return std::nullopt;
+  if (target.project) {
+    db.run(
+        "DELETE FROM project_grants WHERE workspace_id = ?1 AND project_id = ?2 AND user_id = ?3",
+        target.workspace, target.project, target.user);
+  } else {
+    db.run("DELETE FROM workspace_grants WHERE workspace_id = ?1 AND user_id = ?2",
+           target.workspace, target.user);
+  }
+  note(db, target.project ? "revoke_access" : "revoke_workspace_access", target,
+       {{"user_id", target.user.text()}, {"level", record::name(*level)}}, by, now);
+  return level;
+}
+
+const record::Table& ProjectGrant::table() {
+  using G = ProjectGrant;
+  static const auto table = record::Table::of<G>("GrantRow", {
+      record::required<&G::username>("username"),
+      record::required<&G::workspace>("workspace"),
+      record::required<&G::project>("project"),
+      record::required<&G::level>("level"),
+  });
+  return table;
+}
+
+const record::Table& WorkspaceGrant::table() {
+  using G = WorkspaceGrant;
+  static const auto table = record::Table::of<G>("WorkspaceGrantRow", {
+      record::required<&G::username>("username"),
+      record::required<&G::workspace>("workspace"),
+      record::required<&G::level>("level"),
+  });
+  return table;
+}
+
+const record::Table& Grants::table() {
+  static const auto table = record::Table::of<Grants>("GrantList", {
+      record::required<&Grants::projects>("grants"),
+      record::defaulted<&Grants::workspaces>("workspace_grants"),
+  });
+  return table;
+}
+
+Grants all(db::Connection& db) {
+  return list(db, "?1 IS NULL", "?1 IS NULL", {}, {});
+}
+
+Grants of_user(db::Connection& db, const Uuid& user) {
+  return list(db, "g.user_id = ?1", "g.user_id = ?1", user, user);
+}
+
+Grants on_project(db::Connection& db, const Scope& project) {
+  // Not a private profile: the condition is that of store/access.cpp.
+  return list(db, "g.project_id = ?1",
+              "g.workspace_id = (SELECT workspace_id FROM projects"
+              " WHERE id = ?1 AND name NOT GLOB '_profile.*')",
+              project.project, project.project);
+}
+
+}  // namespace orvane::grants

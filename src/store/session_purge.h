@@ -1,0 +1,33 @@
+// Takes a session out of memory for good, with all that it left in its project.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/record.h"
+#include "base/sqlite.h"
+#include "base/time.h"
+#include "core/scope.h"
+
+namespace orvane::sessions {
+
+struct Purge {
+  std::uint64_t observations_deleted = 0;
+  std::uint64_t handoffs_deleted = 0;
+  std::uint64_t pages_deleted = 0;  // with each of their versions
+  std::uint64_t auto_improve_runs_deleted = 0;
+  std::vector<std::string> removed_paths{};  // of pages, whose files are the caller's to remove
+  // In other projects, where the session worked too:
+  std::uint64_t collateral_observations_deleted = 0;
+  std::uint64_t collateral_handoffs_denulled = 0;
+
+  bool reaches_others() const { return collateral_observations_deleted + collateral_handoffs_denulled > 0; }
+};
+
+// The session must have begun in the project. What agents still report of it does not bring it back. For a preview,
+// roll the transaction back.
+Purge purge(db::Connection& db, const Uuid& session, const Scope& project, const std::optional<Uuid>& by, Micros now);
+
+}  // namespace orvane::sessions

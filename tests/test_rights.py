@@ -1,0 +1,247 @@
+"""Who may do what: every route and every tool of the program, asked by every kind of caller."""
+
+import http.client
+import json
+import os
+import re
+import sqlite3
+import subprocess
+import unittest
+import urllib.parse
+import uuid
+
+import harness
+from test_people import Browser
+
+SECRETS = {"ORVANE_AUTH_TOKEN": "root-token", "ORVANE_AUTH__TOKEN_PEPPER": "pepper",
+           "ORVANE_AUTH__ACTOR_PROXY_BEARER_TOKEN": "proxy-token", "ORVANE_LOG": "info,orvane_mcp::auth=debug"}
+
+# What each caller gets at each gate. The server names its routes and their gates itself.
+STRANGERS = ("nobody", "wrong", "disabled", "expired", "revoked")
+PEOPLE = ("member", "proxied")
+GATES = {
+    "everybody": {"passes": (*STRANGERS, *PEOPLE, "root")},
+    "proxy": {401: (*STRANGERS, "member", "root"), "passes": ("proxied",)},
+    "signed_in": {401: (*STRANGERS, *PEOPLE, "root")},  # browsers alone: see test_people.py
+    "people": {401: (*STRANGERS, *PEOPLE, "root")},
+    "proxy": {401: (*STRANGERS, "member", "root"), "passes": ("proxied",)},
+    "signed_in": {401: (*STRANGERS, *PEOPLE, "root")},
+    "people": {401: (*STRANGERS, *PEOPLE, "root")},
+    "programs": {401: STRANGERS, "passes": (*PEOPLE, "root")},
+    "operators": {401: STRANGERS, 403: PEOPLE, "passes": ("root",)},
+    "root": {401: STRANGERS, 403: PEOPLE, "passes": ("root",)},
+}
+OPEN_SERVER = {"everybody": "passes", "proxy": 401, "signed_in": 401, "people": 401, "programs": "passes", "operators": "passes", "root": 401}
+
+# Tools that read a project are for whoever may, all others for who may write it. But:
+OTHER_TOOLS = {"memory_resolve_write_target": "write", "memory_restore_page": "root", "memory_forget_sweep": "root",
+               "memory_consolidate": "nothing",  # without a model it does nothing
+               "memory_install_self_routing": "nothing"}
+ID, SESSION = (str(uuid.uuid4()) for _ in range(2))
+# Together they suit every tool.
+ARGUMENTS = {"path": "notes/walrus.md", "query": "walrus", "body": "mine", "summary": "mine", "signal": "wrong",
+             "handoff_id": ID, "expected_page_id": ID, "session_id": SESSION, "edits": [],
+             "pages": [{"path": "b.md", "body": "mine"}]}
+PROJECTS = ({"workspace": "default", "project": "closed"}, {"workspace": "default", "project": "open"}, {"global": True}, {})
+
+
+class RightsTest(harness.TestCase):
+    def database(self, server):
+        return sqlite3.connect(os.path.join(server.data_dir, "db", "memory.sqlite"))
+
+    def add_person(self, server, name, **changes):
+        """Returns the headers of requests with a key of their own."""
+        with self.database(server) as db:
+            db.execute("INSERT INTO users (id, username, created_at) VALUES (?, ?, 1)", (uuid.uuid4().bytes, name))
+        status, _, issued = server.request("POST", "/admin/api-credentials", {"username": name, "label": "test"},
+                                           self.root)
+        self.assertEqual(status, 200, issued)
+        with self.database(server) as db:
+            for column, table in changes.items():
+                db.execute(f"UPDATE {table} SET {column} = 1 WHERE {'user_id' if table != 'users' else 'id'} ="
+                           " (SELECT id FROM users WHERE username = ?)", (name,))
+        return {"authorization": f"Bearer {issued['token']}"}
+
+    def setUp(self):
+        super().setUp()
+        self.root = {"authorization": "Bearer root-token"}
+
+    def routes(self, server):
+        found = re.findall(r"route method=(\w+) path=(\S+) gate=(\w+)", "".join(server.log))
+        self.assertGreater(len(found), 20)
+        return found
+
+    def verdict(self, server, method, path, headers):
+        path = re.sub(r"\{\w+\}", "0", path).removesuffix("/*")
+        status, _, _ = server.request(method, path, headers={**headers, "content-type": "text/plain"})
+        return status if status in (401, 403) else "passes"
+
+    def test_each_route_stands_behind_its_gate(self):
+        everything = ("--enable-session-management", "--enable-self-service-keys")
+        server = self.start_server(*everything, **SECRETS)
+        callers = {"nobody": {}, "wrong": {"authorization": "Bearer x"}, "root": self.root,
+                   "proxied": {"authorization": "Bearer proxy-token", "x-memory-actor-user": "bob"},
+                   "member": self.add_person(server, "ann"),
+                   "disabled": self.add_person(server, "ben", disabled_at="users"),
+                   "expired": self.add_person(server, "cara", expires_at="api_credentials"),
+                   "revoked": self.add_person(server, "dan", revoked_at="api_credentials")}
+        for method, path, gate in self.routes(server):
+            for verdict, names in GATES[gate].items():
+                for name in names:
+                    self.assertEqual(self.verdict(server, method, path, callers[name]), verdict, (method, path, name))
+        self.assertNotIn("orv_", "".join(server.log))
+
+        server = self.start_server(*everything, data="open", ORVANE_LOG=SECRETS["ORVANE_LOG"])
+        for method, path, gate in self.routes(server):
+            self.assertEqual(self.verdict(server, method, path, {}), OPEN_SERVER[gate], (method, path))
+
+    def call(self, server, tool, arguments, headers):
+        """Returns the text of the answer, or of the error."""
+        message = {"jsonrpc": "2.0", "id": 1, "method": "tools/call", "params": {"name": tool, "arguments": arguments}}
+        return json.dumps(server.request("POST", "/mcp", message, headers)[2])
+
+    def tools(self, server):
+        message = {"jsonrpc": "2.0", "id": 1, "method": "tools/list"}
+        return server.request("POST", "/mcp", message, self.root)[2]["result"]["tools"]
+
+    def report(self, server, event, headers, **payload):
+        payload = {"hook_event_name": event, **payload}
+        answer = server.request("POST", f"/hook?event={event}&agent=claude-code", payload, headers)
+        self.assertEqual(answer[0], 202, answer)
+        return answer[2]
+
+    def post(self, server, route, /, **body):
+        status, _, answer = server.request("POST", route, body, self.root)
+        self.assertEqual(status, 200, answer)
+        return answer
+
+    def test_what_is_closed_stays_closed(self):
+        """Two words stand in all that the writer and their agent leave: one is looked for, the other found."""
+        server = self.start_server(**SECRETS)
+        people = {name: self.add_person(server, name) for name in ("writer", "reader", "outsider")}
+        text = "The walrus waits for quintessence"
+        self.post(server, "/admin/write-page", workspace="default", project="closed", path="notes/walrus.md",
+                  title=text, body=f"# {text}\n\n{text}.", tags=["quintessence"])
+        self.post(server, "/admin/projects/access", workspace="default", project="closed", mode="restricted")
+        for name, level in (("writer", "write"), ("reader", "read")):
+            self.post(server, f"/admin/users/{name}/grant", workspace="default", project="closed", level=level)
+        for session, directory in (("s-closed", "/srv/closed"), (SESSION, "/srv/open")):
+            for event in ("SessionStart", "UserPromptSubmit", "Stop"):
+                self.report(server, event, people["writer"], session_id=session, cwd=directory, prompt=text,
+                            last_assistant_message=text)
+        self.call(server, "memory_handoff_begin", {"workspace": "default", "project": "closed", "summary": text},
+                  people["writer"])
+
+        for tool in self.tools(server):
+            name = tool["name"]
+            needs = OTHER_TOOLS.get(name, "read" if tool["annotations"]["readOnlyHint"] else "write")
+            for person, headers in people.items():
+                answers = [self.call(server, name, {**ARGUMENTS, **project}, headers) for project in PROJECTS]
+                may = person in {"read": ("reader", "writer"), "write": ("writer",), "nothing": people}.get(needs, ())
+                is_refused = "not authorized for closed" in answers[0] or "root-only" in answers[0]
+                self.assertEqual(is_refused, not may, (name, person, answers[0]))
+                if person == "outsider":
+                    self.assertNotIn("quintessence", "".join(answers), name)
+        self.assertIn("quintessence", self.call(server, "memory_query", {**ARGUMENTS, **PROJECTS[0]}, people["reader"]))
+
+        for path in ("/handoff", "/brief", "/recap", "/hook/project"):
+            for directory, session in (("/srv/closed", "s-closed"), ("/srv/open", SESSION), ("/srv/open", "s-closed")):
+                query = urllib.parse.urlencode({"cwd": directory, "session_id": session, "agent": "claude-code"})
+                answer = server.request("GET", f"{path}?{query}", headers=people["outsider"])[2]
+                self.assertNotIn("quintessence", str(answer), (path, directory, session))
+        self.report(server, "UserPromptSubmit", people["outsider"], session_id="s-mine", cwd="/srv/closed", prompt="mine")
+        with self.database(server) as db:
+            self.assertEqual(db.execute("SELECT COUNT(*) FROM observations WHERE body = 'mine'").fetchone(), (0,))
+
+    def command(self, server, *words, stdin=""):
+        return self.run_program(*words, stdin=stdin, ORVANE_SERVER_URL=server.url, ORVANE_AUTH_TOKEN="root-token")
+
+    def test_a_key_works_until_it_is_revoked(self):
+        server = self.start_server("--http-stateful", **SECRETS)
+        self.add_person(server, "ann")
+        added = self.command(server, "api-key", "add", "--username", " ann ", "--label", "laptop")
+        self.assertRegex(added.stdout, r"\Aorv_[\w-]{43}\n\Z")
+        ann = {"authorization": f"Bearer {added.stdout.strip()}"}
+        key = next(key for key in json.loads(self.command(server, "api-key", "list", "--json").stdout)
+                   if key["label"] == "laptop")
+        self.assertEqual(list(key)[3:], ["preview", "created_at", "last_used_at", "expires_at", "revoked_at"])
+
+        initialize = {"jsonrpc": "2.0", "id": 0, "method": "initialize", "params": {"protocolVersion": "2025-06-18"}}
+        session = {**ann, "mcp-session-id": server.request("POST", "/mcp", initialize, ann)[1]["mcp-session-id"]}
+        listening = http.client.HTTPConnection("127.0.0.1", server.port, timeout=30)
+        listening.request("GET", "/mcp", headers={"accept": "text/event-stream", **session})
+        stream = listening.getresponse()
+        for answer, error in (("", "aborted (no input)"), ("n\n", "aborted"), ("Sim\n", "")):
+            revoked = self.command(server, "api-key", "revoke", key["id"], stdin=answer)
+            self.assertIn(error, revoked.stderr)
+        self.assertEqual(stream.read(), b"")
+        self.assertEqual(server.request("POST", "/mcp", initialize, session)[0], 401)
+
+        rotated = self.command(server, "api-key", "rotate", key["id"], "--yes", "--json")
+        ann = {"authorization": f"Bearer {json.loads(rotated.stdout)['token']}"}
+        self.assertEqual(server.request("GET", "/identity", headers=ann)[2]["operator"], "user:ann")
+        self.assertIn("no such credential", self.command(server, "api-key", "revoke", ID, "--yes").stderr)
+        with open("/dev/full", "w") as full:
+            lost = subprocess.run([harness.PROGRAM, "api-key", "rotate", key["id"], "--yes"], stdout=full, text=True,
+                                  stderr=subprocess.PIPE, env=harness.environment(
+                                      self.directory, ORVANE_SERVER_URL=server.url, ORVANE_AUTH_TOKEN="root-token"))
+        self.assertEqual(lost.returncode, 1)
+
+    def test_people_make_keys_for_their_own_agents(self):
+        server = self.start_server("--enable-self-service-keys", **SECRETS)
+        browsers = []
+        for name in ("ann", "ben"):
+            added = self.post(server, "/admin/human-users", username=name)
+            browsers.append(Browser(server))
+            browsers[-1].sign_in(name, added["temporary_password"])
+            self.assertEqual(browsers[-1].ask("GET", "/management/v1/credentials")[0], 403)
+            browsers[-1].change_password(added["temporary_password"], f"the password of {name}")
+        ann, ben = browsers
+        keys = "/management/v1/credentials"
+        self.assertEqual(ann.ask("POST", keys, {"label": "x"}, csrf=False)[0], 403)
+        self.assertEqual(ann.ask("POST", keys, {"label": " "})[0], 400)
+        made = [ann.ask("POST", keys, {"label": " é" + "é" * 127 + " "}) for _ in range(21)]
+        self.assertEqual([status for status, _ in made], [200] * 20 + [409])
+        key = made[0][1]
+        identity = server.request("GET", "/identity", headers={"authorization": f"Bearer {key['token']}"})[2]
+        self.assertEqual(identity["operator"], "user:ann")
+        self.assertEqual(len(ann.ask("GET", keys)[1]["credentials"]), 20)
+        self.assertEqual(ben.ask("GET", keys)[1], {"credentials": []})
+        revoke = f"{keys}/{key['id']}/revoke"
+        self.assertEqual([browser.ask("POST", revoke)[0] for browser in (ben, ann, ann)], [404, 200, 404])
+        self.assertEqual(ann.ask("POST", keys, {"label": "x"})[0], 200)
+
+    def test_commands_give_and_take_rights(self):
+        server = self.start_server(**SECRETS)
+        self.add_person(server, "ann")
+        ann = ("--user", "ann", "--project", "scratch")
+        for words, text in (
+                (("user", "grants"), "(no grants)\nOpen projects admit every user"),
+                (("user", "grant", *ann, "--level", "read"), "ann now holds read on default/scratch.\n"),
+                (("user", "grant", *ann, "--level", "write"), "ann: read -> write on default/scratch.\n"),
+                (("user", "grant", *ann, "--level", "write"), "ann already holds write on default/scratch; nothing changed.\n"),
+                (("user", "grant", "--user", "ann", "--all-projects", "--level", "read"),
+                 "ann now holds read on every project of default.\n"),
+                (("project", "grants", "--project", "scratch"),
+                 "PROJECT          USERNAME  LEVEL\ndefault/*        ann       read\ndefault/scratch  ann       write\n"),
+                (("user", "revoke", *ann), "ann no longer holds anything on default/scratch.\n"),
+                (("user", "revoke", *ann), "ann held nothing on default/scratch; nothing changed.\n"),
+                (("project", "access", "--project", "scratch", "--mode", "restricted"),
+                 "default/scratch is now restricted (was open).\n"),
+        ):
+            result = self.command(server, *words)
+            self.assertEqual((result.stderr, result.stdout[:len(text)]), ("", text))
+        for words, error in (
+                (("user", "grant", *ann, "--level", "admin"), "unknown level"),
+                (("user", "grant", "--user", "bob", "--project", "x", "--level", "read"), "no such user: bob"),
+                (("user", "grant", "--user", "ann", "--project", "x", "--level", "read"), "project 'x' not found"),
+                (("user", "grant", "--user", "ann", "--project", " ", "--level", "read"), "--project was passed empty"),
+                (("project", "access", "--project", "_profile", "--mode", "open"), "its access mode is fixed"),
+        ):
+            result = self.command(server, *words)
+            self.assertEqual((result.returncode, result.stdout), (1, ""))
+            self.assertIn(error, result.stderr)
+
+
+if __name__ == "__main__":
+    unittest.main()
