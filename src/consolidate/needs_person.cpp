@@ -4,6 +4,7 @@
 #include <fmt/format.h>
 #include <re2/re2.h>
 #include <set>
+#include <unordered_set>
 
 #include "base/text.h"
 #include "consolidate/topic_pages.h"
@@ -53,12 +54,6 @@ bool is_name(std::string_view word) {
   return RE2::PartialMatch(word, name);
 }
 
-void for_each_phrase(const std::vector<std::string>& words, std::ptrdiff_t length,
-                     const auto& visit) {
-  for (std::ptrdiff_t i = length; i <= std::ssize(words); ++i)
-    visit(joined(words.begin() + i - length, words.begin() + i));
-}
-
 // Where the words of a rule are from.
 class Source {
  public:
@@ -77,16 +72,12 @@ class Source {
     std::erase_if(quotes_, [&](const std::string& quote) {
       return quote.size() > 1 && text.find(quote) != text.npos;
     });
-    for (const std::ptrdiff_t length : lengths_)
-      for_each_phrase(words, length, [&](const std::string& phrase) { phrases_.erase(phrase); });
+    for_each_phrase(words, [&](const std::string& phrase) { phrases_.erase(phrase); });
   }
   void hear_other(std::string_view told) {
     if (is_repeated_ || phrases_.empty()) return;
-    const auto words = words_of(told);
-    for (const std::ptrdiff_t length : lengths_)
-      for_each_phrase(words, length, [&](const std::string& phrase) {
-        is_repeated_ |= phrases_.contains(phrase);
-      });
+    for_each_phrase(words_of(told),
+                    [&](const std::string& phrase) { is_repeated_ |= phrases_.contains(phrase); });
   }
 
   bool is_quoted() const { return quotes_.empty(); }
@@ -113,13 +104,25 @@ class Source {
     const std::ptrdiff_t length = std::min(longest_phrase, std::ssize(words));
     if (length < shortest) return;
     lengths_.insert(length);
-    for_each_phrase(words, length, [&](std::string phrase) { phrases_.insert(std::move(phrase)); });
+    for (auto begin = words.begin(); words.end() - begin >= length; ++begin) {
+      phrases_.insert(joined(begin, begin + length));
+      beginnings_.insert(*begin);
+    }
+  }
+
+  // Of those that might be ours: sessions have millions of words.
+  void for_each_phrase(const std::vector<std::string>& words, const auto& visit) const {
+    for (auto begin = words.begin(); begin != words.end(); ++begin)
+      if (beginnings_.contains(*begin))
+        for (const std::ptrdiff_t length : lengths_)
+          if (words.end() - begin >= length) visit(joined(begin, begin + length));
   }
 
   const bool is_slot_;             // what agents are at has the names of files in it
   std::set<std::string> quotes_;   // that no person has said yet
   std::set<std::string> phrases_;  // the same
   std::set<std::ptrdiff_t> lengths_;
+  std::unordered_set<std::string> beginnings_;
   bool is_repeated_ = false;  // one of them is somebody else's
 };
 
