@@ -164,6 +164,7 @@ TEST_F(SweepTest, LikePagesBecomeOneThatIsTrustedLikeTheLeast) {
   EXPECT_THAT(survivor->body, AllOf(HasSubstr("check the port"), HasSubstr("`tools/run.sh`")));
   EXPECT_EQ(survivor->trust, TrustClass::tool_result);
   EXPECT_EQ(survivor->tier, Tier::episodic);
+  EXPECT_EQ(survivor->title + stored("b.md")->title, "AB") << "they stood in the texts";
   EXPECT_THAT(stored("b.md")->body, HasSubstr("merged into [[a.md]]"));
   EXPECT_THAT(report.evicted, SizeIs(3)) << "the others go one by one";
 }
