@@ -74,7 +74,7 @@ class UpkeepTest(harness.TestCase):
         server.stop()
         with sqlite3.connect(self.data / "db/memory.sqlite") as database:
             (latest,) = database.execute("SELECT COUNT(*) FROM pages WHERE is_latest = 1 AND path = 'old.md'").fetchone()
-            (last,) = database.execute("SELECT last_success_at FROM maintenance_scheduler_state").fetchone()
+            (last,) = database.execute("SELECT last_success_at FROM maintenance_scheduler_state WHERE job = 'forget_sweep'").fetchone()
         database.close()
         self.assertEqual(latest, 0)
         self.assertGreater(last, 1)
