@@ -147,8 +147,8 @@ std::string text_of(const ImprovementStatistics& report, const std::string& proj
   return text;
 }
 
-std::string text_of(const admin::StagedReport& staged, const std::string& project,
-                    const Localizer&) {
+std::string text_of(const admin::StagedReport<ImprovementStatistics>& staged,
+                    const std::string& project, const Localizer&) {
   const auto list = [](const std::vector<std::string>& texts) {
     return terminal_safe_line(fmt::format("{}", fmt::join(texts, ", ")));
   };
@@ -179,8 +179,9 @@ int report(const ReportArgs& args, const CommandScope& scope, ServerClient& serv
 int run(const ReportArgs& args, Invocation& invocation) {
   ServerClient server = client_for_checkout(invocation);
   const CommandScope scope = command_scope(invocation, server, args.workspace, args.project);
-  return args.stage ? report<admin::StagedReport>(args, scope, server, invocation)
-                    : report<ImprovementStatistics>(args, scope, server, invocation);
+  return args.stage
+             ? report<admin::StagedReport<ImprovementStatistics>>(args, scope, server, invocation)
+             : report<ImprovementStatistics>(args, scope, server, invocation);
 }
 
 }  // namespace

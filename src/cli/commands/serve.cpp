@@ -419,7 +419,9 @@ void ServeRun::start_schedule() {
   scheduler_.every(60s, "orvane-history", [this](const std::stop_token& stop) {
     wiki::look_after(wiki_->history(), stop);
   });
-  schedule_upkeep(scheduler_, {*wiki_, config_, *meaning_, consolidator_ != nullptr});
+  const bool is_lasting = args_.transport == Transport::http;
+  schedule_upkeep(scheduler_, {*wiki_, *admission_, config_, *meaning_, consolidator_ != nullptr,
+                               is_lasting ? models_.get() : nullptr});
 }
 
 void ServeRun::build_mcp_server() {

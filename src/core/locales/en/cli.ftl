@@ -387,6 +387,19 @@ cli-auth-enable-mcp-other = mcp { $client }: targets { $url }, another server; l
 cli-auth-enable-mcp-by-hand = mcp { $client }: needs a manual change: { $reason }
 cli-auth-enable-restart = Restart the orvane server for it to require the token.
 
+cli-check-diff-not-a-git-repository = `{ $value0 }` is not inside a git repository
+cli-check-diff-invalid-git-revision = invalid git revision `{ $value0 }`: { $value1 }
+cli-check-diff-no-changed-files = No changed files in repository diff.
+cli-check-diff-no-matches = No memory pages reference the { $value0 } changed file(s).
+cli-check-diff-matches-header = { $value0 } memory page(s) match { $value1 } changed file(s):
+cli-check-diff-matched-files = files: { $value0 }
+cli-lint-unreadable-checkout = The files that pages describe were not compared with this checkout: { $error }
+
+cli-curator-curator-dry-run-for-project =
+    { "" }
+    Curator dry-run for { $value0 }
+    { "" }
+
 cli-bootstrap-no-directory = { $path } is no directory; --repo-path takes the one whose history to collect
 cli-bootstrap-needs-marker = only repositories with a .orvane.toml are captured on this machine, and { $path } has none. Make one there, even an empty one, to let its texts go to the server.
 cli-bootstrap-no-git = note: no .git found at { $path }; bootstrapping from README/docs/rules only (git-commit history skipped). Pass --repo-path or `git init` to include commits.

@@ -391,6 +391,19 @@ cli-auth-enable-mcp-other = mcp { $client }: aponta para { $url }, outro servido
 cli-auth-enable-mcp-by-hand = mcp { $client }: precisa de uma mudança manual: { $reason }
 cli-auth-enable-restart = Reinicie o servidor do orvane para que ele exija o token.
 
+cli-check-diff-not-a-git-repository = `{ $value0 }` não está dentro de um repositório git
+cli-check-diff-invalid-git-revision = revisão git inválida `{ $value0 }`: { $value1 }
+cli-check-diff-no-changed-files = Nenhum arquivo alterado no diff do repositório.
+cli-check-diff-no-matches = Nenhuma página da memória cita os { $value0 } arquivo(s) alterado(s).
+cli-check-diff-matches-header = { $value0 } página(s) da memória para { $value1 } arquivo(s) alterado(s):
+cli-check-diff-matched-files = arquivos: { $value0 }
+cli-lint-unreadable-checkout = Os arquivos que as páginas descrevem não foram comparados com este checkout: { $error }
+
+cli-curator-curator-dry-run-for-project =
+    { "" }
+    Relatório do curador para { $value0 }
+    { "" }
+
 cli-bootstrap-no-directory = { $path } não é um diretório; --repo-path recebe aquele cuja história será coletada
 cli-bootstrap-needs-marker = nesta máquina só são capturados repositórios com um .orvane.toml, e { $path } não tem nenhum. Crie um ali, mesmo vazio, para que seus textos possam ir ao servidor.
 cli-bootstrap-no-git = nota: nenhum .git em { $path }; o bootstrap usa só README/docs/regras (sem a história de commits). Passe --repo-path ou rode `git init` para incluir commits.
