@@ -99,8 +99,8 @@ void warn_of_roots_namesake(db::Connection& db, const AuthSettings& auth) {
   const auto account = accounts::find(db, auth.root_username.value_or("root"));
   if (auth.root_issuer || !account || account->user.role == users::Role::root) return;
   log_serve.warn(
-      "an ordinary account has the name of this server's root, and sees what root's agents did; give it "
-      "the role root, or set [auth].root_username to another name",
+      "an ordinary account has the name of this server's root, and sees what root's agents did; "
+      "give it the role root, or set [auth].root_username to another name",
       {{"username", account->user.username}});
 }
 

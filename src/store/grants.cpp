@@ -14,9 +14,9 @@ constexpr std::string_view made_by_user =
     "created_by IS NOT NULL AND name <> '_global' AND name NOT GLOB '_profile*'";
 
 std::optional<Access> held(db::Connection& db, const Target& target) {
-  static const std::string is_maker = fmt::format(
-      "SELECT EXISTS (SELECT 1 FROM projects WHERE id = ?1 AND created_by = ?2 AND {})",
-      made_by_user);
+  static const std::string is_maker =
+      fmt::format("SELECT EXISTS (SELECT 1 FROM projects WHERE id = ?1 AND created_by = ?2 AND {})",
+                  made_by_user);
   if (db.value<bool>(is_maker, target.project, target.user)) return Access::write;
   const auto level =
       target.project
@@ -32,9 +32,9 @@ std::optional<Access> held(db::Connection& db, const Target& target) {
 
 // From now on the grants alone say what the user may.
 void forget_maker(db::Connection& db, const Target& target) {
-  static const std::string sql = fmt::format(
-      "UPDATE projects SET created_by = NULL WHERE id = ?1 AND created_by = ?2 AND {}",
-      made_by_user);
+  static const std::string sql =
+      fmt::format("UPDATE projects SET created_by = NULL WHERE id = ?1 AND created_by = ?2 AND {}",
+                  made_by_user);
   db.run(sql, target.project, target.user);
 }
 

@@ -138,8 +138,8 @@ Neighbours neighbours(db::Connection& db, const Scope& scope, std::string_view p
   return {read(links), read(backlinks)};
 }
 
-// Of link `l`, from project ?2 of workspace ?1. Whether a page is there is nobody's business: those who
-// link to it, and who read that the link leads nowhere, would learn it by trying out paths.
+// Of link `l`, from project ?2 of workspace ?1. Whether a page is there is nobody's business: those
+// who link to it, and who read that the link leads nowhere, would learn it by trying out paths.
 constexpr std::string_view leads_to_closed_project =
     "EXISTS (SELECT 1 FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
     " WHERE p.name = l.to_project AND p.access_mode = 'restricted' AND p.id <> ?2"

@@ -36,8 +36,8 @@ static std::optional<Uuid> named_author(db::Connection& db, const json::Value& f
   return person ? users::find(db, json::text_of(*person, "username")) : std::nullopt;
 }
 
-// A session that only its page knows, as after the loss of the database, belongs to whom the page names. It
-// would be everybody's else.
+// A session that only its page knows, as after the loss of the database, belongs to whom the page
+// names. It would be everybody's else.
 static void restore_session(db::Connection& db, const pages::NewPage& page) {
   const auto id = page_path::session_of(page.path);
   if (!id || json::text_of(page.frontmatter, "session_id") != id->text() || sessions::find(db, *id))

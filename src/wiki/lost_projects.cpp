@@ -52,7 +52,8 @@ Scope find_place(db::Connection& db, projects::Project lost, AccessMode mode) {
     lost.identity.reset();
   }
   if (const auto namesake = projects::find_exactly(db, workspace, lost.name)) {
-    if (!is_of_other_repository(lost, *namesake) && may_join(lost, *namesake)) return namesake->scope;
+    if (!is_of_other_repository(lost, *namesake) && may_join(lost, *namesake))
+      return namesake->scope;
     lost.name += "-" + lost.scope.project.text().substr(0, 8);
   }
   projects::restore(db, lost, std::max(mode, lost.access_mode));

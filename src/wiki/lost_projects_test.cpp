@@ -59,9 +59,14 @@ TEST_F(LostProjectsTest, ANamesakeGetsThePages) {
 TEST_F(LostProjectsTest, WhatWasClosedToOthersStaysSo) {
   const Uuid session = Uuid::generate();
   const std::string path = "sessions/" + session.text() + ".md";
-  wiki.write({.scope = project, .path = path, .body = "secret", .frontmatter = {{"session_id", session.text()}}},
+  wiki.write({.scope = project,
+              .path = path,
+              .body = "secret",
+              .frontmatter = {{"session_id", session.text()}}},
              {.actor = {.user = "anna"}});
-  const auto access = [&](db::Connection& db) { return projects::require(db, project).access_mode; };
+  const auto access = [&](db::Connection& db) {
+    return projects::require(db, project).access_mode;
+  };
   store.write("close", [&](db::Connection& db) {
     project_settings::set_access_mode(db, project.project, AccessMode::restricted, {});
   });
@@ -73,7 +78,8 @@ TEST_F(LostProjectsTest, WhatWasClosedToOthersStaysSo) {
   EXPECT_TRUE(found(project, path));
   EXPECT_FALSE(found(namesake, path));
   EXPECT_EQ(store.read(access), AccessMode::restricted);
-  EXPECT_EQ(store.read([&](db::Connection& db) { return sessions::find(db, session); })->owner, "user:anna");
+  EXPECT_EQ(store.read([&](db::Connection& db) { return sessions::find(db, session); })->owner,
+            "user:anna");
 }
 
 TEST_F(LostProjectsTest, WhatWasPurgedStaysAway) {

@@ -13,9 +13,9 @@ namespace {
 
 constexpr log::Target log_wiki{"orvane_wiki::wiki"};
 
-constexpr std::string_view own_names[] = {
-    "workspace",       "project",        "repo_path",   "identity",
-    "identity_source", "canonical_name", "legacy_name", "access", "type"};
+constexpr std::string_view own_names[] = {"workspace",   "project",         "repo_path",
+                                          "identity",    "identity_source", "canonical_name",
+                                          "legacy_name", "access",          "type"};
 
 json::Object describe(const projects::Project& project) {
   json::Object content = {{"project", project.name}};
@@ -53,7 +53,8 @@ std::optional<projects::Project> Manifests::read(const Files& files, const Scope
   if (project.workspace_name.empty() || project.name.empty()) return std::nullopt;
   if (const auto path = json::text_of(content, "repo_path"); !path.empty())
     project.repo_path = std::string(path);
-  project.access_mode = record::find<AccessMode>(json::text_of(content, "access")).value_or(AccessMode::open);
+  project.access_mode =
+      record::find<AccessMode>(json::text_of(content, "access")).value_or(AccessMode::open);
   project.identity =
       accept_identity(json::text_of(content, "identity"), json::text_of(content, "identity_source"));
   return project;
