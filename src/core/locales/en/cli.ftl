@@ -89,7 +89,7 @@ cli-auto-improve-staged-auto-improve-run-for-manual-approval = Staged auto-impro
 cli-auto-improve-auto-approved-auto-improve-run = Auto-approved auto-improve run { $value0 }
 cli-auto-improve-approval-policy = Approval policy: { $value0 }
 cli-auto-improve-nothing = Nothing was proposed: { $why }
-cli-auto-improve-page = { "  " }- { $value0 } [{ $value1 }] page { $value2 } ({ $value3 })
+cli-auto-improve-page = { "  " }- { $value0 } [{ $value1 }] page { $value2 }
 
 cli-auto-improve-report-auto-improve-telemetry-for-project =
     { "" }
@@ -113,6 +113,8 @@ cli-pending-writes-body =
 
     --- body ---
     { $value1 }
+cli-pending-writes-elsewhere = { $workspace }/{ $project } has no such proposal. `orvane status` names the projects whose proposals wait; choose one with --workspace and --project
+cli-pending-writes-waits = Waits for a person: { $why }
 cli-pending-writes-approved = ✓ approved { $value0 }
 cli-pending-writes-rejected = ✓ rejected { $value0 }
 
@@ -642,10 +644,18 @@ cli-doctor-native-memory = · { $agent } keeps notes of its own in { $path } ({ 
     }
 cli-doctor-plugin-version = { $product } has version { $version } of the orvane plug-in, and orvane itself is { $own }.
 cli-doctor-plugin-version-fix = { $command }
+cli-doctor-tools-beside-plugin = { $product } has orvane's tools twice: from its plug-in, and from { $path }.
+cli-doctor-tools-beside-plugin-fix = { $command }
+cli-doctor-skills-beside-plugin = { $product } has orvane's skills twice: from its plug-in, and in { $path }.
+cli-doctor-skills-beside-plugin-fix = { $orvane } uninstall --only skills --apply
 cli-doctor-configuration-broken = The configuration can't be used: { $reason }
 cli-doctor-configuration-broken-fix = Correct that setting, then run `{ $orvane } doctor` again.
 cli-doctor-server-silent = No server answers at { $url }. What agents report is kept until one does.
 cli-doctor-server-silent-fix = { $command }
+cli-doctor-server-outdated = Your server runs, but does not answer at { $url }: it hangs, or was started before its address changed.
+cli-doctor-server-outdated-fix = { $command }
+cli-doctor-bind-broken = No agent can find a server at `bind = "{ $bind }"`: that needs a host and a port.
+cli-doctor-bind-broken-fix = { $command }
 cli-doctor-remote-server-silent = The server at { $url } does not answer. What agents report is kept until it does.
 cli-doctor-remote-server-silent-fix = Start it there, or check the network. `{ $orvane } healthcheck --url { $url }` asks again.
 cli-doctor-server-elsewhere = Your server answers at { $here }, but this machine is told to look for it at { $url }.
@@ -705,7 +715,9 @@ cli-doctor-settings-broken-fix = Correct the file by hand, then run `{ $orvane }
 cli-doctor-settings-broken-with-backup = { $product } can't read its settings { $path }: { $reason }
 cli-doctor-settings-broken-with-backup-fix = { $command }
 cli-doctor-hooks-off = { $product } runs no hooks: `{ $setting }` says so in { $path }.
-cli-doctor-hooks-off-fix = Take `{ $setting }` out of that file.
+cli-doctor-hooks-off-fix = { $command }
+cli-doctor-hooks-disabled = { $product } runs no hooks: `{ $setting }` says so in { $path }.
+cli-doctor-hooks-disabled-fix = Take `{ $setting }` out of that file.
 cli-doctor-hooks-without-program = The hooks of { $product } start { $program }, which is gone.
 cli-doctor-hooks-without-program-fix = { $orvane } install-hooks --agent { $agent } --apply
 cli-doctor-hooks-twice = { $product } has orvane's hooks twice in { $path }, and reports everything twice.
@@ -728,8 +740,14 @@ cli-doctor-tools-away = The MCP entry of { $product } leads to { $url }, which d
 cli-doctor-tools-away-fix = Start it there, or check the network. For the memory of this machine instead: { $orvane } install-mcp --client { $agent } --server-url { $own } --apply
 cli-doctor-codex-trust = Codex skips { $count } of orvane's hooks until you trust them.
 cli-doctor-codex-trust-fix = Start `codex` and agree to trust them, or type /hooks there.
-cli-doctor-marker-broken = { $path } can't be understood: { $reason } Until it can, what agents do with files here is kept without its content.
+cli-doctor-marker-broken = { $path } can't be understood: { $reason }. Until it can, what agents do with files here is kept without its content.
 cli-doctor-marker-broken-fix = Correct the file, then run `{ $orvane } doctor` again.
+cli-doctor-marker-conflicting = { $path } names the project in a form that agents' hooks read in another way, so their work may land elsewhere.
+cli-doctor-marker-conflicting-fix = Write `project = "name"` (and `workspace = "name"`) on lines of their own, above the first [table].
+cli-doctor-capture-owner = ORVANE_CAPTURE_OWNER is set: agents started here report nothing, since another program is expected to do it.
+cli-doctor-capture-owner-fix = If there is no such program: unset ORVANE_CAPTURE_OWNER
+cli-doctor-project-ambiguous = Several projects of { $workspace } answer to the name { $project }.
+cli-doctor-project-ambiguous-fix = { $command }
 cli-doctor-muse-two-maps = { $path } has both `mcpServers` and `mcp_servers`, so Muse ignores every MCP server.
 cli-doctor-muse-two-maps-fix = Move all servers into one of the two.
 cli-doctor-muse-no-version = { $path } has no `schema_version`, so no command of Muse starts.

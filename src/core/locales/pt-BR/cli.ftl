@@ -89,7 +89,7 @@ cli-auto-improve-staged-auto-improve-run-for-manual-approval = Execução { $val
 cli-auto-improve-auto-approved-auto-improve-run = Execução da melhoria automática aprovada automaticamente: { $value0 }
 cli-auto-improve-approval-policy = Política de aprovação: { $value0 }
 cli-auto-improve-nothing = Nada foi proposto: { $why }
-cli-auto-improve-page = { "  " }- { $value0 } [{ $value1 }] página { $value2 } ({ $value3 })
+cli-auto-improve-page = { "  " }- { $value0 } [{ $value1 }] página { $value2 }
 
 cli-auto-improve-report-auto-improve-telemetry-for-project =
     { "" }
@@ -113,6 +113,8 @@ cli-pending-writes-body =
 
     --- corpo ---
     { $value1 }
+cli-pending-writes-elsewhere = { $workspace }/{ $project } não tem essa proposta. `orvane status` diz quais projetos têm propostas à espera; escolha um com --workspace e --project
+cli-pending-writes-waits = Espera a decisão de uma pessoa: { $why }
 cli-pending-writes-approved = ✓ aprovada { $value0 }
 cli-pending-writes-rejected = ✓ rejeitada { $value0 }
 
@@ -646,10 +648,18 @@ cli-doctor-native-memory = · { $agent } guarda notas próprias em { $path } ({ 
     }
 cli-doctor-plugin-version = { $product } tem a versão { $version } do plugin do orvane, e o próprio orvane é { $own }.
 cli-doctor-plugin-version-fix = { $command }
+cli-doctor-tools-beside-plugin = O { $product } tem as ferramentas do orvane duas vezes: do plug-in e de { $path }.
+cli-doctor-tools-beside-plugin-fix = { $command }
+cli-doctor-skills-beside-plugin = O { $product } tem as skills do orvane duas vezes: do plug-in e em { $path }.
+cli-doctor-skills-beside-plugin-fix = { $orvane } uninstall --only skills --apply
 cli-doctor-configuration-broken = A configuração não pode ser usada: { $reason }
 cli-doctor-configuration-broken-fix = Corrija essa configuração e execute `{ $orvane } doctor` de novo.
 cli-doctor-server-silent = Nenhum servidor responde em { $url }. O que os agentes relatam fica guardado até lá.
 cli-doctor-server-silent-fix = { $command }
+cli-doctor-server-outdated = O seu servidor está rodando, mas não responde em { $url }: travou, ou foi iniciado antes de o endereço mudar.
+cli-doctor-server-outdated-fix = { $command }
+cli-doctor-bind-broken = Nenhum agente encontra um servidor em `bind = "{ $bind }"`: é preciso um host e uma porta.
+cli-doctor-bind-broken-fix = { $command }
 cli-doctor-remote-server-silent = O servidor em { $url } não responde. O que os agentes relatam fica guardado até lá.
 cli-doctor-remote-server-silent-fix = Inicie-o lá, ou verifique a rede. `{ $orvane } healthcheck --url { $url }` pergunta de novo.
 cli-doctor-server-elsewhere = O servidor responde em { $here }, mas esta máquina o procura em { $url }.
@@ -709,7 +719,9 @@ cli-doctor-settings-broken-fix = Corrija o arquivo à mão e execute `{ $orvane 
 cli-doctor-settings-broken-with-backup = { $product } não consegue ler sua configuração { $path }: { $reason }
 cli-doctor-settings-broken-with-backup-fix = { $command }
 cli-doctor-hooks-off = { $product } não executa hooks: `{ $setting }` diz isso em { $path }.
-cli-doctor-hooks-off-fix = Retire `{ $setting }` desse arquivo.
+cli-doctor-hooks-off-fix = { $command }
+cli-doctor-hooks-disabled = { $product } não executa hooks: `{ $setting }` diz isso em { $path }.
+cli-doctor-hooks-disabled-fix = Retire `{ $setting }` desse arquivo.
 cli-doctor-hooks-without-program = Os hooks de { $product } iniciam { $program }, que não existe mais.
 cli-doctor-hooks-without-program-fix = { $orvane } install-hooks --agent { $agent } --apply
 cli-doctor-hooks-twice = { $product } tem os hooks do orvane duas vezes em { $path } e relata tudo em dobro.
@@ -732,8 +744,14 @@ cli-doctor-tools-away = A entrada MCP de { $product } leva a { $url }, que não 
 cli-doctor-tools-away-fix = Inicie-o lá, ou verifique a rede. Para a memória desta máquina: { $orvane } install-mcp --client { $agent } --server-url { $own } --apply
 cli-doctor-codex-trust = O Codex ignora { $count } dos hooks do orvane até você confiar neles.
 cli-doctor-codex-trust-fix = Inicie o `codex` e aceite confiar neles, ou digite /hooks lá.
-cli-doctor-marker-broken = { $path } não pode ser entendido: { $reason } Até lá, o que os agentes fazem com arquivos aqui é guardado sem o conteúdo.
+cli-doctor-marker-broken = { $path } não pode ser entendido: { $reason }. Até lá, o que os agentes fazem com arquivos aqui é guardado sem o conteúdo.
 cli-doctor-marker-broken-fix = Corrija o arquivo e execute `{ $orvane } doctor` de novo.
+cli-doctor-marker-conflicting = { $path } dá o nome do projeto de uma forma que os hooks dos agentes leem de outro jeito, e o trabalho deles pode ir parar em outro lugar.
+cli-doctor-marker-conflicting-fix = Escreva `project = "nome"` (e `workspace = "nome"`) em linhas próprias, acima da primeira [tabela].
+cli-doctor-capture-owner = ORVANE_CAPTURE_OWNER está definida: agentes iniciados aqui não relatam nada, pois se espera que outro programa o faça.
+cli-doctor-capture-owner-fix = Se não houver esse programa: unset ORVANE_CAPTURE_OWNER
+cli-doctor-project-ambiguous = Vários projetos de { $workspace } atendem pelo nome { $project }.
+cli-doctor-project-ambiguous-fix = { $command }
 cli-doctor-muse-two-maps = { $path } tem `mcpServers` e `mcp_servers`, e por isso o Muse ignora todo servidor MCP.
 cli-doctor-muse-two-maps-fix = Mova todos os servidores para um dos dois.
 cli-doctor-muse-no-version = { $path } não tem `schema_version`, e por isso nenhum comando do Muse inicia.
