@@ -36,7 +36,11 @@ void check_models(const admin::StatusAnswer& report, Findings& findings) {
                      {{"time", *queue.paused_until}, {"reason", queue.pause_reason.value_or("?")}});
   else if (model.status == llm::HealthStatus::error)
     findings.problem("model-failing", {{"model", name_of(model)}, {"reason", reason_of(model)}});
-  if (embedding.status == llm::HealthStatus::error)
+  if (embedding.status == llm::HealthStatus::error && embedding.provider == "local" &&
+      !embedding.last_success_at)
+    findings.hint("meaning-waits",
+                  {{"model", embedding.model.value_or("?")}, {"reason", reason_of(embedding)}});
+  else if (embedding.status == llm::HealthStatus::error)
     findings.problem("embedding-failing",
                      {{"model", name_of(embedding)}, {"reason", reason_of(embedding)}});
   if (!queue.failed_sessions.empty())
