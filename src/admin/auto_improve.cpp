@@ -83,12 +83,7 @@ json::Value auto_improve_report(const ReportRequest& request, const Context& con
                                    {"findings", record::to_json(report.findings)},
                                    {"params", params}},
                       .body = report.markdown()}}});
-  StagedReport staged{.run_id = proposed.id.text(),
-                      .sidecar_paths = proposed.files,
-                      .skipped = proposed.skipped,
-                      .report = std::move(report)};
-  for (const Uuid& id : proposed.proposals) staged.proposal_ids.push_back(id.text());
-  return record::to_json(staged);
+  return record::to_json(StagedReport<ImprovementStatistics>::of(proposed, std::move(report)));
 }
 
 // --- Records -------------------------------------------------------------------------------------
@@ -128,20 +123,6 @@ const record::Table& ReportRequest::table() {
                                                      defaulted<&R::since_days>("since_days"),
                                                      defaulted<&R::limit>("limit").count(),
                                                      defaulted<&R::stage>("stage"),
-                                                 });
-  return table;
-}
-
-const record::Table& StagedReport::table() {
-  using record::required;
-  using R = StagedReport;
-  static const auto table = record::Table::of<R>("AutoImproveReportStageResponse",
-                                                 {
-                                                     required<&R::run_id>("run_id"),
-                                                     required<&R::proposal_ids>("proposal_ids"),
-                                                     required<&R::sidecar_paths>("sidecar_paths"),
-                                                     record::defaulted<&R::skipped>("skipped"),
-                                                     required<&R::report>("report"),
                                                  });
   return table;
 }

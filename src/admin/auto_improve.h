@@ -2,6 +2,7 @@
 #pragma once
 
 #include "admin/operation.h"
+#include "admin/staged_report.h"
 #include "consolidate/improvement_statistics.h"
 #include "consolidate/improver.h"
 #include "core/project_names.h"
@@ -30,15 +31,6 @@ struct ReportRequest {
   std::uint32_t since_days = 30;
   std::uint64_t limit = 10;
   bool stage = false;  // proposes the report as a page
-
-  static const record::Table& table();
-};
-struct StagedReport {
-  std::string run_id;
-  std::vector<std::string> proposal_ids;
-  std::vector<std::string> sidecar_paths;
-  std::vector<SkippedProposal> skipped;
-  consolidate::ImprovementStatistics report;
 
   static const record::Table& table();
 };

@@ -13,11 +13,13 @@
 #include "admin/client_activity.h"
 #include "admin/commit.h"
 #include "admin/compact.h"
+#include "admin/curator.h"
 #include "admin/delete_page.h"
 #include "admin/embed.h"
 #include "admin/forget_sweep.h"
 #include "admin/grants.h"
 #include "admin/handoffs.h"
+#include "admin/lint.h"
 #include "admin/llm_probe.h"
 #include "admin/metrics.h"
 #include "admin/open_sessions.h"
@@ -29,6 +31,7 @@
 #include "admin/repair_session_times.h"
 #include "admin/restore_page.h"
 #include "admin/search.h"
+#include "admin/source_files.h"
 #include "admin/status.h"
 #include "admin/users.h"
 #include "admin/write_page.h"
@@ -140,6 +143,7 @@ http::Router routes(Services services) {
   router.get("/admin/search", operation(services, search));
   router.get("/admin/recent", operation(services, recent));
   router.get("/admin/read-page", operation(services, read_page));
+  router.get("/admin/source-files", operation(services, source_files));
   router.get("/admin/checkpoints", operation(services, checkpoints));
   router.get("/admin/handoffs", operation(services, open_handoffs));
   router.get("/admin/pending-writes", operation(services, list_pending_writes));
@@ -156,6 +160,8 @@ http::Router routes(Services services) {
   router.post("/admin/delete-page", operation(services, delete_page));
   router.post("/admin/restore-page", operation(services, restore_page));
   router.post("/admin/embed", operation(services, embed));
+  router.post("/admin/lint", operation(services, lint));
+  router.post("/admin/curator", operation(services, curator));
   router.post("/admin/bootstrap", operation(services, bootstrap));
   router.get("/admin/profile/status", operation(services, profile_status));
   router.get("/admin/profile/list", operation(services, profile_list));

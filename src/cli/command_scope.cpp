@@ -20,14 +20,15 @@ void refuse_blank(const std::optional<std::string>& value, std::string_view opti
 
 CommandScope command_scope(const Invocation& invocation, ServerClient& server,
                            const std::optional<std::string>& workspace,
-                           const std::optional<std::string>& project) {
+                           const std::optional<std::string>& project,
+                           std::optional<std::filesystem::path> directory) {
   refuse_blank(workspace, "--workspace");
   refuse_blank(project, "--project");
   if (workspace && project) return {{*workspace, *project}, *project};
 
   const ProcessEnv& env = invocation.env;
   const Localizer& localizer = invocation.localizer;
-  const auto directory = working_directory(env);
+  if (!directory) directory = working_directory(env);
   if (!directory) throw std::runtime_error(localizer.text("cli-scope-no-directory"));
   const std::optional<marker::File> marker = marker_of_checkout(*directory, env);
   // There our container starts, and somebody has to tell it from where it was called.

@@ -1,6 +1,7 @@
 // The project that a command is about.
 #pragma once
 
+#include <filesystem>
 #include <optional>
 #include <stdexcept>
 #include <string>
@@ -25,10 +26,11 @@ struct CommandScope : ProjectNames {
 
 // What the options `--workspace` and `--project` say. For the rest, the server says to which project the
 // directory belongs in which the command was called. Tells on standard error what a marker file has decided,
-// so that nobody is surprised by where a command works.
+// so that nobody is surprised by where a command works. `directory` takes the place of that one.
 CommandScope command_scope(const Invocation& invocation, ServerClient& server,
                            const std::optional<std::string>& workspace,
-                           const std::optional<std::string>& project);
+                           const std::optional<std::string>& project,
+                           std::optional<std::filesystem::path> directory = {});
 
 // Runs a request about the project, and says what to do when the server does not know it yet.
 template <class Request>

@@ -10,8 +10,10 @@
 #include "cli/commands/backup_agents.h"
 #include "cli/commands/bootstrap.h"
 #include "cli/commands/call.h"
+#include "cli/commands/check_diff.h"
 #include "cli/commands/compact.h"
 #include "cli/commands/completions.h"
+#include "cli/commands/curator.h"
 #include "cli/commands/delete_page.h"
 #include "cli/commands/doctor.h"
 #include "cli/commands/embed.h"
@@ -27,6 +29,7 @@
 #include "cli/commands/install_instructions.h"
 #include "cli/commands/install_mcp.h"
 #include "cli/commands/install_skills.h"
+#include "cli/commands/lint.h"
 #include "cli/commands/llm_probe.h"
 #include "cli/commands/mcp_bridge.h"
 #include "cli/commands/pending_writes.h"
@@ -87,6 +90,9 @@ std::span<const CommandEntry> all_commands() {
       {"restore-page", restore_page_command},
       {"hook-drain", hook_drain_command},
       {"recover", recover_command},
+      {"lint", lint_command},
+      {"check-diff", check_diff_command},
+      {"curator", curator_command},
       {"bootstrap", bootstrap_command},
       {"embed", embed_command},
       {"forget-sweep", forget_sweep_command},

@@ -106,10 +106,12 @@ ServerTarget configured_server(const Invocation& invocation, std::chrono::millis
   return target;
 }
 
-ServerTarget server_for_checkout(const Invocation& invocation) {
+ServerTarget server_for_checkout(const Invocation& invocation,
+                                 std::optional<std::filesystem::path> directory) {
   const ProcessEnv& env = invocation.env;
   std::optional<ServerChoice> choice;
-  if (const auto directory = working_directory(env); directory && !env.text("ORVANE_SERVER_URL"))
+  if (!directory) directory = working_directory(env);
+  if (directory && !env.text("ORVANE_SERVER_URL"))
     choice = server_for_directory(invocation.config.data_dir, *directory, env);
   if (!choice) return configured_server(invocation);
   if (const auto* server = std::get_if<ChosenServer>(&*choice))

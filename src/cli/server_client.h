@@ -9,6 +9,7 @@
 
 #include <chrono>
 #include <exception>
+#include <filesystem>
 #include <optional>
 #include <stdexcept>
 #include <string>
@@ -42,7 +43,9 @@ ServerTarget configured_server(const Invocation& invocation,
                                std::chrono::milliseconds patience = std::chrono::seconds(30));
 // The one that the checkout around the working directory has chosen, else the configured one.
 // Throws when the choice can't be followed: another server must not get what was meant for it.
-ServerTarget server_for_checkout(const Invocation& invocation);
+// `directory` takes the place of the working directory.
+ServerTarget server_for_checkout(const Invocation& invocation,
+                                 std::optional<std::filesystem::path> directory = {});
 
 // For people, and how stored entries name the server: "https://example.org/memory".
 std::string display_server_url(const ServerTarget& target);

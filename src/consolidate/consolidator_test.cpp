@@ -93,19 +93,8 @@ TEST_F(ConsolidatorTest, WhatAPersonAddedToARuleWrittenPageStaysInTheNewOne) {
   EXPECT_EQ(with(model).consolidate({.session = session}).what, What::kept);
 }
 
-// Does something while it thinks.
-struct SlowModel : llm::TestModel {
-  using TestModel::TestModel;
-  std::function<void()> meanwhile;
-  llm::JsonCompletion complete_json(const llm::Request& request, const json::Value& schema,
-                                    const llm::Call& call) override {
-    meanwhile();
-    return TestModel::complete_json(request, schema, call);
-  }
-};
-
 TEST_F(ConsolidatorTest, APageThatIsPinnedMeanwhileStays) {
-  SlowModel model({page("The cache")});
+  llm::TestModel model({page("The cache")});
   const sessions::Session session = add_session();
   const std::string path = page_path::of_session(session.id);
   model.meanwhile = [&] {
@@ -118,7 +107,7 @@ TEST_F(ConsolidatorTest, APageThatIsPinnedMeanwhileStays) {
 }
 
 TEST_F(ConsolidatorTest, APageThatIsRemovedMeanwhileStaysAway) {
-  SlowModel model({page("The cache")});
+  llm::TestModel model({page("The cache")});
   const sessions::Session session = add_session();
   const std::string path = page_path::of_session(session.id);
   model.meanwhile = [&] { memory.wiki.remove({memory.project, path}, {}); };

@@ -115,10 +115,13 @@ std::vector<GuardedWrite> merge(const Scope& project, const std::vector<PageToMe
   properties["merged_from"] = record::to_json(paths);
   const std::string note = fmt::format(fmt::runtime(manner.survivor_note), paths.size(), fmt::join(paths, ", "));
 
+  // Titles may have stood in the texts.
+  const bool has_title = !json::text_of(json::Value(properties), "title").empty();
   std::vector<GuardedWrite> writes;
   writes.push_back({{.scope = project,
                      .path = survivor.path,
                      .body = fmt::format("{}\n\n{}\n", body, note),
+                     .title = has_title ? std::nullopt : std::optional(survivor.page.title),
                      .frontmatter = std::move(properties),
                      .tier = survivor.page.tier,
                      .evidence = std::move(evidence),
@@ -133,6 +136,7 @@ std::vector<GuardedWrite> merge(const Scope& project, const std::vector<PageToMe
     writes.push_back({{.scope = project,
                        .path = other.path,
                        .body = fmt::format(fmt::runtime(manner.stub), survivor.path),
+                       .title = other.page.title,
                        .frontmatter = std::move(rest),
                        .tier = other.page.tier},
                       pages::Seen{other.page.id}});

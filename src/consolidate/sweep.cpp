@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cmath>
 #include <set>
+#include <span>
 
 #include "base/error.h"
 #include "base/log.h"
@@ -214,11 +215,28 @@ void Sweep::compact() {
 }
 
 void Sweep::evict() {
-  for_each(report.evicted, "forget sweep: decay eviction failed; retrying on next sweep",
-           [&](EvictedPage& page) {
-             page.deleted = wiki_.evict({project_, page.path}, *Uuid::parse(page.id));
-             has_changed_pages_ |= page.deleted;
-           });
+  constexpr std::size_t most_together = 50;
+  const auto evict = [&](std::span<EvictedPage> pages) {
+    std::vector<pages::Retired> versions;
+    for (const EvictedPage& page : pages) versions.push_back({*Uuid::parse(page.id), page.path});
+    const std::set<Uuid> gone = wiki_.evict(project_, versions);
+    for (std::size_t i = 0; i < pages.size(); ++i)
+      pages[i].deleted = gone.contains(versions[i].version);
+    has_changed_pages_ |= !gone.empty();
+  };
+  for (std::size_t from = 0; from < report.evicted.size() && !stop_.stop_requested();
+       from += most_together) {
+    const std::size_t count = std::min(most_together, report.evicted.size() - from);
+    const std::span together(report.evicted.data() + from, count);
+    try {
+      evict(together);
+    } catch (const std::exception&) {  // one of them keeps the others
+      for_each(together, "forget sweep: decay eviction failed; retrying on next sweep",
+               [&](EvictedPage& page) {
+                 evict({&page, 1});
+               });
+    }
+  }
 }
 
 void Sweep::remove_retired() {

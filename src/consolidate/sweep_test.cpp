@@ -96,7 +96,7 @@ TEST_F(SweepTest, WhatNobodyReadsGoesAndCanComeBack) {
 TEST_F(SweepTest, WhatIsTouchedMeanwhileStays) {
   const Uuid version = write_old("a.md", "old");
   edit("a.md", "somebody types");
-  EXPECT_FALSE(wiki.evict({project, "a.md"}, version));
+  EXPECT_THAT(wiki.evict(project, {{version, "a.md"}}), SizeIs(0));
   EXPECT_EQ(stored("a.md")->body, "somebody types");
 
   // The sweep has read the page, and nobody has told the database of the edit.
@@ -164,6 +164,7 @@ TEST_F(SweepTest, LikePagesBecomeOneThatIsTrustedLikeTheLeast) {
   EXPECT_THAT(survivor->body, AllOf(HasSubstr("check the port"), HasSubstr("`tools/run.sh`")));
   EXPECT_EQ(survivor->trust, TrustClass::tool_result);
   EXPECT_EQ(survivor->tier, Tier::episodic);
+  EXPECT_EQ(survivor->title + stored("b.md")->title, "AB") << "they stood in the texts";
   EXPECT_THAT(stored("b.md")->body, HasSubstr("merged into [[a.md]]"));
   EXPECT_THAT(report.evicted, SizeIs(3)) << "the others go one by one";
 }

@@ -2,6 +2,7 @@
 
 #include "base/error.h"
 #include "base/log.h"
+#include "llm/error.h"
 
 namespace orvane::consolidate {
 namespace {
@@ -24,6 +25,8 @@ bool do_when_due(Store& store, const Upkeep& upkeep, const std::stop_token& stop
     if (stop.stop_requested()) return false;
     try {
       upkeep.pass(project, stop);
+    } catch (const llm::Stopped&) {
+      return false;  // the server ends
     } catch (const std::exception& error) {
       if (stop.stop_requested()) return false;
       log_upkeep.warn(upkeep.complaint, {{"workspace", project.workspace_name},

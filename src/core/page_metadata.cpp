@@ -79,16 +79,23 @@ json::Array stack_tags_of(const PageWriteMetadata& metadata) {
   return json::Array(tags.begin(), tags.end());
 }
 
+// In its one form; nothing where it makes no sense.
+std::optional<PageSource> normal_source(const PageSource& source) {
+  const std::string_view path = text::trim(source.path);
+  std::string commit = text::ascii_lower(text::trim(source.commit));
+  if (!is_within(path, longest_path) || text::has_control(path) || page_path::form_fault(path) ||
+      commit.size() < 7 || commit.size() > 64 ||
+      commit.find_first_not_of("0123456789abcdef") != commit.npos)
+    return std::nullopt;
+  return PageSource{std::string(path), std::move(commit)};
+}
+
 json::Array source_files_of(const PageWriteMetadata& metadata) {
   json::Array files;
-  for (const PageSource& source : metadata.source_files) {
-    const std::string_view path = text::trim(source.path);
-    const std::string commit = text::ascii_lower(text::trim(source.commit));
-    if (!is_within(source.path, longest_path) || text::has_control(path) ||
-        page_path::form_fault(path) || commit.size() < 7 || commit.size() > 64 ||
-        commit.find_first_not_of("0123456789abcdef") != commit.npos)
-      refuse("source_files");
-    files.push_back({{"path", path}, {"commit", commit}});
+  for (const PageSource& given : metadata.source_files) {
+    const auto source = normal_source(given);
+    if (!source) refuse("source_files");
+    files.push_back(record::to_json(*source));
   }
   if (files.size() > limit_of("source_files")) refuse("source_files");
   return files;
@@ -185,6 +192,19 @@ PageMetadata PageMetadata::read(std::string_view path, const json::Value& frontm
     refuse_value("non-array entities");
   metadata.entities = page_entity_names(frontmatter);
   return metadata;
+}
+
+std::vector<PageSource> source_files_of(const json::Value& frontmatter) {
+  std::vector<PageSource> files;
+  const json::Value* const listed = json::find(frontmatter, "source_files");
+  if (!listed || !listed->is_array()) return files;
+  for (const json::Value& entry : listed->get_array()) {
+    if (!entry.is_object()) continue;
+    const PageSource given{std::string(json::text_of(entry, "path")),
+                           std::string(json::text_of(entry, "commit"))};
+    if (auto source = normal_source(given)) files.push_back(*std::move(source));
+  }
+  return files;
 }
 
 std::optional<Micros> parse_expiry(std::string_view text) {

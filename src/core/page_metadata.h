@@ -51,6 +51,10 @@ struct PageMetadata {
 // An instant by RFC 3339, or a date, which lasts to its end in UTC.
 std::optional<Micros> parse_expiry(std::string_view text);
 
+// The files of the repository that a page describes. What makes no sense is left out: people write it by
+// hand, too.
+std::vector<PageSource> source_files_of(const json::Value& frontmatter);
+
 // What a page is about, in one form for everybody: "Token  Cache" is "token cache". Nothing for a
 // name that is blank or too long.
 std::optional<std::string> normalize_entity(std::string_view name);

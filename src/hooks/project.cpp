@@ -108,8 +108,9 @@ std::optional<Project> find_project(db::Connection& db, const Place& place, cons
   if (may_have_own(place, viewer, ground))
     if (auto own = projects::own_containing(db, *workspace, directory_of(place), ground.home, viewer))
       return own;
-  throw ScopeError(ScopeError::Kind::forbidden,
-                   access::denial(db, viewer, found->scope.project, Access::read)->advice());
+  access::Denial denial = *access::denial(db, viewer, found->scope.project, Access::read);
+  denial.project = name;  // what they call it: nobody learns names by trying out directories
+  throw ScopeError(ScopeError::Kind::forbidden, denial.advice());
 }
 
 Scope find_or_make_project(db::Connection& db, const Place& place, const Viewer& viewer,

@@ -5,6 +5,7 @@
 #include "core/project_names.h"
 #include "store/errors.h"
 #include "store/project_lookup.h"
+#include "store/scope.h"
 #include "store/test_database.h"
 
 namespace orvane::hooks {
@@ -95,6 +96,16 @@ TEST_F(HookProjectTest, WhoeverCameFirstSilencesNobody) {
   const Scope marked = find_or_make_project(
       db, {.directory = "/srv/a", .project = "secret", .is_marked = true}, anna, ground);
   EXPECT_TRUE(access::denial(db, anna, marked.project, Access::write));
+}
+
+TEST_F(HookProjectTest, NobodyLearnsNamesByTryingOutDirectories) {
+  add_project("default", {.name = "merger", .repo_path = "/srv/x"}, AccessMode::restricted);
+  try {
+    find_project(db, {.directory = "/srv/x/src"}, {.user = add_user("ben")}, {});
+    FAIL() << "it is closed";
+  } catch (const ScopeError& error) {
+    EXPECT_EQ(std::string(error.what()).find("not authorized for src."), 0) << error.what();
+  }
 }
 
 TEST_F(HookProjectTest, ARepositoryHasOneProjectWhereverItLies) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 #include <mutex>
 #include <string>
 #include <utility>
@@ -21,6 +22,9 @@ class TestModel : public Model {
   explicit TestModel(std::vector<Answer> answers, std::string name = "test")
       : answers_(answers.begin(), answers.end()), name_(std::move(name)) {}
 
+  // What others do while it thinks.
+  std::function<void()> meanwhile{};
+
   std::string_view name() const override { return name_; }
   std::string_view model() const override { return "m"; }
   Completion complete(const Request& request, const Call& call) override {
@@ -39,6 +43,7 @@ class TestModel : public Model {
 
  private:
   json::Value next(const Request& request, const Call& call) {
+    if (meanwhile) meanwhile();
     const std::lock_guard guard(lock_);
     requests_.push_back(request);
     if (call.stop.stop_requested()) throw Stopped();

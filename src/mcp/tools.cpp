@@ -21,6 +21,7 @@ std::vector<Tool> all_tools() {
           memory_handoff_cancel(),
           memory_handoff_list(),
           memory_install_self_routing(),
+          memory_lint(),
           memory_patch_page(),
           memory_query(),
           memory_read_page(),

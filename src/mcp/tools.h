@@ -20,6 +20,7 @@ Tool memory_handoff_begin();
 Tool memory_handoff_cancel();
 Tool memory_handoff_list();
 Tool memory_install_self_routing();
+Tool memory_lint();
 Tool memory_patch_page();
 Tool memory_query();
 Tool memory_read_page();

@@ -158,4 +158,18 @@ std::vector<DanglingLink> dangling_across_projects(db::Connection& db, const Sco
   return links;
 }
 
+std::vector<Contradiction> contradictions(db::Connection& db, const Scope& scope) {
+  static const std::string statement = fmt::format(
+      "SELECT source.path, l.to_path, target.id IS NOT NULL"
+      " FROM pages source JOIN links l ON l.from_page_id = source.id"
+      " LEFT JOIN pages target ON target.id = l.to_page_id AND {}"
+      " WHERE source.workspace_id = ?1 AND source.project_id = ?2 AND {}"
+      " AND l.link_type = 'contradicts' ORDER BY source.path, l.to_path",
+      pages::live("target", 3), pages::live("source", 3));
+  std::vector<Contradiction> contradictions;
+  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, now_micros()))
+    contradictions.push_back({row.get<std::string>(0), row.get<std::string>(1), row.get<bool>(2)});
+  return contradictions;
+}
+
 }  // namespace orvane::links

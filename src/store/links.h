@@ -59,4 +59,12 @@ struct DanglingLink {
 };
 std::vector<DanglingLink> dangling_across_projects(db::Connection& db, const Scope& scope);
 
+// A page says that another one is wrong.
+struct Contradiction {
+  std::string from_path;
+  std::string to_path;
+  bool has_target;  // which may be gone
+};
+std::vector<Contradiction> contradictions(db::Connection& db, const Scope& scope);
+
 }  // namespace orvane::links

@@ -88,5 +88,20 @@ Support support(db::Connection& db, const Uuid& page, Micros now) {
           db.value<std::uint32_t>(contradictions, page, now)};
 }
 
+std::vector<Unfounded> unfounded(db::Connection& db, const Scope& scope) {
+  static const std::string statement = fmt::format(
+      "SELECT pg.path, pg.title, COUNT(*) FROM pages pg JOIN page_sources s ON s.page_id = pg.id"
+      " LEFT JOIN observations o ON o.id = s.observation_id"
+      " AND o.workspace_id = s.workspace_id AND o.project_id = s.project_id"
+      " WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}"
+      " AND pg.path NOT GLOB 'sessions/*' AND pg.path NOT GLOB '_lint/*'"
+      " GROUP BY pg.id HAVING COUNT(o.id) = 0 ORDER BY pg.path",
+      pages::live("pg", 3));
+  std::vector<Unfounded> pages;
+  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, now_micros()))
+    pages.push_back({row.get<std::string>(0), row.get<std::string>(1), row.get<std::int64_t>(2)});
+  return pages;
+}
+
 }  // namespace page_evidence
 }  // namespace orvane

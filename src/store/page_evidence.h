@@ -51,5 +51,14 @@ struct Support {
 };
 Support support(db::Connection& db, const Uuid& page, Micros now);
 
+// A page whose sources have all been deleted since.
+struct Unfounded {
+  std::string path;
+  std::string title;
+  std::int64_t sources;  // that it had
+};
+// By path. Those that sum up sessions are left out: they are kept in place of what they tell.
+std::vector<Unfounded> unfounded(db::Connection& db, const Scope& scope);
+
 }  // namespace page_evidence
 }  // namespace orvane

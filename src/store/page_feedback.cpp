@@ -1,8 +1,10 @@
 #include "store/page_feedback.h"
 
 #include <algorithm>
+#include <fmt/format.h>
 
 #include "store/audit_log.h"
+#include "store/page_conditions.h"
 
 namespace orvane::page_feedback {
 namespace {
@@ -55,6 +57,24 @@ std::optional<Effect> record(db::Connection& db, const Scope& scope, std::string
                  .author = author},
                 now);
   return effect;
+}
+
+std::vector<Complaint> complaints(db::Connection& db, const Scope& scope) {
+  static const std::string statement = fmt::format(
+      "SELECT pg.path, f.kind, COUNT(*), MAX(f.created_at) AS latest,"
+      " (SELECT reason FROM page_feedback r WHERE r.page_id = pg.id AND r.kind = f.kind"
+      "  AND r.reason IS NOT NULL ORDER BY r.created_at DESC, r.id DESC LIMIT 1)"
+      " FROM pages pg JOIN page_feedback f ON f.page_id = pg.id"
+      " WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}"
+      " AND f.kind IN ('stale', 'wrong') GROUP BY pg.id, f.kind"
+      " ORDER BY latest DESC, pg.path, f.kind",
+      pages::live("pg", 3));
+  std::vector<Complaint> complaints;
+  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, now_micros()))
+    complaints.push_back({row.get<std::string>(0), record::parse<FeedbackKind>(row.get<std::string_view>(1)),
+                          row.get<std::int64_t>(2), row.get<Micros>(3),
+                          row.get<std::optional<std::string>>(4)});
+  return complaints;
 }
 
 bool is_disputed(db::Connection& db, const Uuid& page) {

@@ -195,6 +195,19 @@ std::vector<Signals> signals(db::Connection& db, const Scope& scope) {
   return pages;
 }
 
+std::unordered_set<std::string> personal_paths(db::Connection& db, const Scope& scope) {
+  // To somebody who owns nothing.
+  static const std::string statement = fmt::format(
+      "SELECT pg.path FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2"
+      " AND pg.is_latest = 1 AND (pg.path GLOB '_slots/*' OR pg.path GLOB 'sessions/*')"
+      " AND ({} AND {}) IS NOT TRUE",
+      visible_slot("pg", 3), visible_session("pg", 4));
+  std::unordered_set<std::string> paths;
+  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, nullptr, false, nullptr))
+    paths.insert(row.get<std::string>(0));
+  return paths;
+}
+
 std::unordered_map<Uuid, std::int64_t> readers(db::Connection& db, const Scope& scope) {
   std::unordered_map<Uuid, std::int64_t> readers;
   for (const db::Row& row : db.query(

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "base/sqlite.h"
@@ -103,6 +104,9 @@ struct Signals {
 };
 // Of every page of a project, expired ones too.
 std::vector<Signals> signals(db::Connection& db, const Scope& scope);
+
+// The pages of a project that not everybody sees who may read it: slots and sessions of one person.
+std::unordered_set<std::string> personal_paths(db::Connection& db, const Scope& scope);
 
 // How many people have read each page of a project; pages that nobody read are missing.
 std::unordered_map<Uuid, std::int64_t> readers(db::Connection& db, const Scope& scope);

@@ -1,4 +1,5 @@
 // The part of Wiki that forgets: pages that nobody reads any more, and old ledgers of events.
+#include "core/page_path.h"
 #include "store/consolidation_queue.h"
 #include "wiki/page_files.h"
 #include "wiki/wiki.h"
@@ -7,10 +8,62 @@ namespace orvane {
 
 using wiki::file_of;
 
-bool Wiki::evict(const WikiFile& page, const Uuid& version) {
-  return take_away(page, {}, version, [&](db::Connection& db) {
-    return pages::retire(db, page.scope, page.path, version, "soft_delete_for_decay");
-  });
+std::set<Uuid> Wiki::evict(const Scope& scope, const std::vector<pages::Retired>& pages) {
+  files_.check_presence();
+  const AdmissionContext context = context_of(scope, AdmissionOp::delete_page, {});
+  std::set<WikiFile> places;
+  for (const pages::Retired& page : pages) {
+    admission_.admit(context, page.path);
+    places.insert({scope, page.path});
+  }
+  const auto lock = locks_.lock(places);
+  std::map<WikiFile, std::string> texts;
+  for (const WikiFile& place : places)
+    if (auto text = files_.read_page(file_of(place))) texts.emplace(place, *std::move(text));
+  keep_edits(texts, "before forgetting", true);
+
+  std::map<WikiFile, std::string> aside;
+  std::set<Uuid> gone;
+  const auto put_back_others = [&] {
+    for (const pages::Retired& page : pages)
+      if (const auto file = aside.find({scope, page.path});
+          file != aside.end() && !gone.contains(page.version))
+        put_back(file->first, file->second);
+  };
+  try {
+    std::vector<const pages::Retired*> going;
+    for (const pages::Retired& page : pages) {
+      const WikiFile place{scope, page.path};
+      if (const auto text = texts.find(place); text != texts.end()) {
+        const auto moved = files_.move_aside(file_of(place));
+        if (moved) aside.emplace(place, *moved);
+        // Somebody saves it in this very instant.
+        if (!moved || files_.read(*moved) != text->second) continue;
+      }
+      going.push_back(&page);
+    }
+    gone = store_.write("soft_delete_for_decay", [&](db::Connection& db) {
+      std::set<Uuid> retired;
+      for (const pages::Retired* page : going) {
+        if (!pages::retire(db, scope, page->path, page->version, "soft_delete_for_decay")) continue;
+        retired.insert(page->version);
+        if (const auto session = page_path::session_of(page->path))
+          consolidation_queue::let_go(db, *session, now_micros());
+      }
+      return retired;
+    });
+  } catch (...) {
+    put_back_others();
+    throw;
+  }
+  put_back_others();
+  for (const pages::Retired& page : pages) {
+    if (!gone.contains(page.version)) continue;
+    if (const auto file = aside.find({scope, page.path}); file != aside.end())
+      files_.remove(file->second);
+    admission_.notify(context, {.path = page.path});
+  }
+  return gone;
 }
 
 int Wiki::remove_retired(const Scope& scope, const pages::Retired& page, Micros until) {

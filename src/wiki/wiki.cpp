@@ -295,13 +295,6 @@ std::optional<Wiki::Outcome> Wiki::try_to_put(std::vector<pages::GuardedPage>& p
 }
 
 bool Wiki::remove(const WikiFile& page, const Caller& writer, const std::optional<Uuid>& only_if) {
-  return take_away(page, writer, only_if, [&](db::Connection& db) {
-    return pages::remove(db, page.scope, page.path, writer.user_id, only_if);
-  });
-}
-
-bool Wiki::take_away(const WikiFile& page, const Caller& writer, const std::optional<Uuid>& only_if,
-                     const std::function<bool(db::Connection&)>& from_store) {
   const std::string file = file_of(page);
   files_.kind(file);  // refuses what leads out of the wiki
   if (!files_.is_page(file)) return false;
@@ -314,35 +307,36 @@ bool Wiki::take_away(const WikiFile& page, const Caller& writer, const std::opti
 
   const auto lock = locks_.lock({page});
   const std::optional<std::string> aside = move_aside_with_history(page, only_if.has_value());
-  const auto put_back = [&] {
-    try {
-      if (aside) files_.put_back(*aside, file);
-    } catch (const std::exception& error) {
-      log_wiki.error(
-          "page removal: conditional store mutation failed and restoring quarantined file also "
-          "failed",
-          {{"path", page.path}, {"quarantine", *aside}, {"error", error.what()}});
-    }
-  };
   try {
     const bool was_there = store_.write("delete_page", [&](db::Connection& db) {
-      if (!from_store(db)) return false;
+      if (!pages::remove(db, page.scope, page.path, writer.user_id, only_if)) return false;
       if (const auto session = page_path::session_of(page.path))
         consolidation_queue::let_go(db, *session, now_micros());
       return true;
     });
     // A file that the database does not know goes too, when no version was asked for.
     if (!was_there && (only_if || !aside)) {
-      put_back();
+      if (aside) put_back(page, *aside);
       return false;
     }
   } catch (...) {
-    put_back();
+    if (aside) put_back(page, *aside);
     throw;
   }
   if (aside) files_.remove(*aside);
   admission_.notify(context, {.path = page.path});
   return true;
+}
+
+void Wiki::put_back(const WikiFile& page, const std::string& aside) {
+  try {
+    files_.put_back(aside, file_of(page));
+  } catch (const std::exception& error) {
+    log_wiki.error(
+        "page removal: conditional store mutation failed and restoring quarantined file also "
+        "failed",
+        {{"path", page.path}, {"quarantine", aside}, {"error", error.what()}});
+  }
 }
 
 // What goes must be in the history, or nobody could bring it back: also what somebody saves

@@ -20,6 +20,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <variant>
 #include <vector>
@@ -83,8 +84,9 @@ class Wiki {
 
   // --- Forgetting, which nobody asked for: only what has not changed since that version goes.
 
-  // The page can come back until it is removed for good, and from the history after that.
-  bool evict(const WikiFile& page, const Uuid& version);
+  // The pages can come back until they are removed for good, and from the history after that. Returns the
+  // versions that went. All at once: after each write, searches read much of the database anew.
+  std::set<Uuid> evict(const Scope& scope, const std::vector<pages::Retired>& pages);
   // For good, with all its versions, where it was retired until then and is still gone. Returns how many.
   int remove_retired(const Scope& scope, const pages::Retired& page, Micros until);
   // Ledgers of ended months, by their names, with their sizes in bytes.
@@ -147,9 +149,7 @@ class Wiki {
   pages::NewPage admit(PageWrite page, const AdmissionContext& context, const Caller& writer);
   AdmissionContext context_of(const Scope& scope, AdmissionOp op, const Caller& writer);
 
-  // Removes the file, and the row by `from_store`, which may refuse.
-  bool take_away(const WikiFile& page, const Caller& writer, const std::optional<Uuid>& only_if,
-                 const std::function<bool(db::Connection&)>& from_store);
+  void put_back(const WikiFile& page, const std::string& aside);
   std::optional<std::string> move_aside_with_history(const WikiFile& page, bool is_guarded);
   void finish_removals();
   // Before a page gets its path.

@@ -64,10 +64,9 @@ std::string text_of(const ImprovementReport& report, const Localizer& localizer)
       line("cli-auto-improve-approval-policy", {{"value0", report.approval_policy}});
   for (const consolidate::ProposalOutcome& proposal : report.proposals) {
     if (proposal.page_id)
-      text += line("cli-auto-improve-page", {{"value0", proposal.id},
-                                             {"value1", proposal.status},
-                                             {"value2", *proposal.page_id},
-                                             {"value3", proposal.sidecar_path}});
+      text += line(
+          "cli-auto-improve-page",
+          {{"value0", proposal.id}, {"value1", proposal.status}, {"value2", *proposal.page_id}});
     else
       text += terminal_safe_line(fmt::format("  - {} [{}] ({})", proposal.id, proposal.status,
                                              proposal.sidecar_path)) +
@@ -147,8 +146,8 @@ std::string text_of(const ImprovementStatistics& report, const std::string& proj
   return text;
 }
 
-std::string text_of(const admin::StagedReport& staged, const std::string& project,
-                    const Localizer&) {
+std::string text_of(const admin::StagedReport<ImprovementStatistics>& staged,
+                    const std::string& project, const Localizer&) {
   const auto list = [](const std::vector<std::string>& texts) {
     return terminal_safe_line(fmt::format("{}", fmt::join(texts, ", ")));
   };
@@ -179,8 +178,9 @@ int report(const ReportArgs& args, const CommandScope& scope, ServerClient& serv
 int run(const ReportArgs& args, Invocation& invocation) {
   ServerClient server = client_for_checkout(invocation);
   const CommandScope scope = command_scope(invocation, server, args.workspace, args.project);
-  return args.stage ? report<admin::StagedReport>(args, scope, server, invocation)
-                    : report<ImprovementStatistics>(args, scope, server, invocation);
+  return args.stage
+             ? report<admin::StagedReport<ImprovementStatistics>>(args, scope, server, invocation)
+             : report<ImprovementStatistics>(args, scope, server, invocation);
 }
 
 }  // namespace

@@ -235,6 +235,27 @@ cli-help-root-mcp-bridge-channel-help = Opt the bridge into one push channel for
 
 cli-help-root-hook-drain-about = Hidden hook spool drainer used by native session-end hooks
 
+cli-help-root-lint-about = Run the lint pass (stale / duplicates + optional LLM contradiction)
+cli-help-root-lint-dry-run-help = Compute findings but don't write `wiki/_lint/report.md`
+cli-help-root-lint-no-llm-help = Run only rule-based checks; skip the LLM contradiction pass. Lets you get fast results without consuming LLM tokens when a provider is configured
+cli-help-root-lint-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-lint-project-help = Project name. When omitted, auto-derived from the current project
+cli-help-root-lint-repo-help = Git repository checkout to inspect for `source_files` drift (defaults to discovering from the current directory)
+
+cli-help-root-check-diff-about = Match changed git files against memory pages that reference them in `source_files`
+cli-help-root-check-diff-base-help = Git revision or range (`A..B` or `A...B`). Defaults to uncommitted changes against `HEAD`, falling back to `HEAD~1..HEAD`
+cli-help-root-check-diff-repo-help = Git repository checkout to inspect (defaults to discovering from the current directory)
+cli-help-root-check-diff-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-check-diff-project-help = Project name. When omitted, auto-derived from the current project
+cli-help-root-check-diff-json-help = Emit only machine-readable JSON
+
+cli-help-root-curator-about = Run the rule-based curator report
+cli-help-root-curator-dry-run-help = Return a report without staging a pending write. Default when no mode flag is set
+cli-help-root-curator-stage-help = Stage one pending curator report page for approval
+cli-help-root-curator-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-curator-project-help = Project name. When omitted, auto-derived from the current project
+cli-help-root-curator-json-help = Emit only machine-readable JSON
+
 cli-help-root-bootstrap-about = Pre-load an existing project's history into the wiki by LLM-summarising git log, README, docs/, and module headers into seed wiki pages. Run once when adopting orvane in a project that's been around for a while. Requires ORVANE_LLM_PROVIDER configured on the server
 cli-help-root-bootstrap-repo-path-help = Path on this client whose history to collect (server never sees this path). Defaults to `git rev-parse --show-toplevel` resolved from the current directory (so running bootstrap from any subdir of the project works)
 cli-help-root-bootstrap-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default` — the same resolution the lifecycle hooks use, so bootstrap pages land where the session captures do

@@ -89,7 +89,7 @@ cli-auto-improve-staged-auto-improve-run-for-manual-approval = Staged auto-impro
 cli-auto-improve-auto-approved-auto-improve-run = Auto-approved auto-improve run { $value0 }
 cli-auto-improve-approval-policy = Approval policy: { $value0 }
 cli-auto-improve-nothing = Nothing was proposed: { $why }
-cli-auto-improve-page = { "  " }- { $value0 } [{ $value1 }] page { $value2 } ({ $value3 })
+cli-auto-improve-page = { "  " }- { $value0 } [{ $value1 }] page { $value2 }
 
 cli-auto-improve-report-auto-improve-telemetry-for-project =
     { "" }
@@ -113,6 +113,8 @@ cli-pending-writes-body =
 
     --- body ---
     { $value1 }
+cli-pending-writes-elsewhere = { $workspace }/{ $project } has no such proposal. `orvane status` names the projects whose proposals wait; choose one with --workspace and --project
+cli-pending-writes-waits = Waits for a person: { $why }
 cli-pending-writes-approved = ✓ approved { $value0 }
 cli-pending-writes-rejected = ✓ rejected { $value0 }
 
@@ -386,6 +388,19 @@ cli-auth-enable-mcp-renewed = mcp { $client }: re-registered in { $path } so it 
 cli-auth-enable-mcp-other = mcp { $client }: targets { $url }, another server; left unchanged
 cli-auth-enable-mcp-by-hand = mcp { $client }: needs a manual change: { $reason }
 cli-auth-enable-restart = Restart the orvane server for it to require the token.
+
+cli-check-diff-not-a-git-repository = `{ $value0 }` is not inside a git repository
+cli-check-diff-invalid-git-revision = invalid git revision `{ $value0 }`: { $value1 }
+cli-check-diff-no-changed-files = No changed files in repository diff.
+cli-check-diff-no-matches = No memory pages reference the { $value0 } changed file(s).
+cli-check-diff-matches-header = { $value0 } memory page(s) match { $value1 } changed file(s):
+cli-check-diff-matched-files = files: { $value0 }
+cli-lint-unreadable-checkout = The files that pages describe were not compared with this checkout: { $error }
+
+cli-curator-curator-dry-run-for-project =
+    { "" }
+    Curator dry-run for { $value0 }
+    { "" }
 
 cli-bootstrap-no-directory = { $path } is no directory; --repo-path takes the one whose history to collect
 cli-bootstrap-needs-marker = only repositories with a .orvane.toml are captured on this machine, and { $path } has none. Make one there, even an empty one, to let its texts go to the server.

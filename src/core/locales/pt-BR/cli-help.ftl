@@ -235,6 +235,27 @@ cli-help-root-mcp-bridge-channel-help = Liga a ponte a um canal de avisos para a
 
 cli-help-root-hook-drain-about = Envio oculto da fila de hooks, usado pelos hooks nativos de fim de sessão
 
+cli-help-root-lint-about = Examina a wiki (páginas antigas / duplicadas + contradições por LLM, se houver)
+cli-help-root-lint-dry-run-help = Mostra os achados, mas não grava `wiki/_lint/report.md`
+cli-help-root-lint-no-llm-help = Faz só as verificações por regras, sem procurar contradições com o LLM. Dá resultados rápidos, sem gastar tokens, quando há um provedor configurado
+cli-help-root-lint-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-lint-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
+cli-help-root-lint-repo-help = Checkout git em que conferir os `source_files` (por padrão, o do diretório atual)
+
+cli-help-root-check-diff-about = Mostra as páginas da memória que citam em `source_files` arquivos alterados no git
+cli-help-root-check-diff-base-help = Revisão git ou intervalo (`A..B` ou `A...B`). Por padrão, o que difere de `HEAD` e não foi commitado; sem isso, `HEAD~1..HEAD`
+cli-help-root-check-diff-repo-help = Checkout git a examinar (por padrão, o do diretório atual)
+cli-help-root-check-diff-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-check-diff-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
+cli-help-root-check-diff-json-help = Emite só JSON, para programas
+
+cli-help-root-curator-about = Mostra, por regras, do que a wiki poderia abrir mão
+cli-help-root-curator-dry-run-help = Só mostra o relatório, sem propor nada. É o padrão sem outra opção
+cli-help-root-curator-stage-help = Propõe o relatório como página, à espera de aprovação
+cli-help-root-curator-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-curator-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
+cli-help-root-curator-json-help = Emite só JSON, para programas
+
 cli-help-root-bootstrap-about = Leva ao wiki a história de um projeto que já existe: um LLM resume o git log, o README, docs/ e os cabeçalhos dos módulos nas primeiras páginas. Rode uma vez, ao adotar o orvane em um projeto com algum tempo de vida. Requer ORVANE_LLM_PROVIDER configurado no servidor
 cli-help-root-bootstrap-repo-path-help = Caminho, neste cliente, cuja história será coletada (o servidor nunca vê este caminho). Por padrão, `git rev-parse --show-toplevel` a partir do diretório atual (funciona em qualquer subdiretório do projeto)
 cli-help-root-bootstrap-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default` — a mesma regra dos hooks, para que as páginas fiquem onde ficam as sessões

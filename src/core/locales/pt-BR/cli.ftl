@@ -89,7 +89,7 @@ cli-auto-improve-staged-auto-improve-run-for-manual-approval = Execução { $val
 cli-auto-improve-auto-approved-auto-improve-run = Execução da melhoria automática aprovada automaticamente: { $value0 }
 cli-auto-improve-approval-policy = Política de aprovação: { $value0 }
 cli-auto-improve-nothing = Nada foi proposto: { $why }
-cli-auto-improve-page = { "  " }- { $value0 } [{ $value1 }] página { $value2 } ({ $value3 })
+cli-auto-improve-page = { "  " }- { $value0 } [{ $value1 }] página { $value2 }
 
 cli-auto-improve-report-auto-improve-telemetry-for-project =
     { "" }
@@ -113,6 +113,8 @@ cli-pending-writes-body =
 
     --- corpo ---
     { $value1 }
+cli-pending-writes-elsewhere = { $workspace }/{ $project } não tem essa proposta. `orvane status` diz quais projetos têm propostas à espera; escolha um com --workspace e --project
+cli-pending-writes-waits = Espera a decisão de uma pessoa: { $why }
 cli-pending-writes-approved = ✓ aprovada { $value0 }
 cli-pending-writes-rejected = ✓ rejeitada { $value0 }
 
@@ -390,6 +392,19 @@ cli-auth-enable-mcp-renewed = mcp { $client }: registrado de novo em { $path }; 
 cli-auth-enable-mcp-other = mcp { $client }: aponta para { $url }, outro servidor; ficou como estava
 cli-auth-enable-mcp-by-hand = mcp { $client }: precisa de uma mudança manual: { $reason }
 cli-auth-enable-restart = Reinicie o servidor do orvane para que ele exija o token.
+
+cli-check-diff-not-a-git-repository = `{ $value0 }` não está dentro de um repositório git
+cli-check-diff-invalid-git-revision = revisão git inválida `{ $value0 }`: { $value1 }
+cli-check-diff-no-changed-files = Nenhum arquivo alterado no diff do repositório.
+cli-check-diff-no-matches = Nenhuma página da memória cita os { $value0 } arquivo(s) alterado(s).
+cli-check-diff-matches-header = { $value0 } página(s) da memória para { $value1 } arquivo(s) alterado(s):
+cli-check-diff-matched-files = arquivos: { $value0 }
+cli-lint-unreadable-checkout = Os arquivos que as páginas descrevem não foram comparados com este checkout: { $error }
+
+cli-curator-curator-dry-run-for-project =
+    { "" }
+    Relatório do curador para { $value0 }
+    { "" }
 
 cli-bootstrap-no-directory = { $path } não é um diretório; --repo-path recebe aquele cuja história será coletada
 cli-bootstrap-needs-marker = nesta máquina só são capturados repositórios com um .orvane.toml, e { $path } não tem nenhum. Crie um ali, mesmo vazio, para que seus textos possam ir ao servidor.

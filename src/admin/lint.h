@@ -1,0 +1,28 @@
+// POST /admin/lint
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "admin/operation.h"
+#include "consolidate/lint_finding.h"
+#include "core/project_names.h"
+#include "store/source_files.h"
+
+namespace orvane::admin {
+
+struct LintRequest {
+  std::string workspace{project_names::default_workspace};
+  std::string project{project_names::scratch};
+  bool dry_run = false;
+  bool no_llm = false;
+  std::vector<SourceDrift> code_stale;  // what the caller sees in a checkout
+
+  static constexpr std::size_t most_drift = 512;
+  static const record::Table& table();
+};
+
+// Looks through the project's wiki, and leaves what it finds in _lint/report.md.
+consolidate::LintReport lint(const LintRequest& request, const Context& context);
+
+}  // namespace orvane::admin

@@ -1,0 +1,82 @@
+#include "consolidate/lint.h"
+
+#include <algorithm>
+#include <fmt/format.h>
+#include <unordered_set>
+
+#include "base/error.h"
+#include "base/log.h"
+#include "consolidate/contradictions.h"
+#include "consolidate/lint_report.h"
+#include "consolidate/lint_rules.h"
+#include "llm/error.h"
+#include "store/projects.h"
+
+namespace orvane::consolidate {
+namespace {
+
+constexpr log::Target log_lint{"orvane_consolidate::lint"};
+
+struct Material {
+  projects::Project project;
+  std::vector<pages::Signals> pages;  // live ones that everybody sees who reads the report
+  std::vector<LintFinding> findings;
+};
+
+Material gather(db::Connection& db, const Config& config, const LintRequest& request) {
+  Material material{
+      projects::require(db, request.project), pages::signals(db, request.project), {}};
+  const std::unordered_set<std::string> personal = pages::personal_paths(db, request.project);
+  const Micros now = now_micros();
+  std::erase_if(material.pages, [&](const pages::Signals& page) {
+    return personal.contains(page.path) || (page.expires_at && *page.expires_at <= now);
+  });
+  material.findings = check_pages(material.pages, config.decay);
+  for (LintFinding& finding : check_references(db, request.project, request.drift))
+    if (!personal.contains(finding.pages.front())) material.findings.push_back(std::move(finding));
+  return material;
+}
+
+template <class Items>
+void append(std::vector<LintFinding>& findings, const Items& more) {
+  findings.insert(findings.end(), more.begin(), more.end());
+}
+
+}  // namespace
+
+LintReport lint(Wiki& wiki, const Config& config, const LintRequest& request) {
+  Store& store = wiki.store();
+  Material material = store.read([&](db::Connection& db) { return gather(db, config, request); });
+  LintReport report{std::move(material.findings)};
+  if (request.space)
+    append(report.findings,
+           find_similar_pages(store, request.project, material.pages, *request.space,
+                              {config.contradiction_band_min, config.contradiction_band_max}));
+
+  std::optional<ModelPass> pass;
+  std::optional<LintFinding> failure;
+  if (request.model) {
+    try {
+      pass = find_contradictions(store, material.project, material.pages, *request.model,
+                                 request.is_awaited, request.stop);
+    } catch (const LlmError& error) {
+      log_lint.warn("lint LLM contradiction pass failed", {{"error", describe(error)}});
+      failure = {.kind = "other",
+                 .severity = "info",
+                 .message = fmt::format(
+                     "The language model could not look for contradictions: {}. All other "
+                     "checks were made; run the lint again later for this one.",
+                     describe(error))};
+    }
+  }
+  if (!pass && (request.repeats_last_pass || failure))
+    pass = lint_report::last_pass(material.pages);
+  if (pass) append(report.findings, pass->findings);
+  if (!request.is_preview)
+    lint_report::publish(wiki, request.project, material.pages, report.findings, pass);
+  // It is about this run, and of no use to those who read the page later.
+  if (failure) report.findings.push_back(*std::move(failure));
+  return report;
+}
+
+}  // namespace orvane::consolidate

@@ -1,0 +1,23 @@
+// The page in which a project's agents and people find what the last check of the wiki has found.
+// It keeps what a language model found, too, for checks that ask none.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "consolidate/lint_finding.h"
+#include "store/page_listing.h"
+#include "wiki/wiki.h"
+
+namespace orvane::consolidate::lint_report {
+
+// Writes the page, or removes it when there is nothing to tell. One that says the same already
+// stays as it is. `pages` are those of the project.
+void publish(Wiki& wiki, const Scope& project, const std::vector<pages::Signals>& pages,
+             const std::vector<LintFinding>& findings, const std::optional<ModelPass>& pass);
+
+// What the page keeps of the model's findings, as far as it still holds: about pages that are
+// there, and have not changed since.
+std::optional<ModelPass> last_pass(const std::vector<pages::Signals>& pages);
+
+}  // namespace orvane::consolidate::lint_report
