@@ -60,6 +60,7 @@ class RecallTest(harness.TestCase):
         answer = self.query(server, min_relevance=0.9)
         self.assertEqual(len(answer["hits"]), 2)
         self.assertIn("could not be applied", answer["relevance_filter_unavailable"])
+        self.assertIn("The reranker fails", self.run_program("status", ORVANE_SERVER_URL=server.url).stdout)
 
 
 if __name__ == "__main__":

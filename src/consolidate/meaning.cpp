@@ -261,10 +261,10 @@ void Meaning::add_to(PageQuery& query, const std::stop_token& stop) {
     query.vectors = means.vectors;
     record(nullptr);
   } catch (const LlmError& error) {
-    if (error.kind() != LlmError::Kind::capacity_busy) {
-      record(&error);
-      patience_.waited_in_vain(begin);
-    }
+    // Too many ask at once.
+    if (error.kind() == LlmError::Kind::capacity_busy) return;
+    record(&error);
+    patience_.waited_in_vain(begin);
     failure = error.what();
   }
   const std::lock_guard guard(lock_);

@@ -43,6 +43,11 @@ void check_models(const admin::StatusAnswer& report, Findings& findings) {
   else if (embedding.status == llm::HealthStatus::error)
     findings.problem("embedding-failing",
                      {{"model", name_of(embedding)}, {"reason", reason_of(embedding)}});
+  const auto& workloads = report.providers.llm_workloads;
+  const auto reranker =
+      std::ranges::find(workloads, llm::Workload::rerank, &llm::WorkloadHealth::workload);
+  if (reranker != workloads.end() && reranker->status == llm::HealthStatus::error)
+    findings.hint("reranker-failing", {{"reason", reranker->last_error_class.value_or("?")}});
   if (!queue.failed_sessions.empty())
     findings.hint("sessions-failed", {{"count", queue.failed},
                                       {"session", queue.failed_sessions.front().session_id},

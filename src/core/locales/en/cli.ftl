@@ -689,6 +689,8 @@ cli-doctor-embedding-failing = The embedding model { $model } fails, so searches
 cli-doctor-embedding-failing-fix = Check its key and address in the server's configuration.
 cli-doctor-meaning-waits = Searches go by words alone, without the model { $model }: { $reason }
 cli-doctor-meaning-waits-fix = Restart the server, with network access if they are missing. With `embedding_provider = "none"` it wants no such model.
+cli-doctor-reranker-failing = The reranker fails ({ $reason }), so searches keep their own order.
+cli-doctor-reranker-failing-fix = The server's log says why.
 cli-doctor-sessions-failed = No model could write the pages of { $count } session(s), the last time because of: { $reason }
 cli-doctor-sessions-failed-fix = { $orvane } call memory_consolidate '{ "{" }"session_id":"{ $session }"{ "}" }'
 cli-doctor-history-failing = Changes of pages do not get into the history in { $path }: { $reason }

@@ -693,6 +693,8 @@ cli-doctor-embedding-failing = O modelo de embeddings { $model } falha, e as bus
 cli-doctor-embedding-failing-fix = Verifique a chave e o endereço dele na configuração do servidor.
 cli-doctor-meaning-waits = As buscas vão só pelas palavras, sem o modelo { $model }: { $reason }
 cli-doctor-meaning-waits-fix = Reinicie o servidor, com acesso à rede se eles faltarem. Com `embedding_provider = "none"` ele não quer nenhum modelo assim.
+cli-doctor-reranker-failing = O reordenador falha ({ $reason }), e as buscas ficam na ordem delas.
+cli-doctor-reranker-failing-fix = O log do servidor diz por quê.
 cli-doctor-sessions-failed = Nenhum modelo pôde escrever as páginas de { $count } sessão(ões), da última vez por causa de: { $reason }
 cli-doctor-sessions-failed-fix = { $orvane } call memory_consolidate '{ "{" }"session_id":"{ $session }"{ "}" }'
 cli-doctor-history-failing = As mudanças de páginas não entram no histórico em { $path }: { $reason }
