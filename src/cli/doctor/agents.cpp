@@ -205,7 +205,8 @@ class AgentCheck {
       const std::string command =
           fmt::format(R"(sed -i --follow-symlinks 's/"{0}" *: *true/"{0}": false/' {1})", name,
                       text::shell_quoted(path.native()));
-      return problem("hooks-off", {{"path", display_path(path)}, {"setting", name}, {"command", command}});
+      return problem("hooks-off",
+                     {{"path", display_path(path)}, {"setting", name}, {"command", command}});
     }
     if (agents::are_hooks_off(agent_, text))
       problem("hooks-disabled", {{"path", display_path(path)}, {"setting", "enabled"}});

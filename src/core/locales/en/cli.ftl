@@ -660,7 +660,7 @@ cli-doctor-remote-server-silent-fix = Start it there, or check the network. `{ $
 cli-doctor-server-elsewhere = Your server answers at { $here }, but this machine is told to look for it at { $url }.
 cli-doctor-server-elsewhere-fix = { $command }
 cli-doctor-server-foreign = What answers at { $url } is not your orvane server: { $reason }
-cli-doctor-server-foreign-fix = Stop it, or write `bind = "127.0.0.1:PORT"` with a free port into { $config }. Then run `{ $orvane } setup`.
+cli-doctor-server-foreign-fix = Stop it, or take another port: `{ $command }`
 cli-doctor-remote-server-foreign = What answers at { $url } is no orvane server: { $reason }
 cli-doctor-remote-server-foreign-fix = Check `server_url` in { $config }, and ORVANE_SERVER_URL.
 cli-doctor-token-changed = The server at { $url } refuses the token in its own file: that is newer than the server.

@@ -664,7 +664,7 @@ cli-doctor-remote-server-silent-fix = Inicie-o lá, ou verifique a rede. `{ $orv
 cli-doctor-server-elsewhere = O servidor responde em { $here }, mas esta máquina o procura em { $url }.
 cli-doctor-server-elsewhere-fix = { $command }
 cli-doctor-server-foreign = O que responde em { $url } não é o seu servidor do orvane: { $reason }
-cli-doctor-server-foreign-fix = Encerre-o, ou escreva `bind = "127.0.0.1:PORTA"` com uma porta livre em { $config }. Depois execute `{ $orvane } setup`.
+cli-doctor-server-foreign-fix = Encerre-o, ou use outra porta: `{ $command }`
 cli-doctor-remote-server-foreign = O que responde em { $url } não é um servidor do orvane: { $reason }
 cli-doctor-remote-server-foreign-fix = Verifique `server_url` em { $config }, e ORVANE_SERVER_URL.
 cli-doctor-token-changed = O servidor em { $url } recusa o token do próprio arquivo: ele é mais novo que o servidor.
