@@ -745,6 +745,8 @@ cli-doctor-marker-conflicting = { $path } names the project in a form that agent
 cli-doctor-marker-conflicting-fix = Write `project = "name"` (and `workspace = "name"`) on lines of their own, above the first [table].
 cli-doctor-capture-owner = ORVANE_CAPTURE_OWNER is set: agents started here report nothing, since another program is expected to do it.
 cli-doctor-capture-owner-fix = If there is no such program: unset ORVANE_CAPTURE_OWNER
+cli-doctor-project-unknown = The memory knows no project { $project } in the workspace { $workspace }.
+cli-doctor-project-unknown-fix = Check the name. The project of this directory is found without one: { $orvane } doctor
 cli-doctor-project-ambiguous = Several projects of { $workspace } answer to the name { $project }.
 cli-doctor-project-ambiguous-fix = { $command }
 cli-doctor-muse-two-maps = { $path } has both `mcpServers` and `mcp_servers`, so Muse ignores every MCP server.

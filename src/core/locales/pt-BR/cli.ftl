@@ -749,6 +749,8 @@ cli-doctor-marker-conflicting = { $path } dá o nome do projeto de uma forma que
 cli-doctor-marker-conflicting-fix = Escreva `project = "nome"` (e `workspace = "nome"`) em linhas próprias, acima da primeira [tabela].
 cli-doctor-capture-owner = ORVANE_CAPTURE_OWNER está definida: agentes iniciados aqui não relatam nada, pois se espera que outro programa o faça.
 cli-doctor-capture-owner-fix = Se não houver esse programa: unset ORVANE_CAPTURE_OWNER
+cli-doctor-project-unknown = A memória não conhece nenhum projeto { $project } no workspace { $workspace }.
+cli-doctor-project-unknown-fix = Confira o nome. O projeto deste diretório é encontrado sem ele: { $orvane } doctor
 cli-doctor-project-ambiguous = Vários projetos de { $workspace } atendem pelo nome { $project }.
 cli-doctor-project-ambiguous-fix = { $command }
 cli-doctor-muse-two-maps = { $path } tem `mcpServers` e `mcp_servers`, e por isso o Muse ignora todo servidor MCP.
