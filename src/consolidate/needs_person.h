@@ -11,9 +11,9 @@
 namespace orvane::consolidate {
 
 // Marks the proposals that only a person may accept, and says why: what was turned down
-// before, rules that nobody said, slots that pass on what a tool said, and changes of slots that
-// people keep by hand. `told` are the sessions that the model read. `is_by_tools_alone`: nobody
-// said anything in them.
+// before, rules that nobody said or that say less than before, slots that pass on what a tool said,
+// and changes of slots that people keep by hand. `told` are the sessions that the model read.
+// `is_by_tools_alone`: nobody said anything in them.
 void mark_for_people(db::Connection& db, const Scope& scope,
                      const std::vector<sessions::Session>& told, bool is_by_tools_alone,
                      CheckedProposals& proposals);
