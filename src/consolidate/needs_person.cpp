@@ -194,4 +194,8 @@ void mark_for_people(db::Connection& db, const Scope& scope,
     }
 }
 
+bool repeats_others(db::Connection& db, const sessions::Session& session, std::string_view rule) {
+  return !is_from_people(db, {session}, {.body_markdown = std::string(rule)});
+}
+
 }  // namespace orvane::consolidate

@@ -3,6 +3,7 @@
 // accepts a rule only where a person has said it. Nor does it accept what people have refused.
 #pragma once
 
+#include <string_view>
 #include <vector>
 
 #include "consolidate/proposal_checks.h"
@@ -17,5 +18,9 @@ namespace orvane::consolidate {
 void mark_for_people(db::Connection& db, const Scope& scope,
                      const std::vector<sessions::Session>& told, bool is_by_tools_alone,
                      CheckedProposals& proposals);
+
+// Whether a rule, made of a session without quotes for it, says or names what only tools and agents
+// did there.
+bool repeats_others(db::Connection& db, const sessions::Session& session, std::string_view rule);
 
 }  // namespace orvane::consolidate
