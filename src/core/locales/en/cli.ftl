@@ -113,6 +113,7 @@ cli-pending-writes-body =
 
     --- body ---
     { $value1 }
+cli-pending-writes-more = Only the newest { $count } are shown; --limit shows up to 200, and --status pending those that wait
 cli-pending-writes-elsewhere = { $workspace }/{ $project } has no such proposal. `orvane status` names the projects whose proposals wait; choose one with --workspace and --project
 cli-pending-writes-waits = Waits for a person: { $why }
 cli-pending-writes-approved = ✓ approved { $value0 }

@@ -113,6 +113,7 @@ cli-pending-writes-body =
 
     --- corpo ---
     { $value1 }
+cli-pending-writes-more = Só as { $count } mais recentes são mostradas; --limit mostra até 200, e --status pending as que esperam
 cli-pending-writes-elsewhere = { $workspace }/{ $project } não tem essa proposta. `orvane status` diz quais projetos têm propostas à espera; escolha um com --workspace e --project
 cli-pending-writes-waits = Espera a decisão de uma pessoa: { $why }
 cli-pending-writes-approved = ✓ aprovada { $value0 }
