@@ -120,9 +120,11 @@ class BootstrapTest(harness.TestCase):
         model.answers = [{"pages": [page("concepts/lexer.md", "Written anew.")]}]
         self.outcome(self.bootstrap(root, server, "--force"))
         self.assertIn("Written anew.", self.wiki_file("lexer.md").read_text())
-        self.wiki_file("lexer.md").write_text("# Lexer\n\nAs I see it.\n")
+        for path in ["lexer.md", "bootstrap.md"]:
+            self.wiki_file(path).write_text("# Lexer\n\nAs I see it.\n")
         self.outcome(self.bootstrap(root, server, "--force"))
-        self.assertIn("As I see it.", self.wiki_file("lexer.md").read_text())
+        for path in ["lexer.md", "bootstrap.md"]:
+            self.assertIn("As I see it.", self.wiki_file(path).read_text())
 
     def test_an_interrupted_run_goes_on_behind_the_last_answer(self):
         root = self.make_repository(files={f"docs/{i}.md": f"Chapter {i}. " * 250 for i in range(4)})

@@ -29,9 +29,11 @@ class ConsolidationTest(harness.TestCase):
                                  ORVANE_CONSOLIDATE_ON_SESSION_END="true",
                                  **variables)
 
-    def run_session(self, server, prompt="Why does the cache never expire?"):
+    def run_session(self, server, prompt="Why does the cache never expire?", directories=()):
+        """It asks once, and once more in each of the other directories."""
         session = str(uuid.uuid4())
-        for event, more in [("session-start", {}), ("user-prompt", {"prompt": prompt}), ("session-end", {"reason": "exit"})]:
+        asked = [("user-prompt", {"cwd": directory, "prompt": prompt}) for directory in (self.directory, *directories)]
+        for event, more in [("session-start", {}), *asked, ("session-end", {"reason": "exit"})]:
             status, _, answer = server.request("POST", f"/hook?event={event}&agent=claude-code",
                                                {"session_id": session, "cwd": self.directory, **more})
             self.assertLess(status, 300, answer)
@@ -66,6 +68,13 @@ class ConsolidationTest(harness.TestCase):
         log = subprocess.run(["git", "log", "--format=%s"], cwd=os.path.join(server.data_dir, "wiki"), capture_output=True,
                              text=True).stdout
         self.assertIn(f"consolidate(session {session[:8]}): The cache expires\n", log)
+
+    def test_the_page_belongs_to_the_project_where_most_was_done(self):
+        server = self.start_server_with(self.start_service(PAGE))
+        session = self.run_session(server, directories=["/srv/api"] * 4)
+        self.wait_for(server, lambda queue: queue["completed"] == 1)
+        page = server.request("GET", f"/admin/read-page?workspace=default&project=api&path=sessions/{session}.md")[2]
+        self.assertIn("Entries expire after an hour", json.dumps(page))
 
     def test_what_people_write_while_the_model_thinks_stays(self):
         service = self.start_service("silence", PAGE)

@@ -166,7 +166,7 @@ BootstrapOutcome Bootstrapper::write_all(const BootstrapRun& run, const Answers&
         generated_page(run.project, path,
                        text::is_blank(page.title) ? page_title({}, page.body_markdown, path)
                                                   : usable_title(page.title),
-                       page.body_markdown, page.tags, now);
+                       page.body_markdown, usable_tags(page.tags), now);
     wiki_.store().read([&](db::Connection& db) {
       remove_dead_links(db, write.scope, path, write.body, write.frontmatter, arriving);
     });
@@ -178,15 +178,21 @@ BootstrapOutcome Bootstrapper::write_all(const BootstrapRun& run, const Answers&
       left_out.push_back(fmt::format("{}: {}", path, fault));
     }
   }
-  if (!left_out.empty())
-    outcome.manifest_warning = fmt::format("not written: {}", fmt::join(left_out, "; "));
 
   // Last: it says that all is done.
   const std::string manifest(bootstrap_manifest);
-  wiki_.write(generated_page(run.project, manifest, "Bootstrap manifest",
-                             manifest_text(outcome, now), {"bootstrap", "manifest"}, now),
-              run.caller);
-  outcome.pages_written.push_back(manifest);
+  const std::string fault =
+      this->write(generated_page(run.project, manifest, "Bootstrap manifest",
+                                 manifest_text(outcome, now), {"bootstrap", "manifest"}, now),
+                  run.caller);
+  if (fault.empty())
+    outcome.pages_written.push_back(manifest);
+  else
+    left_out.push_back(fmt::format("{}: {}", manifest, fault));
+  if (!left_out.empty())
+    outcome.manifest_warning = fmt::format("not written: {}", fmt::join(left_out, "; "));
+  else if (answers.pages.all().empty())
+    outcome.manifest_warning = "the model has named no page; with --force it is asked again";
   return outcome;
 }
 

@@ -11,7 +11,7 @@ namespace {
 constexpr log::Target log_consolidator{"orvane_consolidate::consolidator"};
 
 // Small models repeat themselves without end.
-constexpr std::size_t longest_title = 200, longest_summary = 500, most_tags = 10;
+constexpr std::size_t longest_title = 200, longest_summary = 500, longest_tag = 100, most_tags = 10;
 
 json::Value frontmatter_of(const sessions::Session& session, const CompiledPage& page) {
   json::Object frontmatter = {{"title", page.title},
@@ -54,9 +54,17 @@ std::optional<std::string> usable_summary(const std::optional<std::string>& summ
   return text::shortened_to_characters(line, longest_summary);
 }
 
+std::vector<std::string> usable_tags(std::vector<std::string> tags) {
+  std::erase_if(tags, [](std::string_view tag) {
+    return text::is_blank(tag) || tag.size() > longest_tag || tag.find('\n') != tag.npos;
+  });
+  if (tags.size() > most_tags) tags.resize(most_tags);
+  return tags;
+}
+
 PageWrite page_write(db::Connection& db, const sessions::Session& session, CompiledPage page) {
   page.title = usable_title(page.title);
-  if (page.tags.size() > most_tags) page.tags.resize(most_tags);
+  page.tags = usable_tags(std::move(page.tags));
   make_title_unique(db, session, page.title, page.body_markdown);
   return {.scope = session.scope,
           .path = page_path::of_session(session.id),

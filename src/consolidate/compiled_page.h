@@ -41,6 +41,9 @@ void make_title_unique(db::Connection& db, const sessions::Session& session, std
 // In one line, which ends.
 std::string usable_title(std::string_view title);
 
+// Those that are short words, the first ten.
+std::vector<std::string> usable_tags(std::vector<std::string> tags);
+
 // The summary, if it is one plain line that says more than the title.
 std::optional<std::string> usable_summary(const std::optional<std::string>& summary,
                                           std::string_view title);

@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "consolidate/error.h"
 #include "llm/error.h"
+#include "store/session_listing.h"
 
 namespace orvane::consolidate {
 namespace {
@@ -122,8 +123,11 @@ void SessionWorker::work_off_due(const std::stop_token& stop) {
 
 bool SessionWorker::work_on(const Job& job, const std::stop_token& stop) {
   try {
-    const auto session =
-        store_.read([&](db::Connection& db) { return sessions::find(db, job.session); });
+    const auto session = store_.read([&](db::Connection& db) {
+      auto found = sessions::find(db, job.session);
+      if (found) found->scope = sessions::main_project(db, found->id).value_or(found->scope);
+      return found;
+    });
     if (!session) return true;  // purged, and its jobs with it
     end_well(job, consolidator_.consolidate(
                       {.session = *session, .caller = {.actor = session->actor()}, .stop = stop}));

@@ -126,7 +126,8 @@ class Acceptance {
     json::Object frontmatter = {{"title", title}, {"kind", record::name(kind)}};
     if (auto summary = usable_summary(page.summary, title))
       frontmatter["summary"] = *std::move(summary);
-    if (!page.tags.empty()) frontmatter["tags"] = record::to_json(page.tags);
+    if (const auto tags = usable_tags(page.tags); !tags.empty())
+      frontmatter["tags"] = record::to_json(tags);
     if (const auto entities = normalize_entities(page.entities); !entities.empty())
       frontmatter["entities"] = record::to_json(entities);
     if (path.starts_with(page_path::slots)) frontmatter["slot_kind"] = record::name(page.slot_kind);

@@ -125,7 +125,13 @@ std::string_view balanced(std::string_view text) {
 
 std::optional<json::Value> find_object(std::string_view text) {
   std::optional<std::string> failure;  // of the first that looks like one
-  for (std::size_t at = text.find('{'); at != text.npos; at = text.find('{', at)) {
+  for (std::size_t at = 0; (at = text.find_first_of("{[", at)) != text.npos;) {
+    if (text[at] == '[') {
+      // One of several is not the answer.
+      const auto list = json::parse_first(text.substr(at));
+      at += list && list->value.get_array().size() > 1 ? list->length : 1;
+      continue;
+    }
     const std::string_view span = balanced(text.substr(at));
     if (span.empty()) break;
     try {

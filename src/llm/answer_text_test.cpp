@@ -28,6 +28,9 @@ TEST(AnswerTextTest, FindsTheObjectInAnAnswer) {
       {R"(Sure: {"a":"}"} and {"b":1})", R"({"a":"}"})"},
       {R"({oops} {"b":1})", R"({"b":1})"},
       {"[1]", "null"},
+      {R"([{"a":1}])", R"({"a":1})"},
+      {R"([{"a":1},{"a":2}])", "null"},
+      {R"(See [1, 2]: {"a":1})", R"({"a":1})"},
       {R"({"a":)", "null"},
   };
   for (const auto& [text, object] : cases)
