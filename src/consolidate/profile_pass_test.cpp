@@ -283,6 +283,27 @@ TEST_F(ProfilePassTest, AModelWordsAnEntryWithoutOverrulingAnybody) {
   EXPECT_EQ(run(&models).entries_written, 0u);
 }
 
+TEST_F(ProfilePassTest, AnotherWordingOfWhatWasReadBeforeBringsNothingBack) {
+  for (const char* project : {"api", "web"})
+    say(project, "For peace of mind always use pnpm when installing packages");
+  run();
+  memory.wiki.remove(
+      {place(), "profile/tools/for-peace-of-mind-always-use-pnpm-when-installing-packages.md"}, {});
+  ASSERT_THAT(told(), IsEmpty());
+  const json::Value item = {{"index", 0},
+                            {"keep", true},
+                            {"generality", "project"},
+                            {"category", "tools"},
+                            {"statement", "Use pnpm"},
+                            {"applies_to", json::Array()},
+                            {"confidence", 0.9}};
+  const json::Value found = {{"items", json::Array{item}}};
+  llm::Chains models({.primary = std::make_shared<llm::TestModel>(
+                          std::vector<llm::TestModel::Answer>{found, found})});
+  pass(&models).run({.from_start = true});
+  EXPECT_THAT(told(), IsEmpty());
+}
+
 TEST_F(ProfilePassTest, AModelThatSaysTheOppositeIsNotBelieved) {
   const json::Value inverted = {{"changed", true},
                                 {"statement", "Do not use pnpm"},

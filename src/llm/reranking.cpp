@@ -45,6 +45,7 @@ std::vector<std::optional<float>> Reranking::ask(std::string_view query,
                                                  const std::vector<RerankCandidate>& candidates,
                                                  const std::stop_token& stop) {
   const std::string_view name = reranker_->name(), model = reranker_->model();
+  const auto begin = Patience::Clock::now();
   const Deadline deadline(timeout_, stop);
   try {
     auto scores = reranker_->rerank(query, candidates, deadline.token());
@@ -57,11 +58,12 @@ std::vector<std::optional<float>> Reranking::ask(std::string_view query,
                        {"scored", scored},
                        {"candidates", candidates.size()}});
   } catch (const Stopped&) {
-    if (deadline.has_passed())
-      log_reranker.warn("reranker timed out; keeping pre-rerank order",
-                        {{"reranker", name},
-                         {"model", model},
-                         {"timeout_secs", static_cast<double>(timeout_.count()) / 1000}});
+    if (!deadline.has_passed()) return {};
+    patience_.waited_in_vain(begin);
+    log_reranker.warn("reranker timed out; keeping pre-rerank order",
+                      {{"reranker", name},
+                       {"model", model},
+                       {"timeout_secs", static_cast<double>(timeout_.count()) / 1000}});
   } catch (const LlmError& error) {
     log_reranker.warn("reranker failed; keeping pre-rerank order",
                       {{"reranker", name},
@@ -78,7 +80,7 @@ std::vector<std::optional<float>> Reranking::ask(std::string_view query,
 std::vector<float> Reranking::scores(std::string_view query,
                                      std::vector<RerankCandidate> candidates,
                                      const std::stop_token& stop) {
-  if (candidates.size() < 2) return {};
+  if (candidates.size() < 2 || patience_.is_exhausted()) return {};
   if (candidates.size() > most_candidates) candidates.resize(most_candidates);
   struct Place {
     std::atomic<int>& taken;

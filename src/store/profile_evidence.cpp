@@ -124,12 +124,15 @@ int add(db::Connection& db, const Project& project, const std::vector<Evidence>&
   int count = 0;
   for (const Evidence& each : found)
     // Whoever says the same again says so now. A page that is saved again, or a stack, says nothing
-    // new.
+    // new. Words that are read again stay with the topic that they had: another model words them in
+    // another way, and what became of their entry, edited or forgotten, hangs on the topic.
     count += db.run(
         "INSERT INTO profile_candidates (workspace_id, project_id, source_kind, source_ref, "
         "topic_key,"
         " category, statement, quote, applies_to, observed_at, contributor, generality, confidence)"
-        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13)"
+        " VALUES (?1, ?2, ?3, ?4, COALESCE((SELECT topic_key FROM profile_candidates"
+        "  WHERE workspace_id = ?1 AND project_id = ?2 AND source_kind = ?3 AND source_ref = ?4"
+        "  AND quote = ?8 ORDER BY id LIMIT 1), ?5), ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13)"
         " ON CONFLICT (workspace_id, project_id, source_kind, source_ref, topic_key) DO UPDATE SET"
         " category = excluded.category, statement = excluded.statement, quote = excluded.quote,"
         " applies_to = excluded.applies_to, observed_at = excluded.observed_at,"

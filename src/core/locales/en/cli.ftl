@@ -545,7 +545,7 @@ cli-setup-page-finishing = Setup still runs. It comes to its end first.
 cli-setup-page-problems = setup finished with problems: run `{ $orvane } setup` to see them here
 
 cli-status-works = ✓ Memory works.
-cli-status-server-reachable-unauthenticated = server reachable at { $url }, but this request was not authenticated (status checks ORVANE_AUTH_TOKEN, [auth].bearer_token_file, or orvane login; hook --auth-token is not used)
+cli-status-server-reachable-unauthenticated = server reachable at { $url }, but this request was not authenticated (status checks ORVANE_AUTH_TOKEN, [auth].bearer_token_file, or orvane login; it does not use the hooks' --auth-token)
 cli-status-server-reachable-forbidden = server reachable at { $url }, but status requires root/admin permissions on a multi-user server
 cli-status-server-reachable-error = server reachable at { $url }, returned status { $status }
 cli-status-server-reachable-unprocessed = server reachable at { $url }, but the response could not be processed
@@ -696,6 +696,10 @@ cli-doctor-model-failing = The language model { $model } fails: { $reason }
 cli-doctor-model-failing-fix = { $orvane } llm-test --server
 cli-doctor-embedding-failing = The embedding model { $model } fails, so searches go by words alone: { $reason }
 cli-doctor-embedding-failing-fix = Check its key and address in the server's configuration.
+cli-doctor-meaning-waits = Searches go by words alone, without the model { $model }: { $reason }
+cli-doctor-meaning-waits-fix = Restart the server, with network access if they are missing. With `embedding_provider = "none"` it wants no such model.
+cli-doctor-reranker-failing = The reranker fails ({ $reason }), so searches keep their own order.
+cli-doctor-reranker-failing-fix = The server's log says why.
 cli-doctor-sessions-failed = No model could write the pages of { $count } session(s), the last time because of: { $reason }
 cli-doctor-sessions-failed-fix = { $orvane } call memory_consolidate '{ "{" }"session_id":"{ $session }"{ "}" }'
 cli-doctor-history-failing = Changes of pages do not get into the history in { $path }: { $reason }
