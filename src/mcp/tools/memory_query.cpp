@@ -12,6 +12,7 @@
 #include "core/project_names.h"
 #include "core/sanitize.h"
 #include "llm/chains.h"
+#include "llm/deadline.h"
 #include "llm/reranking.h"
 #include "llm/structured.h"
 #include "mcp/answer_prompt.h"
@@ -31,6 +32,8 @@ constexpr std::size_t most_scopes = 25;
 constexpr std::int64_t most_pinned = 10;
 constexpr std::size_t longest_kept_query = 4096;
 constexpr std::int64_t usual_history = 500;
+// Many clients give up after a minute, and would lose the hits, too.
+constexpr std::chrono::seconds longest_call{50};
 constexpr std::size_t longest_answer = 32'000;  // more than any model is allowed to write
 
 struct RawHit {
@@ -286,12 +289,15 @@ class Query {
     if (!prompt.request)
       return unavailable("answer context budget leaves no meaningful evidence; returning hits "
                          "without an answer");
+    const auto passed = std::chrono::duration_cast<std::chrono::milliseconds>(
+        std::chrono::steady_clock::now() - begin_);
+    const llm::Deadline deadline(longest_call - passed, context_.stop);
     try {
       const llm::CallScope scope = project_ ? llm::CallScope{project_->workspace, project_->project}
                                             : llm::CallScope{};
       auto answer = prompt.checked(llm::complete_structured<AnswerSynthesis>(
           *model, *prompt.request,
-          {.workload = llm::Workload::query_answer, .scope = scope, .stop = context_.stop}));
+          {.workload = llm::Workload::query_answer, .scope = scope, .stop = deadline.token()}));
       if (!answer)
         return unavailable("answer citations did not identify unambiguous supplied evidence; "
                            "returning hits without an answer");
@@ -299,6 +305,9 @@ class Query {
         return unavailable("the model's answer is empty; returning hits without an answer");
       answer_.answer = {text::shortened(answer->answer, longest_answer),
                         std::move(answer->citations)};
+    } catch (const llm::Stopped&) {
+      if (!deadline.has_passed()) throw;
+      unavailable("the model took too long; returning hits without an answer");
     } catch (const LlmError& error) {
       const std::string status = error.status() ? fmt::to_string(*error.status()) : "none";
       log_server.warn("memory_query answer synthesis failed; returning hits without an answer",
