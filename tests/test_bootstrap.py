@@ -64,6 +64,10 @@ class BootstrapTest(harness.TestCase):
             "docs/team/.orvane.toml": '[capture]\nignore_paths = ["*.md"]\n',
             "docs/team/names.md": "Nobody must know them either.",
             ".orvane.toml": '[capture]\nignore_paths = ["docs/private"]\n',
+            ".gitignore": "*.own.md\nbuild/\n",
+            "docs/plan.own.md": "Nobody else must know.",
+            "docs/build/all.md": "Nobody wrote this.",
+            "docs/node_modules/left/README.md": "Nobody here wrote this.",
             "src/lexer.rs": "\n//! Splits text.\n//!\n//! Into words.\nfn main() {}\n//! not this\n"})
         (root / "docs/link.md").symlink_to(outside)
         (root / "AGENTS.md").symlink_to(outside)
