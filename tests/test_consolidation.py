@@ -108,6 +108,14 @@ class ConsolidationTest(harness.TestCase):
         self.run_session(server)
         self.wait_for(server, lambda queue: queue["completed"] == 3)
 
+    def test_the_queue_goes_on_when_somebody_finds_the_model_well(self):
+        service = self.start_service((404, {}, b'{"error": {"message": "model not found, try pulling it"}}'), PAGE)
+        server = self.start_server_with(service)
+        self.run_session(server)
+        self.wait_for(server, lambda queue: "paused_until" in queue)
+        self.assertEqual(server.request("POST", "/admin/llm-test")[0], 200)
+        self.wait_for(server, lambda queue: queue["completed"] == 1)
+
     def test_old_sessions_get_their_missing_pages(self):
         server = self.start_server()
         sessions = [self.run_session(server) for _ in range(2)]
