@@ -109,10 +109,12 @@ class BootstrapTest(harness.TestCase):
         root = self.make_repository(format="sha256")  # which our library can't read
         model, server = self.start({"pages": [
             page("_rules/deploy.md"), page("_slots/current-focus"), page("sessions/a.md"), page("../x.md"), page("Bootstrap.md"),
-            page("concepts/lexer"), page("concepts/lexer.md", "later"), page("notes/plan.md"), page("notes/Mine.md")]})
+            page("concepts/lexer"), page("concepts/lexer.md", "later"), page("notes/plan.md"), page("notes/Mine.md"),
+            page("linked/here.md")]})
         for path in ["notes/plan.md", "notes/mine.md"]:
             body = {"workspace": "default", "project": "api", "path": path, "body": "My own words."}
             self.assertEqual(server.request("POST", "/admin/write-page", body)[0], 200)
+        (self.wiki_file("plan.md").parent.parent / "linked").symlink_to(self.directory)
         done = self.bootstrap(root, server)
         self.assertEqual(self.outcome(done)["pages_written"], ["concepts/lexer.md", "bootstrap.md"])
         self.assertIn("notes/plan.md: there is such a page already, and it stays", done.stderr)
