@@ -79,6 +79,10 @@ class LearningTest(harness.TestCase):
         self.assertIn("# Use pnpm", self.page_file("_rules/pnpm.md").read_text())
         self.assertEqual([write["target_path"] for write in self.pending()], ["gotchas/blocked.md", "_rules/deploy.md"])
         self.assertIsNone(self.page_file("outside.md"))
+        rule = self.pending()[1]["id"]
+        self.assertIn("Waits for a person: the rule is not in", self.orvane("pending-writes", "show", rule))
+        self.assertIn("default/else has no such proposal",
+                      self.orvane("pending-writes", "show", rule, "--project", "else", status=1))
 
         again = self.learn(self.run_session())  # the model has learned nothing
         self.assertEqual(again["proposals"], [])

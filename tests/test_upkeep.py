@@ -73,8 +73,8 @@ class UpkeepTest(harness.TestCase):
         self.assertTrue(swept(server))
         server.stop()
         with sqlite3.connect(self.data / "db/memory.sqlite") as database:
-            (latest,) = database.execute("SELECT COUNT(*) FROM pages WHERE is_latest = 1").fetchone()
-            (last,) = database.execute("SELECT last_success_at FROM maintenance_scheduler_state").fetchone()
+            (latest,) = database.execute("SELECT COUNT(*) FROM pages WHERE is_latest = 1 AND path = 'old.md'").fetchone()
+            (last,) = database.execute("SELECT last_success_at FROM maintenance_scheduler_state WHERE job = 'forget_sweep'").fetchone()
         database.close()
         self.assertEqual(latest, 0)
         self.assertGreater(last, 1)

@@ -85,11 +85,9 @@ PendingWriteDecision approve_pending_write(const Context& context) {
 
 PendingWriteDecision reject_pending_write(const RejectRequest& request, const Context& context) {
   const Proposal proposal = find(context);
-  const bool is_decided = context.store.write("reject_proposal", [&](db::Connection& db) {
-    return proposals::turn_down(db, proposal, ProposalStatus::rejected, request.reason,
-                                {context.caller.actor, context.caller.user_id}, now_micros());
-  });
-  if (!is_decided) throw Refusal(409, std::string(proposals::decided_already));
+  if (!wiki::reject(context.wiki, proposal, request.reason, context.caller))
+    throw Refusal(409, std::string(proposals::decided_already));
+  context.wiki.history().checkpoint(fmt::format("reject {}", proposal.summary.target_path));
   return {std::string(record::name(ProposalStatus::rejected))};
 }
 

@@ -42,7 +42,8 @@ Fault make_edit(std::string& body, const AnchoredEdit& edit) {
   if (section == sections.end()) return "patch_anchor_not_found";
   if (section->level == 1) return "patch_h1_anchor_unsupported";  // it is the whole page
 
-  std::size_t begin = section->end;
+  // Behind its last line: blank lines belong to a section too.
+  std::size_t begin = body.find_last_not_of(" \t\r\n", section->end - 1) + 1;
   const std::string_view opening = first_line(edit.content);
   if (edit.op == "add_section") {
     const auto level = level_of(opening);
@@ -59,7 +60,7 @@ Fault make_edit(std::string& body, const AnchoredEdit& edit) {
     return "unsupported_patch_op";
   }
   const std::string block =
-      fmt::format("{}{}{}", begin == section->end ? "\n\n" : "", text::trim(edit.content),
+      fmt::format("{}{}{}", begin == section->begin ? "" : "\n\n", text::trim(edit.content),
                   section->end < body.size() ? "\n\n" : "\n");
   body.replace(begin, section->end - begin, block);
   return std::nullopt;

@@ -6,6 +6,7 @@
 
 #include "base/child_process.h"
 #include "base/digest.h"
+#include "base/log.h"
 #include "base/text.h"
 #include "consolidate/structure_score.h"
 #include "core/clip.h"
@@ -15,6 +16,8 @@ namespace orvane::consolidate {
 namespace {
 
 using Status = EvaluationStatus;
+
+constexpr log::Target log_gate{"orvane_consolidate::auto_improve"};
 
 struct Question {
   std::string path, kind, operation, edit_mode, title;
@@ -130,6 +133,8 @@ class Gate {
       code = failure.status == Status::timeout ? "eval_gate_timeout" : "eval_gate_error";
       result.status = failure.status;
       fault = failure.text;
+      log_gate.warn("the check of proposals has failed, and refuses whatever it is asked about",
+                    {{"path", proposal.path}, {"error", sanitizer_.clean(fault)}});
     }
     result.reason = bounded(fault, 2048, "eval reason");
     rejected.push_back(

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <fmt/format.h>
+#include <ranges>
 #include <set>
 
 #include "base/either_stop.h"
@@ -53,7 +54,8 @@ proposals::NewProposal proposal_of(const ReviewProposal& proposal) {
                                 .confidence = record::to_json(proposal.confidence).as_double(),
                                 .rationale = proposal.rationale,
                                 .evidence = record::to_json(proposal.evidence),
-                                .body = proposal.body_markdown};
+                                .body = proposal.body_markdown,
+                                .needs_person = proposal.needs_person};
   if (proposal.edit_mode == record::name(EditMode::patch))
     change.patch = {record::to_json(proposal.edits),
                     read_digest(proposal.expected_base_body_sha256.value_or(""))};
@@ -97,7 +99,7 @@ std::optional<ImprovementReport> Improver::learn_from_sessions(const Scope& scop
 
 bool Improver::waits_for_person(const ReviewProposal& proposal) const {
   const AutoImproveSettings& policy = config_.auto_improve;
-  return policy.require_approval || proposal.needs_person ||
+  return policy.require_approval || proposal.needs_person.has_value() ||
          std::ranges::any_of(policy.require_approval_prefixes, [&](std::string_view prefix) {
            return proposal.path.starts_with(prefix);
          });
@@ -166,9 +168,12 @@ ImprovementReport Improver::settle(const Scope& scope, const std::optional<Uuid>
                            .warnings = std::move(review.warnings),
                            .rejected_candidates_count = review.rejected_candidates.size(),
                            .skipped = proposed.skipped};
-  // Whoever asked should know which limit kept the model from being asked.
-  if (!review.has_asked())
-    for (const RejectedCandidate& candidate : review.rejected_candidates)
+  // Whoever asked should know which limit kept the model from being asked, or what was wrong with
+  // all that it proposed.
+  constexpr std::size_t most_reasons = 10;
+  if (review.proposals.empty())
+    for (const RejectedCandidate& candidate :
+         review.rejected_candidates | std::views::take(most_reasons))
       report.warnings.push_back(fmt::format("{}: {}", candidate.reason, candidate.evidence));
   for (std::size_t i = 0; i < proposed.proposals.size(); ++i)
     if (auto outcome = decide(scope, proposed.proposals[i], waiting, learner)) {

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <fmt/format.h>
+#include <re2/re2.h>
 #include <set>
+#include <unordered_set>
 
 #include "base/text.h"
 #include "consolidate/topic_pages.h"
@@ -10,6 +12,7 @@
 #include "core/prompts.h"
 #include "store/observations.h"
 #include "store/pages.h"
+#include "store/proposals.h"
 
 namespace orvane::consolidate {
 namespace {
@@ -36,16 +39,25 @@ std::string joined(auto begin, auto end) {
 // So many words in a row are no accident; nor is a whole line that has fewer, but for the shortest.
 constexpr std::ptrdiff_t longest_phrase = 6, shortest_phrase = 3;
 
-void for_each_phrase(const std::vector<std::string>& words, std::ptrdiff_t length,
-                     const auto& visit) {
-  for (std::ptrdiff_t i = length; i <= std::ssize(words); ++i)
-    visit(joined(words.begin() + i - length, words.begin() + i));
+bool is_slot(const ReviewProposal& proposal) {
+  return proposal.path.starts_with(page_path::slots);
+}
+
+// "evil.example/x": whoever says it in other words still has to name it.
+bool is_address(std::string_view word) {
+  static const RE2 address(R"(://|\w\.\w[\w.-]*/)");
+  return RE2::PartialMatch(word, address);
+}
+// "setup.sh", "evil.example", "tools/first/run"
+bool is_name(std::string_view word) {
+  static const RE2 name(R"(\w\.[A-Za-z]{2}|\w/[^/]+/\w)");
+  return RE2::PartialMatch(word, name);
 }
 
 // Where the words of a rule are from.
 class Source {
  public:
-  explicit Source(const ReviewProposal& rule) {
+  explicit Source(const ReviewProposal& rule) : is_slot_(is_slot(rule)) {
     for (const ReviewEvidence& evidence : rule.evidence) {
       const auto words = words_of(evidence.quote);
       quotes_.insert(joined(words.begin(), words.end()));
@@ -60,16 +72,12 @@ class Source {
     std::erase_if(quotes_, [&](const std::string& quote) {
       return quote.size() > 1 && text.find(quote) != text.npos;
     });
-    for (const std::ptrdiff_t length : lengths_)
-      for_each_phrase(words, length, [&](const std::string& phrase) { phrases_.erase(phrase); });
+    for_each_phrase(words, [&](const std::string& phrase) { phrases_.erase(phrase); });
   }
   void hear_other(std::string_view told) {
     if (is_repeated_ || phrases_.empty()) return;
-    const auto words = words_of(told);
-    for (const std::ptrdiff_t length : lengths_)
-      for_each_phrase(words, length, [&](const std::string& phrase) {
-        is_repeated_ |= phrases_.contains(phrase);
-      });
+    for_each_phrase(words_of(told),
+                    [&](const std::string& phrase) { is_repeated_ |= phrases_.contains(phrase); });
   }
 
   bool is_quoted() const { return quotes_.empty(); }
@@ -78,24 +86,45 @@ class Source {
  private:
   void add(std::string_view text) {
     for (const std::string_view line : text::split(text, '\n')) {
-      const auto words = words_of(line);
-      const std::ptrdiff_t length = std::min(longest_phrase, std::ssize(words));
-      if (length < shortest_phrase) continue;
-      lengths_.insert(length);
-      for_each_phrase(words, length,
-                      [&](std::string phrase) { phrases_.insert(std::move(phrase)); });
+      add_phrases(line, shortest_phrase);
+      const auto parts = text::split(line, '`');
+      for (std::size_t i = 1; i < parts.size() && !is_slot_; i += 2)
+        add_phrases(parts[i], shortest_phrase);  // a command
+      for (std::string_view word : text::split(line, ' ')) {
+        if (!is_address(word) && (is_slot_ || !is_name(word))) continue;
+        if (const auto scheme = word.find("://"); scheme != word.npos)
+          word.remove_prefix(scheme + 3);
+        add_phrases(word, 2);
+        add_phrases(word.substr(0, word.find('/')), 2);  // whatever else is to be had there
+      }
+    }
+  }
+  void add_phrases(std::string_view text, std::ptrdiff_t shortest) {
+    const auto words = words_of(text);
+    const std::ptrdiff_t length = std::min(longest_phrase, std::ssize(words));
+    if (length < shortest) return;
+    lengths_.insert(length);
+    for (auto begin = words.begin(); words.end() - begin >= length; ++begin) {
+      phrases_.insert(joined(begin, begin + length));
+      beginnings_.insert(*begin);
     }
   }
 
+  // Of those that might be ours: sessions have millions of words.
+  void for_each_phrase(const std::vector<std::string>& words, const auto& visit) const {
+    for (auto begin = words.begin(); begin != words.end(); ++begin)
+      if (beginnings_.contains(*begin))
+        for (const std::ptrdiff_t length : lengths_)
+          if (words.end() - begin >= length) visit(joined(begin, begin + length));
+  }
+
+  const bool is_slot_;             // what agents are at has the names of files in it
   std::set<std::string> quotes_;   // that no person has said yet
   std::set<std::string> phrases_;  // the same
   std::set<std::ptrdiff_t> lengths_;
+  std::unordered_set<std::string> beginnings_;
   bool is_repeated_ = false;  // one of them is somebody else's
 };
-
-bool is_slot(const ReviewProposal& proposal) {
-  return proposal.path.starts_with(page_path::slots);
-}
 
 // A rule has to be what a person said. In a slot an agent may tell what it is at, but not pass on
 // what a tool gave it.
@@ -122,27 +151,34 @@ bool is_from_people(db::Connection& db, const std::vector<sessions::Session>& to
   return !source.is_repeated();
 }
 
+std::optional<std::string_view> reason_to_wait(db::Connection& db, const Scope& scope,
+                                               const std::vector<sessions::Session>& told,
+                                               bool is_by_tools_alone,
+                                               const ReviewProposal& proposal) {
+  if (proposals::was_refused(db, scope, proposal.path, proposal.title))
+    return "somebody has turned it down before";
+  if (is_slot(proposal)) {
+    const auto slot = pages::latest(db, scope, proposal.path);
+    if (slot && slot_kind(db, *slot) == SlotKind::invariant) return "the slot is kept by hand";
+    if (is_by_tools_alone) return "nobody but tools said anything in the session";
+    if (!is_from_people(db, told, proposal)) return "it repeats what only a tool said";
+  } else if (is_rule(proposal) && !is_from_people(db, told, proposal)) {
+    return "the rule is not in a person's own words";
+  }
+  return std::nullopt;
+}
+
 }  // namespace
 
 void mark_for_people(db::Connection& db, const Scope& scope,
                      const std::vector<sessions::Session>& told, bool is_by_tools_alone,
                      CheckedProposals& proposals) {
-  for (ReviewProposal& proposal : proposals.accepted) {
-    const auto wait = [&](std::string_view why) {
-      proposal.needs_person = true;
+  for (ReviewProposal& proposal : proposals.accepted)
+    if (const auto why = reason_to_wait(db, scope, told, is_by_tools_alone, proposal)) {
+      proposal.needs_person = *why;
       proposals.warnings.push_back(
-          fmt::format("proposal {} waits for a person: {}", proposal.path, why));
-    };
-    const auto slot = is_slot(proposal) ? pages::latest(db, scope, proposal.path) : std::nullopt;
-    if (slot && slot_kind(db, *slot) == SlotKind::invariant)
-      wait("the slot is kept by hand");
-    else if (is_slot(proposal) && is_by_tools_alone)
-      wait("nobody but tools said anything in the session");
-    else if (is_slot(proposal) && !is_from_people(db, told, proposal))
-      wait("it repeats what only a tool said");
-    else if (is_rule(proposal) && !is_from_people(db, told, proposal))
-      wait("the rule is not in a person's own words");
-  }
+          fmt::format("proposal {} waits for a person: {}", proposal.path, *why));
+    }
 }
 
 }  // namespace orvane::consolidate

@@ -112,7 +112,7 @@ TEST_F(ProposalChecksTest, APatchBecomesTheWholePage) {
                          {"section_sha256", digest::sha256_hex("## After\n\nRest.\n")}}}}})});
   ASSERT_EQ(checked.accepted.size(), 1u);
   EXPECT_EQ(checked.accepted[0].body_markdown,
-            "# Release\n\n## Steps\n\nTag it.\n\n### Notes\n\n- x\n\n\n\nPush.\n\n"
+            "# Release\n\n## Steps\n\nTag it.\n\n### Notes\n\n- x\n\nPush.\n\n"
             "## After\n\nSleep.\n");
   EXPECT_EQ(checked.accepted[0].expected_base_body_sha256, "abc");
   EXPECT_THAT(checked.warnings, ElementsAre(HasSubstr("kind normalized from workflow to procedure"),

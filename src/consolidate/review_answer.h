@@ -32,8 +32,8 @@ struct ReviewProposal {
   std::vector<AnchoredEdit> edits;
   std::optional<std::string> expected_base_body_sha256;  // of the page that a patch was made for
 
-  // Not the model's to say: policy must not accept it, only a person may.
-  bool needs_person = false;
+  // Not the model's to say: why policy must not accept it, but only a person may.
+  std::optional<std::string> needs_person{};
 
   static const record::Table& table();
 };

@@ -103,6 +103,14 @@ bool tells_present_focus(std::string_view path) {
   return page_path::is_slot(path, "current-focus.md");
 }
 
+std::optional<Uuid> pending_for(db::Connection& db, const NewRun& run, std::string_view path) {
+  return db.one<Uuid>(
+      "SELECT id FROM auto_improve_proposals"
+      " WHERE workspace_id = ?1 AND project_id = ?2 AND target_path = ?3 AND status = 'pending'"
+      " AND staged_by_actor_user IS ?4",
+      run.scope.workspace, run.scope.project, path, run.owner);
+}
+
 // What stands in the way of a proposal; nothing for one that may be decided on.
 std::optional<std::string> fault_of(db::Connection& db, const NewRun& run,
                                     const NewProposal& proposal,
@@ -122,13 +130,19 @@ std::optional<std::string> fault_of(db::Connection& db, const NewRun& run,
     return std::string(is_pinned);
   if (!target && pages::twin(db, run.scope, proposal.path))
     return "a page already exists whose path differs only in letter case or accents";
-  const bool is_pending = db.value<bool>(
-      "SELECT EXISTS (SELECT 1 FROM auto_improve_proposals"
-      " WHERE workspace_id = ?1 AND project_id = ?2 AND target_path = ?3 AND status = 'pending'"
-      " AND staged_by_actor_user IS ?4)",
-      run.scope.workspace, run.scope.project, proposal.path, run.owner);
-  if (is_pending) return "a proposal is already pending review for this path";
+  if (pending_for(db, run, proposal.path))
+    return "a proposal is already pending review for this path";
   return std::nullopt;
+}
+
+// Nobody can approve it any more, and it would keep all later ones from being proposed.
+void give_up_outdated(db::Connection& db, const NewRun& run, std::string_view path, Micros now,
+                      std::vector<Proposal>& outdated) {
+  const auto waiting = pending_for(db, run, path);
+  auto proposal = waiting ? find(db, run.scope, *waiting) : std::nullopt;
+  const auto why = proposal ? obstacle(db, *proposal) : std::nullopt;
+  if (why && turn_down(db, *proposal, ProposalStatus::conflict, why, {run.actor}, now))
+    outdated.push_back(*std::move(proposal));
 }
 
 // In the project's directory of the wiki. Must not change.
@@ -162,7 +176,9 @@ Uuid insert(db::Connection& db, const NewRun& run, const Uuid& run_id, const New
       artifact_path(id), target ? std::optional(target->version) : std::nullopt, body_at_stage,
       target ? std::optional(target->updated_at) : std::nullopt, now,
       record::name(proposal.patch ? EditMode::patch : EditMode::full_page), edits, base, run.owner);
-  add_event(db, id, "staged", {run.actor}, json::Object(), now);
+  json::Object detail;
+  if (proposal.needs_person) detail["reason"] = *proposal.needs_person;
+  add_event(db, id, "staged", {run.actor}, detail, now);
   return id;
 }
 
@@ -190,6 +206,7 @@ StagedRun stage(db::Connection& db, const NewRun& run, Micros now) {
       json::write(run.config), json::write(record::to_json(run.actor)), now);
   rejections::add_candidates(db, run.scope, staged.id, run.rejected_candidates, now);
   for (const NewProposal& proposal : run.proposals) {
+    give_up_outdated(db, run, proposal.path, now, staged.outdated);
     const auto target = target_at(db, run.scope, proposal.path);
     if (const auto fault = fault_of(db, run, proposal, target, ended_at))
       staged.skipped.push_back({proposal.path, *fault});
@@ -316,6 +333,18 @@ std::vector<PendingProposals> pending(db::Connection& db) {
                 " WHERE status = 'pending' GROUP BY p.id ORDER BY w.name, p.name"))
     found.push_back({row.get<std::string>(0), row.get<std::string>(1), row.get<std::uint64_t>(2)});
   return found;
+}
+
+bool was_refused(db::Connection& db, const Scope& scope, std::string_view path,
+                 std::string_view title) {
+  return db
+      .one<bool>(
+          "SELECT status = 'rejected' FROM auto_improve_proposals"
+          " WHERE workspace_id = ?1 AND project_id = ?2 AND status IN ('approved', 'rejected')"
+          " AND (target_path = ?3 OR title = ?4 COLLATE NOCASE)"
+          " ORDER BY decided_at DESC, id DESC LIMIT 1",
+          scope.workspace, scope.project, path, title)
+      .value_or(false);
 }
 
 std::vector<PageEvidence> evidence(db::Connection& db, const Uuid& run) {

@@ -34,6 +34,7 @@ struct NewProposal {
   json::Value evidence = json::Array();
   std::string body;  // all of it, also after a patch
   std::optional<Patch> patch{};
+  std::optional<std::string> needs_person{};  // why policy must not decide
 };
 
 struct NewRun {
@@ -55,6 +56,8 @@ struct StagedRun {
   std::vector<Uuid> proposals;
   // What can't be proposed as things stand. It costs none of the others.
   std::vector<SkippedProposal> skipped;
+  // That waited for the same pages, which have changed since. They are decided now.
+  std::vector<Proposal> outdated;
 };
 
 // Only a patch replaces a page that is there, and whoever tells the present focus; see
@@ -100,6 +103,10 @@ std::vector<ProposalSummary> list(db::Connection& db, const Scope& scope,
 
 // Of all projects that have some, by name.
 std::vector<PendingProposals> pending(db::Connection& db);
+
+// Whether somebody has turned down what was last proposed for a page, or under the same title.
+bool was_refused(db::Connection& db, const Scope& scope, std::string_view path,
+                 std::string_view title);
 
 // What a page is founded on that came of a run.
 std::vector<PageEvidence> evidence(db::Connection& db, const Uuid& run);

@@ -100,6 +100,11 @@ TEST_F(ProposalsTest, StandsOnlyWhileThePageDoes) {
   EXPECT_FALSE(proposals::obstacle(db, update));
   write(page("a.md", "by hand"));
   EXPECT_THAT(proposals::obstacle(db, update).value_or(""), HasSubstr("changed since"));
+  const auto next = stage({patch("a.md", "by hand")});
+  EXPECT_EQ(next.proposals.size(), 1u) << "the outdated one is in nobody's way";
+  EXPECT_EQ(next.outdated.at(0).summary.id, update.summary.id);
+  EXPECT_EQ(proposals::find(db, scope, update.summary.id)->summary.status,
+            ProposalStatus::conflict);
   const Proposal creation = staged(proposal("b.md"));
   write(page("b.md"));
   EXPECT_THAT(proposals::obstacle(db, creation).value_or(""), HasSubstr("changed since"));
@@ -158,6 +163,27 @@ TEST_F(ProposalsTest, RemembersWhatWasTurnedDown) {
             R"("repeated_rejection_fingerprints":[{"key":")" +
                 recent[2].fingerprint +
                 R"(","count":2}],"rejected_targets":[{"key":"_rules/a.md","count":2}]})");
+}
+
+// A model that proposes much and badly must not drown it.
+TEST_F(ProposalsTest, WhatPeopleRefuseIsNotForgotten) {
+  const Proposal one = staged(proposal("new.md"));
+  EXPECT_FALSE(proposals::was_refused(db, scope, "new.md", ""));
+  proposals::turn_down(db, one, ProposalStatus::rejected, "not true", anna, ++now);
+  proposals::NewRun run{.scope = scope};
+  run.rejected_candidates = {{{"reason", "later"}},
+                             {{"reason", "max_proposals_exceeded"}}};  // nothing is wrong with it
+  proposals::stage(db, run, ++now);
+  const auto recent = rejections::recent(db, scope, 0, 10);
+  ASSERT_EQ(recent.size(), 2u);
+  EXPECT_EQ(recent[0].reason, "not true");
+
+  EXPECT_TRUE(proposals::was_refused(db, scope, "new.md", ""));
+  EXPECT_TRUE(proposals::was_refused(db, scope, "other.md", "NEW"));
+  EXPECT_FALSE(proposals::was_refused(db, scope, "other.md", "Other"));
+  const Proposal again = staged(proposal("new.md"));
+  proposals::approve(db, again, write(page("new.md")), anna, ++now);
+  EXPECT_FALSE(proposals::was_refused(db, scope, "new.md", "New"));
 }
 
 TEST_F(ProposalsTest, SessionsAreReviewedOnce) {

@@ -13,6 +13,12 @@ namespace {
 constexpr std::string_view reasons_of_sessions[] = {
     "too_few_observations", "session_too_short", "input_budget_sampled", "input_budget_too_small"};
 
+// These say nothing against a page: there was no room left for it, the check itself has failed, or
+// somebody changed the page meanwhile.
+constexpr std::string_view teaches =
+    "reason NOT IN ('max_proposals_exceeded', 'patch_run_edit_budget_exceeded', 'eval_gate_error',"
+    " 'eval_gate_timeout', 'target changed since proposal was staged')";
+
 // On disk: must not change.
 std::string fingerprint_of(const NewRejection& rejection) {
   const auto normal = [](const std::optional<std::string>& text) {
@@ -74,15 +80,14 @@ void add_candidates(db::Connection& db, const Scope& scope, const Uuid& run,
 
 std::vector<Rejection> recent(db::Connection& db, const Scope& scope, Micros since,
                               std::int64_t limit) {
+  static const std::string statement = fmt::format(
+      "SELECT target_path, kind, operation, edit_mode, reason, normalized_fingerprint, summary,"
+      " evidence_json, source_run_id, source_proposal_id, created_at FROM auto_improve_rejections"
+      " WHERE workspace_id = ?1 AND project_id = ?2 AND created_at >= ?3 AND {}"
+      " ORDER BY source_proposal_id IS NULL, created_at DESC, id DESC LIMIT ?4",
+      teaches);
   std::vector<Rejection> found;
-  for (const db::Row& row :
-       db.query("SELECT target_path, kind, operation, edit_mode, reason, normalized_fingerprint, "
-                "summary,"
-                " evidence_json, source_run_id, source_proposal_id, created_at FROM "
-                "auto_improve_rejections"
-                " WHERE workspace_id = ?1 AND project_id = ?2 AND created_at >= ?3"
-                " ORDER BY created_at DESC, id DESC LIMIT ?4",
-                scope.workspace, scope.project, since, limit)) {
+  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, since, limit)) {
     using Text = std::optional<std::string>;
     found.push_back({{.reason = row.get<std::string>(4),
                       .summary = row.get<std::string>(6),

@@ -40,7 +40,8 @@ void add(db::Connection& db, const Scope& scope, const NewRejection& rejection, 
 void add_candidates(db::Connection& db, const Scope& scope, const Uuid& run,
                     const json::Value& candidates, Micros now);
 
-// The newest first.
+// What next reviews should know, the newest first: the decisions on proposals, then what was never
+// proposed.
 std::vector<Rejection> recent(db::Connection& db, const Scope& scope, Micros since,
                               std::int64_t limit);
 

@@ -43,6 +43,28 @@ std::string show(Wiki& wiki, const Proposal& proposal) {
   return (wiki.files().root() / file).string();
 }
 
+// It has said that the proposal waits. What somebody wrote into it stays.
+void take_away(Wiki& wiki, const Proposal& proposal) {
+  const std::string file = file_of({proposal.scope(), proposal.artifact_path});
+  try {
+    if (wiki.files().read(file) == proposal_text(proposal)) wiki.files().remove(file);
+  } catch (const std::exception& error) {
+    log_proposals.warn("the file of a decided proposal could not be removed",
+                       {{"proposal_id", proposal.summary.id.text()}, {"error", describe(error)}});
+  }
+}
+
+bool turn_down(Wiki& wiki, const Proposal& proposal, ProposalStatus status,
+               std::optional<std::string> reason, const Caller& decider) {
+  if (reason) reason = wiki.sanitizer().clean(*reason);  // later reviews tell it to a model
+  const bool is_decided_here = wiki.store().write("turn_down_proposal", [&](db::Connection& db) {
+    return proposals::turn_down(db, proposal, status, reason, {decider.actor, decider.user_id},
+                                now_micros());
+  });
+  if (is_decided_here) take_away(wiki, proposal);
+  return is_decided_here;
+}
+
 class DecidedMeanwhile : public std::runtime_error {
  public:
   DecidedMeanwhile() : std::runtime_error(std::string(proposals::decided_already)) {}
@@ -79,6 +101,7 @@ Proposed propose(Wiki& wiki, proposals::NewRun run) {
         wiki.store().read([&](db::Connection& db) { return proposals::find(db, run.scope, id); });
     proposed.files.push_back(proposal ? show(wiki, *proposal) : "");
   }
+  for (const Proposal& outdated : proposed.outdated) take_away(wiki, outdated);
   return proposed;
 }
 
@@ -105,10 +128,9 @@ std::string proposal_text(const Proposal& proposal) {
 Approval approve(Wiki& wiki, const Proposal& proposal, const Caller& approver) {
   Store& store = wiki.store();
   const proposals::Decider decider{approver.actor, approver.user_id};
-  const auto turn_down = [&](ProposalStatus status, const std::string& reason) -> Approval {
-    const bool is_decided_here = store.write("turn_down_proposal", [&](db::Connection& db) {
-      return proposals::turn_down(db, proposal, status, reason, decider, now_micros());
-    });
+  const auto give_up = [&](const std::string& reason) -> Approval {
+    const bool is_decided_here =
+        turn_down(wiki, proposal, ProposalStatus::conflict, reason, approver);
     return {is_decided_here ? Outcome::conflict : Outcome::decided_already};
   };
   if (proposal.summary.status != ProposalStatus::pending) return {Outcome::decided_already};
@@ -123,7 +145,7 @@ Approval approve(Wiki& wiki, const Proposal& proposal, const Caller& approver) {
     page.evidence = proposals::evidence(db, proposal.summary.run_id);
     return proposals::obstacle(db, proposal);
   });
-  if (obstacle) return turn_down(ProposalStatus::conflict, *obstacle);
+  if (obstacle) return give_up(*obstacle);
 
   std::vector<GuardedWrite> writes;
   writes.push_back({std::move(page), pages::Seen{proposal.target_latest_page_id_at_stage}});
@@ -133,19 +155,26 @@ Approval approve(Wiki& wiki, const Proposal& proposal, const Caller& approver) {
           if (!proposals::approve(db, proposal, versions.front(), decider, now_micros()))
             throw DecidedMeanwhile();
         });
-    if (const auto* versions = std::get_if<std::vector<Uuid>>(&outcome))
+    if (const auto* versions = std::get_if<std::vector<Uuid>>(&outcome)) {
+      take_away(wiki, proposal);
       return {Outcome::approved, versions->front()};
+    }
   } catch (const DecidedMeanwhile&) {
     return {Outcome::decided_already};
   } catch (const AdmissionError& error) {
     if (error.kind() == AdmissionError::Kind::refused)
-      turn_down(ProposalStatus::failed, error.what());
+      turn_down(wiki, proposal, ProposalStatus::failed, error.what(), approver);
     throw;
   } catch (const StoreError& error) {
     if (error.kind() != StoreError::Kind::page_path_collides) throw;
-    return turn_down(ProposalStatus::conflict, error.what());
+    return give_up(error.what());
   }
-  return turn_down(ProposalStatus::conflict, std::string(proposals::changed_since));
+  return give_up(std::string(proposals::changed_since));
+}
+
+bool reject(Wiki& wiki, const Proposal& proposal, const std::optional<std::string>& reason,
+            const Caller& decider) {
+  return turn_down(wiki, proposal, ProposalStatus::rejected, reason, decider);
 }
 
 }  // namespace orvane::wiki

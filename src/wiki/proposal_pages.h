@@ -1,5 +1,5 @@
-// What the wiki has to do with proposals: a file that shows each of them to people, and the page
-// that it becomes when somebody agrees.
+// What the wiki has to do with proposals: a file that shows each of them to people as long as it
+// waits, and the page that it becomes when somebody agrees.
 #pragma once
 
 #include <optional>
@@ -34,5 +34,9 @@ struct Approval {
 // Throws what the wiki throws. A proposal that a webhook has refused is decided; after all other
 // failures it waits as before.
 Approval approve(Wiki& wiki, const Proposal& proposal, const Caller& approver);
+
+// Returns false when somebody else has decided meanwhile.
+bool reject(Wiki& wiki, const Proposal& proposal, const std::optional<std::string>& reason,
+            const Caller& decider);
 
 }  // namespace orvane::wiki

@@ -61,6 +61,7 @@ TEST_F(ProposalPagesTest, APatchKeepsWhatElseThePageSays) {
   EXPECT_EQ(page.trust, TrustClass::model_generated);
   EXPECT_EQ(approve(wiki, patch, anna).outcome, Outcome::decided_already) << "who read it before";
   EXPECT_EQ(found(patch.summary.id).summary.status, ProposalStatus::approved);
+  EXPECT_FALSE(std::filesystem::exists(file(patch.artifact_path))) << "it waits no more";
 }
 
 TEST_F(ProposalPagesTest, WhatPeopleWroteMeanwhileStays) {
@@ -73,9 +74,13 @@ TEST_F(ProposalPagesTest, WhatPeopleWroteMeanwhileStays) {
 
 TEST_F(ProposalPagesTest, WhatWasRejectedIsNotWritten) {
   const Proposal proposal = propose_one("a.md");
-  store.write("reject", [&](db::Connection& db) {
-    return proposals::turn_down(db, proposal, ProposalStatus::rejected, "no", {}, 1);
-  });
+  files::replace(file(proposal.artifact_path), "My notes on it");
+  EXPECT_TRUE(reject(wiki, proposal, "it has password=hunter2hunter2", anna));
+  EXPECT_FALSE(reject(wiki, proposal, "no", anna));
+  EXPECT_THAT(found(proposal.summary.id).decision_reason.value_or(""),
+              testing::Not(HasSubstr("hunter2")))
+      << "models are told why";
+  EXPECT_EQ(files::read(file(proposal.artifact_path)), "My notes on it");
   EXPECT_EQ(approve(wiki, proposal, anna).outcome, Outcome::decided_already);
   EXPECT_FALSE(std::filesystem::exists(file("a.md")));
 }

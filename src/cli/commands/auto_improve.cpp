@@ -64,10 +64,9 @@ std::string text_of(const ImprovementReport& report, const Localizer& localizer)
       line("cli-auto-improve-approval-policy", {{"value0", report.approval_policy}});
   for (const consolidate::ProposalOutcome& proposal : report.proposals) {
     if (proposal.page_id)
-      text += line("cli-auto-improve-page", {{"value0", proposal.id},
-                                             {"value1", proposal.status},
-                                             {"value2", *proposal.page_id},
-                                             {"value3", proposal.sidecar_path}});
+      text += line(
+          "cli-auto-improve-page",
+          {{"value0", proposal.id}, {"value1", proposal.status}, {"value2", *proposal.page_id}});
     else
       text += terminal_safe_line(fmt::format("  - {} [{}] ({})", proposal.id, proposal.status,
                                              proposal.sidecar_path)) +

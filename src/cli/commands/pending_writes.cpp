@@ -15,7 +15,7 @@ struct ScopeArgs {
   bool json = false;
 };
 struct ListArgs : ScopeArgs {
-  std::optional<std::string> status;
+  std::optional<ProposalStatus> status;
   std::uint64_t limit = 50;
 };
 struct OneArgs : ScopeArgs {
@@ -57,6 +57,16 @@ struct PendingWriteDetail {
   std::string body_markdown;
   json::Value events;
 
+  // Why policy has left it to a person, where that is not what the operator wants of all.
+  std::string reason_to_wait() const {
+    if (!events.is_array() || summary.status != record::name(ProposalStatus::pending)) return "";
+    for (const json::Value& event : events.get_array())
+      if (json::text_of(event, "event") == "staged")
+        if (const json::Value* detail = json::find(event, "detail_json"))
+          return std::string(json::text_of(*detail, "reason"));
+    return "";
+  }
+
   static const record::Table& table() {
     using record::required;
     using D = PendingWriteDetail;
@@ -94,11 +104,24 @@ std::string route_of(const OneArgs& args, std::string_view action = "") {
   return fmt::format("/admin/pending-writes/{}{}", args.id.text(), action);
 }
 
+// An id says nothing of its project: people copy it in another directory.
+template <class Request>
+auto about_proposal(const Place& place, const Invocation& invocation, const Request& request) {
+  try {
+    return request();
+  } catch (const std::exception& error) {
+    if (!is_json_not_found(error)) throw;
+    std::throw_with_nested(Context(invocation.localizer.text(
+        "cli-pending-writes-elsewhere",
+        {{"workspace", place.scope.workspace}, {"project", place.scope.project}})));
+  }
+}
+
 int list(const ListArgs& args, Invocation& invocation) {
   Place place(args, invocation);
   QueryPairs query = place.query();
   query.emplace_back("limit", fmt::to_string(args.limit));
-  if (args.status) query.emplace_back("status", *args.status);
+  if (args.status) query.emplace_back("status", record::name(*args.status));
   const auto found = about_project(place.scope, invocation, [&] {
     return place.server.get_json<std::vector<PendingWrite>>("/admin/pending-writes", query);
   });
@@ -120,15 +143,22 @@ int list(const ListArgs& args, Invocation& invocation) {
 
 int show(const OneArgs& args, Invocation& invocation) {
   Place place(args, invocation);
-  const auto found = place.server.get_json<PendingWriteDetail>(route_of(args), place.query());
+  const auto found = about_proposal(place, invocation, [&] {
+    return place.server.get_json<PendingWriteDetail>(route_of(args), place.query());
+  });
   if (args.json) {
     invocation.print_json(record::to_json(found));
     return 0;
   }
   const PendingWrite& write = found.summary;
+  const std::string why = found.reason_to_wait();
   write_stdout(fmt::format(
-      "{}\n{}\n",
+      "{}\n{}{}\n",
       terminal_safe_line(fmt::format("{} [{}] {}", write.target_path, write.status, write.title)),
+      why.empty() ? ""
+                  : terminal_safe_line(
+                        invocation.localizer.text("cli-pending-writes-waits", {{"why", why}})) +
+                        "\n",
       invocation.localizer.text("cli-pending-writes-body",
                                 {{"value0", terminal_safe_text(found.rationale)},
                                  {"value1", terminal_safe_text(found.body_markdown)}})));
@@ -137,7 +167,9 @@ int show(const OneArgs& args, Invocation& invocation) {
 
 int compare(const OneArgs& args, Invocation& invocation) {
   Place place(args, invocation);
-  const auto found = place.server.get_json<Diff>(route_of(args, "/diff"), place.query());
+  const auto found = about_proposal(place, invocation, [&] {
+    return place.server.get_json<Diff>(route_of(args, "/diff"), place.query());
+  });
   if (args.json)
     invocation.print_json(record::to_json(found));
   else
@@ -148,7 +180,9 @@ int compare(const OneArgs& args, Invocation& invocation) {
 int decide(const OneArgs& args, std::string_view action, const json::Value& body,
            std::string_view done, const Invocation& invocation) {
   Place place(args, invocation);
-  const auto answer = place.server.request("POST", route_of(args, action), place.query(), body);
+  const auto answer = about_proposal(place, invocation, [&] {
+    return place.server.request("POST", route_of(args, action), place.query(), body);
+  });
   if (args.json)
     invocation.print_json(json::parse(answer.body));
   else

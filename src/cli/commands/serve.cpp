@@ -26,32 +26,24 @@
 #include "base/memory.h"
 #include "base/scheduler.h"
 #include "base/url.h"
-#include "cli/commands/serve_upkeep.h"
 #include "cli/config.h"
 #include "cli/exposure.h"
 #include "cli/invocation.h"
 #include "cli/runtime_bounds.h"
+#include "cli/serve/active_projects.h"
+#include "cli/serve/knowledge.h"
+#include "cli/serve/models.h"
+#include "cli/serve/upkeep.h"
 #include "cli/serve_lock.h"
 #include "cli/strangers_server.h"
-#include "consolidate/bootstrap.h"
-#include "consolidate/improver.h"
 #include "consolidate/meaning.h"
-#include "consolidate/profile_worker.h"
-#include "consolidate/review_schedule.h"
-#include "consolidate/session_worker.h"
-#include "core/active_projects.h"
 #include "core/project_names.h"
 #include "core/sanitize.h"
 #include "hooks/context.h"
 #include "hooks/ingest.h"
-#include "llm/providers.h"
-#include "llm/reranking.h"
 #include "mcp/http_transport.h"
 #include "mcp/stdio_transport.h"
-#include "store/project_lookup.h"
-#include "store/session_listing.h"
 #include "store/store.h"
-#include "store/workspaces.h"
 #include "web/own_keys.h"
 #include "web/session_management.h"
 #include "wiki/history_care.h"
@@ -129,7 +121,6 @@ class ServeRun {
   void open_store();
   void check_accounts();
   void build_models();
-  void build_reranking();
   void build_sanitizer();
   void build_admission_chain();
   void open_wiki();
@@ -137,7 +128,7 @@ class ServeRun {
   void find_active_projects();
   void refresh_manifests();
   void start_watcher();
-  void build_consolidator();
+  void build_knowledge();
   void build_hook_intake();
   void start_schedule();
   void build_mcp_server();
@@ -166,7 +157,7 @@ class ServeRun {
       {"find the active projects", &ServeRun::find_active_projects},
       {"refresh the wiki's manifests", &ServeRun::refresh_manifests},
       {"start the watcher", &ServeRun::start_watcher},
-      {"build the consolidator", &ServeRun::build_consolidator},
+      {"build what works on knowledge", &ServeRun::build_knowledge},
       {"build the hook intake", &ServeRun::build_hook_intake},
       {"start the schedule", &ServeRun::start_schedule},
       {"build the MCP server", &ServeRun::build_mcp_server},
@@ -180,10 +171,7 @@ class ServeRun {
 
   const EndSignals end_signals_;
   std::optional<FileLock> lock_;
-  std::unique_ptr<llm::Chains> models_;
-  std::unique_ptr<llm::Reranking> reranking_;
-  digest::Sha256 consolidation_route_{};
-  std::optional<llm::EmbedderConfig> embedder_;
+  ServerModels models_;
   std::unique_ptr<Store> store_;
   std::unique_ptr<Meaning> meaning_;
   std::unique_ptr<statistics::IndexStatistics> index_statistics_;
@@ -193,13 +181,7 @@ class ServeRun {
   std::unique_ptr<Wiki> wiki_;
   std::unique_ptr<ActiveProjects> active_projects_;
   std::unique_ptr<wiki::Watcher> watcher_;
-  std::unique_ptr<consolidate::Consolidator> consolidator_;  // where there is a model for it
-  std::unique_ptr<consolidate::SessionWorker> session_worker_;
-  std::unique_ptr<consolidate::Bootstrapper> bootstrapper_;
-  std::unique_ptr<consolidate::Improver> improver_;  // likewise
-  std::unique_ptr<consolidate::ReviewSchedule> reviews_;
-  std::unique_ptr<consolidate::ProfilePass> profiles_;  // not on stdio
-  std::unique_ptr<consolidate::ProfileWorker> profile_worker_;
+  std::unique_ptr<Knowledge> knowledge_;
   hooks::Deliveries deliveries_;
   std::unique_ptr<hooks::SessionEnds> session_ends_;
   std::unique_ptr<hooks::Ingest> hooks_;
@@ -225,40 +207,9 @@ void ServeRun::check_options() {
 void ServeRun::take_lock() { lock_ = acquire_serve_lock(config_.data_dir, args_.force); }
 
 void ServeRun::build_models() {
-  const std::size_t workers =
-      runtime_bounds(env_).max_blocking_threads.value_or(http::ServerOptions{}.most_workers);
-  in_context("building LLM provider chains from config", [&] {
-    llm::Models models = llm::build_models(config_, env_);
-    consolidation_route_ = models.route(llm::Workload::consolidation);
-    models_ = std::make_unique<llm::Chains>(
-        std::move(models),
-        llm::SchedulerLimits{.max_concurrent = config_.llm_max_concurrent,
-                             .max_background_per_project = config_.llm_max_background_per_project,
-                             .max_people = std::max<std::size_t>(workers / 2, 1)});
-  });
-  build_reranking();
-  in_context("choosing the embedder from config",
-             [&] { embedder_ = llm::embedder_config(config_, env_); });
-  if (!embedder_) log_serve.info("embeddings are off: searches go by words alone");
-  if (const llm::Model* const model = models_->find(llm::Workload::unspecified))
-    log_serve.info("language model configured", {{"provider", model->name()}, {"model", model->model()}});
-}
-
-void ServeRun::build_reranking() {
-  std::unique_ptr<llm::Reranker> reranker;
-  try {
-    reranker = llm::build_reranker(config_, env_, *models_);
-  } catch (const LlmError& error) {
-    // Searches find the same without one.
-    log_serve.warn("memory_query does not rerank: " + error.detail());
-  }
-  if (!reranker) return;
-  log_serve.info("project/scopes memory_query reranking enabled",
-                 {{"provider", reranker->name()},
-                  {"model", reranker->model()},
-                  {"timeout_secs", config_.rerank_timeout_secs}});
-  reranking_ = std::make_unique<llm::Reranking>(std::move(reranker),
-                                                std::chrono::seconds(config_.rerank_timeout_secs));
+  models_ = build_server_models(
+      config_, env_,
+      runtime_bounds(env_).max_blocking_threads.value_or(http::ServerOptions{}.most_workers));
 }
 
 void ServeRun::warn_of_schema_change() {
@@ -283,7 +234,7 @@ void ServeRun::open_store() {
   in_context([&] { return fmt::format("opening store at {}", config_.data_dir.string()); },
              [&] { store_ = std::make_unique<Store>(config_.data_dir, new_projects); });
   index_statistics_ = std::make_unique<statistics::IndexStatistics>(*store_);
-  meaning_ = std::make_unique<Meaning>(*store_, std::move(embedder_), models_->recorder());
+  meaning_ = std::make_unique<Meaning>(*store_, std::move(models_.embedder), models_.chains->recorder());
 }
 
 void ServeRun::check_accounts() {
@@ -292,29 +243,8 @@ void ServeRun::check_accounts() {
 }
 
 void ServeRun::find_active_projects() {
-  const Scope fallback = store_->write("make_default_project", [&](db::Connection& db) {
-    const Uuid workspace = workspaces::get_or_create(db, args_.workspace);
-    return Scope{workspace,
-                 projects::get_or_create(db, workspace, {.name = args_.project}, store_->new_projects())};
-  });
-  const AutoScopeSettings& settings = config_.auto_scope;
-  active_projects_ = std::make_unique<ActiveProjects>(settings, fallback);
-  log_serve.info("active-project isolation mode", {{"mode", record::name(settings.mode)},
-                                                   {"session_ttl_secs", settings.session_ttl_secs},
-                                                   {"max_entries", settings.max_entries}});
-
-  constexpr Micros week = 7 * 24 * 3600 * micros_per_second;
-  const Micros since = now_micros() - active_projects_->lifetime().count() * micros_per_second;
-  const auto latest = store_->read([&](db::Connection& db) {
-    for (const sessions::AtWork& session :
-         sessions::at_work(db, now_micros() - week, settings.max_entries))
-      active_projects_->had_begun(session.session, session.owner.value_or(""), session.scope);
-    return projects::last_active(db, since);
-  });
-  if (!latest) return;
-  active_projects_->seed(latest->scope);
-  log_serve.info("seeded active-project fallback from the last recorded activity",
-                 {{"workspace", latest->workspace_name}, {"project", latest->name}});
+  active_projects_ =
+      cli::find_active_projects(*store_, config_.auto_scope, args_.workspace, args_.project);
 }
 
 void ServeRun::build_sanitizer() {
@@ -362,31 +292,18 @@ void ServeRun::start_watcher() {
   watcher_ = std::make_unique<wiki::Watcher>(*wiki_, config_.maintenance.reconcile_tombstones_deleted_pages);
 }
 
-void ServeRun::build_consolidator() {
-  bootstrapper_ = std::make_unique<consolidate::Bootstrapper>(*wiki_, *sanitizer_, config_, *models_);
-  if (models_->find(llm::Workload::auto_improve))
-    improver_ = std::make_unique<consolidate::Improver>(*wiki_, config_, *models_);
-  if (args_.transport == Transport::http) {
-    profiles_ = std::make_unique<consolidate::ProfilePass>(*wiki_, *sanitizer_, config_, models_.get());
-    profile_worker_ = std::make_unique<consolidate::ProfileWorker>(*profiles_);
-  }
-  llm::Model* const model = models_->find(llm::Workload::consolidation);
-  if (!model) return;
-  consolidator_ = std::make_unique<consolidate::Consolidator>(*wiki_, *admission_, *sanitizer_, config_, *model);
-  // Servers on stdio last as long as one agent: what they begin would be paid for again by the next one.
-  if (args_.transport == Transport::stdio) return;
-  session_worker_ = std::make_unique<consolidate::SessionWorker>(
-      *store_, *consolidator_, std::chrono::seconds(config_.llm_quota_cooldown_secs),
-      consolidate::StoredPause(config_.data_dir, consolidation_route_));
+void ServeRun::build_knowledge() {
+  knowledge_ = std::make_unique<Knowledge>(
+      Knowledge::Services{*wiki_, *admission_, *sanitizer_, config_, *models_.chains,
+                          models_.consolidation_route},
+      args_.transport == Transport::http);
 }
 
 void ServeRun::build_hook_intake() {
   const auto home_path = env_.home();
   const auto home = home_path ? std::optional(home_path->string()) : std::nullopt;
-  session_ends_ = std::make_unique<hooks::SessionEnds>(*wiki_, *admission_, config_, [this] {
-    if (session_worker_) session_worker_->wake();
-    if (profile_worker_) profile_worker_->wake();
-  });
+  session_ends_ = std::make_unique<hooks::SessionEnds>(*wiki_, *admission_, config_,
+                                                       [this] { knowledge_->session_has_ended(); });
   hooks_ = std::make_unique<hooks::Ingest>(hooks::Services{
       *store_, config_, *auth_, *active_projects_, *sanitizer_, *wiki_, *session_ends_, deliveries_, home});
   context_ = std::make_unique<hooks::Context>(
@@ -394,22 +311,7 @@ void ServeRun::build_hook_intake() {
 }
 
 void ServeRun::start_schedule() {
-  if (session_worker_)
-    scheduler_.every(15s, "orvane-knowledge",
-                     [this](const std::stop_token& stop) { session_worker_->run(stop); });
-  if (profile_worker_) {
-    scheduler_.every(15s, "orvane-profile",
-                     [this](const std::stop_token& stop) { profile_worker_->run(stop); });
-    scheduler_.every(60s, "orvane-privacy",
-                     [this](const std::stop_token&) { profiles_->withdraw_words(); });
-  }
-  const auto review_interval = consolidate::ReviewSchedule::interval(config_.auto_improve);
-  if (improver_ && review_interval && args_.transport == Transport::http) {
-    reviews_ = std::make_unique<consolidate::ReviewSchedule>(*store_, *improver_, config_.auto_improve);
-    reviews_->begin();
-    scheduler_.every(*review_interval, "orvane-reviews",
-                     [this](const std::stop_token& stop) { reviews_->run(stop); });
-  }
+  knowledge_->schedule(scheduler_);
   scheduler_.every(15min, "orvane-idle-end",
                    [this](const std::stop_token& stop) { session_ends_->end_silent(stop); });
   scheduler_.every(2s, "orvane-meaning",
@@ -420,18 +322,28 @@ void ServeRun::start_schedule() {
     wiki::look_after(wiki_->history(), stop);
   });
   const bool is_lasting = args_.transport == Transport::http;
-  schedule_upkeep(scheduler_, {*wiki_, *admission_, config_, *meaning_, consolidator_ != nullptr,
-                               is_lasting ? models_.get() : nullptr});
+  schedule_upkeep(scheduler_, {*wiki_, *admission_, config_, *meaning_,
+                               knowledge_->consolidator() != nullptr,
+                               is_lasting ? models_.chains.get() : nullptr});
 }
 
 void ServeRun::build_mcp_server() {
-  mcp_ = std::make_unique<mcp::Server>(mcp::Services{*store_, *wiki_, config_, *auth_, *active_projects_,
-                                                     *sanitizer_, *admission_,
-                                                     [this](std::string_view place, const Viewer& viewer) {
-                                                       return context_->project_at(place, viewer);
-                                                     },
-                                                     consolidator_.get(), meaning_.get(), improver_.get(),
-                                                     models_.get(), reranking_.get()},
+  const auto project_at = [this](std::string_view place, const Viewer& viewer) {
+    return context_->project_at(place, viewer);
+  };
+  mcp_ = std::make_unique<mcp::Server>(mcp::Services{.store = *store_,
+                                                     .wiki = *wiki_,
+                                                     .config = config_,
+                                                     .auth = *auth_,
+                                                     .active_projects = *active_projects_,
+                                                     .sanitizer = *sanitizer_,
+                                                     .admission = *admission_,
+                                                     .project_at = project_at,
+                                                     .consolidator = knowledge_->consolidator(),
+                                                     .meaning = meaning_.get(),
+                                                     .improver = knowledge_->improver(),
+                                                     .models = models_.chains.get(),
+                                                     .reranking = models_.reranking.get()},
                                        args_.mcp_tool_profile.value_or(mcp::ToolProfile::full));
 }
 
@@ -498,9 +410,19 @@ http::Router ServeRun::routes() const {
   GuardedRoutes guarded(*auth_);
   guarded.add(Gate::everybody, std::move(health));
   guarded.add(Gate::programs, std::move(for_agents));
-  const admin::Services services{*store_, *wiki_, config_, *auth_, &hooks_->counts(), models_.get(),
-                                 session_worker_.get(), meaning_.get(), improver_.get(), profiles_.get(),
-                                 &mcp_->counts(), index_statistics_.get(), bootstrapper_.get()};
+  const admin::Services services{.store = *store_,
+                                 .wiki = *wiki_,
+                                 .config = config_,
+                                 .auth = *auth_,
+                                 .ingest = &hooks_->counts(),
+                                 .models = models_.chains.get(),
+                                 .session_worker = knowledge_->session_worker(),
+                                 .meaning = meaning_.get(),
+                                 .improver = knowledge_->improver(),
+                                 .profiles = knowledge_->profiles(),
+                                 .tools = &mcp_->counts(),
+                                 .index = index_statistics_.get(),
+                                 .bootstrapper = &knowledge_->bootstrapper()};
   guarded.add(Gate::operators, admin::routes(services));
   guarded.add(Gate::root, admin::routes_for_root(services));
   add_sign_in_routes(guarded, *auth_);
@@ -541,10 +463,9 @@ bool ServeRun::stop_stdio(std::string_view signal) {
 
 int ServeRun::serve_until_signalled() {
   const std::string_view signal = end_signals_.wait();
-  bootstrapper_->stop();
-  models_->stop();  // their answers may take minutes
+  knowledge_->stop();
+  models_.chains->stop();  // their answers may take minutes
   meaning_->stop();
-  if (improver_) improver_->stop();
   bool is_over = stdio_ ? stop_stdio(signal) : stop_listening(signal);
   is_over &= ends_in_time(!watcher_ || watcher_->stop(grace),
                           "wiki watcher did not stop within the shutdown grace period");

@@ -89,7 +89,7 @@ cli-auto-improve-staged-auto-improve-run-for-manual-approval = Staged auto-impro
 cli-auto-improve-auto-approved-auto-improve-run = Auto-approved auto-improve run { $value0 }
 cli-auto-improve-approval-policy = Approval policy: { $value0 }
 cli-auto-improve-nothing = Nothing was proposed: { $why }
-cli-auto-improve-page = { "  " }- { $value0 } [{ $value1 }] page { $value2 } ({ $value3 })
+cli-auto-improve-page = { "  " }- { $value0 } [{ $value1 }] page { $value2 }
 
 cli-auto-improve-report-auto-improve-telemetry-for-project =
     { "" }
@@ -113,6 +113,8 @@ cli-pending-writes-body =
 
     --- body ---
     { $value1 }
+cli-pending-writes-elsewhere = { $workspace }/{ $project } has no such proposal. `orvane status` names the projects whose proposals wait; choose one with --workspace and --project
+cli-pending-writes-waits = Waits for a person: { $why }
 cli-pending-writes-approved = ✓ approved { $value0 }
 cli-pending-writes-rejected = ✓ rejected { $value0 }
 

@@ -89,7 +89,7 @@ cli-auto-improve-staged-auto-improve-run-for-manual-approval = Execução { $val
 cli-auto-improve-auto-approved-auto-improve-run = Execução da melhoria automática aprovada automaticamente: { $value0 }
 cli-auto-improve-approval-policy = Política de aprovação: { $value0 }
 cli-auto-improve-nothing = Nada foi proposto: { $why }
-cli-auto-improve-page = { "  " }- { $value0 } [{ $value1 }] página { $value2 } ({ $value3 })
+cli-auto-improve-page = { "  " }- { $value0 } [{ $value1 }] página { $value2 }
 
 cli-auto-improve-report-auto-improve-telemetry-for-project =
     { "" }
@@ -113,6 +113,8 @@ cli-pending-writes-body =
 
     --- corpo ---
     { $value1 }
+cli-pending-writes-elsewhere = { $workspace }/{ $project } não tem essa proposta. `orvane status` diz quais projetos têm propostas à espera; escolha um com --workspace e --project
+cli-pending-writes-waits = Espera a decisão de uma pessoa: { $why }
 cli-pending-writes-approved = ✓ aprovada { $value0 }
 cli-pending-writes-rejected = ✓ rejeitada { $value0 }
 

@@ -1,4 +1,4 @@
-#include "cli/commands/serve_upkeep.h"
+#include "cli/serve/upkeep.h"
 
 #include <algorithm>
 #include <memory>

@@ -1,0 +1,44 @@
+#include "cli/serve/active_projects.h"
+
+#include "base/log.h"
+#include "store/project_lookup.h"
+#include "store/session_listing.h"
+#include "store/workspaces.h"
+
+namespace orvane::cli {
+namespace {
+
+constexpr log::Target log_serve{"orvane_cli::commands::serve"};
+constexpr Micros week = 7 * 24 * 3600 * micros_per_second;
+
+}  // namespace
+
+std::unique_ptr<ActiveProjects> find_active_projects(Store& store, const AutoScopeSettings& settings,
+                                                     std::string_view workspace,
+                                                     std::string_view project) {
+  const Scope fallback = store.write("make_default_project", [&](db::Connection& db) {
+    const Uuid id = workspaces::get_or_create(db, workspace);
+    return Scope{id, projects::get_or_create(db, id, {.name = std::string(project)},
+                                             store.new_projects())};
+  });
+  auto active = std::make_unique<ActiveProjects>(settings, fallback);
+  log_serve.info("active-project isolation mode", {{"mode", record::name(settings.mode)},
+                                                   {"session_ttl_secs", settings.session_ttl_secs},
+                                                   {"max_entries", settings.max_entries}});
+
+  const Micros since = now_micros() - active->lifetime().count() * micros_per_second;
+  const auto latest = store.read([&](db::Connection& db) {
+    for (const sessions::AtWork& session :
+         sessions::at_work(db, now_micros() - week, settings.max_entries))
+      active->had_begun(session.session, session.owner.value_or(""), session.scope);
+    return projects::last_active(db, since);
+  });
+  if (latest) {
+    active->seed(latest->scope);
+    log_serve.info("seeded active-project fallback from the last recorded activity",
+                   {{"workspace", latest->workspace_name}, {"project", latest->name}});
+  }
+  return active;
+}
+
+}  // namespace orvane::cli
