@@ -64,6 +64,7 @@ class PeopleTest(harness.TestCase):
         self.assertEqual(browser.sign_in(" root ", first), (200, summary))
         self.assertEqual(browser.ask("GET", "/admin/users"), (403, {"error": "password change required"}))
         for new, answer in (("short", (400, {"error": "invalid password: does not meet policy"})),
+                            (first, (400, {"error": "the new password is the present one: choose another"})),
                             ("a better password", (204, b""))):
             self.assertEqual(browser.change_password(first, new), answer)
         self.assertEqual(browser.ask("GET", "/auth/me"),
@@ -158,6 +159,13 @@ class PeopleTest(harness.TestCase):
         self.assertEqual(ask({"session": "ovs_other", "method": "GET"}), unknown)
         self.assertEqual(ask(session | {"method": "GET"}, token="root-token")[0], 401)
         self.assertEqual(ask(session | {"method": "GET"}, **{"x-memory-actor-user": "boss"})[0], 400)
+
+        # Whom it signs in although they are to stay out.
+        self.add(server, "ben", "ben's own password")
+        for change, status in (("disable", 401), ("enable", 200)):
+            server.request("POST", f"/admin/users/ben/{change}", headers=ROOT)
+            proxied = {"authorization": "Bearer proxy-token", "x-memory-actor-user": "ben"}
+            self.assertEqual(server.request("GET", "/identity", headers=proxied)[0], status)
 
     def command(self, server, *words, stdin=""):
         result = self.run_program("user", *words, stdin=stdin, ORVANE_SERVER_URL=server.url,

@@ -24,9 +24,6 @@ GATES = {
     "proxy": {401: (*STRANGERS, "member", "root"), "passes": ("proxied",)},
     "signed_in": {401: (*STRANGERS, *PEOPLE, "root")},  # browsers alone: see test_people.py
     "people": {401: (*STRANGERS, *PEOPLE, "root")},
-    "proxy": {401: (*STRANGERS, "member", "root"), "passes": ("proxied",)},
-    "signed_in": {401: (*STRANGERS, *PEOPLE, "root")},
-    "people": {401: (*STRANGERS, *PEOPLE, "root")},
     "programs": {401: STRANGERS, "passes": (*PEOPLE, "root")},
     "operators": {401: STRANGERS, 403: PEOPLE, "passes": ("root",)},
     "root": {401: STRANGERS, 403: PEOPLE, "passes": ("root",)},

@@ -81,8 +81,8 @@ class SessionsTest(harness.TestCase):
     def test_operators_see_how_many_sessions_each_agent_has(self):
         for agent in ("codex", "claude-code"):
             self.work("ann", agent)
-        for project, answer in [("api", (200, {"by_agent": [{"agent": "claude-code", "sessions": 1},
-                                                            {"agent": "codex", "sessions": 1}]})),
+        for project, answer in [("api", (200, {"by_agent": [{"agent": "claude-code", "sessions": 1, "mixed_capture_sessions": 0},
+                                                            {"agent": "codex", "sessions": 1, "mixed_capture_sessions": 0}]})),
                                 ("none", (404, mock.ANY))]:
             path = f"/admin/sessions/by-agent?workspace=default&project={project}"
             self.assertEqual(self.ask(None, "GET", path), answer)

@@ -72,7 +72,8 @@ class SetupTest(TestCase):
         self.fail("the server did not start")
 
     def findings(self):
-        return {finding["name"]: finding for finding in json.loads(self.orvane("doctor", "--json"))["findings"]}
+        report, _ = json.JSONDecoder().raw_decode(self.orvane("doctor", "--json"))  # notes may follow
+        return {finding["name"]: finding for finding in report["findings"]}
 
     def test_one_command_makes_a_working_memory_and_another_takes_it_away(self):
         self.program("systemctl", SYSTEMCTL)
@@ -137,6 +138,7 @@ class SetupTest(TestCase):
             "hooks-without-program": lambda: replace(hooks, program + " --data-dir", "/gone/orvane --data-dir"),
             "tools-without-program": lambda: replace(tools, program, "/gone/orvane"),
             "hooks-twice": double_hooks,
+            "hooks-off": lambda: hooks.write_text(switched_off),
             "not-connected": lambda: hooks.write_text("{}"),
             "no-tools": lambda: tools.write_text("{}"),
             "settings-broken-with-backup": lambda: hooks.write_text("{"),
@@ -153,7 +155,6 @@ class SetupTest(TestCase):
                 self.assertNotIn(name, self.findings())
 
         for name, path, text in [
-            ("hooks-off", ".claude/settings.json", switched_off),
             ("settings-broken", ".gemini/settings.json", "{"),
             ("muse-two-maps", ".config/muse/settings.json", '{"schema_version": 1, "mcpServers": {}, "mcp_servers": {}}'),
             ("hermes-not-allowed", ".hermes/config.yaml",
@@ -161,6 +162,7 @@ class SetupTest(TestCase):
             ("agentmemory-server", ".cursor/mcp.json", '{"mcpServers": {"memory": {"command": "npx", "args": ["@agentmemory/mcp"]}}}'),
             ("agentmemory-rules", ".claude/CLAUDE.md", "# Mine\n\nCall memory_smart_search first.\n"),
             ("marker-broken", "../.orvane.toml", "[capture]\nignore_paths = 3\n"),
+            ("marker-conflicting", "../.orvane.toml", "[memory]\nproject = 'x'\n"),
         ]:
             (self.home / path).parent.mkdir(parents=True, exist_ok=True)
             (self.home / path).write_text(text)
@@ -192,7 +194,8 @@ class SetupTest(TestCase):
             report = json.loads(self.orvane("doctor", "--json", *options))
             return report["rows"], {finding["name"] for finding in report["findings"]}, report["native_memory"]
 
-        row = {"agent": "claude-code", "local_total": 2, "local_recent": 1, "captured": 0, "uncaptured": True}
+        row = {"agent": "claude-code", "local_total": 2, "local_recent": 1, "captured": 0, "uncaptured": True,
+               "mixed_capture_sessions": None}
         memory = {"agent": "claude-code", "path": str(sessions / "memory"), "file_count": 1, "status": "not excluded"}
         self.assertEqual(report(), ([row], {"codex-trust", "nothing-captured"}, [memory]))
         self.assertEqual(report("--since-days", "0")[0], [row | {"local_recent": 2}])
@@ -203,13 +206,13 @@ class SetupTest(TestCase):
         marker.unlink()
         event = json.dumps({"session_id": "b", "cwd": self.directory, "prompt": "Deploy"})
         self.orvane(command=f"echo '{event}' | {harness.PROGRAM} hook --agent claude-code --event user-prompt")
-        self.assertEqual(report()[:2], ([row | {"captured": 1, "uncaptured": False}], {"codex-trust"}))
+        self.assertEqual(report()[:2], ([row | {"captured": 1, "uncaptured": False, "mixed_capture_sessions": 0}], {"codex-trust"}))
 
         (self.home / ".claude/plugins").mkdir()
         (self.home / ".claude/plugins/installed_plugins.json").write_text(json.dumps(
             {"version": 2, "plugins": {"orvane@orvane": [{"scope": "user", "version": "0.0.1"}]}}))
         (self.home / ".claude/settings.json").write_text('{"enabledPlugins": {"orvane@orvane": true}}')
-        self.assertEqual(report()[1], {"codex-trust", "plugin-version"})
+        self.assertEqual(report()[1], {"codex-trust", "plugin-version", "skills-beside-plugin", "tools-beside-plugin"})
 
     def test_only_its_owner_can_use_the_page(self):
         page = subprocess.Popen([harness.PROGRAM, "setup", "--web", "--no-open", "--no-service"], env=self.environment(),

@@ -1,5 +1,7 @@
 #include "admin/grants.h"
 
+#include "base/error.h"
+#include "base/log.h"
 #include "base/text.h"
 #include "core/project_names.h"
 #include "store/project_settings.h"
@@ -7,6 +9,8 @@
 
 namespace orvane::admin {
 namespace {
+
+constexpr log::Target log_admin{"orvane_mcp::admin"};
 
 std::string trimmed(const std::optional<std::string>& text) {
   return std::string(text::trim(text ? *text : std::string_view()));
@@ -187,6 +191,13 @@ ProjectAccessAnswer set_project_access(const ProjectAccessRequest& request,
       answer.without_access = access::authors_without_access(db, project);
   });
   answer.changed = answer.previous != *mode;
+  try {
+    // Whoever makes the database anew from the wiki's files has to know.
+    if (answer.changed) context.wiki.refresh_scope_manifests();
+  } catch (const std::exception& error) {
+    log_admin.warn("the next start writes to _meta.md who may see the project",
+                   {{"error", describe(error)}});
+  }
   return answer;
 }
 

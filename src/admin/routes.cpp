@@ -25,6 +25,7 @@
 #include "admin/open_sessions.h"
 #include "admin/pending_writes.h"
 #include "admin/profile.h"
+#include "admin/project_coordinate.h"
 #include "admin/projects.h"
 #include "admin/read_page.h"
 #include "admin/reclaim_ledger_versions.h"
@@ -138,6 +139,7 @@ http::Router routes(Services services) {
   router.get("/admin/audit-log", operation(services, audit_log));
   router.get("/admin/activity/by-client", operation(services, client_activity));
   router.get("/admin/projects", operation(services, list_projects));
+  router.get("/admin/project-coordinate", operation(services, project_coordinate));
   router.get("/admin/open-sessions", operation(services, open_sessions));
   router.get("/admin/sessions/by-agent", operation(services, agent_sessions));
   router.get("/admin/search", operation(services, search));

@@ -24,6 +24,17 @@ std::optional<std::string> clean_email(const std::optional<std::string>& email) 
   return address;
 }
 
+// All that root has done would be theirs.
+template <class User>
+void check_is_not_root(const User& user, const Context& context) {
+  if (user.role == users::Role::root || !context.auth.is_name_of_root(user.username)) return;
+  throw Refusal(
+      409,
+      fmt::format("{} is the name of this server's root: give the account the role root, or set "
+                  "[auth].root_username to another name first",
+                  user.username));
+}
+
 // `change` gets the user of the request's path. What it throws undoes all.
 template <class Change>
 users::User change_named_user(const Context& context, std::string_view operation, Change&& change) {
@@ -94,13 +105,7 @@ UserWithPassword add_user(const NewUserRequest& request, const Context& context)
                       .must_change_password = true};
   if (const auto fault = account::username_fault(user.username))
     throw Refusal(400, "invalid username: " + *fault);
-  // All that root has done would be theirs.
-  if (user.role == users::Role::user && context.auth.is_name_of_root(user.username))
-    throw Refusal(
-        409,
-        fmt::format("{} is the name of this server's root: give the account the role root, or set "
-                    "[auth].root_username to another name first",
-                    user.username));
+  check_is_not_root(user, context);
   const std::string password = new_temporary_password();
   user.password_hash = hash_secret(password);
   return {context.store.write(
@@ -115,6 +120,7 @@ UserAnswer change_user(const UserChangeRequest& request, const Context& context)
   changes.email.value = clean_email(request.email.value);
   return {change_named_user(context, "patch_user", [&](db::Connection& db, const Uuid& user) {
     users::change(db, user, changes);
+    check_is_not_root(*users::get(db, user), context);
   })};
 }
 

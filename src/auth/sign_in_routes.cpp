@@ -205,6 +205,9 @@ http::Response SignIns::change_password(const http::Request& request) {
     account = accounts::find(db, session.user.username);
   });
   if (fault) return refuse(400, *fault);
+  // Whoever gave them the present one may still know it.
+  if (change.new_password == change.current_password)
+    return refuse(400, "the new password is the present one: choose another");
   if (!account || !account->password_hash) return refuse(401, "auth required");
 
   // Whoever has found an open browser must not find out the password with it.

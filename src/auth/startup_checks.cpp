@@ -94,6 +94,16 @@ void create_first_root(db::Connection& db, const AuthSettings& auth) {
       "the process environment");
 }
 
+// The configuration may have got the name later.
+void warn_of_roots_namesake(db::Connection& db, const AuthSettings& auth) {
+  const auto account = accounts::find(db, auth.root_username.value_or("root"));
+  if (auth.root_issuer || !account || account->user.role == users::Role::root) return;
+  log_serve.warn(
+      "an ordinary account has the name of this server's root, and sees what root's agents did; "
+      "give it the role root, or set [auth].root_username to another name",
+      {{"username", account->user.username}});
+}
+
 void check_somebody_is_root(db::Connection& db, const AuthSettings& auth) {
   if (auth.recovery_token || auth.bearer_token || users::count_usable_roots(db) > 0) return;
   throw std::runtime_error(
@@ -147,6 +157,7 @@ void check_auth_accounts(db::Connection& db, const AuthSettings& auth) {
   bind_or_verify_pepper(db, auth);
   check_secret_collisions(db, auth);
   create_first_root(db, auth);
+  warn_of_roots_namesake(db, auth);
   if (auth.recovery_token || accounts::people_sign_in(db))
     check_somebody_is_root(db, auth);
   else

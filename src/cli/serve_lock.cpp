@@ -17,14 +17,15 @@ constexpr log::Target log_serve{"orvane_cli::commands::serve"};
 
 std::filesystem::path lock_path(const std::filesystem::path& data_dir) { return data_dir / ".serve.lock"; }
 
+// Other programs read "pid=..." from it. It outlives its server, so it is only a hint.
+std::filesystem::path holder_path(const std::filesystem::path& data_dir) { return data_dir / ".serve.lock.holder"; }
+
 }  // namespace
 
 std::optional<FileLock> acquire_serve_lock(const std::filesystem::path& data_dir, bool force) {
   in_context([&] { return fmt::format("creating data directory {}", data_dir.string()); },
              [&] { files::create_private_directories(data_dir); });
   const std::filesystem::path path = lock_path(data_dir);
-  // Other programs read "pid=..." from it. It outlives its server, so it is only a hint.
-  const std::filesystem::path holder_path = data_dir / ".serve.lock.holder";
   in_context([&] { return fmt::format("opening serve lock {}", path.string()); },
              [&] { files::create_private_file(path); });
 
@@ -38,7 +39,7 @@ std::optional<FileLock> acquire_serve_lock(const std::filesystem::path& data_dir
   }
   if (lock) {
     try {
-      files::replace(holder_path, fmt::format("pid={}\n", ::getpid()));
+      files::replace(holder_path(data_dir), fmt::format("pid={}\n", ::getpid()));
     } catch (const std::exception&) {
       // The lock counts, not its label.
     }
@@ -46,7 +47,7 @@ std::optional<FileLock> acquire_serve_lock(const std::filesystem::path& data_dir
     return lock;
   }
 
-  const std::string holder = files::read_trimmed(holder_path).value_or("");
+  const std::string holder = files::read_trimmed(holder_path(data_dir)).value_or("");
   if (force) {
     log_serve.warn("another process holds the serve lock; continuing unguarded per --force",
                    {{"lock", path.string()}, {"holder", holder}});
@@ -70,6 +71,13 @@ bool is_served(const std::filesystem::path& data_dir) {
   } catch (const std::system_error&) {
     return true;
   }
+}
+
+std::optional<std::string> serving_process(const std::filesystem::path& data_dir) {
+  std::string holder = files::read_trimmed(holder_path(data_dir)).value_or("");
+  constexpr std::string_view label = "pid=";
+  if (!holder.starts_with(label) || !is_served(data_dir)) return std::nullopt;
+  return holder.substr(label.size());
 }
 
 }  // namespace orvane::cli

@@ -3,6 +3,7 @@
 
 #include <filesystem>
 #include <optional>
+#include <string>
 
 #include "base/file_lock.h"
 
@@ -18,5 +19,7 @@ std::optional<FileLock> lock_out_servers(const std::filesystem::path& data_dir);
 
 // Whether a server runs on the data directory. Changes nothing there; yes where there is no telling.
 bool is_served(const std::filesystem::path& data_dir);
+// The id of the process that does; nothing where none runs, or none is known.
+std::optional<std::string> serving_process(const std::filesystem::path& data_dir);
 
 }  // namespace orvane::cli

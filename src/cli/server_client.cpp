@@ -1,5 +1,6 @@
 #include "cli/server_client.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 
 #include "base/error.h"
@@ -100,20 +101,21 @@ ServerTarget configured_server(const Invocation& invocation, std::chrono::millis
   if (token.empty()) token = read_hook_token(config.data_dir).value_or("");
   const bool has_own = !token.empty();
   if (!has_own) token = stored_login_token(config.data_dir, patience).value_or("");
-  ServerTarget target = build_server_target(config.server_url, token, config.server_url_explicit,
-                                            config.base_path);
+  ServerTarget target =
+      build_server_target(config.server_url, token, config.server_url_explicit, config.base_path);
   target.by_login = !has_own && !token.empty();
   return target;
 }
 
 ServerTarget server_for_checkout(const Invocation& invocation,
-                                 std::optional<std::filesystem::path> directory) {
+                                 std::optional<std::filesystem::path> directory,
+                                 std::chrono::milliseconds patience) {
   const ProcessEnv& env = invocation.env;
   std::optional<ServerChoice> choice;
   if (!directory) directory = working_directory(env);
   if (directory && !env.text("ORVANE_SERVER_URL"))
     choice = server_for_directory(invocation.config.data_dir, *directory, env);
-  if (!choice) return configured_server(invocation);
+  if (!choice) return configured_server(invocation, patience);
   if (const auto* server = std::get_if<ChosenServer>(&*choice))
     return build_server_target(server->url, server->token, true);
   const auto& refused = std::get<RefusedServer>(*choice);
@@ -146,6 +148,11 @@ http::Client::Response ServerClient::send(std::string_view method, const Url& ur
   http::Client::Request request{.url = url,
                                 .method = std::string(method),
                                 .timeout = timeout_.value_or(longest_answer(method))};
+  if (end_) {
+    const auto left =
+        std::chrono::ceil<std::chrono::milliseconds>(*end_ - std::chrono::steady_clock::now());
+    request.timeout = std::clamp(left, 1ms, *request.timeout);
+  }
   request.headers.add("x-orvane-client", "cli");
   if (!target_.token.empty()) request.headers.add("Authorization", "Bearer " + target_.token);
   if (body) {

@@ -45,7 +45,8 @@ ServerTarget configured_server(const Invocation& invocation,
 // Throws when the choice can't be followed: another server must not get what was meant for it.
 // `directory` takes the place of the working directory.
 ServerTarget server_for_checkout(const Invocation& invocation,
-                                 std::optional<std::filesystem::path> directory = {});
+                                 std::optional<std::filesystem::path> directory = {},
+                                 std::chrono::milliseconds patience = std::chrono::seconds(30));
 
 // For people, and how stored entries name the server: "https://example.org/memory".
 std::string display_server_url(const ServerTarget& target);
@@ -71,6 +72,8 @@ class ServerClient {
       : target_(std::move(target)), localizer_(localizer), timeout_(timeout) {}
 
   const ServerTarget& target() const { return target_; }
+  // No request takes longer than until then, however many there are.
+  void end_at(std::chrono::steady_clock::time_point end) { end_ = end; }
 
   // The answer is a success; any other is thrown as a ServerResponseError.
   http::Client::Response request(std::string_view method, std::string_view route,
@@ -117,6 +120,7 @@ class ServerClient {
   const ServerTarget target_;
   const Localizer localizer_;
   const std::optional<std::chrono::milliseconds> timeout_;
+  std::optional<std::chrono::steady_clock::time_point> end_{};
   http::Client http_;
 };
 

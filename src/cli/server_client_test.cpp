@@ -145,8 +145,8 @@ TEST(ServerClientTest, AServerThatDoesNotAnswerIsToldWithAHint) {
   { address = TestListener().address(); }
   const Failure chosen = failure_of(build_server_target("http://ana:secret@" + address, "", true));
   EXPECT_EQ(chosen.texts.front(),
-            "could not reach http://" + address +
-                "/page.\nORVANE_SERVER_URL is set to http://" + address +
+            "could not reach http://" + address + "/page.\nORVANE_SERVER_URL is set to http://" +
+                address +
                 "/ but nothing answered (refused or timed out). Check the server is running, "
                 "the port is reachable from this host, and (if remote) any firewall + bearer-token "
                 "config matches.");
@@ -158,6 +158,16 @@ TEST(ServerClientTest, AServerThatDoesNotAnswerIsToldWithAHint) {
   EXPECT_THAT(usual.texts.front(),
               testing::HasSubstr("\nORVANE_SERVER_URL is NOT set; the CLI defaulted"));
   EXPECT_EQ(usual.questions, "unreachable transport ");
+}
+
+TEST(ServerClientTest, AllRequestsTogetherEndInTime) {
+  const auto begin = std::chrono::steady_clock::now();
+  TestHttpServer silent({});
+  ServerClient client(build_server_target(silent.url(), "", true), english);
+  client.end_at(begin + std::chrono::milliseconds(50));
+  for (int i = 0; i < 3; ++i) EXPECT_ANY_THROW(client.request("GET", "/page"));
+  EXPECT_LT(std::chrono::steady_clock::now() - begin,
+            std::chrono::seconds(20));  // one alone may take 30
 }
 
 TEST(ServerClientTest, HealthIsAskedForMoreOrLessStrictly) {

@@ -72,7 +72,7 @@ bool is_own_unit(std::string_view unit) {
          unit == marked(std::string(unit.substr(end + 1)));
 }
 
-UserService::UserService(const ProcessEnv& env) {
+UserService::UserService(const ProcessEnv& env, std::chrono::milliseconds patience) {
   const fs::path home = env.home().value_or("/");
   const auto own_folder = env.path("XDG_CONFIG_HOME");
   fs::path folder = own_folder && own_folder->is_absolute() ? *own_folder : home / ".config";
@@ -84,7 +84,7 @@ UserService::UserService(const ProcessEnv& env) {
     environment_.push_back("XDG_RUNTIME_DIR=" + runtime.native());
   try {
     const Finished asked = run_program({"systemctl", "--user", "show-environment"},
-                                       {.changes = environment_, .time = 2s});
+                                       {.changes = environment_, .time = patience});
     // It looks for units in its own home: with another one in our environment we would install
     // one there, and start whatever is in the real one.
     const auto manager_home = value_in(asked.output, "HOME");

@@ -2,6 +2,7 @@
 // fails. `setup` installs it, `doctor` looks at it and `uninstall` removes it.
 #pragma once
 
+#include <chrono>
 #include <filesystem>
 #include <string>
 #include <string_view>
@@ -23,7 +24,8 @@ class UserService {
  public:
   // Asks systemd whether it serves this user. It does not in containers, and not in every shell by
   // `su`.
-  explicit UserService(const ProcessEnv& env);
+  explicit UserService(const ProcessEnv& env,
+                       std::chrono::milliseconds patience = std::chrono::seconds(2));
   bool has_manager() const { return has_manager_; }
 
   const std::filesystem::path& path() const { return path_; }  // of the unit

@@ -247,9 +247,12 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
     if (wants_profile && takes_one && !found.handoff)
       found.notices = joined({found.notices, left_elsewhere(db, receiver, session)});
   }
-  if (found.handoff && found.handoff->from_session)
-    found.session_page =
-        consolidate::find_session_page(db, {*found.handoff->from_session, project.scope});
+  if (found.handoff && found.handoff->from_session) {
+    // People hand on more than their sessions.
+    const auto from = sessions::find(db, *found.handoff->from_session);
+    if (from && is_visible(from->owner, session.reader.sessions))
+      found.session_page = consolidate::find_session_page(db, {from->id, project.scope});
+  }
   if (text::read_switch(query.recovery).value_or(config.recovery.deliver_on_session_start))
     found.recovery = recovery_of(db, project.scope, session);
   found.notices = joined({found.notices, lint(db, project, session.reader)});

@@ -8,7 +8,16 @@
 namespace orvane::grants {
 namespace {
 
+// Whoever made a project may write it without a grant. It counts as one here: nobody could see it
+// else, or take it away. Projects with rules of their own are left out.
+constexpr std::string_view made_by_user =
+    "created_by IS NOT NULL AND name <> '_global' AND name NOT GLOB '_profile*'";
+
 std::optional<Access> held(db::Connection& db, const Target& target) {
+  static const std::string is_maker =
+      fmt::format("SELECT EXISTS (SELECT 1 FROM projects WHERE id = ?1 AND created_by = ?2 AND {})",
+                  made_by_user);
+  if (db.value<bool>(is_maker, target.project, target.user)) return Access::write;
   const auto level =
       target.project
           ? db.one<std::string>(
@@ -19,6 +28,14 @@ std::optional<Access> held(db::Connection& db, const Target& target) {
                 "SELECT level FROM workspace_grants WHERE workspace_id = ?1 AND user_id = ?2",
                 target.workspace, target.user);
   return level ? record::find<Access>(*level) : std::nullopt;
+}
+
+// From now on the grants alone say what the user may.
+void forget_maker(db::Connection& db, const Target& target) {
+  static const std::string sql =
+      fmt::format("UPDATE projects SET created_by = NULL WHERE id = ?1 AND created_by = ?2 AND {}",
+                  made_by_user);
+  db.run(sql, target.project, target.user);
 }
 
 void note(db::Connection& db, std::string_view op, const Target& target, const json::Object& detail,
@@ -38,10 +55,15 @@ Grants list(db::Connection& db, std::string_view project_condition,
             const std::optional<Uuid>& workspace_value) {
   Grants grants;
   const std::string of_projects = fmt::format(
-      "SELECT u.username, w.name, p.name, g.level FROM project_grants g"
+      // "write" comes after "read" in the alphabet.
+      "SELECT u.username, w.name, p.name, MAX(g.level) FROM ("
+      "SELECT workspace_id, project_id, user_id, level FROM project_grants UNION ALL"
+      " SELECT workspace_id, id, created_by, 'write' FROM projects"
+      " WHERE access_mode = 'restricted' AND {}) g"
       " JOIN users u ON u.id = g.user_id JOIN projects p ON p.id = g.project_id"
-      " JOIN workspaces w ON w.id = g.workspace_id WHERE {} ORDER BY w.name, p.name, u.username",
-      project_condition);
+      " JOIN workspaces w ON w.id = g.workspace_id WHERE {} GROUP BY w.id, p.id, u.id"
+      " ORDER BY w.name, p.name, u.username",
+      made_by_user, project_condition);
   for (const db::Row& row : db.query(of_projects, project_value))
     grants.projects.push_back({row.get<std::string>(0), row.get<std::string>(1),
                                row.get<std::string>(2),
@@ -64,6 +86,7 @@ std::optional<Access> give(db::Connection& db, const Target& target, Access leve
   const auto previous = held(db, target);
   if (previous == level) return previous;
   if (target.project) {
+    forget_maker(db, target);
     db.run(
         "INSERT OR REPLACE INTO project_grants"
         " (workspace_id, project_id, user_id, level, granted_by, granted_at)"
@@ -89,6 +112,7 @@ std::optional<Access> take(db::Connection& db, const Target& target, const std::
   const auto level = held(db, target);
   if (!level) return std::nullopt;
   if (target.project) {
+    forget_maker(db, target);
     db.run(
         "DELETE FROM project_grants WHERE workspace_id = ?1 AND project_id = ?2 AND user_id = ?3",
         target.workspace, target.project, target.user);

@@ -1,5 +1,6 @@
 // Grants admit people to projects that are closed to others (store/access.h): to one project, or to
-// all that a workspace has and will have. Of two the higher counts.
+// all that a workspace has and will have. Of two the higher counts. Whoever made a project holds it
+// like a grant, until that is changed or taken.
 #pragma once
 
 #include <optional>

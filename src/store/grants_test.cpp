@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "core/project_names.h"
 #include "store/test_database.h"
 
 namespace orvane {
@@ -44,6 +45,25 @@ TEST_F(GrantsTest, AProjectShowsWhatReachesIt) {
             R"("workspace_grants":[{"username":"anna","workspace":"team","level":"write"}]})");
   EXPECT_EQ(shown(grants::on_project(db, profile)), R"({"grants":[],"workspace_grants":[]})");
   EXPECT_EQ(grants::of_user(db, ben).projects.size() + grants::of_user(db, ben).workspaces.size(), 1u);
+}
+
+TEST_F(GrantsTest, WhoMadeAProjectHoldsItUntilThatIsTaken) {
+  const Scope web = add_project("team", {.name = "web", .creator = ben}, AccessMode::restricted);
+  const Scope own = add_project("default", {.name = project_names::private_profile_of(ben)},
+                                AccessMode::restricted);
+  const auto may_read = [&](const Scope& scope) {
+    return !access::denial(db, {.user = ben}, scope.project, Access::read);
+  };
+  EXPECT_EQ(shown(grants::on_project(db, web)),
+            R"({"grants":[{"username":"ben","workspace":"team","project":"web","level":"write"}],)"
+            R"("workspace_grants":[]})");
+  EXPECT_EQ(grants::give(db, {ben, web.workspace, web.project}, Access::read, {}, 1),
+            Access::write);
+  EXPECT_EQ(grants::of_user(db, ben).projects.front().level, Access::read);
+  EXPECT_EQ(grants::take(db, {ben, web.workspace, web.project}, {}, 2), Access::read);
+  EXPECT_FALSE(may_read(web));
+  EXPECT_EQ(grants::take(db, {ben, own.workspace, own.project}, {}, 3), std::nullopt);
+  EXPECT_TRUE(may_read(own));
 }
 
 }  // namespace

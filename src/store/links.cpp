@@ -138,6 +138,13 @@ Neighbours neighbours(db::Connection& db, const Scope& scope, std::string_view p
   return {read(links), read(backlinks)};
 }
 
+// Of link `l`, from project ?2 of workspace ?1. Whether a page is there is nobody's business: those
+// who link to it, and who read that the link leads nowhere, would learn it by trying out paths.
+constexpr std::string_view leads_to_closed_project =
+    "EXISTS (SELECT 1 FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
+    " WHERE p.name = l.to_project AND p.access_mode = 'restricted' AND p.id <> ?2"
+    " AND w.name = COALESCE(l.to_workspace, (SELECT name FROM workspaces WHERE id = ?1)))";
+
 std::vector<DanglingLink> dangling_across_projects(db::Connection& db, const Scope& scope) {
   static const std::string statement = fmt::format(
       "SELECT source.path, l.to_workspace, l.to_project, l.to_path, EXISTS ("
@@ -147,9 +154,9 @@ std::vector<DanglingLink> dangling_across_projects(db::Connection& db, const Sco
       " FROM links l JOIN pages source ON source.id = l.from_page_id"
       " LEFT JOIN pages target ON target.id = l.to_page_id AND {}"
       " WHERE source.workspace_id = ?1 AND source.project_id = ?2 AND {}"
-      " AND l.to_project IS NOT NULL AND target.id IS NULL"
+      " AND l.to_project IS NOT NULL AND target.id IS NULL AND NOT {}"
       " ORDER BY source.path, l.to_project, l.to_path",
-      pages::live("target", 3), pages::live("source", 3));
+      pages::live("target", 3), pages::live("source", 3), leads_to_closed_project);
   std::vector<DanglingLink> links;
   for (const db::Row& row : db.query(statement, scope.workspace, scope.project, now_micros())) {
     links.push_back({row.get<std::string>(0), row.get<std::optional<std::string>>(1),
@@ -164,8 +171,8 @@ std::vector<Contradiction> contradictions(db::Connection& db, const Scope& scope
       " FROM pages source JOIN links l ON l.from_page_id = source.id"
       " LEFT JOIN pages target ON target.id = l.to_page_id AND {}"
       " WHERE source.workspace_id = ?1 AND source.project_id = ?2 AND {}"
-      " AND l.link_type = 'contradicts' ORDER BY source.path, l.to_path",
-      pages::live("target", 3), pages::live("source", 3));
+      " AND l.link_type = 'contradicts' AND NOT {} ORDER BY source.path, l.to_path",
+      pages::live("target", 3), pages::live("source", 3), leads_to_closed_project);
   std::vector<Contradiction> contradictions;
   for (const db::Row& row : db.query(statement, scope.workspace, scope.project, now_micros()))
     contradictions.push_back({row.get<std::string>(0), row.get<std::string>(1), row.get<bool>(2)});

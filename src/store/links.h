@@ -49,7 +49,7 @@ Neighbours neighbours(db::Connection& db, const Scope& scope, std::string_view p
                       const Viewer& viewer, std::optional<std::int64_t> limit = {},
                       std::optional<Relation> relation = {});
 
-// A link to another project that leads to no page.
+// A link to another project that leads to no page. Nothing is told of closed projects.
 struct DanglingLink {
   std::string from_path;
   std::optional<std::string> to_workspace;

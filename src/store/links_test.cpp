@@ -97,10 +97,12 @@ TEST_F(PageLinksTest, OnlyWhatTheViewerMayReadIsListedAndCounted) {
 
 TEST_F(PageLinksTest, ALinkToAnotherProjectThatLeadsNowhereIsDangling) {
   write_linking(web, "there.md", {});
+  add_project("default", {.name = "secret"}, AccessMode::restricted);
   write_linking(scope, "a.md",
                 {{"missing in its own project.md"},
                  {.path = "there.md", .project = "web"},
                  {.path = "x.md", .project = "nowhere"},
+                 {.path = "x.md", .project = "secret"},
                  {.path = "x.md", .workspace = "default", .project = "web"}});
   const std::vector<links::DanglingLink> dangling = links::dangling_across_projects(db, scope);
   ASSERT_EQ(dangling.size(), 2u);

@@ -265,18 +265,27 @@ const record::Table& AgentCount::table() {
   static const auto table = record::Table::of<AgentCount>("AgentCount", {
       record::required<&AgentCount::agent>("agent"),
       record::required<&AgentCount::sessions>("sessions"),
+      record::optional<&AgentCount::mixed_capture_sessions>("mixed_capture_sessions"),
   });
   return table;
 }
 
 std::vector<AgentCount> count_by_agent(db::Connection& db, const Scope& project) {
   std::vector<AgentCount> counts;
-  for (const db::Row& row :
-       db.query("SELECT agent_kind, COUNT(*) FROM sessions"
-                " WHERE workspace_id = ?1 AND project_id = ?2 GROUP BY agent_kind ORDER BY agent_kind",
-                project.workspace, project.project))
+  // Begins with what extensions told: there is little of that, and an index of its own.
+  for (const db::Row& row : db.query(
+           "SELECT agent_kind, COUNT(*) AS n, COUNT(mixed.session_id) FROM sessions LEFT JOIN"
+           " (SELECT o.session_id FROM observations o"
+           "  WHERE o.workspace_id = ?1 AND o.project_id = ?2"
+           "   AND o.extension IS NOT NULL AND o.source_event IS NOT NULL GROUP BY o.session_id"
+           "  HAVING COUNT(DISTINCT o.extension) > 1 OR EXISTS (SELECT 1 FROM observations own"
+           "   WHERE own.session_id = o.session_id AND +own.workspace_id = ?1"
+           "    AND +own.project_id = ?2 AND own.extension IS NULL)) mixed ON mixed.session_id = id"
+           " WHERE workspace_id = ?1 AND project_id = ?2 GROUP BY agent_kind"
+           " ORDER BY n DESC, agent_kind",
+           project.workspace, project.project))
     counts.push_back({record::parse<AgentKind>(row.get<std::string_view>(0)),
-                      row.get<std::uint64_t>(1)});
+                      row.get<std::uint64_t>(1), row.get<std::uint64_t>(2)});
   return counts;
 }
 

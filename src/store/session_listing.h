@@ -120,9 +120,11 @@ std::vector<Entry> list(db::Connection& db, const Scope& project, const OwnerVis
 struct AgentCount {
   AgentKind agent;
   std::uint64_t sessions;
+  // Of which more than one program told: our hooks and an extension, or two extensions.
+  std::optional<std::uint64_t> mixed_capture_sessions{};  // older servers don't say it
   static const record::Table& table();
 };
-// Of all sessions that began in the project, by the agents' names.
+// Of all sessions that began in the project; the busiest agent first.
 std::vector<AgentCount> count_by_agent(db::Connection& db, const Scope& project);
 
 }  // namespace orvane::sessions

@@ -132,6 +132,24 @@ TEST_F(SessionListingTest, ASessionIsListedWhereItBeganAndFoundWhereverItWorked)
   EXPECT_EQ(sessions::latest_ended(db, api, anna), older);
 }
 
+TEST_F(SessionListingTest, CountsTellOfSessionsThatSeveralProgramsReported) {
+  const auto report = [&](const Uuid& session, std::optional<std::string> extension) {
+    observations::NewObservation event{.session = session, .scope = api, .kind = HookEvent::other};
+    if (extension) event.provenance = {*extension, "done"};
+    observations::insert(db, event, 1);
+  };
+  const Uuid by_hooks = begin(), by_extension = begin(), by_both = begin(), by_two = begin();
+  report(by_hooks, {});
+  for (const Uuid& session : {by_extension, by_both, by_two}) report(session, "acme");
+  report(by_extension, "acme");
+  report(by_both, {});
+  report(by_two, "other");
+  const auto counts = sessions::count_by_agent(db, api);
+  ASSERT_EQ(counts.size(), 1);
+  EXPECT_EQ(counts[0].sessions, 4);
+  EXPECT_EQ(counts[0].mixed_capture_sessions, 2);
+}
+
 TEST_F(SessionListingTest, AnEntryTellsOfTheLatestConsolidationAndOfTokens) {
   const Uuid session = begin();
   EXPECT_EQ(json::write(record::to_json(*sessions::entry(db, api, anna, session))),

@@ -6,9 +6,11 @@
 #include "base/text.h"
 #include "core/excerpt.h"
 #include "core/page_metadata.h"
+#include "core/page_path.h"
 #include "store/page_trust.h"
 #include "store/profile.h"
 #include "store/profile_evidence.h"
+#include "store/sessions.h"
 #include "store/users.h"
 #include "wiki/errors.h"
 #include "wiki/links.h"
@@ -32,6 +34,24 @@ static TrustClass named_trust(const json::Value& frontmatter) {
 static std::optional<Uuid> named_author(db::Connection& db, const json::Value& frontmatter) {
   const json::Value* person = json::find(frontmatter, "last_modified_by");
   return person ? users::find(db, json::text_of(*person, "username")) : std::nullopt;
+}
+
+// A session that only its page knows, as after the loss of the database, belongs to whom the page
+// names. It would be everybody's else.
+static void restore_session(db::Connection& db, const pages::NewPage& page) {
+  const auto id = page_path::session_of(page.path);
+  if (!id || json::text_of(page.frontmatter, "session_id") != id->text() || sessions::find(db, *id))
+    return;
+  const json::Value* person = json::find(page.frontmatter, "last_modified_by");
+  const json::Value* made = json::find(page.frontmatter, "generated");
+  const Micros at = parse_rfc3339(made ? json::text_of(*made, "at") : "").value_or(0);
+  const ActorContext owner{.user = std::string(person ? json::text_of(*person, "username") : "")};
+  sessions::begin(db, {.id = *id,
+                       .scope = page.scope,
+                       .agent = parse_agent_kind(json::text_of(page.frontmatter, "agent")),
+                       .owner = owner.identity_key(),
+                       .started_at = at});
+  sessions::end(db, *id, std::nullopt, at, 0);
 }
 
 std::optional<ParsedPage> Wiki::read(const WikiFile& page) {
@@ -104,6 +124,7 @@ bool Wiki::adopt(pages::NewPage page, std::optional<WikiFile> former) {
       // First: the two paths may be one for systems that ignore letter case.
       if (moved)
         pages::retire(db, former->scope, former->path, moved->id, "soft_delete_for_reconcile");
+      restore_session(db, page);
       pages::write_from_disk(db, std::move(page));
     });
   } catch (const StoreError& error) {

@@ -31,6 +31,11 @@ bool is_of_other_repository(const projects::Project& one, const projects::Projec
   return one.identity && other.identity && one.identity->text != other.identity->text;
 }
 
+// What was closed must not end up in an open project.
+bool may_join(const projects::Project& lost, const projects::Project& other) {
+  return lost.access_mode == AccessMode::open || other.access_mode == AccessMode::restricted;
+}
+
 // Where the project is from now on.
 Scope find_place(db::Connection& db, projects::Project lost, AccessMode mode) {
   Uuid& workspace = lost.scope.workspace;
@@ -42,13 +47,16 @@ Scope find_place(db::Connection& db, projects::Project lost, AccessMode mode) {
   }
   for (const projects::Project& other : projects::all(db)) {
     const bool is_same_repository = lost.identity && other.identity && !is_of_other_repository(lost, other);
-    if (other.scope.workspace == workspace && is_same_repository) return other.scope;
+    if (other.scope.workspace != workspace || !is_same_repository) continue;
+    if (may_join(lost, other)) return other.scope;
+    lost.identity.reset();
   }
   if (const auto namesake = projects::find_exactly(db, workspace, lost.name)) {
-    if (!is_of_other_repository(lost, *namesake)) return namesake->scope;
+    if (!is_of_other_repository(lost, *namesake) && may_join(lost, *namesake))
+      return namesake->scope;
     lost.name += "-" + lost.scope.project.text().substr(0, 8);
   }
-  projects::restore(db, lost, mode);
+  projects::restore(db, lost, std::max(mode, lost.access_mode));
   return lost.scope;
 }
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "store/project_settings.h"
+#include "store/sessions.h"
 #include "wiki/reconciliation.h"
 #include "wiki/test_wiki.h"
 
@@ -52,6 +54,32 @@ TEST_F(LostProjectsTest, ANamesakeGetsThePages) {
   EXPECT_EQ(found(namesake, "notes/b.md")->body, "only here");
   EXPECT_EQ(found(namesake, "recovered/notes/a.md")->body, "old");
   EXPECT_FALSE(std::filesystem::exists(file("")));
+}
+
+TEST_F(LostProjectsTest, WhatWasClosedToOthersStaysSo) {
+  const Uuid session = Uuid::generate();
+  const std::string path = "sessions/" + session.text() + ".md";
+  wiki.write({.scope = project,
+              .path = path,
+              .body = "secret",
+              .frontmatter = {{"session_id", session.text()}}},
+             {.actor = {.user = "anna"}});
+  const auto access = [&](db::Connection& db) {
+    return projects::require(db, project).access_mode;
+  };
+  store.write("close", [&](db::Connection& db) {
+    project_settings::set_access_mode(db, project.project, AccessMode::restricted, {});
+  });
+  wiki.refresh_scope_manifests();
+  lose(project);
+  // Somebody has worked there since.
+  const Scope namesake = add_project("scratch");
+
+  EXPECT_TRUE(found(project, path));
+  EXPECT_FALSE(found(namesake, path));
+  EXPECT_EQ(store.read(access), AccessMode::restricted);
+  EXPECT_EQ(store.read([&](db::Connection& db) { return sessions::find(db, session); })->owner,
+            "user:anna");
 }
 
 TEST_F(LostProjectsTest, WhatWasPurgedStaysAway) {

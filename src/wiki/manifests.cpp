@@ -13,9 +13,9 @@ namespace {
 
 constexpr log::Target log_wiki{"orvane_wiki::wiki"};
 
-constexpr std::string_view own_names[] = {
-    "workspace",       "project",        "repo_path",   "identity",
-    "identity_source", "canonical_name", "legacy_name", "type"};
+constexpr std::string_view own_names[] = {"workspace",   "project",         "repo_path",
+                                          "identity",    "identity_source", "canonical_name",
+                                          "legacy_name", "access",          "type"};
 
 json::Object describe(const projects::Project& project) {
   json::Object content = {{"project", project.name}};
@@ -23,6 +23,9 @@ json::Object describe(const projects::Project& project) {
     if (!text.empty()) content[name] = text;
   };
   add("repo_path", project.repo_path.value_or(""));
+  // Else a closed project would be open to all once the database has to be made anew.
+  if (project.access_mode == AccessMode::restricted)
+    content["access"] = record::name(project.access_mode);
   if (const auto& identity = project.identity) {
     add("identity", identity->text);
     add("identity_source", record::name(identity->source));
@@ -50,6 +53,8 @@ std::optional<projects::Project> Manifests::read(const Files& files, const Scope
   if (project.workspace_name.empty() || project.name.empty()) return std::nullopt;
   if (const auto path = json::text_of(content, "repo_path"); !path.empty())
     project.repo_path = std::string(path);
+  project.access_mode =
+      record::find<AccessMode>(json::text_of(content, "access")).value_or(AccessMode::open);
   project.identity =
       accept_identity(json::text_of(content, "identity"), json::text_of(content, "identity_source"));
   return project;

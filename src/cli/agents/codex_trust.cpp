@@ -92,6 +92,15 @@ json::Value to_json(const CodexHookTrust& trust) {
           {"skipped", std::move(skipped)}};
 }
 
+json::Value codex_hooks(const fs::path& directory, const std::string& program,
+                        std::chrono::milliseconds patience) {
+  try {
+    return ask(directory, program, patience);
+  } catch (const std::exception&) {  // there is no Codex, or another one
+    return nullptr;
+  }
+}
+
 std::optional<CodexHookTrust> trust_in(const json::Value& answer, const CodexHookOwner& owner) {
   CodexHookTrust trust;
   try {
@@ -108,17 +117,6 @@ std::optional<CodexHookTrust> trust_in(const json::Value& answer, const CodexHoo
     return std::nullopt;
   }
   return trust == CodexHookTrust() ? std::nullopt : std::optional(std::move(trust));
-}
-
-std::optional<CodexHookTrust> codex_hook_trust(const CodexHookOwner& owner,
-                                               const fs::path& directory,
-                                               const std::string& program,
-                                               std::chrono::milliseconds patience) {
-  try {
-    return trust_in(ask(directory, program, patience), owner);
-  } catch (const std::exception&) {  // there is no Codex, or another one
-    return std::nullopt;
-  }
 }
 
 std::vector<std::string> codex_trust_keys(const fs::path& hooks_file, const std::string& hooks) {

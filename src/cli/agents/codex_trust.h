@@ -28,15 +28,12 @@ struct CodexHookTrust {
 };
 json::Value to_json(const CodexHookTrust& trust);
 
-// Our hooks in what Codex answers to `hooks/list`. Nothing when there are none.
+// What the Codex on this machine says of the hooks that it would run in the directory. Null when it
+// can't say in time, or there is none.
+json::Value codex_hooks(const std::filesystem::path& directory, const std::string& program,
+                        std::chrono::milliseconds patience);
+// Our hooks in that. Nothing when there are none.
 std::optional<CodexHookTrust> trust_in(const json::Value& answer, const CodexHookOwner& owner);
-
-// Asks the Codex on this machine about the hooks that it would run in the directory. Nothing when
-// it can't say in time, or knows none of ours.
-std::optional<CodexHookTrust> codex_hook_trust(
-    const CodexHookOwner& owner, const std::filesystem::path& directory,
-    const std::string& program = "codex",
-    std::chrono::milliseconds patience = std::chrono::seconds(15));
 
 // Codex keeps in its config.toml which hooks are trusted, by their places in the hooks file. Those
 // of ours, and the settings without what is said of them.

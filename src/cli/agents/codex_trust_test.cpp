@@ -39,8 +39,9 @@ TEST(CodexTrustTest, AsksTheProgram) {
                  "echo '{\"id\": 2, \"result\": " +
                      one_line + "}'; exec sleep 60\n",
                  std::filesystem::perms(0755));
-  EXPECT_TRUE(codex_hook_trust("/h/hooks.json", directory.path(), program));
-  EXPECT_FALSE(codex_hook_trust("/h/hooks.json", directory.path(), directory.path() / "none"));
+  const std::chrono::seconds patience(15);
+  EXPECT_TRUE(trust_in(codex_hooks(directory.path(), program, patience), "/h/hooks.json"));
+  EXPECT_EQ(codex_hooks(directory.path(), directory.path() / "none", patience), nullptr);
 }
 
 }  // namespace

@@ -117,7 +117,7 @@ int run_status(const StatusArgs& args, Invocation& invocation) {
     print_spool(facts.spool, args.json, is_unreachable, invocation);
     if (!args.json) {
       print_files(invocation);
-      Servers servers(invocation.localizer);
+      Servers servers(invocation.localizer, std::chrono::steady_clock::now() + patience);
       check_server(servers, diagnosis, findings, invocation);
       for (const Finding& finding : by_weight(std::move(findings))) finding.print(stderr);
     }

@@ -7,6 +7,7 @@
 #include <re2/re2.h>
 
 #include "base/error.h"
+#include "base/files.h"
 #include "base/jsonc.h"
 #include "base/settings_file.h"
 #include "base/terminal.h"
@@ -19,7 +20,9 @@
 #include "cli/agents/mcp_document.h"
 #include "cli/agents/own_entry.h"
 #include "cli/agents/presence.h"
+#include "cli/agents/skills.h"
 #include "cli/config.h"
+#include "core/routing.h"
 
 namespace orvane::cli {
 namespace {
@@ -64,40 +67,23 @@ bool is_there(const std::string& program, const ProcessEnv& env) {
 
 class AgentCheck {
  public:
-  AgentCheck(const Agent& agent, Servers& servers, Findings& findings, const Invocation& invocation)
-      : agent_(agent),
-        servers_(servers),
-        findings_(findings),
-        invocation_(invocation),
-        configured_(build_server_target(invocation.config.server_url, "", true,
-                                        invocation.config.base_path)) {}
+  AgentCheck(const Agent& agent, std::vector<Destination>& destinations, Findings& findings,
+             const Invocation& invocation)
+      : agent_(agent), destinations_(destinations), findings_(findings), invocation_(invocation) {}
 
   // Returns whether the agent reports to orvane, or would.
-  bool run(const agents::FoundAgent* found, const agents::InstalledPlugin* plugin) {
-    const bool has_plugin = plugin && plugin->is_enabled;
+  bool run(const agents::FoundAgent* found, PluginCheck* check) {
+    plugin_ = check && check->plugin.is_enabled ? check : nullptr;
     const bool is_readable = read_hooks();
-    if (has_plugin && !hooks_.empty())
-      problem("hooks-beside-plugin", {{"path", display_path(place_)},
-                                      {"command", plugin->agent == AgentKind::codex
-                                                      ? "codex plugin remove orvane@orvane"
-                                                      : "claude plugin uninstall orvane@orvane"}});
-    if (has_plugin && plugin->version && *plugin->version != ORVANE_VERSION)
-      hint("plugin-version",
-           {{"version", *plugin->version},
-            {"own", ORVANE_VERSION},
-            {"command",
-             plugin->agent == AgentKind::codex
-                 ? "codex plugin marketplace upgrade orvane && codex plugin add orvane@orvane"
-                 : "claude plugin marketplace update orvane && claude plugin update "
-                   "orvane@orvane"}});
+    if (plugin_) check_beside_plugin();
     if (hooks_.empty()) {
-      if (!has_plugin && found && is_readable) hint("not-connected");
-      return has_plugin;
+      if (!plugin_ && found && is_readable) hint("not-connected");
+      return plugin_;
     }
     check_programs();
     check_events();
-    check_servers();
-    if (!has_plugin) check_tools();
+    for (const auto& [path, hook] : hooks_) lead_to("hooks", hook.server);
+    if (!plugin_) check_tools();
     return true;
   }
 
@@ -112,6 +98,58 @@ class AgentCheck {
   }
   void hint(std::string_view name, const fluent::Arguments& arguments = {}) {
     findings_.add(Finding::Weight::hint, name, with_agent(arguments), agent_.name);
+  }
+
+  void lead_to(std::string_view whose, const std::string& url) {
+    if (!url.empty()) destinations_.push_back({&agent_, whose, url});
+  }
+
+  // A plug-in brings hooks, tools and skills.
+  void check_beside_plugin() {
+    const bool is_codex = agent_.kind == AgentKind::codex;
+    const std::string program = is_codex ? "codex" : "claude";
+    const std::string id(agents::plugin_id);
+    if (!hooks_.empty()) {
+      plugin_->settings_hooks = hooks_.front().first;
+      problem("hooks-beside-plugin",
+              {{"path", display_path(hooks_.front().first)},
+               {"command",
+                fmt::format("{} plugin {} {}", program, is_codex ? "remove" : "uninstall", id)}});
+    }
+    if (const auto& version = plugin_->plugin.version; version && *version != ORVANE_VERSION)
+      hint("plugin-version",
+           {{"version", *version},
+            {"own", ORVANE_VERSION},
+            {"command",
+             (is_codex ? "codex plugin marketplace upgrade orvane && codex plugin add "
+                       : "claude plugin marketplace update orvane && claude plugin update ") +
+                 id}});
+    if (has_tools_of_its_own()) {
+      plugin_->settings_mcp = agents::path_of(agent_.mcp->file, invocation_.env);
+      hint("tools-beside-plugin", {{"path", display_path(*plugin_->settings_mcp)},
+                                   {"command", program + " mcp remove orvane"}});
+    }
+    if (is_codex) return;
+    for (const agents::SkillFolder& folder :
+         agents::plan_skills({agents::SkillScope::global, agents::SkillAgent::claude_code},
+                             invocation_.env)
+             .folders) {
+      const bool has_ours = std::ranges::any_of(folder.files, [](const agents::SkillFile& file) {
+        return files::read_trimmed(file.path).value_or("").find(routing::skill_marker) !=
+               std::string::npos;
+      });
+      if (!has_ours) continue;
+      plugin_->installed_skills = folder.path;
+      hint("skills-beside-plugin", {{"path", display_path(folder.path)}});
+    }
+  }
+
+  bool has_tools_of_its_own() const {
+    try {
+      return agents::installed_entry(agent_, invocation_.env).has_value();
+    } catch (const std::exception&) {  // it can't be read
+      return false;
+    }
   }
 
   // Returns false where something can't be read.
@@ -159,12 +197,18 @@ class AgentCheck {
   }
 
   void check_switches(const fs::path& path, const json::Value& settings, const std::string& text) {
-    if (agents::installed_commands(agent_, text).empty()) return;
-    for (const std::string_view name : {"disableAllHooks", "allowManagedHooksOnly"})
-      if (const json::Value* value = json::find(settings, name); value && *value == true)
-        return problem("hooks-off", {{"path", display_path(path)}, {"setting", name}});
+    if (!plugin_ && agents::installed_commands(agent_, text).empty()) return;
+    for (const std::string_view name : {"disableAllHooks", "allowManagedHooksOnly"}) {
+      const json::Value* value = json::find(settings, name);
+      if (!value || *value != true) continue;
+      if (plugin_) plugin_->hooks_disabled_by = name;
+      const std::string command =
+          fmt::format(R"(sed -i --follow-symlinks 's/"{0}" *: *true/"{0}": false/' {1})", name,
+                      text::shell_quoted(path.native()));
+      return problem("hooks-off", {{"path", display_path(path)}, {"setting", name}, {"command", command}});
+    }
     if (agents::are_hooks_off(agent_, text))
-      problem("hooks-off", {{"path", display_path(path)}, {"setting", "enabled"}});
+      problem("hooks-disabled", {{"path", display_path(path)}, {"setting", "enabled"}});
   }
 
   void check_programs() {
@@ -192,13 +236,6 @@ class AgentCheck {
     }
   }
 
-  void check_servers() {
-    for (const auto& [path, hook] : hooks_)
-      if (is_lost(hook.server))
-        return problem(is_this_machine(hook.server) ? "hooks-elsewhere" : "hooks-away",
-                       {{"url", hook.server}, {"own", own_url()}});
-  }
-
   void check_tools() {
     if (!agent_.mcp || agent_.mcp->format == agents::McpServers::Format::printed) return;
     const fs::path file = agents::path_of(agent_.mcp->file, invocation_.env);
@@ -217,24 +254,14 @@ class AgentCheck {
     std::string url = agents::server_of_entry(*entry).value_or("");
     url = url.substr(0, url.find('?'));
     if (url.ends_with("/mcp")) url.resize(url.size() - 4);
-    if (is_lost(url))
-      problem(is_this_machine(url) ? "tools-elsewhere" : "tools-away",
-              {{"url", url}, {"own", own_url()}});
-  }
-
-  std::string own_url() const { return configured_.origin + configured_.base_path; }
-
-  // Whether a server that is not the configured one is none at all.
-  bool is_lost(const std::string& url) {
-    return !url.empty() && url != own_url() && !servers_.state(url).answers &&
-           servers_.state(own_url()).answers;
+    lead_to("tools", url);
   }
 
   const Agent& agent_;
-  Servers& servers_;
+  std::vector<Destination>& destinations_;
   Findings& findings_;
   const Invocation& invocation_;
-  const ServerTarget configured_;
+  PluginCheck* plugin_ = nullptr;  // that counts
   fs::path place_;
   std::vector<std::pair<fs::path, HookCommand>> hooks_;
 };
@@ -252,11 +279,12 @@ bool speaks_of_us(const Agent& agent, const Invocation& invocation) {
 
 }  // namespace
 
-void check_agents(Servers& servers, Diagnosis& diagnosis, Findings& findings,
-                  const Invocation& invocation) {
+std::vector<Destination> check_agents(Servers& servers, Diagnosis& diagnosis, Findings& findings,
+                                      const Invocation& invocation) {
   const std::vector<agents::FoundAgent> found = agents::find_agents(invocation.env);
-  diagnosis.plugins = agents::installed_plugins(invocation.env);
-  const std::vector<agents::InstalledPlugin>& plugins = diagnosis.plugins;
+  for (agents::InstalledPlugin& plugin : agents::installed_plugins(invocation.env))
+    diagnosis.plugins.push_back({.plugin = std::move(plugin)});
+  std::vector<Destination> destinations;
   for (const Agent& agent : agents::all()) {
     if (!agent.hooks) continue;
     if (agent.hooks->form == agents::HookForm::printed) {
@@ -264,16 +292,39 @@ void check_agents(Servers& servers, Diagnosis& diagnosis, Findings& findings,
       continue;
     }
     const auto here = std::ranges::find(found, &agent, &agents::FoundAgent::agent);
-    const auto plugin = std::ranges::find(plugins, agent.kind, &agents::InstalledPlugin::agent);
+    const auto plugin = std::ranges::find(
+        diagnosis.plugins, agent.kind, [](const PluginCheck& check) { return check.plugin.agent; });
     try {
-      if (AgentCheck(agent, servers, findings, invocation)
+      if (AgentCheck(agent, destinations, findings, invocation)
               .run(here == found.end() ? nullptr : &*here,
-                   plugin == plugins.end() ? nullptr : &*plugin))
+                   plugin == diagnosis.plugins.end() ? nullptr : &*plugin))
         diagnosis.connected.emplace_back(agent.name);
     } catch (const std::exception&) {  // its folder can't be known here
     }
   }
   if (diagnosis.connected.empty()) findings.problem("no-agents");
+  for (const Destination& destination : destinations) servers.ask(destination.url);
+  return destinations;
+}
+
+void check_destinations(const std::vector<Destination>& destinations, Servers& servers,
+                        Findings& findings, const Invocation& invocation) {
+  const std::string own = own_server_url(invocation.config);
+  if (!servers.state(own).answers) return;
+  for (const auto& [agent, whose, url] : destinations) {
+    if (url == own || servers.state(url).answers) continue;
+    const std::string name =
+        fmt::format("{}-{}", whose, is_this_machine(url) ? "elsewhere" : "away");
+    const bool is_told =
+        std::ranges::any_of(findings.all, [&, agent = agent](const Finding& finding) {
+          return finding.name == name && finding.agent == agent->name;
+        });
+    if (!is_told)
+      findings.add(
+          Finding::Weight::problem, name,
+          {{"agent", agent->name}, {"product", agent->product}, {"url", url}, {"own", own}},
+          agent->name);
+  }
 }
 
 }  // namespace orvane::cli

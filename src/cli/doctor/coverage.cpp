@@ -2,14 +2,18 @@
 
 #include <algorithm>
 #include <chrono>
+#include <fmt/format.h>
+#include <future>
 #include <map>
 
 #include "admin/agent_sessions.h"
 #include "base/error.h"
+#include "base/text.h"
 #include "cli/agents/table.h"
 #include "cli/checkout.h"
 #include "cli/command_scope.h"
 #include "cli/doctor/local_sessions.h"
+#include "cli/own_command.h"
 #include "cli/server_client.h"
 
 namespace orvane::cli {
@@ -17,9 +21,9 @@ namespace {
 
 namespace fs = std::filesystem;
 using namespace std::chrono_literals;
-using Counts = std::map<AgentKind, std::uint64_t>;
+using Counts = std::map<AgentKind, sessions::AgentCount>;
 
-constexpr auto patience = 600ms;
+constexpr auto login_patience = 300ms;  // for a new token, where the last one has ended
 
 fs::file_time_type begin_of_recent(std::uint32_t days) {
   constexpr std::uint32_t most_days = 100 * 365;  // a file's time does not reach much further back
@@ -28,18 +32,20 @@ fs::file_time_type begin_of_recent(std::uint32_t days) {
 }
 
 Counts ask_server(const CoverageQuestion& question, Coverage& coverage,
-                  const Invocation& invocation) {
-  ServerClient server(server_for_checkout(invocation), invocation.localizer, patience);
+                  const Invocation& invocation, Deadline end) {
+  ServerClient server(server_for_checkout(invocation, {}, login_patience), invocation.localizer);
+  server.end_at(end);
   const CommandScope scope =
       command_scope(invocation, server, question.workspace, question.project);
   coverage.workspace = scope.workspace;
   coverage.project = scope.project;
+  ask_coordinate(coverage.coordinate, scope.workspace, scope.project, server);
   Counts counts;
   if (scope.is_new) return counts;
   try {
     const auto answer = server.get_json<admin::AgentSessions>(
         "/admin/sessions/by-agent", {{"workspace", scope.workspace}, {"project", scope.key}});
-    for (const sessions::AgentCount& count : answer.by_agent) counts[count.agent] = count.sessions;
+    for (const sessions::AgentCount& count : answer.by_agent) counts[count.agent] = count;
   } catch (const std::exception& error) {
     if (!is_json_not_found(error)) throw;  // an answer from elsewhere says nothing of the project
   }
@@ -74,19 +80,28 @@ fs::file_time_type connected_since(const agents::Agent& agent, const Invocation&
 
 }  // namespace
 
-Coverage look_at_coverage(const CoverageQuestion& question, const Invocation& invocation) {
+Coverage look_at_coverage(const CoverageQuestion& question, const Invocation& invocation,
+                          Deadline end) {
   Coverage coverage{.workspace = question.workspace.value_or(""),
                     .project = question.project.value_or(""),
-                    .since_days = question.since_days};
-  const auto end = std::chrono::steady_clock::now() + patience;
+                    .since_days = question.since_days,
+                    .coordinate = coordinate_here(question, invocation.env)};
+  const auto directory = working_directory(invocation.env);
+  auto local = std::async(std::launch::async, [&] {
+    return directory ? find_local_sessions(*directory, begin_of_recent(question.since_days), end,
+                                           invocation.env)
+                     : std::map<AgentKind, LocalSessions>();
+  });
   std::optional<Counts> captured;
   try {
-    captured = ask_server(question, coverage, invocation);
+    captured = ask_server(question, coverage, invocation, end);
   } catch (const std::exception& error) {
     coverage.problem = reason_of(error);
+    coverage.is_ambiguous = is_ambiguous_scope(error);
+    auto& server_problem = coverage.coordinate.server_problem;
+    if (!coverage.coordinate.server && !server_problem) server_problem = coverage.problem;
   }
 
-  const auto directory = working_directory(invocation.env);
   if (directory && !captured) {
     if (const auto names = project_of_checkout(*directory, invocation.env)) {
       if (coverage.workspace.empty()) coverage.workspace = names->workspace;
@@ -94,15 +109,15 @@ Coverage look_at_coverage(const CoverageQuestion& question, const Invocation& in
     }
   }
 
-  std::map<AgentKind, LocalSessions> local;
-  if (directory)
-    local =
-        find_local_sessions(*directory, begin_of_recent(question.since_days), end, invocation.env);
-  for (const auto& [agent, count] : captured.value_or(Counts())) local.try_emplace(agent);
-  for (const auto& [agent, sessions] : local) {
+  std::map<AgentKind, LocalSessions> found = local.get();
+  for (const auto& [agent, count] : captured.value_or(Counts())) found.try_emplace(agent);
+  for (const auto& [agent, sessions] : found) {
     Coverage::Row row{.agent = agent, .local = sessions};
     if (captured) {
-      row.captured = (*captured)[agent];
+      const auto count = captured->find(agent);
+      row.captured = count == captured->end() ? 0 : count->second.sessions;
+      if (count != captured->end())
+        row.mixed_capture_sessions = count->second.mixed_capture_sessions;
       row.is_uncaptured = row.captured == 0 && row.local.recent > 0;
     }
     coverage.rows.push_back(row);
@@ -114,7 +129,17 @@ Coverage look_at_coverage(const CoverageQuestion& question, const Invocation& in
 }
 
 void check_coverage(const Diagnosis& diagnosis, Findings& findings, const Invocation& invocation) {
-  if (diagnosis.waiting_events > 0) return;  // they may be what is missing
+  const Coverage& coverage = diagnosis.coverage;
+  if (const auto& known = coverage.coordinate.server;
+      coverage.is_ambiguous && known && known->project_id)
+    findings.hint("project-ambiguous",
+                  {{"workspace", coverage.workspace},
+                   {"project", coverage.project},
+                   {"command", fmt::format("{} doctor --workspace {} --project {}",
+                                           own_command(invocation.globals, invocation.env),
+                                           text::shell_quoted(coverage.workspace),
+                                           known->project_id->text())}});
+  if (diagnosis.spool.pending > 0) return;  // they may be what is missing
   for (const Coverage::Row& row : diagnosis.coverage.rows) {
     const agents::Agent& agent = agents::agent_of(row.agent);
     if (!row.is_uncaptured.value_or(false) || !agent.hooks ||

@@ -13,8 +13,9 @@
 
 namespace orvane::cli {
 
-// Takes no longer than the doctor may. Never fails: what can't be known has a reason.
-Coverage look_at_coverage(const CoverageQuestion& question, const Invocation& invocation);
+// Never fails: what can't be known by then has a reason.
+Coverage look_at_coverage(const CoverageQuestion& question, const Invocation& invocation,
+                          Deadline end);
 
 // Agents that seem to report, and did work of which nothing arrived.
 void check_coverage(const Diagnosis& diagnosis, Findings& findings, const Invocation& invocation);

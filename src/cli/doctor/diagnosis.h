@@ -1,7 +1,8 @@
 // What keeps orvane from working on this machine, and what to type against it. Looking changes
-// nothing and takes less than a second: whatever needs longer counts as unknown.
+// nothing and takes about a second: whatever needs longer counts as unknown.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <cstdio>
 #include <filesystem>
@@ -11,9 +12,13 @@
 #include <vector>
 
 #include "auth/identity.h"
+#include "cli/agents/codex_trust.h"
 #include "cli/agents/installed_plugin.h"
+#include "cli/doctor/coordinate.h"
+#include "cli/doctor/leftovers.h"
 #include "cli/doctor/local_sessions.h"
 #include "cli/invocation.h"
+#include "cli/status_report.h"
 #include "core/agent_kind.h"
 
 namespace orvane::cli {
@@ -39,8 +44,9 @@ class Findings {
   Findings(const Localizer& localizer, std::string own_command)
       : localizer_(localizer), own_command_(std::move(own_command)) {}
 
-  void add(Finding::Weight weight, std::string_view name, const fluent::Arguments& arguments = {},
-           std::string_view agent = {});
+  // Returns what `all` has of it, until the next one is added.
+  const Finding& add(Finding::Weight weight, std::string_view name,
+                     const fluent::Arguments& arguments = {}, std::string_view agent = {});
   void problem(std::string_view name, const fluent::Arguments& arguments = {}) {
     add(Finding::Weight::problem, name, arguments);
   }
@@ -55,12 +61,8 @@ class Findings {
   const std::string own_command_;
 };
 
-// About which project, where it is not that of the working directory.
-struct CoverageQuestion {
-  std::optional<std::string> workspace{};
-  std::optional<std::string> project{};
-  std::uint32_t since_days = 30;  // a session is recent; 0: each is
-};
+// When the doctor has to be done. Every question to others, and every search, ends by then.
+using Deadline = std::chrono::steady_clock::time_point;
 
 // Sessions that agents keep in their own files for the working directory, and those that the server
 // knows of its project.
@@ -70,13 +72,17 @@ struct Coverage {
     LocalSessions local{};
     std::optional<std::uint64_t> captured{};  // nothing where the server does not say it
     std::optional<bool> is_uncaptured{};  // it worked here recently, and the server knows nothing
+    // Sessions of which both our hooks and another program told.
+    std::optional<std::uint64_t> mixed_capture_sessions{};
   };
 
   std::string workspace;
   std::string project;
   std::uint32_t since_days = 0;
   std::optional<std::string> problem{};  // why the server's counts are missing
+  bool is_ambiguous = false;             // as several projects answer to the name
   std::vector<Row> rows{};               // what is uncaptured first
+  Coordinate coordinate{};
 };
 
 // A folder with what an agent notes for itself.
@@ -92,19 +98,44 @@ struct NativeMemory {
 };
 const record::Names& names_of(NativeMemory::Status);
 
+// An agent's plug-in, and what the agent has of orvane beside it.
+struct PluginCheck {
+  agents::InstalledPlugin plugin{};
+  std::optional<std::filesystem::path> settings_hooks{};
+  std::optional<std::filesystem::path> installed_skills{};
+  std::optional<std::filesystem::path> settings_mcp{};
+  std::optional<std::string> hooks_disabled_by{};  // a setting
+  std::optional<agents::CodexHookTrust> hook_trust{};
+};
+
+// A data directory that other accounts may change.
+struct SharedDirectory {
+  std::filesystem::path path;
+  std::string mode;  // "0777"
+  static const record::Table& table();
+};
+
 struct Diagnosis {
   std::string server;  // that this machine is configured for
   bool server_answers = false;
   std::optional<Identity> identity;  // who we are to it
-  std::size_t waiting_events = 0;
-  std::optional<std::uint64_t> oldest_event_ms{};  // when the first of them was made
+  SpoolSummary spool{};
   Coverage coverage{};
+  bool is_marker_broken = false;   // what the checkout's rules say of capture can't be read
+  bool has_capture_owner = false;  // hooks of this shell leave their work to another program
   std::vector<NativeMemory> native_memories{};
-  std::vector<agents::InstalledPlugin> plugins{};
+  std::optional<SharedDirectory> shared_directory{};
+  std::optional<agents::CodexHookTrust> codex_hooks{};  // in its settings
+  std::vector<AgentmemoryTrace> agentmemory{};
+  std::vector<PluginCheck> plugins{};
+  std::optional<MuseSettings> muse{};
+  std::vector<HermesProfile> hermes{};
   std::vector<std::string> connected{};  // agents that report to orvane
   std::vector<Finding> findings{};       // problems first
 };
 
 Diagnosis diagnose(const Invocation& invocation, const CoverageQuestion& question = {});
+// As `orvane doctor --json` prints it.
+json::Value to_json(const Diagnosis& diagnosis);
 
 }  // namespace orvane::cli

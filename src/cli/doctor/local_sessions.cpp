@@ -35,6 +35,7 @@ struct Store {
 constexpr Store stores[] = {
     {AgentKind::claude_code, 1, "", ".jsonl"},
     {AgentKind::codex, 3, "rollout-", ".jsonl"},
+    {AgentKind::command_code, 1, "", ".jsonl"},
     {AgentKind::copilot_cli, 1, "events.jsonl", ""},
     {AgentKind::gemini_cli, 2, "session-", ".jsonl"},
     {AgentKind::grok, 2, "summary.json", ""},
@@ -62,6 +63,7 @@ void list(const fs::path& folder, int folders, const Store& store, Clock::time_p
     }
     const std::string name = entry->path().filename().native();
     if (!name.starts_with(store.prefix) || !name.ends_with(store.suffix)) continue;
+    if (name.find('.') != name.rfind('.')) continue;  // ID.checkpoints.jsonl stands beside ID.jsonl
     const fs::file_time_type changed = entry->last_write_time(gone);
     if (!gone) files.push_back({entry->path(), changed});
   }

@@ -31,6 +31,8 @@ TEST(LocalSessionsTest, AreFoundWhereEachAgentKeepsThem) {
   write(".codex/sessions/2026/12/31/rollout-a.jsonl", "{\"payload\":{" + below + "}}\n");
   write(".codex/sessions/2026/12/31/rollout-b.jsonl",
         "{\"payload\":{" + here + ",\"thread_source\":\"subagent\"}}\n");
+  write(".commandcode/projects/shop/a.jsonl", R"({"type":"session",)" + here + "}\n");
+  write(".commandcode/projects/shop/a.checkpoints.jsonl", "{" + here + "}\n");
   write(".copilot/session-state/1/events.jsonl", "{\"data\":{\"context\":{" + here + "}}}\n");
   write(".gemini/tmp/shop/chats/session-1.jsonl",
         R"({"projectHash":")" + digest::sha256_hex(files::absolutize(shop).native()) + "\"}\n");
@@ -55,6 +57,7 @@ TEST(LocalSessionsTest, AreFoundWhereEachAgentKeepsThem) {
     found.emplace(record::name(agent), sessions.total);
   EXPECT_EQ(found, (std::map<std::string, std::uint64_t>{{"claude-code", 1},
                                                          {"codex", 1},
+                                                         {"command-code", 1},
                                                          {"copilot-cli", 1},
                                                          {"gemini-cli", 1},
                                                          {"grok", 1},

@@ -4,10 +4,8 @@
 
 #include "base/byte_size.h"
 #include "base/terminal.h"
-#include "base/time.h"
 #include "cli/config.h"
 #include "cli/doctor/servers.h"
-#include "cli/hook/spool.h"
 
 namespace orvane::cli {
 namespace {
@@ -62,21 +60,10 @@ void check_history(const admin::StatusAnswer& report, Findings& findings) {
 }  // namespace
 
 void check_spool(Diagnosis& diagnosis, Findings& findings, const fs::path& data_dir) {
-  spool::Waiting all = spool::waiting_in(spool::directory(data_dir));
-  for (const fs::path& queue : spool::queues(data_dir)) {
-    const spool::Waiting waiting = spool::waiting_in(queue);
-    if (waiting.events == 0) continue;
-    all.oldest_ms =
-        all.events == 0 ? waiting.oldest_ms : std::min(all.oldest_ms, waiting.oldest_ms);
-    all.events += waiting.events;
-    if (waiting.events >= spool::most_entries)
-      findings.problem("spool-full", {{"count", waiting.events}});
-  }
-  diagnosis.waiting_events = all.events;
-  if (all.events > 0) diagnosis.oldest_event_ms = all.oldest_ms;
-  const std::uint64_t now_ms = now_micros() / 1000;
-  if (all.events > 0 && diagnosis.server_answers && all.oldest_ms + usual_wait_ms < now_ms)
-    findings.problem("events-waiting", {{"count", all.events}});
+  const SpoolSummary& spool = diagnosis.spool = summarize_hook_spool(data_dir);
+  if (spool.is_full) findings.problem("spool-full", {{"count", spool.capacity}});
+  if (diagnosis.server_answers && spool.oldest_age_ms > usual_wait_ms)
+    findings.problem("events-waiting", {{"count", spool.pending}});
 }
 
 void check_report(const admin::StatusAnswer& report, Findings& findings,
@@ -90,7 +77,8 @@ void check_report(const admin::StatusAnswer& report, Findings& findings,
   }
   const auto& free = report.storage.data_dir_free_bytes;
   if (free && *free < least_free_bytes)
-    findings.problem("disk-full", {{"path", report.data_dir}, {"free", short_byte_size_text(*free)}});
+    findings.problem("disk-full",
+                     {{"path", report.data_dir}, {"free", short_byte_size_text(*free)}});
   if (report.ingest && report.ingest->failed > 0)
     findings.problem("events-failed", {{"count", report.ingest->failed}});
   if (report.ingest && report.ingest->dropped_unauthorized > 0)

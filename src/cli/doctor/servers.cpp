@@ -1,6 +1,7 @@
 #include "cli/doctor/servers.h"
 
 #include <chrono>
+#include <fmt/format.h>
 
 #include "base/error.h"
 #include "base/files.h"
@@ -17,11 +18,13 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr auto patience = 700ms;  // for each question
+constexpr auto login_patience = 300ms;  // for a new token, where the last one has ended
 
-ServerState look_at(const std::string& url, const std::string& token, const Localizer& localizer) {
+ServerState look_at(const std::string& url, const std::string& token, const Localizer& localizer,
+                    Deadline end) {
   ServerState state;
-  ServerClient server(build_server_target(url, token, true), localizer, patience);
+  ServerClient server(build_server_target(url, token, true), localizer);
+  server.end_at(end);
   try {
     server.check_health_document();
     state.answers = true;
@@ -38,11 +41,16 @@ ServerState look_at(const std::string& url, const std::string& token, const Loca
   return state;
 }
 
+// Where a server of this machine would be; empty where that can't be said.
+std::string bound_url(const Config& config) {
+  const auto bound = local_url_for_bind(config.bind);
+  return bound ? *bound + config.base_path : "";
+}
+
 void check_silence(Servers& servers, const std::string& url, Findings& findings,
                    const Invocation& invocation) {
   const Config& config = invocation.config;
-  const auto bound = local_url_for_bind(config.bind);
-  const std::string here = bound ? *bound + config.base_path : "";
+  const std::string here = bound_url(config);
   if (!here.empty() && here != url && servers.state(here).answers) {
     const std::string file = display_path(config.file);
     return findings.problem(
@@ -53,26 +61,28 @@ void check_silence(Servers& servers, const std::string& url, Findings& findings,
                          ? "unset ORVANE_SERVER_URL"
                          : "sed -i '/^server_url *=/d' " + text::shell_quoted(file)}});
   }
-  if (is_this_machine(config.server_url))
-    findings.problem("server-silent", {{"url", url}, {"command", start_command(invocation)}});
-  else
-    findings.problem("remote-server-silent", {{"url", url}});
+  if (!is_this_machine(config.server_url))
+    return findings.problem("remote-server-silent", {{"url", url}});
+  findings.problem(serving_process(config.data_dir) ? "server-outdated" : "server-silent", {{"url", url}, {"command", start_command(invocation)}});
 }
 
 }  // namespace
 
 std::string start_command(const Invocation& invocation) {
-  const UserService service(invocation.env);
+  const UserService service(invocation.env, 500ms);
   const std::string orvane = own_command(invocation.globals, invocation.env);
-  if (!service.has_manager()) return orvane + " serve --transport http";
-  return service.unit() == UserService::Unit::missing ? orvane + " setup"
-                                                      : "systemctl --user restart orvane";
+  if (service.has_manager() && service.unit() != UserService::Unit::missing)
+    return "systemctl --user restart orvane";
+  // One that somebody has started by hand has to go first.
+  const auto process = serving_process(invocation.config.data_dir);
+  const std::string stop = process ? fmt::format("kill {}; sleep 2; ", *process) : "";
+  return stop + orvane + (service.has_manager() ? " setup" : " serve --transport http");
 }
 
 void Servers::ask(const std::string& url, const std::string& token) {
   auto& answer = asked_[{url, token}];
   if (!answer.valid())
-    answer = std::async(std::launch::async, look_at, url, token, localizer_).share();
+    answer = std::async(std::launch::async, look_at, url, token, localizer_, end_).share();
 }
 
 const ServerState& Servers::state(const std::string& url, const std::string& token) {
@@ -80,10 +90,26 @@ const ServerState& Servers::state(const std::string& url, const std::string& tok
   return asked_[{url, token}].get();
 }
 
+std::string own_server_url(const Config& config) {
+  const ServerTarget own = build_server_target(config.server_url, "", true, config.base_path);
+  return own.origin + own.base_path;
+}
+
 void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
                   const Invocation& invocation) {
   const Config& config = invocation.config;
-  const ServerTarget target = configured_server(invocation, 500ms);
+  servers.ask(own_server_url(config));
+  const std::string here = bound_url(config);
+  if (!here.empty()) servers.ask(here);
+  if (here.empty() && !config.server_url_explicit)
+    return findings.problem(
+        "bind-broken",
+        {{"bind", config.bind},
+         {"command", invocation.env.text("ORVANE_BIND")
+                         ? "unset ORVANE_BIND"
+                         : R"(sed -i 's/^bind *=.*/bind = "127.0.0.1:49374"/' )" +
+                               text::shell_quoted(display_path(config.file))}});
+  const ServerTarget target = configured_server(invocation, login_patience);
   const std::string url = target.origin + target.base_path;
   const std::string hook_token = read_hook_token(config.data_dir).value_or(target.token);
   servers.ask(url, target.token);
@@ -104,11 +130,13 @@ void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
   if (!state.answers) return check_silence(servers, url, findings, invocation);
   if (state.refuses_token) {
     const bool is_own = is_here && config.auth.token_from_file;
-    if (is_own && !target.by_login && !is_served(config.data_dir))
+    if (is_own && !target.by_login && !is_served(config.data_dir)) {
+      diagnosis.server_answers = false;  // not ours
       return findings.problem("server-foreign",
                               {{"url", shown},
                                {"reason", "it is an orvane server for another data directory"},
                                {"config", display_path(config.file)}});
+    }
     return findings.problem(target.by_login ? "login-refused"
                             : is_own        ? "token-changed"
                                             : "token-refused",

@@ -17,9 +17,11 @@ struct ServerState {
   bool refuses_token = false;
 };
 
+// Whoever wants to know of several asks for all of them first: none gets more time than until
+// `end`.
 class Servers {
  public:
-  explicit Servers(const Localizer& localizer) : localizer_(localizer) {}
+  Servers(const Localizer& localizer, Deadline end) : localizer_(localizer), end_(end) {}
 
   // Asks in the background; `state` waits for the answer.
   void ask(const std::string& url, const std::string& token = "");
@@ -27,11 +29,16 @@ class Servers {
 
  private:
   const Localizer localizer_;
+  const Deadline end_;
   std::map<std::pair<std::string, std::string>, std::shared_future<ServerState>> asked_;
 };
 
 // What starts the server of this machine, for whoever has to type it.
 std::string start_command(const Invocation& invocation);
+
+// The server that this machine's settings lead to, without a token. Every agent's is compared with
+// it.
+std::string own_server_url(const Config& config);
 
 // The configured server: whether it is there, and takes our tokens.
 void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
