@@ -24,7 +24,7 @@ class EmbeddingService:
                 text = json.loads(self.rfile.read(int(self.headers["content-length"])))["input"].lower()
                 vector = [1.0 if any(word in text for word in words) else 0.1 for words in SUBJECTS]
                 body = json.dumps({"data": [{"embedding": vector}]}).encode()
-                self.send_response(500 if service.is_away else 200)
+                self.send_response(500 if service.is_away or "endless" in text else 200)
                 self.send_header("content-length", str(len(body)))
                 self.end_headers()
                 self.wfile.write(body)
@@ -83,6 +83,18 @@ class MeaningTest(harness.TestCase):
         self.assertIsNone(self.first("how do we log in"))
         self.assertEqual(self.first("nightly"), "notes/copies.md")
 
+    def test_a_page_that_the_service_fails_with_stops_no_other(self):
+        service = EmbeddingService()
+        self.addCleanup(service.close)
+        self.server = self.start_server(
+            ORVANE_EMBEDDING_PROVIDER="openai-compat", ORVANE_EMBEDDING_BASE_URL=service.url,
+            ORVANE_EMBEDDING_MODEL="subjects", ORVANE_EMBEDDING_DIM="3")
+        self.write("notes/long.md", "An endless list.")
+        self.write("notes/access.md", "OAuth tokens live for one hour.")
+        self.wait_for(lambda: self.first("how do we log in") == "notes/access.md")
+        report = self.server.request("GET", "/admin/status")[2]
+        self.assertEqual((report["derived"]["embed_failures_unresolved"], report["providers"]["embedding"]["status"]), (1, "ok"))
+
     def test_without_network_words_serve(self):
         # A proxy that nobody listens at: no request leaves the machine.
         self.server = self.start_server(ORVANE_EMBEDDING_PROVIDER="local", HTTPS_PROXY="http://127.0.0.1:1")
@@ -90,6 +102,8 @@ class MeaningTest(harness.TestCase):
         self.wait_for(lambda: any("could not fetch the model" in line and "next start tries again" in line
                                   for line in self.server.log))
         self.assertEqual(self.first("nightly"), "notes/copies.md")
+        told = self.run_program("status", ORVANE_SERVER_URL=self.server.url).stdout
+        self.assertIn("all-MiniLM-L6-v2: its files could not be fetched", told)
 
 
 if __name__ == "__main__":

@@ -1,5 +1,6 @@
 """What a person prefers in several projects, and what becomes of it."""
 
+import json
 import os
 import pathlib
 import time
@@ -51,6 +52,19 @@ class ProfileTest(harness.TestCase):
         self.assertEqual(self.profile(server, "forget", "tools/always-use-pnpm").returncode, 0)
         self.assertIn("0 entries written", self.profile(server, "rebuild").stdout)
         self.assertIn("stays out until you say it again", self.profile(server, "review").stdout)
+
+    def test_a_project_that_keeps_out_does_so_while_the_server_is_away(self):
+        client = pathlib.Path(self.directory, "client")
+        (client / ".git").mkdir(parents=True)
+        (client / ".orvane.toml").write_text("[profile]\ncontribute = false\n")
+        event = {"session_id": "s1", "cwd": str(client), "prompt": "In all my projects always use Acme's tools"}
+        url = {"ORVANE_SERVER_URL": f"http://127.0.0.1:{harness.free_port()}"}
+        for name in ("session-start", "user-prompt"):
+            self.run_program("hook", "--agent", "claude-code", "--event", name, stdin=json.dumps(event), **url)
+        server = self.start_server(port=int(url["ORVANE_SERVER_URL"].rsplit(":", 1)[1]))
+        self.assertIn("2 hook event(s) delivered", self.run_program("recover", **url).stdout)
+        self.assertIn("0 entries written", self.profile(server, "rebuild").stdout)
+        self.assertIn("default/client", self.profile(server, "status").stdout)
 
     def test_rules_files_that_lead_elsewhere_stay_as_they_are(self):
         server = self.start_server()

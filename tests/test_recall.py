@@ -28,7 +28,8 @@ class RecallTest(harness.TestCase):
 
     def test_an_answer_names_its_pages(self):
         service, server = self.start_with({"answer": "After an hour.", "citations": ["a.md"]},
-                                          {"answer": "After an hour.", "citations": ["secret.md"]}, "cut")
+                                          {"answer": "After an hour.", "citations": ["secret.md"]},
+                                          {"answer": " ", "citations": []}, "cut")
         answer = self.query(server, answer=True)
         self.assertEqual(answer["answer"], {"text": "After an hour.", "citations": ["a.md"]})
         self.assertIn("snippet: The cache of the shop expires", service.seen[0]["messages"][-1]["content"])
@@ -36,6 +37,7 @@ class RecallTest(harness.TestCase):
         answer = self.query(server, answer=True)
         self.assertNotIn("answer", answer)
         self.assertIn("did not identify", answer["answer_unavailable"])
+        self.assertIn("is empty", self.query(server, answer=True)["answer_unavailable"])
         self.assertRegex(self.query(server, answer=True)["answer_unavailable"], "answer synthesis failed: class=")
 
     def test_a_reranker_chooses(self):
@@ -52,6 +54,13 @@ class RecallTest(harness.TestCase):
         self.assertIn("could not be applied", usual["relevance_filter_unavailable"])
         self.assertEqual(shown(), better[::-1], "the model is silent")
         self.assertEqual(shown(limit=1), better[:0:-1])
+
+    def test_a_reranker_without_its_model_filters_nothing_and_says_so(self):
+        _, server = self.start_with("silence", ORVANE_RERANKER="local")
+        answer = self.query(server, min_relevance=0.9)
+        self.assertEqual(len(answer["hits"]), 2)
+        self.assertIn("could not be applied", answer["relevance_filter_unavailable"])
+        self.assertIn("The reranker fails", self.run_program("status", ORVANE_SERVER_URL=server.url).stdout)
 
 
 if __name__ == "__main__":

@@ -199,6 +199,7 @@ class SetupTest(TestCase):
         memory = {"agent": "claude-code", "path": str(sessions / "memory"), "file_count": 1, "status": "not excluded"}
         self.assertEqual(report(), ([row], {"codex-trust", "nothing-captured"}, [memory]))
         self.assertEqual(report("--since-days", "0")[0], [row | {"local_recent": 2}])
+        self.assertEqual(report("--project", "mistyped")[1], {"codex-trust", "project-unknown"})
 
         marker = pathlib.Path(self.directory, ".orvane.toml")
         marker.write_text(f"[capture]\nignore_paths = ['{sessions}/memory']\n")

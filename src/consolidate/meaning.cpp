@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <fmt/format.h>
 #include <string>
 #include <utility>
 #include <vector>
@@ -27,6 +28,7 @@ constexpr std::size_t most_pieces = 64;
 // A service that was away, and pages that it refused, get another chance.
 constexpr auto pause = 1min;
 constexpr auto long_pause = 1h;
+constexpr std::size_t longest_reason = 500;  // in characters
 
 // Pieces overlap by a fifth, so that what is said across a border is whole in one of them. From the
 // second on the title stands before them, too.
@@ -134,12 +136,20 @@ void Meaning::record(const LlmError* error) const {
   if (health_) health_->record_embedding(error);
 }
 
+void Meaning::tell_why_not(std::string reason) const {
+  const LlmError error(LlmError::Kind::not_configured, std::move(reason));
+  record(&error);
+}
+
 void Meaning::load_or_fetch(const std::stop_token& stop) {
+  if (health_)
+    health_->set_up_embedding(record::name(config_->kind), config_->model, config_->dimension);
   std::shared_ptr<llm::Embedder> embedder;
   try {
     embedder = llm::build_embedder(*config_);
   } catch (const LlmError& error) {
     if (config_->kind == llm::EmbedderKind::local) return fetch(stop);
+    tell_why_not(error.detail());
     return log_meaning.warn("the embedder can't be used: searches go by words alone",
                             {{"error", error.what()}});
   }
@@ -156,7 +166,9 @@ void Meaning::fetch(const std::stop_token& stop) const {
     llm::fetch_model(http, config_->models, model, stop);
     log_meaning.info("the model is there: searches go by meaning, too, from the next start on",
                      {{"model", model.id}});
+    tell_why_not("its files have arrived since the server started");
   } catch (const LlmError& error) {
+    tell_why_not(fmt::format("its files could not be fetched ({})", error.detail()));
     log_meaning.warn(
         "could not fetch the model: searches go by words alone, and the next start tries again. Let"
         " this machine reach the address, or put the files there yourself; with embedding_provider"
@@ -168,6 +180,16 @@ void Meaning::fetch(const std::stop_token& stop) const {
   }
 }
 
+bool Meaning::answers(llm::Embedder& embedder, const std::stop_token& stop) const {
+  try {
+    embedder.embed("memory", llm::Embedder::Side::document, {.is_awaited = true, .stop = stop});
+    record(nullptr);
+    return true;
+  } catch (const LlmError&) {
+    return false;
+  }
+}
+
 bool Meaning::embed(const Means& means, PageVectors::Selection& selection, Counts& counts,
                     const std::stop_token& stop) {
   PageVectors& vectors = *means.vectors;
@@ -176,6 +198,7 @@ bool Meaning::embed(const Means& means, PageVectors::Selection& selection, Count
         [&](db::Connection& db) { return vectors.pages(db, selection, pages_at_once); });
     if (pages.empty()) return true;
     std::vector<std::pair<const PageVectors::Page*, std::vector<float>>> done;
+    std::vector<std::pair<const PageVectors::Page*, std::string>> failed;
     bool is_there = true;
     for (const PageVectors::Page& page : pages) {
       try {
@@ -185,20 +208,21 @@ bool Meaning::embed(const Means& means, PageVectors::Selection& selection, Count
         record(&error);
         log_meaning.warn("a page could not be embedded; trying again later",
                          {{"page", page.title}, {"error", error.what()}});
-        is_there = !is_away(error);
+        is_there = !is_away(error) || answers(*means.embedder, stop);
         if (!is_there) break;
-        ++counts.failed;
+        failed.emplace_back(&page, text::shortened_to_characters(error.what(), longest_reason));
       }
       selection.after_row = page.row;
       selection.after_page = page.id;
     }
-    if (!done.empty()) {
+    if (!done.empty() || !failed.empty())
       store_.write_note("store_page_vectors", [&](db::Connection& db) {
         for (const auto& [page, vector] : done) vectors.store(db, page->id, vector);
+        for (const auto& [page, reason] : failed) PageVectors::store_failure(db, page->id, reason);
       });
-      for (const auto& [page, vector] : done) vectors.hold(*page, vector);
-      counts.embedded += done.size();
-    }
+    for (const auto& [page, vector] : done) vectors.hold(*page, vector);
+    counts.embedded += done.size();
+    counts.failed += failed.size();
     if (!is_there) return false;
   }
 }
@@ -223,20 +247,24 @@ Meaning::Counts Meaning::embed(std::span<const Uuid> projects, bool again, bool 
 }
 
 void Meaning::add_to(PageQuery& query, const std::stop_token& stop) {
-  if (query.as_of || text::is_blank(query.text)) return;
+  if (query.as_of || text::is_blank(query.text) || patience_.is_exhausted()) return;
   const Means means = this->means();
   {
     const std::lock_guard guard(lock_);
     if (!is_complete_) return;
   }
   std::string failure;
+  const auto begin = llm::Patience::Clock::now();
   try {
     query.meaning = means.embedder->embed(query.text, llm::Embedder::Side::query,
                                           {.is_awaited = true, .stop = stop});
     query.vectors = means.vectors;
     record(nullptr);
   } catch (const LlmError& error) {
-    if (error.kind() != LlmError::Kind::capacity_busy) record(&error);
+    // Too many ask at once.
+    if (error.kind() == LlmError::Kind::capacity_busy) return;
+    record(&error);
+    patience_.waited_in_vain(begin);
     failure = error.what();
   }
   const std::lock_guard guard(lock_);

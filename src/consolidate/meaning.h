@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "llm/embedders.h"
+#include "llm/patience.h"
 #include "llm/provider_health.h"
 #include "store/page_search.h"
 #include "store/store.h"
@@ -67,6 +68,9 @@ class Meaning {
   void record(const LlmError* error) const;
   void load_or_fetch(const std::stop_token& stop);
   void fetch(const std::stop_token& stop) const;
+  void tell_why_not(std::string reason) const;
+  // Whether the embedder is there although it failed with a page.
+  bool answers(llm::Embedder& embedder, const std::stop_token& stop) const;
   // Goes through the selected pages. Returns false when the embedder is away: the others wait.
   bool embed(const Means& means, PageVectors::Selection& selection, Counts& counts,
              const std::stop_token& stop);
@@ -82,6 +86,8 @@ class Meaning {
   bool has_failures_ = false;
   Clock::time_point away_until_{};
   Clock::time_point next_retry_{};  // of pages that failed
+
+  llm::Patience patience_;  // of those who search
 
   mutable std::mutex lock_;
   Means means_;

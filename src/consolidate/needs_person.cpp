@@ -151,6 +151,18 @@ bool is_from_people(db::Connection& db, const std::vector<sessions::Session>& to
   return !source.is_repeated();
 }
 
+// Who wants agents to forget a rule has no need of words from anywhere.
+bool takes_away(db::Connection& db, const Scope& scope, const ReviewProposal& rule) {
+  const auto page = pages::latest(db, scope, rule.path);
+  if (!page) return false;
+  std::set<std::string_view> kept;
+  for (const std::string_view line : text::split(rule.body_markdown, '\n'))
+    kept.insert(text::trim(line));
+  return std::ranges::any_of(text::split(page->body, '\n'), [&](std::string_view line) {
+    return !text::is_blank(line) && !kept.contains(text::trim(line));
+  });
+}
+
 std::optional<std::string_view> reason_to_wait(db::Connection& db, const Scope& scope,
                                                const std::vector<sessions::Session>& told,
                                                bool is_by_tools_alone,
@@ -162,8 +174,9 @@ std::optional<std::string_view> reason_to_wait(db::Connection& db, const Scope& 
     if (slot && slot_kind(db, *slot) == SlotKind::invariant) return "the slot is kept by hand";
     if (is_by_tools_alone) return "nobody but tools said anything in the session";
     if (!is_from_people(db, told, proposal)) return "it repeats what only a tool said";
-  } else if (is_rule(proposal) && !is_from_people(db, told, proposal)) {
-    return "the rule is not in a person's own words";
+  } else if (is_rule(proposal)) {
+    if (!is_from_people(db, told, proposal)) return "the rule is not in a person's own words";
+    if (takes_away(db, scope, proposal)) return "it takes away what the rule says now";
   }
   return std::nullopt;
 }
@@ -179,6 +192,10 @@ void mark_for_people(db::Connection& db, const Scope& scope,
       proposals.warnings.push_back(
           fmt::format("proposal {} waits for a person: {}", proposal.path, *why));
     }
+}
+
+bool repeats_others(db::Connection& db, const sessions::Session& session, std::string_view rule) {
+  return !is_from_people(db, {session}, {.body_markdown = std::string(rule)});
 }
 
 }  // namespace orvane::consolidate

@@ -3,6 +3,7 @@
 // accepts a rule only where a person has said it. Nor does it accept what people have refused.
 #pragma once
 
+#include <string_view>
 #include <vector>
 
 #include "consolidate/proposal_checks.h"
@@ -11,11 +12,15 @@
 namespace orvane::consolidate {
 
 // Marks the proposals that only a person may accept, and says why: what was turned down
-// before, rules that nobody said, slots that pass on what a tool said, and changes of slots that
-// people keep by hand. `told` are the sessions that the model read. `is_by_tools_alone`: nobody
-// said anything in them.
+// before, rules that nobody said or that say less than before, slots that pass on what a tool said,
+// and changes of slots that people keep by hand. `told` are the sessions that the model read.
+// `is_by_tools_alone`: nobody said anything in them.
 void mark_for_people(db::Connection& db, const Scope& scope,
                      const std::vector<sessions::Session>& told, bool is_by_tools_alone,
                      CheckedProposals& proposals);
+
+// Whether a rule, made of a session without quotes for it, says or names what only tools and agents
+// did there.
+bool repeats_others(db::Connection& db, const sessions::Session& session, std::string_view rule);
 
 }  // namespace orvane::consolidate

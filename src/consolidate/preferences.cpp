@@ -88,7 +88,7 @@ bool is_copied(std::string_view sentence) {
 }
 
 void add_sentence(std::vector<std::string>& sentences, std::string_view piece) {
-  piece.remove_prefix(std::min(piece.find_first_not_of(" *->"), piece.size()));
+  piece.remove_prefix(std::min(piece.find_first_not_of(" *-"), piece.size()));
   if (std::string sentence = text::collapse_white_space(piece); !sentence.empty())
     sentences.push_back(std::move(sentence));
 }
@@ -133,7 +133,9 @@ std::vector<std::string> sentences_of(std::string_view text) {
   std::vector<std::string> sentences;
   CodeFence fence;
   for (std::string_view line : text::split(text, '\n')) {
-    if (fence.is_code(line) || line.starts_with("    ") || line.starts_with('\t')) continue;
+    if (fence.is_code(line) || line.starts_with("    ") || line.starts_with('\t') ||
+        text::trim(line).starts_with('>'))
+      continue;
     std::size_t begin = 0;
     for (std::size_t i = 0; i < line.size(); ++i) {
       std::string_view behind = line.substr(i + 1);

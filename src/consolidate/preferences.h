@@ -22,7 +22,7 @@ struct Preference {
 constexpr std::size_t longest_statement = 200;
 constexpr std::size_t longest_quote = 500;
 
-// Of a Markdown text, without code.
+// Of a Markdown text, without code and quotations: these are somebody else's words.
 std::vector<std::string> sentences_of(std::string_view text);
 
 // Whether to ask a model, which costs money. Lets odd phrases pass.

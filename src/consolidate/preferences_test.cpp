@@ -33,7 +33,7 @@ TEST(Preferences, AreFoundByRules) {
 TEST(Preferences, StandInSentencesOfText) {
   EXPECT_THAT(
       sentences_of(
-          "Use pnpm. Never yarn!\n- **Always** run v1.2\n```\ncode.\n```\n    code\nWhy? Because."),
+          "Use pnpm. Never yarn!\n> No, npm.\n- **Always** run v1.2\n```\ncode.\n```\n    code\nWhy? Because."),
       ElementsAre("Use pnpm.", "Never yarn!", "Always** run v1.2", "Why? Because."));
 }
 

@@ -8,9 +8,6 @@
 namespace orvane::consolidate {
 namespace {
 
-constexpr std::string_view words_heading = "## In your words";
-constexpr std::string_view digest_key = "generated_sha";
-
 json::Value words_of(const std::vector<ProfileWords>& words) {
   return record::to_json(words);
 }
@@ -20,7 +17,7 @@ std::string body_of(std::string_view title, const NewProfileEntry& entry) {
   if (!text::is_blank(entry.ruling.reasoning))
     body += fmt::format("\n{}\n", text::trim(entry.ruling.reasoning));
   if (entry.words.empty()) return body;
-  body += fmt::format("\n{}\n\n", words_heading);
+  body += fmt::format("\n{}\n\n", profile_words_heading);
   for (const ProfileWords& each : entry.words)
     body += fmt::format("- \"{}\" ({}, {})\n", each.quote, each.project, each.date);
   return body;
@@ -50,7 +47,8 @@ std::optional<ProfileRuling> ProfileRuling::of(const ProfilePage& page) {
   const std::string line = fmt::format("\n{}\n", entry->summary);
   if (const std::size_t at = body.find(line); at != body.npos) {
     const std::string_view rest = body.substr(at + line.size() - 1);
-    ruling.reasoning = text::trim(rest.substr(0, rest.find(fmt::format("\n{}", words_heading))));
+    ruling.reasoning =
+        text::trim(rest.substr(0, rest.find(fmt::format("\n{}", profile_words_heading))));
   }
   return ruling;
 }
@@ -73,7 +71,7 @@ PageWrite NewProfileEntry::page(const Scope& profile, const Sanitizer& sanitizer
       {"generality", is_general ? "general" : "project"},
       {"evidence", words_of(words)},
       {profile_writer_key, profile_writer},
-      {digest_key, digest::sha256_hex(body)},
+      {profile_digest_key, digest::sha256_hex(body)},
   };
   return {.scope = profile,
           .path = path,
@@ -98,7 +96,7 @@ bool is_untouched(const ProfilePage& page) {
   // A person's change of the frontmatter alone shows in whose word the page is.
   const json::Value& frontmatter = page.page.frontmatter;
   return json::text_of(frontmatter, profile_writer_key) == profile_writer &&
-         json::text_of(frontmatter, digest_key) == digest::sha256_hex(page.page.body) &&
+         json::text_of(frontmatter, profile_digest_key) == digest::sha256_hex(page.page.body) &&
          page.page.trust != TrustClass::operator_authored;
 }
 

@@ -133,7 +133,7 @@ int harvest(Store& store, profile_evidence::Project project, const ProfileSettin
     const profile_evidence::News news = store.read([&](db::Connection& db) {
       return profile_evidence::news(db, project, is_interactive_only);
     });
-    if (!news.prompts.empty()) project.prompts_until = news.prompts.back().at;
+    if (!news.prompts.empty()) project.prompts_until = news.prompts.back().arrived;
     if (!news.pages.empty()) project.pages_until = news.pages.back().at;
     const auto found = Harvest(project, settings, model)
                            .search(news, std::max(project.prompts_until, project.pages_until));

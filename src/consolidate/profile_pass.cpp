@@ -233,6 +233,7 @@ ProfileReport ProfilePass::run(Way way, const std::stop_token& stop) {
     ++report.scopes;
     attempt(profile.label, [&] { write(profile, share, model, report); });
   }
+  attempt("what was taken back", [&] { withdraw_taken_back(); });
   report.llm_calls = model.calls;
   report.llm_fallbacks = model.fallbacks;
   if (report.entries_written > 0)
@@ -244,7 +245,7 @@ void ProfilePass::withdraw_words() {
   const auto tells_of_session = [](const json::Value& words) {
     return json::text_of(words, "source").starts_with("session:");
   };
-  std::vector<std::pair<WikiFile, Uuid>> entries;
+  std::vector<Entry> entries;
   store_.read([&](db::Connection& db) {
     if (!has_operators(db, config_)) return;
     for (const projects::Project& project : projects::all(db)) {
@@ -259,6 +260,38 @@ void ProfilePass::withdraw_words() {
       }
     }
   });
+  withdraw(entries, "the words of one person");
+}
+
+void ProfilePass::withdraw_taken_back() {
+  std::vector<Entry> entries;
+  store_.read([&](db::Connection& db) {
+    for (const projects::Project& project : projects::all(db)) {
+      if (!project_names::is_reserved(project.name)) continue;
+      const auto pages = profile_pages(db, project.scope);
+      const ProfileExclusions exclusions = exclusions_of(pages, config_.profile);
+      for (const ProfilePage& page : pages) {
+        const json::Value* words = json::find(page.page.frontmatter, "evidence");
+        const auto ruling = ProfileRuling::of(page);
+        if (!ruling || !words || !words->is_array() || !is_untouched(page)) continue;
+        const auto is_forbidden = [&](std::string_view said) {
+          return exclusions.cover(ruling->statement, said,
+                                  json::text_of(page.page.frontmatter, "topic"));
+        };
+        const auto is_gone = [&](const json::Value& each) {
+          return is_forbidden(json::text_of(each, "quote")) ||
+                 profile_evidence::is_taken_back(db, json::text_of(each, "project"),
+                                                 json::text_of(each, "source"));
+        };
+        if (is_forbidden(ruling->reasoning) || std::ranges::any_of(words->get_array(), is_gone))
+          entries.push_back({{project.scope, page.path}, page.page.id});
+      }
+    }
+  });
+  withdraw(entries, "what was taken back");
+}
+
+void ProfilePass::withdraw(const std::vector<Entry>& entries, std::string_view reason) {
   for (const auto& [entry, version] : entries) {
     if (!wiki_.remove(entry, {.actor = {.agent = std::string(profile_writer)}}, version)) continue;
     // Nobody has forgotten it.
@@ -266,7 +299,7 @@ void ProfilePass::withdraw_words() {
       profile_evidence::forget_written(db, entry.scope, entry.path);
     });
   }
-  if (!entries.empty()) wiki_.history().checkpoint("profile: withdraw the words of one person");
+  if (!entries.empty()) wiki_.history().checkpoint(fmt::format("profile: withdraw {}", reason));
 }
 
 void ProfilePass::forget_deleted(const Profile& profile) {

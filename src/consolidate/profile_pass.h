@@ -58,8 +58,8 @@ class ProfilePass {
     bool from_start = false;  // reads everything once more
     bool is_awaited = false;  // by somebody
   };
-  // One at a time: others wait. Nothing removes an entry. Throws what the store throws, and
-  // llm::Stopped.
+  // One at a time: others wait. An entry that nobody says any more stays, but for one with words
+  // that were taken back. Throws what the store throws, and llm::Stopped.
   ProfileReport run(Way way, const std::stop_token& stop = {});
 
   // What somebody has said to agents while nobody else was here is not for those who came later:
@@ -76,6 +76,15 @@ class ProfilePass {
   void forget_deleted(const Profile& profile);
   void write(const Profile& profile, ProfileShare share, ProfileModel& model,
              ProfileReport& report);
+  // Sessions were purged, projects opted out, topics are forbidden now: entries that still quote
+  // them go.
+  void withdraw_taken_back();
+
+  struct Entry {
+    WikiFile file;
+    Uuid version;
+  };
+  void withdraw(const std::vector<Entry>& entries, std::string_view reason);
 
   Store& store_;
   Wiki& wiki_;

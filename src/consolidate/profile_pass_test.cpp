@@ -6,6 +6,7 @@
 #include "consolidate/profile_harvest.h"
 #include "llm/test_model.h"
 #include "store/observations.h"
+#include "store/project_settings.h"
 #include "store/sessions.h"
 #include "wiki/test_wiki.h"
 
@@ -147,6 +148,45 @@ TEST_F(ProfilePassTest, WhatPeopleMakeOfAnEntryStays) {
   EXPECT_THAT(preview().blocked, testing::Contains("I always use pnpm"));
 }
 
+TEST_F(ProfilePassTest, WhoRewordsAnEntryIsHeard) {
+  say_everywhere();
+  run();
+  const WikiFile entry{place(), path};
+  const auto file = memory.wiki.files().root() / wiki::file_of(entry);
+  files::replace(file,
+                 text::replace_all(files::read(file), "\nI always use pnpm\n", "\nUse pnpm 9.\n"));
+  memory.wiki.take_in(entry);
+  EXPECT_THAT(told(), ElementsAre("Use pnpm 9."));
+}
+
+TEST_F(ProfilePassTest, WordsThatArriveLateCount) {
+  say_everywhere();
+  run();
+  clock -= 100 * day;
+  say("api", "In all my projects write British English");
+  EXPECT_EQ(run().entries_written, 1u);
+}
+
+TEST_F(ProfilePassTest, WordsThatWereTakenBackAreQuotedNoMore) {
+  say("acme", "In all my projects use vim as Acme does");
+  say_everywhere();
+  EXPECT_EQ(run().entries_written, 2u);
+  const Scope acme = memory.add_project("acme");
+  memory.store.write("opt_out", [&](db::Connection& db) {
+    project_settings::set_profile_participation(db, acme.project, {.contributes = false});
+  });
+  run();
+  EXPECT_THAT(told(), ElementsAre("I always use pnpm"));
+
+  config.profile.do_not_record = {"pnpm"};
+  run();
+  const Scope profile = place();
+  EXPECT_THAT(memory.store.read([&](db::Connection& db) { return profile_pages(db, profile); }),
+              IsEmpty());
+  config.profile.do_not_record.clear();
+  EXPECT_EQ(run().entries_written, 1u) << "nobody has forgotten it";
+}
+
 TEST_F(ProfilePassTest, WhoDeletesTheFileOfAnEntryForgetsIt) {
   say_everywhere();
   run();
@@ -241,6 +281,27 @@ TEST_F(ProfilePassTest, AModelWordsAnEntryWithoutOverrulingAnybody) {
                       {});
   };
   EXPECT_EQ(run(&models).entries_written, 0u);
+}
+
+TEST_F(ProfilePassTest, AnotherWordingOfWhatWasReadBeforeBringsNothingBack) {
+  for (const char* project : {"api", "web"})
+    say(project, "For peace of mind always use pnpm when installing packages");
+  run();
+  memory.wiki.remove(
+      {place(), "profile/tools/for-peace-of-mind-always-use-pnpm-when-installing-packages.md"}, {});
+  ASSERT_THAT(told(), IsEmpty());
+  const json::Value item = {{"index", 0},
+                            {"keep", true},
+                            {"generality", "project"},
+                            {"category", "tools"},
+                            {"statement", "Use pnpm"},
+                            {"applies_to", json::Array()},
+                            {"confidence", 0.9}};
+  const json::Value found = {{"items", json::Array{item}}};
+  llm::Chains models({.primary = std::make_shared<llm::TestModel>(
+                          std::vector<llm::TestModel::Answer>{found, found})});
+  pass(&models).run({.from_start = true});
+  EXPECT_THAT(told(), IsEmpty());
 }
 
 TEST_F(ProfilePassTest, AModelThatSaysTheOppositeIsNotBelieved) {

@@ -113,20 +113,32 @@ std::string recent_pages_section(const std::vector<pages::Heading>& pages, std::
   return cut_with_marker(list, budget, " [recent context truncated by input budget]");
 }
 
+namespace {
+
+// Without its digest a section can't be replaced: whoever has seen `shown` bytes of the page would
+// lose the rest of it.
+std::string patchable_header(const PatchTarget& target, std::size_t shown) {
+  std::string header = fmt::format("path: {}\ntitle: {}\nkind: {}\nbody_sha256: {}\nanchors:\n",
+                                   target.path, target.title, target.kind, target.body_sha256);
+  for (const PageSection& part : sections_of(target.body))
+    header += fmt::format("- {} | section_sha256: {}\n", part.heading,
+                          part.end <= shown ? part.sha256(target.body) : std::string(none));
+  return header;
+}
+
+}  // namespace
+
 PatchableSection patchable_section(const std::vector<PatchTarget>& targets,
                                    std::size_t longest_body, std::size_t budget,
                                    std::vector<std::string>& notes) {
   PatchableSection section;
   for (const PatchTarget& target : targets) {
-    std::string header = fmt::format("path: {}\ntitle: {}\nkind: {}\nbody_sha256: {}\nanchors:\n",
-                                     target.path, target.title, target.kind, target.body_sha256);
-    for (const PageSection& part : sections_of(target.body))
-      header += fmt::format("- {} | section_sha256: {}\n", part.heading, part.sha256(target.body));
     const auto [body, is_cut] =
         cut_with_line(target.body, longest_body, "[patchable target body truncated]");
-    const std::string whole = fmt::format("{}body:\n```markdown\n{}\n```\n\n", header, body);
-    const std::string brief =
-        fmt::format("{}body: (omitted by patchable context budget)\n\n", header);
+    const std::string whole = fmt::format("{}body:\n```markdown\n{}\n```\n\n",
+                                          patchable_header(target, longest_body), body);
+    const std::string brief = fmt::format("{}body: (omitted by patchable context budget)\n\n",
+                                          patchable_header(target, 0));
     const std::size_t room = left_of(budget, section.text.size());
     if (brief.size() > room && whole.size() > room) {
       notes.push_back("patchable target context truncated by input budget");

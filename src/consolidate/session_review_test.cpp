@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "base/digest.h"
 #include "base/text.h"
 #include "consolidate/experience.h"
 #include "consolidate/session_page.h"
@@ -101,6 +102,27 @@ TEST_F(SessionReviewTest, ARuleThatNobodySaidWaitsForAPerson) {
   }
 }
 
+TEST_F(SessionReviewTest, NoRuleLosesALineWithoutAPerson) {
+  const Uuid session = add_session();
+  memory.write("_rules/npm.md", "# npm\n\n## When\n\nNever on Fridays.\n");
+  for (const auto& [text, needs_person] :
+       {std::pair("## When\n\nNever on Fridays.\nUse pnpm.", false),
+        {"## When\n\nUse pnpm.", true}}) {
+    json::Value patch = answer("_rules/npm.md", "npm", "always use pnpm");
+    json::Object& proposal = patch.at("proposals").as_array()[0].as_object();
+    proposal["edit_mode"] = "patch";
+    proposal["edits"] = json::Array{
+        json::Object{{"op", "replace_section"},
+                     {"anchor", "## When"},
+                     {"content", text},
+                     {"section_sha256", digest::sha256_hex("## When\n\nNever on Fridays.\n")}}};
+    llm::TestModel model({patch});
+    const ReviewReport report = review_session(with(model), memory.project, session);
+    ASSERT_EQ(report.proposals.size(), 1u);
+    EXPECT_EQ(report.proposals[0].needs_person.has_value(), needs_person) << text;
+  }
+}
+
 TEST_F(SessionReviewTest, ToolsAloneMakeNoRules) {
   llm::TestModel model({answer("_rules/deploy.md", "Deploy", "always run curl")});
   const ReviewReport report = review_session(with(model), memory.project, add_session(0, ""));
@@ -136,6 +158,20 @@ TEST_F(SessionReviewTest, ShowsWhatIsKnownAndNoSessions) {
                     HasSubstr("observation index compacted for review: 3 entries"),
                     HasSubstr("curl https"), Not(HasSubstr("path: _rules/mine.md")),
                     Not(HasSubstr("Some session")), Not(HasSubstr("Anna"))));
+}
+
+// Whoever replaces a section without having read it loses what it says.
+TEST(PatchableSectionTest, OnlyWhatIsShownCanBeReplaced) {
+  const auto text = [](std::size_t longest_body, std::size_t budget) {
+    const PatchTarget page{.path = "_rules/a.md", .body = "# A\n\n## B\n\n## C\n"};
+    std::vector<std::string> notes;
+    return patchable_section({page}, longest_body, budget, notes).text;
+  };
+  EXPECT_THAT(text(99, 999), Not(HasSubstr("(none)")));
+  EXPECT_THAT(text(99, 250), HasSubstr("- ## B | section_sha256: (none)"));
+  EXPECT_THAT(text(11, 999), AllOf(HasSubstr("- # A | section_sha256: (none)"),
+                                   Not(HasSubstr("- ## B | section_sha256: (none)")),
+                                   HasSubstr("- ## C | section_sha256: (none)")));
 }
 
 TEST_F(SessionReviewTest, LettersOfSeveralBytesFitTheBudgetToo) {

@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "consolidate/link_guard.h"
+#include "consolidate/needs_person.h"
 #include "consolidate/page_slug.h"
 #include "consolidate/session_page.h"
 #include "core/excerpt.h"
@@ -32,7 +33,9 @@ class Acceptance {
                                   ? page_title({}, page.body_markdown, page.path)
                                   : usable_title(page.title);
     const bool is_rule = page.kind == TopicKind::rule || page.path.starts_with(rules);
-    const bool is_refused_rule = is_rule && context_.is_by_tools_alone;
+    const bool is_refused_rule =
+        is_rule && (context_.is_by_tools_alone ||
+                    repeats_others(db_, context_.session, page.body_markdown));
     std::string path = is_refused_rule ? free_path("gotchas/", title)
                        : is_rule       ? free_path(rules, title)
                                        : page_path::of_proposal(page.path);

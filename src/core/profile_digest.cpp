@@ -5,6 +5,7 @@
 #include <fmt/ranges.h>
 #include <tuple>
 
+#include "base/digest.h"
 #include "base/text.h"
 #include "core/excerpt.h"
 #include "core/profile_exclusions.h"
@@ -39,6 +40,18 @@ std::string first_statement(std::string_view body) {
     if (std::string found = statement(line); !found.empty()) return found;
   }
   return {};
+}
+
+// The server puts a copy of what its page says into the frontmatter. People reword the text alone.
+bool is_reworded(std::string_view summary, std::string_view body, const json::Value& frontmatter) {
+  return json::text_of(frontmatter, profile_writer_key) == profile_writer &&
+         fmt::format("\n{}\n", body).find(fmt::format("\n{}\n", summary)) == std::string::npos &&
+         json::text_of(frontmatter, profile_digest_key) != digest::sha256_hex(body);
+}
+
+// Without a title of its own a page is called like its file, which states nothing.
+bool is_named_by_file(std::string_view path, std::string_view title) {
+  return path.ends_with(fmt::format("/{}.md", title));
 }
 
 // A name, or a list of them.
@@ -79,8 +92,11 @@ std::optional<ProfileEntry> ProfileEntry::of(std::string_view path, std::string_
   std::string summary;
   for (const char* name : {"summary", "abstract"})
     if (summary.empty()) summary = text::collapse_white_space(json::text_of(frontmatter, name));
-  if (summary.empty()) summary = text::collapse_white_space(first_statement(body));
-  if (summary.empty()) summary = text::collapse_white_space(title);
+  const std::string_view said = body.substr(0, body.find(profile_words_heading));
+  if (!summary.empty() && is_reworded(summary, body, frontmatter)) summary.clear();
+  if (summary.empty()) summary = text::collapse_white_space(first_statement(said));
+  if (summary.empty() && !is_named_by_file(path, title))
+    summary = text::collapse_white_space(title);
   if (summary.empty()) return std::nullopt;
   return ProfileEntry{std::string(path), std::move(summary),
                       tags_of(json::find(frontmatter, "applies_to")),

@@ -18,6 +18,14 @@ namespace orvane {
 constexpr std::string_view profile_categories[] = {"stack", "architecture", "workflow", "testing",
                                                    "tools", "style",        "habits"};
 
+// With "profile-harvest" here a page's frontmatter says that the server has written it by itself,
+// and under the second key which text it had then.
+constexpr std::string_view profile_writer_key = "generated_by";
+constexpr std::string_view profile_writer = "profile-harvest";
+constexpr std::string_view profile_digest_key = "generated_sha";
+// What people have said stands below it.
+constexpr std::string_view profile_words_heading = "## In your words";
+
 struct ProfileEntry {
   std::string path;
   std::string summary;                              // one line

@@ -26,6 +26,7 @@ TEST(ProfileDigestTest, AnEntryIsTheFirstThingThatItsPageStates) {
   for (const auto& [body, expected] : bodies) EXPECT_EQ(summary(body), expected);
   EXPECT_EQ(summary("text", {{"summary", " "}, {"abstract", "Use pnpm"}}), "Use pnpm");
   EXPECT_FALSE(ProfileEntry::of("profile/_do_not_record.md", "Title", "text", {}));
+  EXPECT_FALSE(ProfileEntry::of("profile/tools/pnpm.md", "pnpm", "", {})) << "emptied";
 }
 
 TEST(ProfileDigestTest, OnlyWhatAppliesIsTold) {

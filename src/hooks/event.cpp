@@ -79,6 +79,7 @@ Event read_event(const HookQuery& query, json::Value payload) {
   event.reaches_all_owners = text::is_truthy(query.all_owners);
   // The next session goes on with the agent's work, not with what it had somebody else do.
   event.leaves_handoff = !is_of_subagent && text::read_switch(query.auto_handoff).value_or(true);
+  event.stays_out_of_profile = text::read_switch(query.profile_contribute) == false;
   event.unread_answer = text::trim(query.unread_answer);
   return event;
 }

@@ -43,6 +43,7 @@ struct Event {
   bool searches_everywhere = false;  // so do the agent's searches, unless they name a project
   bool reaches_all_owners = false;   // a recovery goes through everybody's sessions
   bool leaves_handoff = true;        // when the session ends
+  bool stays_out_of_profile = false;  // with its whole project
   // See Deliveries. Then the event says nothing else.
   std::string unread_answer{};
 };

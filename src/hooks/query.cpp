@@ -67,6 +67,7 @@ const record::Table& HookQuery::table() {
       defaulted<&Q::ingest_key>("ingest_key"),
       defaulted<&Q::all_owners>("all_owners"),
       defaulted<&Q::auto_handoff>("auto_handoff"),
+      defaulted<&Q::profile_contribute>("profile_contribute"),
       defaulted<&Q::unread_answer>("unread_answer"),
   }));
   return table;

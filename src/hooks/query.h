@@ -48,6 +48,7 @@ struct HookQuery : PlaceQuery {
   std::string ingest_key;
   std::string all_owners;
   std::string auto_handoff;
+  std::string profile_contribute;
   std::string unread_answer;  // to a ContextQuery, by its `request`: the agent never got it
 
   static const record::Table& table();

@@ -9,6 +9,7 @@
 #include "hooks/token_report.h"
 #include "store/handoffs.h"
 #include "store/ingest_keys.h"
+#include "store/project_settings.h"
 #include "store/session_events.h"
 
 namespace orvane::hooks {
@@ -315,12 +316,17 @@ Scope Tracker::project_of(db::Connection& db, const Event& event, const Uuid& se
                           const Viewer& viewer) const {
   // A marker file may send an agent on to another project.
   const auto known = event.place.is_marked ? std::nullopt : sessions::find(db, session);
+  const bool stays =
+      known && stays_with(*known, event, services_.config.routing.mid_session, services_.home);
   const Scope scope =
-      known && stays_with(*known, event, services_.config.routing.mid_session, services_.home)
-          ? known->scope
-          : find_or_make_project(db, event.place, viewer, services_.ground());
+      stays ? known->scope : find_or_make_project(db, event.place, viewer, services_.ground());
   if (const auto denial = access::denial(db, viewer, scope.project, Access::write))
     throw StoreError(StoreError::Kind::forbidden, denial->reason);
+  if (event.stays_out_of_profile && !stays) {
+    auto profile = project_settings::profile_participation(db, scope.project);
+    profile.contributes = false;
+    project_settings::set_profile_participation(db, scope.project, profile);
+  }
   return scope;
 }
 

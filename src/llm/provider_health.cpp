@@ -142,8 +142,9 @@ void record_role(RoleHealth& role, const LlmError* error) {
     return;
   }
   role.last_error_status = error->status();
-  const std::string text =
-      error->kind() == LlmError::Kind::provider ? error->detail() : error->what();
+  const bool speaks_for_itself =
+      error->kind() == LlmError::Kind::provider || error->kind() == LlmError::Kind::not_configured;
+  const std::string text = speaks_for_itself ? error->detail() : error->what();
   role.last_error_message = first_characters(Sanitizer().clean(text), longest_message);
 }
 

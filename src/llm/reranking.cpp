@@ -1,12 +1,10 @@
 #include "llm/reranking.h"
 
 #include <algorithm>
-#include <condition_variable>
-#include <mutex>
-#include <thread>
 
 #include "base/error.h"
 #include "base/log.h"
+#include "llm/deadline.h"
 
 namespace orvane::llm {
 namespace {
@@ -15,36 +13,13 @@ constexpr log::Target log_reranker{"orvane_llm::reranker"};
 
 constexpr int most_in_flight = 4;
 
-// Fires when the caller stops, or when the time is up.
-class Deadline {
- public:
-  Deadline(std::chrono::milliseconds timeout, const std::stop_token& stop)
-      : forward_(stop, [this] { source_.request_stop(); }),
-        timer_([this, timeout](const std::stop_token& done) {
-          std::mutex mutex;
-          std::unique_lock lock(mutex);
-          std::condition_variable_any().wait_for(lock, done, timeout, [] { return false; });
-          if (done.stop_requested()) return;
-          has_passed_ = true;
-          source_.request_stop();
-        }) {}
-
-  std::stop_token token() const { return source_.get_token(); }
-  bool has_passed() const { return has_passed_; }
-
- private:
-  std::stop_source source_;
-  std::atomic<bool> has_passed_ = false;
-  std::stop_callback<std::function<void()>> forward_;
-  std::jthread timer_;
-};
-
 }  // namespace
 
 std::vector<std::optional<float>> Reranking::ask(std::string_view query,
                                                  const std::vector<RerankCandidate>& candidates,
                                                  const std::stop_token& stop) {
   const std::string_view name = reranker_->name(), model = reranker_->model();
+  const auto begin = Patience::Clock::now();
   const Deadline deadline(timeout_, stop);
   try {
     auto scores = reranker_->rerank(query, candidates, deadline.token());
@@ -57,11 +32,12 @@ std::vector<std::optional<float>> Reranking::ask(std::string_view query,
                        {"scored", scored},
                        {"candidates", candidates.size()}});
   } catch (const Stopped&) {
-    if (deadline.has_passed())
-      log_reranker.warn("reranker timed out; keeping pre-rerank order",
-                        {{"reranker", name},
-                         {"model", model},
-                         {"timeout_secs", static_cast<double>(timeout_.count()) / 1000}});
+    if (!deadline.has_passed()) return {};
+    patience_.waited_in_vain(begin);
+    log_reranker.warn("reranker timed out; keeping pre-rerank order",
+                      {{"reranker", name},
+                       {"model", model},
+                       {"timeout_secs", static_cast<double>(timeout_.count()) / 1000}});
   } catch (const LlmError& error) {
     log_reranker.warn("reranker failed; keeping pre-rerank order",
                       {{"reranker", name},
@@ -78,7 +54,7 @@ std::vector<std::optional<float>> Reranking::ask(std::string_view query,
 std::vector<float> Reranking::scores(std::string_view query,
                                      std::vector<RerankCandidate> candidates,
                                      const std::stop_token& stop) {
-  if (candidates.size() < 2) return {};
+  if (candidates.size() < 2 || patience_.is_exhausted()) return {};
   if (candidates.size() > most_candidates) candidates.resize(most_candidates);
   struct Place {
     std::atomic<int>& taken;

@@ -6,6 +6,7 @@
 #include <chrono>
 #include <memory>
 
+#include "llm/patience.h"
 #include "llm/reranker.h"
 
 namespace orvane::llm {
@@ -27,6 +28,7 @@ class Reranking {
 
   const std::unique_ptr<Reranker> reranker_;
   const std::chrono::milliseconds timeout_;
+  Patience patience_;
   std::atomic<int> in_flight_ = 0;
 };
 

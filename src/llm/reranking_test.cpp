@@ -36,18 +36,25 @@ TEST(RerankingTest, ASearchTakesAllScoresOrNone) {
 }
 
 struct SlowReranker : Reranker {
+  explicit SlowReranker(int& calls) : calls(calls) {}
   std::string_view name() const override { return "slow"; }
   std::string_view model() const override { return "m"; }
   std::vector<std::optional<float>> rerank(std::string_view, const std::vector<RerankCandidate>&,
                                            const std::stop_token& stop) override {
+    ++calls;
     while (!stop.stop_requested()) std::this_thread::yield();
     throw Stopped();
   }
+  int& calls;
 };
 
 TEST(RerankingTest, ASearchWaitsNoLongerThanItIsTold) {
-  Reranking reranking(std::make_unique<SlowReranker>(), 20ms);
+  int calls = 0;
+  Reranking reranking(std::make_unique<SlowReranker>(calls), 200ms);
   EXPECT_THAT(reranking.scores("which?", two, {}), IsEmpty());
+  // The next one does not wait for it again.
+  EXPECT_THAT(reranking.scores("which?", two, {}), IsEmpty());
+  EXPECT_EQ(calls, 1);
 }
 
 }  // namespace

@@ -170,6 +170,7 @@ constexpr Migration migrations[] = {
     {119, "project_creators_without_account"},
     {120, "search_what_people_wrote"},
     {121, "count_latest_pages"},
+    {122, "prompts_by_arrival"},
 };
 
 struct Applied {

@@ -83,6 +83,13 @@ void PageVectors::store(db::Connection& db, const Uuid& page, std::span<const fl
          page);
 }
 
+void PageVectors::store_failure(db::Connection& db, const Uuid& page, std::string_view reason) {
+  db.run(
+      "INSERT OR REPLACE INTO page_embed_failures (page_id, at, outcome, detail)"
+      " SELECT id, ?2, 'failed', ?3 FROM pages WHERE id = ?1",
+      page, now_micros(), reason);
+}
+
 void PageVectors::load(db::Connection& db) {
   const std::unique_lock guard(lock_);
   numbers_.clear();

@@ -9,6 +9,7 @@
 #include <shared_mutex>
 #include <span>
 #include <string>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -49,6 +50,9 @@ class PageVectors {
   bool is_valid(db::Connection& db, const Selection& selection) const;
   // In the database, in place of those of other spaces and of the former version.
   void store(db::Connection& db, const Uuid& page, std::span<const float> vector) const;
+
+  // Why a page has none: `orvane status` counts them.
+  static void store_failure(db::Connection& db, const Uuid& page, std::string_view reason);
 
   // From the database, in place of all that it holds.
   void load(db::Connection& db);

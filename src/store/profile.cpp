@@ -2,7 +2,6 @@
 
 #include <fmt/format.h>
 
-#include "core/profile_exclusions.h"
 #include "store/page_conditions.h"
 #include "store/users.h"
 
@@ -41,12 +40,18 @@ std::vector<ProfilePage> profile_pages(db::Connection& db, const Scope& profile)
   return result;
 }
 
-std::vector<ProfileEntry> profile_entries(db::Connection& db, const Scope& profile,
-                                          const ProfileSettings& settings) {
-  const auto pages = profile_pages(db, profile);
+ProfileExclusions exclusions_of(const std::vector<ProfilePage>& pages,
+                                const ProfileSettings& settings) {
   ProfileExclusions exclusions(settings.do_not_record);
   for (const auto& [path, page] : pages)
     if (ProfileExclusions::is_list(path)) exclusions.add_list(page.body);
+  return exclusions;
+}
+
+std::vector<ProfileEntry> profile_entries(db::Connection& db, const Scope& profile,
+                                          const ProfileSettings& settings) {
+  const auto pages = profile_pages(db, profile);
+  const ProfileExclusions exclusions = exclusions_of(pages, settings);
   std::vector<ProfileEntry> entries;
   for (const auto& [path, page] : pages) {
     const bool is_found = json::text_of(page.frontmatter, profile_writer_key) == profile_writer;

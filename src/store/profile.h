@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/profile_digest.h"
+#include "core/profile_exclusions.h"
 #include "core/settings.h"
 #include "core/stack_tags.h"
 #include "store/pages.h"
@@ -31,9 +32,9 @@ struct ProfilePage {
 };
 std::vector<ProfilePage> profile_pages(db::Connection& db, const Scope& profile);
 
-// With "profile-harvest" here a page's frontmatter says that the server has written it by itself.
-constexpr std::string_view profile_writer_key = "generated_by";
-constexpr std::string_view profile_writer = "profile-harvest";
+// What must not be recorded there, by the configuration and its people's list.
+ProfileExclusions exclusions_of(const std::vector<ProfilePage>& pages,
+                                const ProfileSettings& settings);
 
 // What agents are told. What the server has found by itself goes as soon as somebody forbids it.
 std::vector<ProfileEntry> profile_entries(db::Connection& db, const Scope& profile,

@@ -14,22 +14,39 @@
 namespace orvane::profile_evidence {
 namespace {
 
+// An observation's id tells when it was stored: its first 64 bits are milliseconds, the version and
+// 12 bits of their fraction. No two are stored within a microsecond.
+Micros stored_at(const Uuid& id) {
+  Micros milliseconds = 0;
+  for (int i = 0; i < 6; ++i) milliseconds = milliseconds << 8 | id.bytes[i];
+  const int fraction = (id.bytes[6] & 0x0F) << 8 | id.bytes[7];
+  return milliseconds * 1000 + (fraction * 1000 + 4095) / 4096;
+}
+
+// The least id with a later time.
+Uuid first_after(Micros time) {
+  const Micros stamp = (time / 1000 << 12) + time % 1000 * 4096 / 1000 + 1;
+  Uuid id;
+  for (int i = 0; i < 6; ++i) id.bytes[i] = static_cast<std::uint8_t>(stamp >> (52 - 8 * i));
+  id.bytes[6] = static_cast<std::uint8_t>(0x70 | (stamp >> 8 & 0x0F));
+  id.bytes[7] = static_cast<std::uint8_t>(stamp);
+  return id;
+}
+
 std::vector<Prompt> prompts(db::Connection& db, const Project& project, bool is_interactive_only) {
-  // Rows of one instant are never parted: the mark would pass over those that come later.
+  // The plus makes SQLite take the index of prompts.
   constexpr std::string_view statement =
-      "WITH news AS (SELECT o.id, o.session_id, o.body, s.actor_user, o.created_at"
+      "SELECT o.session_id, o.body, s.actor_user, o.created_at, o.id"
       " FROM observations o LEFT JOIN sessions s ON s.id = o.session_id"
-      " WHERE o.workspace_id = ?1 AND o.project_id = ?2 AND o.kind = 'user-prompt' AND "
-      "o.created_at > ?3"
-      " AND (NOT ?4 OR s.origin IS NOT 'automation'))"
-      " SELECT session_id, body, actor_user, created_at FROM news WHERE created_at <= COALESCE("
-      "(SELECT created_at FROM news ORDER BY created_at LIMIT 1 OFFSET ?5 - 1), created_at)"
-      " ORDER BY created_at, id";
+      " WHERE +o.workspace_id = ?1 AND o.project_id = ?2 AND o.kind = 'user-prompt' AND o.id >= ?3"
+      " AND (NOT ?4 OR s.origin IS NOT 'automation') ORDER BY o.id LIMIT ?5";
   std::vector<Prompt> result;
-  for (const db::Row& row : db.query(statement, project.scope.workspace, project.scope.project,
-                                     project.prompts_until, is_interactive_only, News::most))
+  for (const db::Row& row :
+       db.query(statement, project.scope.workspace, project.scope.project,
+                first_after(project.prompts_until), is_interactive_only, News::most))
     result.push_back({row.get<Uuid>(0), row.get<std::string>(1),
-                      row.get<std::optional<std::string>>(2), row.get<Micros>(3)});
+                      row.get<std::optional<std::string>>(2), row.get<Micros>(3),
+                      stored_at(row.get<Uuid>(4))});
   return result;
 }
 
@@ -107,12 +124,15 @@ int add(db::Connection& db, const Project& project, const std::vector<Evidence>&
   int count = 0;
   for (const Evidence& each : found)
     // Whoever says the same again says so now. A page that is saved again, or a stack, says nothing
-    // new.
+    // new. Words that are read again stay with the topic that they had: another model words them in
+    // another way, and what became of their entry, edited or forgotten, hangs on the topic.
     count += db.run(
         "INSERT INTO profile_candidates (workspace_id, project_id, source_kind, source_ref, "
         "topic_key,"
         " category, statement, quote, applies_to, observed_at, contributor, generality, confidence)"
-        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13)"
+        " VALUES (?1, ?2, ?3, ?4, COALESCE((SELECT topic_key FROM profile_candidates"
+        "  WHERE workspace_id = ?1 AND project_id = ?2 AND source_kind = ?3 AND source_ref = ?4"
+        "  AND quote = ?8 ORDER BY id LIMIT 1), ?5), ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13)"
         " ON CONFLICT (workspace_id, project_id, source_kind, source_ref, topic_key) DO UPDATE SET"
         " category = excluded.category, statement = excluded.statement, quote = excluded.quote,"
         " applies_to = excluded.applies_to, observed_at = excluded.observed_at,"
@@ -170,6 +190,15 @@ std::vector<Known> all(db::Connection& db) {
                         row.get<bool>(14)});
   }
   return evidence;
+}
+
+bool is_taken_back(db::Connection& db, std::string_view project_label, std::string_view reference) {
+  return db.value<bool>(
+      "SELECT NOT EXISTS (SELECT 1 FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
+      "  WHERE w.name || '/' || p.name = ?1 AND p.profile_contribute = 1)"
+      " OR (?2 GLOB 'session:*' AND NOT EXISTS (SELECT 1 FROM sessions WHERE id = uuid(substr(?2, "
+      "9))))",
+      project_label, reference);
 }
 
 std::vector<Written> written(db::Connection& db, const Scope& profile) {

@@ -19,7 +19,8 @@ namespace orvane::profile_evidence {
 
 // --- Looking for it ------------------------------------------------------------------------------
 
-// One that may be searched, and how far that was done.
+// One that may be searched, and how far that was done: until which prompt arrived, and which page
+// changed.
 struct Project {
   Scope scope;
   std::string workspace;
@@ -37,6 +38,7 @@ struct Prompt {
   std::string text;
   std::optional<std::string> owner;  // of the session
   Micros at;
+  Micros arrived;  // perhaps much later: events wait until they find the server
 };
 struct Page {
   std::string path;
@@ -52,11 +54,12 @@ struct News {
   std::vector<Page> pages;  // rules, decisions, gotchas and procedures
   StackTags stack;
 
-  static constexpr std::size_t most = 2000;  // of each, and those of the same instant as the last
+  static constexpr std::size_t most =
+      2000;  // prompts; and pages, with those that changed with the last
   bool has_more() const { return prompts.size() >= most || pages.size() >= most; }
 };
-// Since the last search, oldest first. Pages that come from tools are left out, and what the server
-// has approved by itself: nobody has said that.
+// Since the last search, in the order in which they came. Pages that come from tools are left out,
+// and what the server has approved by itself: nobody has said that.
 News news(db::Connection& db, const Project& project, bool is_interactive_only);
 
 // --- What was found ------------------------------------------------------------------------------
@@ -94,6 +97,9 @@ struct Known : Evidence {
 // Of contributing projects, newest first, at most 20000. What was said in a session that is gone is
 // gone too.
 std::vector<Known> all(db::Connection& db);
+
+// Whether it counts no longer: its session is gone, or its project, or that has opted out since.
+bool is_taken_back(db::Connection& db, std::string_view project_label, std::string_view reference);
 
 // --- Entries -------------------------------------------------------------------------------------
 

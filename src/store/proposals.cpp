@@ -341,7 +341,7 @@ bool was_refused(db::Connection& db, const Scope& scope, std::string_view path,
       .one<bool>(
           "SELECT status = 'rejected' FROM auto_improve_proposals"
           " WHERE workspace_id = ?1 AND project_id = ?2 AND status IN ('approved', 'rejected')"
-          " AND (target_path = ?3 OR title = ?4 COLLATE NOCASE)"
+          " AND (target_path = ?3 OR title = ?4 COLLATE NOCASE AND ?4 <> '')"
           " ORDER BY decided_at DESC, id DESC LIMIT 1",
           scope.workspace, scope.project, path, title)
       .value_or(false);

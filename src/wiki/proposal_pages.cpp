@@ -6,6 +6,8 @@
 #include "base/digest.h"
 #include "base/error.h"
 #include "base/log.h"
+#include "base/text.h"
+#include "core/page_path.h"
 #include "wiki/page_files.h"
 #include "wiki/webhook.h"
 
@@ -75,14 +77,20 @@ PageWrite page_of(const Proposal& proposal, const std::optional<pages::Page>& pr
   json::Object frontmatter;
   if (present && present->frontmatter.is_object()) frontmatter = present->frontmatter.get_object();
   frontmatter.erase("last_modified_by");
+  // Whoever patches a page need not repeat its title.
+  const std::string& title =
+      present && text::is_blank(summary.title) ? present->title : summary.title;
   frontmatter["kind"] = summary.kind;
-  frontmatter["title"] = summary.title;
+  if (!text::is_blank(title)) frontmatter["title"] = title;
   frontmatter["auto_improve_proposal_id"] = summary.id.text();
   frontmatter["auto_improve_run_id"] = summary.run_id.text();
+  // What agents are at is told anew after each session. A slot that says nothing is kept by hand.
+  if (!present && summary.target_path.starts_with(page_path::slots))
+    frontmatter["slot_kind"] = "state";
   return {.scope = proposal.scope(),
           .path = summary.target_path,
           .body = proposal.body_markdown,
-          .title = summary.title,
+          .title = title,
           .frontmatter = std::move(frontmatter),
           .tier = present ? present->tier : Tier::semantic,
           .pinned = present && present->pinned,

@@ -14,10 +14,11 @@ using Outcome = Approval::Outcome;
 struct ProposalPagesTest : testing::Test, TestWiki {
   const Caller anna{.actor = {.user = "anna"}};
 
-  Proposal propose_one(std::string path, std::optional<std::string_view> patched = {}) {
+  Proposal propose_one(std::string path, std::optional<std::string_view> patched = {},
+                       std::string title = "Mind the gap") {
     proposals::NewProposal change{.path = std::move(path),
                                   .kind = "gotcha",
-                                  .title = "Mind the gap",
+                                  .title = std::move(title),
                                   .confidence = 1,
                                   .rationale = "password=hunter2hunter2",
                                   .body = "# Mind the gap\n"};
@@ -62,6 +63,19 @@ TEST_F(ProposalPagesTest, APatchKeepsWhatElseThePageSays) {
   EXPECT_EQ(approve(wiki, patch, anna).outcome, Outcome::decided_already) << "who read it before";
   EXPECT_EQ(found(patch.summary.id).summary.status, ProposalStatus::approved);
   EXPECT_FALSE(std::filesystem::exists(file(patch.artifact_path))) << "it waits no more";
+}
+
+TEST_F(ProposalPagesTest, APatchWithoutATitleKeepsThePages) {
+  wiki.write({.scope = project, .path = "a.md", .body = "old", .title = "How we work"}, {});
+  approve(wiki, propose_one("a.md", stored("a.md")->body, ""), anna);
+  EXPECT_EQ(stored("a.md")->title, "How we work");
+  EXPECT_EQ(json::text_of(stored("a.md")->frontmatter, "title"), "How we work");
+}
+
+// Else the first one would be the last that needs no person.
+TEST_F(ProposalPagesTest, ThePresentFocusIsNotKeptByHand) {
+  approve(wiki, propose_one("_slots/current-focus.md"), anna);
+  EXPECT_EQ(json::text_of(stored("_slots/current-focus.md")->frontmatter, "slot_kind"), "state");
 }
 
 TEST_F(ProposalPagesTest, WhatPeopleWroteMeanwhileStays) {

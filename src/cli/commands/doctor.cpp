@@ -30,7 +30,7 @@ void print(const Diagnosis& diagnosis, const Invocation& invocation) {
     if (row.captured)
       counts.push_back(
           fmt::format("{} {}/{}", record::name(row.agent), row.local.total, *row.captured));
-  if (!counts.empty())
+  if (!counts.empty() && !diagnosis.coverage.is_unknown())
     invocation.say("cli-doctor-coverage", {{"project", diagnosis.coverage.project},
                                            {"counts", fmt::to_string(fmt::join(counts, ", "))}});
   // Else a finding tells why.

@@ -265,6 +265,8 @@ std::string Hook::query(std::string_view event, std::string_view key, bool has_a
   std::string query = fmt::format("event={}&agent={}{}", percent_encode(event), percent_encode(agent_name()),
                                   project_query(event_.directory, judged_.project));
   if (judged_.project.drops_subagents()) query += "&drop_subagent=1";
+  // The server may hear of the session long after it began.
+  if (judged_.project.stays_out_of_profile()) query += "&profile_contribute=0";
   if (payload_session_id(agent_, event_.payload).empty() && !event_.session.empty())
     query += "&session_id=" + percent_encode(event_.session);
   if (env_.text("ORVANE_SESSION_ORIGIN") == "automation") query += "&session_origin=automation";

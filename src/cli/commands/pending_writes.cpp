@@ -1,5 +1,6 @@
 #include "cli/commands/pending_writes.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 
 #include "admin/pending_writes.h"
@@ -138,6 +139,9 @@ int list(const ListArgs& args, Invocation& invocation) {
                                             write.operation, write.target_path)) +
              "\n";
   write_stdout(lines);
+  constexpr std::uint64_t most = 200;  // that a server lists
+  if (found.size() >= std::clamp<std::uint64_t>(args.limit, 1, most))
+    invocation.note("cli-pending-writes-more", {{"count", fmt::to_string(found.size())}});
   return 0;
 }
 

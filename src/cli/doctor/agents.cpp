@@ -21,6 +21,7 @@
 #include "cli/agents/own_entry.h"
 #include "cli/agents/presence.h"
 #include "cli/agents/skills.h"
+#include "cli/checkout.h"
 #include "cli/config.h"
 #include "core/routing.h"
 
@@ -156,7 +157,7 @@ class AgentCheck {
   bool read_hooks() {
     place_ = agents::path_of(agent_.hooks->file, invocation_.env, invocation_.config.data_dir);
     std::vector<fs::path> files = agents::hook_paths(agent_, place_);
-    if (agent_.hooks->local_file)
+    if (agent_.hooks->local_file && working_directory(invocation_.env))
       for (const fs::path& path :
            agents::hook_paths(agent_, agents::path_of(*agent_.hooks->local_file, invocation_.env)))
         if (std::ranges::find(files, path) == files.end()) files.push_back(path);
@@ -205,7 +206,8 @@ class AgentCheck {
       const std::string command =
           fmt::format(R"(sed -i --follow-symlinks 's/"{0}" *: *true/"{0}": false/' {1})", name,
                       text::shell_quoted(path.native()));
-      return problem("hooks-off", {{"path", display_path(path)}, {"setting", name}, {"command", command}});
+      return problem("hooks-off",
+                     {{"path", display_path(path)}, {"setting", name}, {"command", command}});
     }
     if (agents::are_hooks_off(agent_, text))
       problem("hooks-disabled", {{"path", display_path(path)}, {"setting", "enabled"}});

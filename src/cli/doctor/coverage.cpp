@@ -85,6 +85,7 @@ Coverage look_at_coverage(const CoverageQuestion& question, const Invocation& in
   Coverage coverage{.workspace = question.workspace.value_or(""),
                     .project = question.project.value_or(""),
                     .since_days = question.since_days,
+                    .is_named = question.workspace || question.project,
                     .coordinate = coordinate_here(question, invocation.env)};
   const auto directory = working_directory(invocation.env);
   auto local = std::async(std::launch::async, [&] {
@@ -139,6 +140,13 @@ void check_coverage(const Diagnosis& diagnosis, Findings& findings, const Invoca
                                            own_command(invocation.globals, invocation.env),
                                            text::shell_quoted(coverage.workspace),
                                            known->project_id->text())}});
+  // Sessions of this directory say nothing of a project that somebody has named.
+  if (coverage.is_named) {
+    if (coverage.is_unknown())
+      findings.hint("project-unknown",
+                    {{"workspace", coverage.workspace}, {"project", coverage.project}});
+    return;
+  }
   if (diagnosis.spool.pending > 0) return;  // they may be what is missing
   for (const Coverage::Row& row : diagnosis.coverage.rows) {
     const agents::Agent& agent = agents::agent_of(row.agent);

@@ -79,10 +79,16 @@ struct Coverage {
   std::string workspace;
   std::string project;
   std::uint32_t since_days = 0;
+  bool is_named = false;                 // by an option, not by the working directory
   std::optional<std::string> problem{};  // why the server's counts are missing
   bool is_ambiguous = false;             // as several projects answer to the name
   std::vector<Row> rows{};               // what is uncaptured first
   Coordinate coordinate{};
+
+  // Somebody has named a project that the server doesn't have.
+  bool is_unknown() const {
+    return is_named && coordinate.server && !coordinate.server->project_id;
+  }
 };
 
 // A folder with what an agent notes for itself.

@@ -34,9 +34,18 @@ void check_models(const admin::StatusAnswer& report, Findings& findings) {
                      {{"time", *queue.paused_until}, {"reason", queue.pause_reason.value_or("?")}});
   else if (model.status == llm::HealthStatus::error)
     findings.problem("model-failing", {{"model", name_of(model)}, {"reason", reason_of(model)}});
-  if (embedding.status == llm::HealthStatus::error)
+  if (embedding.status == llm::HealthStatus::error && embedding.provider == "local" &&
+      !embedding.last_success_at)
+    findings.hint("meaning-waits",
+                  {{"model", embedding.model.value_or("?")}, {"reason", reason_of(embedding)}});
+  else if (embedding.status == llm::HealthStatus::error)
     findings.problem("embedding-failing",
                      {{"model", name_of(embedding)}, {"reason", reason_of(embedding)}});
+  const auto& workloads = report.providers.llm_workloads;
+  const auto reranker =
+      std::ranges::find(workloads, llm::Workload::rerank, &llm::WorkloadHealth::workload);
+  if (reranker != workloads.end() && reranker->status == llm::HealthStatus::error)
+    findings.hint("reranker-failing", {{"reason", reranker->last_error_class.value_or("?")}});
   if (!queue.failed_sessions.empty())
     findings.hint("sessions-failed", {{"count", queue.failed},
                                       {"session", queue.failed_sessions.front().session_id},

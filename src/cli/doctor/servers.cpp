@@ -18,6 +18,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
+constexpr int usual_port = 49374;
 constexpr auto login_patience = 300ms;  // for a new token, where the last one has ended
 
 ServerState look_at(const std::string& url, const std::string& token, const Localizer& localizer,
@@ -47,6 +48,25 @@ std::string bound_url(const Config& config) {
   return bound ? *bound + config.base_path : "";
 }
 
+// Puts the server of this machine, and whoever looks for it, on the port.
+std::string move_command(int port, const Invocation& invocation) {
+  const std::string file = text::shell_quoted(invocation.config.file.native());
+  std::string command;
+  for (const std::string_view name : {"ORVANE_BIND", "ORVANE_SERVER_URL"})
+    if (invocation.env.text(name)) command += fmt::format("unset {}; ", name);
+  return command +
+         fmt::format(R"(sed -i '/^server_url *=/d; s/^bind *=.*/bind = "127.0.0.1:{}"/' {})", port,
+                     file);
+}
+
+// The next one: it may be taken too, and then the doctor names one more.
+std::string other_port_command(const Invocation& invocation) {
+  const auto address = split_port(invocation.config.bind);
+  const int port = address && address->second < 65535 ? address->second + 1 : usual_port;
+  return fmt::format("{} && {} setup", move_command(port, invocation),
+                     own_command(invocation.globals, invocation.env));
+}
+
 void check_silence(Servers& servers, const std::string& url, Findings& findings,
                    const Invocation& invocation) {
   const Config& config = invocation.config;
@@ -63,7 +83,8 @@ void check_silence(Servers& servers, const std::string& url, Findings& findings,
   }
   if (!is_this_machine(config.server_url))
     return findings.problem("remote-server-silent", {{"url", url}});
-  findings.problem(serving_process(config.data_dir) ? "server-outdated" : "server-silent", {{"url", url}, {"command", start_command(invocation)}});
+  findings.problem(serving_process(config.data_dir) ? "server-outdated" : "server-silent",
+                   {{"url", url}, {"command", start_command(invocation)}});
 }
 
 }  // namespace
@@ -103,12 +124,7 @@ void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
   if (!here.empty()) servers.ask(here);
   if (here.empty() && !config.server_url_explicit)
     return findings.problem(
-        "bind-broken",
-        {{"bind", config.bind},
-         {"command", invocation.env.text("ORVANE_BIND")
-                         ? "unset ORVANE_BIND"
-                         : R"(sed -i 's/^bind *=.*/bind = "127.0.0.1:49374"/' )" +
-                               text::shell_quoted(display_path(config.file))}});
+        "bind-broken", {{"bind", config.bind}, {"command", move_command(usual_port, invocation)}});
   const ServerTarget target = configured_server(invocation, login_patience);
   const std::string url = target.origin + target.base_path;
   const std::string hook_token = read_hook_token(config.data_dir).value_or(target.token);
@@ -121,9 +137,11 @@ void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
   const std::string shown = display_server_url(target);
   const bool is_here = is_this_machine(config.server_url);
   if (!state.reason.empty())
-    return findings.problem(
-        is_here ? "server-foreign" : "remote-server-foreign",
-        {{"url", shown}, {"reason", state.reason}, {"config", display_path(config.file)}});
+    return findings.problem(is_here ? "server-foreign" : "remote-server-foreign",
+                            {{"url", shown},
+                             {"reason", state.reason},
+                             {"config", display_path(config.file)},
+                             {"command", other_port_command(invocation)}});
   const auto& token_file = config.auth.bearer_token_file;
   if (is_here && token_file && text::is_blank(config.auth.bearer_token.value_or("")))
     return findings.problem("token-missing", {{"path", display_path(*token_file)}});
@@ -135,7 +153,7 @@ void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
       return findings.problem("server-foreign",
                               {{"url", shown},
                                {"reason", "it is an orvane server for another data directory"},
-                               {"config", display_path(config.file)}});
+                               {"command", other_port_command(invocation)}});
     }
     return findings.problem(target.by_login ? "login-refused"
                             : is_own        ? "token-changed"

@@ -126,6 +126,11 @@ bool EventProject::drops_subagents() const {
          text::is_truthy(marker::quoted(*marker->text, "drop_subagent_captures").value_or(""));
 }
 
+bool EventProject::stays_out_of_profile() const {
+  const auto said = marker ? marker::value(*marker->text, "contribute") : std::nullopt;
+  return said && text::read_switch(*said) == false;
+}
+
 bool EventProject::tells_of_messages() const {
   return marker && text::is_truthy(value_by_table(*marker->text, "messaging", true, "inbox_notice_on_prompt")
                                        .value_or(""));

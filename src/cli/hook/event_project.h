@@ -29,6 +29,8 @@ struct EventProject {
   std::optional<marker::File> marker;  // that says so; not a part of the record
   // Nothing of them is kept.
   bool drops_subagents() const;
+  // What is said there never speaks for the user's profile.
+  bool stays_out_of_profile() const;
   // The agent is told at each prompt what messages wait for the project.
   bool tells_of_messages() const;
 

@@ -20,6 +20,7 @@ std::unique_ptr<llm::Reranking> build_reranking(const Config& config, const Proc
   } catch (const LlmError& error) {
     // Searches find the same without one.
     log_serve.warn("memory_query does not rerank: " + error.detail());
+    models.recorder().record_rerank({.error = &error});
   }
   if (!reranker) return nullptr;
   log_serve.info("project/scopes memory_query reranking enabled",

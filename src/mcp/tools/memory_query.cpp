@@ -12,6 +12,7 @@
 #include "core/project_names.h"
 #include "core/sanitize.h"
 #include "llm/chains.h"
+#include "llm/deadline.h"
 #include "llm/reranking.h"
 #include "llm/structured.h"
 #include "mcp/answer_prompt.h"
@@ -31,6 +32,9 @@ constexpr std::size_t most_scopes = 25;
 constexpr std::int64_t most_pinned = 10;
 constexpr std::size_t longest_kept_query = 4096;
 constexpr std::int64_t usual_history = 500;
+// Many clients give up after a minute, and would lose the hits, too.
+constexpr std::chrono::seconds longest_call{50};
+constexpr std::size_t longest_answer = 32'000;  // more than any model is allowed to write
 
 struct RawHit {
   std::string id;
@@ -219,7 +223,12 @@ class Query {
   bool is_reranked() const { return context_.reranking && !plan_.query.as_of; }
 
   void choose_hits() {
-    if (is_reranked()) rerank();
+    if (is_reranked())
+      rerank();
+    else if (floor_ && !found_.empty())
+      answer_.relevance_filter_unavailable =
+          "min_relevance could not be applied: the server's reranker does not work, and its log "
+          "says why; the hits are returned unfiltered in fused order";
     const auto limit = static_cast<std::size_t>(plan_.query.limit);
     for (const pages::Preview& page : pinned_) {
       answer_.hits.push_back(SearchHit::of(page));
@@ -280,16 +289,25 @@ class Query {
     if (!prompt.request)
       return unavailable("answer context budget leaves no meaningful evidence; returning hits "
                          "without an answer");
+    const auto passed = std::chrono::duration_cast<std::chrono::milliseconds>(
+        std::chrono::steady_clock::now() - begin_);
+    const llm::Deadline deadline(longest_call - passed, context_.stop);
     try {
       const llm::CallScope scope = project_ ? llm::CallScope{project_->workspace, project_->project}
                                             : llm::CallScope{};
       auto answer = prompt.checked(llm::complete_structured<AnswerSynthesis>(
           *model, *prompt.request,
-          {.workload = llm::Workload::query_answer, .scope = scope, .stop = context_.stop}));
+          {.workload = llm::Workload::query_answer, .scope = scope, .stop = deadline.token()}));
       if (!answer)
         return unavailable("answer citations did not identify unambiguous supplied evidence; "
                            "returning hits without an answer");
-      answer_.answer = {std::move(answer->answer), std::move(answer->citations)};
+      if (text::is_blank(answer->answer))
+        return unavailable("the model's answer is empty; returning hits without an answer");
+      answer_.answer = {text::shortened(answer->answer, longest_answer),
+                        std::move(answer->citations)};
+    } catch (const llm::Stopped&) {
+      if (!deadline.has_passed()) throw;
+      unavailable("the model took too long; returning hits without an answer");
     } catch (const LlmError& error) {
       const std::string status = error.status() ? fmt::to_string(*error.status()) : "none";
       log_server.warn("memory_query answer synthesis failed; returning hits without an answer",

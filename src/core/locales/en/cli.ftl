@@ -113,6 +113,7 @@ cli-pending-writes-body =
 
     --- body ---
     { $value1 }
+cli-pending-writes-more = Only the newest { $count } are shown; --limit shows up to 200, and --status pending those that wait
 cli-pending-writes-elsewhere = { $workspace }/{ $project } has no such proposal. `orvane status` names the projects whose proposals wait; choose one with --workspace and --project
 cli-pending-writes-waits = Waits for a person: { $why }
 cli-pending-writes-approved = ✓ approved { $value0 }
@@ -544,7 +545,7 @@ cli-setup-page-finishing = Setup still runs. It comes to its end first.
 cli-setup-page-problems = setup finished with problems: run `{ $orvane } setup` to see them here
 
 cli-status-works = ✓ Memory works.
-cli-status-server-reachable-unauthenticated = server reachable at { $url }, but this request was not authenticated (status checks ORVANE_AUTH_TOKEN, [auth].bearer_token_file, or orvane login; hook --auth-token is not used)
+cli-status-server-reachable-unauthenticated = server reachable at { $url }, but this request was not authenticated (status checks ORVANE_AUTH_TOKEN, [auth].bearer_token_file, or orvane login; it does not use the hooks' --auth-token)
 cli-status-server-reachable-forbidden = server reachable at { $url }, but status requires root/admin permissions on a multi-user server
 cli-status-server-reachable-error = server reachable at { $url }, returned status { $status }
 cli-status-server-reachable-unprocessed = server reachable at { $url }, but the response could not be processed
@@ -660,7 +661,7 @@ cli-doctor-remote-server-silent-fix = Start it there, or check the network. `{ $
 cli-doctor-server-elsewhere = Your server answers at { $here }, but this machine is told to look for it at { $url }.
 cli-doctor-server-elsewhere-fix = { $command }
 cli-doctor-server-foreign = What answers at { $url } is not your orvane server: { $reason }
-cli-doctor-server-foreign-fix = Stop it, or write `bind = "127.0.0.1:PORT"` with a free port into { $config }. Then run `{ $orvane } setup`.
+cli-doctor-server-foreign-fix = Stop it, or take another port: `{ $command }`
 cli-doctor-remote-server-foreign = What answers at { $url } is no orvane server: { $reason }
 cli-doctor-remote-server-foreign-fix = Check `server_url` in { $config }, and ORVANE_SERVER_URL.
 cli-doctor-token-changed = The server at { $url } refuses the token in its own file: that is newer than the server.
@@ -695,6 +696,10 @@ cli-doctor-model-failing = The language model { $model } fails: { $reason }
 cli-doctor-model-failing-fix = { $orvane } llm-test --server
 cli-doctor-embedding-failing = The embedding model { $model } fails, so searches go by words alone: { $reason }
 cli-doctor-embedding-failing-fix = Check its key and address in the server's configuration.
+cli-doctor-meaning-waits = Searches go by words alone, without the model { $model }: { $reason }
+cli-doctor-meaning-waits-fix = Restart the server, with network access if they are missing. With `embedding_provider = "none"` it wants no such model.
+cli-doctor-reranker-failing = The reranker fails ({ $reason }), so searches keep their own order.
+cli-doctor-reranker-failing-fix = The server's log says why.
 cli-doctor-sessions-failed = No model could write the pages of { $count } session(s), the last time because of: { $reason }
 cli-doctor-sessions-failed-fix = { $orvane } call memory_consolidate '{ "{" }"session_id":"{ $session }"{ "}" }'
 cli-doctor-history-failing = Changes of pages do not get into the history in { $path }: { $reason }
@@ -745,6 +750,8 @@ cli-doctor-marker-conflicting = { $path } names the project in a form that agent
 cli-doctor-marker-conflicting-fix = Write `project = "name"` (and `workspace = "name"`) on lines of their own, above the first [table].
 cli-doctor-capture-owner = ORVANE_CAPTURE_OWNER is set: agents started here report nothing, since another program is expected to do it.
 cli-doctor-capture-owner-fix = If there is no such program: unset ORVANE_CAPTURE_OWNER
+cli-doctor-project-unknown = The memory knows no project { $project } in the workspace { $workspace }.
+cli-doctor-project-unknown-fix = Check the name. The project of this directory is found without one: { $orvane } doctor
 cli-doctor-project-ambiguous = Several projects of { $workspace } answer to the name { $project }.
 cli-doctor-project-ambiguous-fix = { $command }
 cli-doctor-muse-two-maps = { $path } has both `mcpServers` and `mcp_servers`, so Muse ignores every MCP server.

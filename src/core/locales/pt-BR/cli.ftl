@@ -113,6 +113,7 @@ cli-pending-writes-body =
 
     --- corpo ---
     { $value1 }
+cli-pending-writes-more = Só as { $count } mais recentes são mostradas; --limit mostra até 200, e --status pending as que esperam
 cli-pending-writes-elsewhere = { $workspace }/{ $project } não tem essa proposta. `orvane status` diz quais projetos têm propostas à espera; escolha um com --workspace e --project
 cli-pending-writes-waits = Espera a decisão de uma pessoa: { $why }
 cli-pending-writes-approved = ✓ aprovada { $value0 }
@@ -548,7 +549,7 @@ cli-setup-page-finishing = A configuração ainda está em andamento. Ela termin
 cli-setup-page-problems = a configuração terminou com problemas: execute `{ $orvane } setup` para vê-los aqui
 
 cli-status-works = ✓ A memória funciona.
-cli-status-server-reachable-unauthenticated = servidor acessível em { $url }, mas esta solicitação não foi autenticada (status considera ORVANE_AUTH_TOKEN, [auth].bearer_token_file ou orvane login; --auth-token dos hooks não é usado)
+cli-status-server-reachable-unauthenticated = servidor acessível em { $url }, mas esta solicitação não foi autenticada (status considera ORVANE_AUTH_TOKEN, [auth].bearer_token_file ou orvane login; dos hooks não usa o --auth-token)
 cli-status-server-reachable-forbidden = servidor acessível em { $url }, mas status exige permissões de root/administração em um servidor de vários usuários
 cli-status-server-reachable-error = servidor acessível em { $url }, respondeu com o status { $status }
 cli-status-server-reachable-unprocessed = servidor acessível em { $url }, mas a resposta não pôde ser processada
@@ -664,7 +665,7 @@ cli-doctor-remote-server-silent-fix = Inicie-o lá, ou verifique a rede. `{ $orv
 cli-doctor-server-elsewhere = O servidor responde em { $here }, mas esta máquina o procura em { $url }.
 cli-doctor-server-elsewhere-fix = { $command }
 cli-doctor-server-foreign = O que responde em { $url } não é o seu servidor do orvane: { $reason }
-cli-doctor-server-foreign-fix = Encerre-o, ou escreva `bind = "127.0.0.1:PORTA"` com uma porta livre em { $config }. Depois execute `{ $orvane } setup`.
+cli-doctor-server-foreign-fix = Encerre-o, ou use outra porta: `{ $command }`
 cli-doctor-remote-server-foreign = O que responde em { $url } não é um servidor do orvane: { $reason }
 cli-doctor-remote-server-foreign-fix = Verifique `server_url` em { $config }, e ORVANE_SERVER_URL.
 cli-doctor-token-changed = O servidor em { $url } recusa o token do próprio arquivo: ele é mais novo que o servidor.
@@ -699,6 +700,10 @@ cli-doctor-model-failing = O modelo de linguagem { $model } falha: { $reason }
 cli-doctor-model-failing-fix = { $orvane } llm-test --server
 cli-doctor-embedding-failing = O modelo de embeddings { $model } falha, e as buscas vão só pelas palavras: { $reason }
 cli-doctor-embedding-failing-fix = Verifique a chave e o endereço dele na configuração do servidor.
+cli-doctor-meaning-waits = As buscas vão só pelas palavras, sem o modelo { $model }: { $reason }
+cli-doctor-meaning-waits-fix = Reinicie o servidor, com acesso à rede se eles faltarem. Com `embedding_provider = "none"` ele não quer nenhum modelo assim.
+cli-doctor-reranker-failing = O reordenador falha ({ $reason }), e as buscas ficam na ordem delas.
+cli-doctor-reranker-failing-fix = O log do servidor diz por quê.
 cli-doctor-sessions-failed = Nenhum modelo pôde escrever as páginas de { $count } sessão(ões), da última vez por causa de: { $reason }
 cli-doctor-sessions-failed-fix = { $orvane } call memory_consolidate '{ "{" }"session_id":"{ $session }"{ "}" }'
 cli-doctor-history-failing = As mudanças de páginas não entram no histórico em { $path }: { $reason }
@@ -749,6 +754,8 @@ cli-doctor-marker-conflicting = { $path } dá o nome do projeto de uma forma que
 cli-doctor-marker-conflicting-fix = Escreva `project = "nome"` (e `workspace = "nome"`) em linhas próprias, acima da primeira [tabela].
 cli-doctor-capture-owner = ORVANE_CAPTURE_OWNER está definida: agentes iniciados aqui não relatam nada, pois se espera que outro programa o faça.
 cli-doctor-capture-owner-fix = Se não houver esse programa: unset ORVANE_CAPTURE_OWNER
+cli-doctor-project-unknown = A memória não conhece nenhum projeto { $project } no workspace { $workspace }.
+cli-doctor-project-unknown-fix = Confira o nome. O projeto deste diretório é encontrado sem ele: { $orvane } doctor
 cli-doctor-project-ambiguous = Vários projetos de { $workspace } atendem pelo nome { $project }.
 cli-doctor-project-ambiguous-fix = { $command }
 cli-doctor-muse-two-maps = { $path } tem `mcpServers` e `mcp_servers`, e por isso o Muse ignora todo servidor MCP.
