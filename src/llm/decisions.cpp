@@ -142,14 +142,7 @@ std::vector<std::optional<float>> DecisionsReranker::rerank(
   const std::size_t bytes = json::write(request).size();
   if (bytes >= most_request_bytes) refuse("Decisions request exceeds byte limit");
 
-  const auto begin = std::chrono::steady_clock::now();
-  const auto record = [&](const LlmError* error) {
-    using std::chrono::duration_cast, std::chrono::microseconds;
-    health_.record_rerank(
-        {.elapsed = duration_cast<microseconds>(std::chrono::steady_clock::now() - begin),
-         .estimated_input = (bytes + 3) / 4,
-         .error = error});
-  };
+  const RerankRecord record(health_, bytes);
   try {
     http::Headers headers;
     headers.set("authorization", "Bearer " + key_);
@@ -157,10 +150,10 @@ std::vector<std::optional<float>> DecisionsReranker::rerank(
         post_json(http_, parsed_url(base_url_ + "/v1/decisions"), headers, request, timeout, stop));
     if (response.model != model_) refuse("Decisions model mismatch");
     auto scores = scores_of(response, candidates);
-    record(nullptr);
+    record.end();
     return scores;
   } catch (const LlmError& error) {
-    record(&error);
+    record.end(&error);
     throw;
   }
 }

@@ -117,26 +117,19 @@ class LocalModelReranker : public Reranker {
       documents.push_back(document_of(shown(candidate)));
       bytes += question.size() + documents.back().size();
     }
-    const auto begin = std::chrono::steady_clock::now();
-    const auto record = [&](const LlmError* error) {
-      using std::chrono::duration_cast, std::chrono::microseconds;
-      health_.record_rerank(
-          {.elapsed = duration_cast<microseconds>(std::chrono::steady_clock::now() - begin),
-           .estimated_input = (bytes + 3) / 4,
-           .error = error});
-    };
+    const RerankRecord record(health_, bytes);
     const Turn turn(turns_, stop);
     try {
       std::vector<std::optional<float>> scores = score(question, documents, stop);
-      record(nullptr);
+      record.end();
       return scores;
     } catch (const Stopped&) {
       const LlmError error(Kind::unexpected_shape, "rerank cancelled before completion");
-      record(&error);
+      record.end(&error);
       throw;
     } catch (const std::exception& failure) {
       const LlmError error(Kind::unexpected_shape, describe(failure));
-      record(&error);
+      record.end(&error);
       throw error;
     }
   }
@@ -196,6 +189,14 @@ class LocalModelReranker : public Reranker {
 [[noreturn]] void refuse(const std::string& text) { throw std::runtime_error(text); }
 
 }  // namespace
+
+void RerankRecord::end(const LlmError* error) const {
+  using std::chrono::duration_cast, std::chrono::microseconds;
+  health_.record_rerank(
+      {.elapsed = duration_cast<microseconds>(std::chrono::steady_clock::now() - begin_),
+       .estimated_input = (bytes_ + 3) / 4,
+       .error = error});
+}
 
 std::string shown_query(std::string_view query) { return text::shortened(query, longest_query); }
 

@@ -2,6 +2,7 @@
 // that they are about the same.
 #pragma once
 
+#include <chrono>
 #include <memory>
 #include <optional>
 #include <stop_token>
@@ -40,6 +41,20 @@ constexpr std::size_t most_candidates = 30;
 // As they are sent: texts that are too long are cut.
 std::string shown_query(std::string_view query);
 RerankCandidate shown(const RerankCandidate& candidate);
+
+// Counts a call in the status, for rerankers that are no language model: those count by themselves.
+class RerankRecord {
+ public:
+  RerankRecord(ProviderHealth& health, std::size_t input_bytes)
+      : health_(health), bytes_(input_bytes) {}
+  // Without an error it was a success.
+  void end(const LlmError* error = nullptr) const;
+
+ private:
+  ProviderHealth& health_;
+  const std::size_t bytes_;
+  const std::chrono::steady_clock::time_point begin_ = std::chrono::steady_clock::now();
+};
 
 // The one that the configuration names; null when it names none. Throws for a setting that can't
 // work, and an LlmError where a local model's files are missing or damaged. `models` must outlive it.
