@@ -160,12 +160,30 @@ class PeopleTest(harness.TestCase):
         self.assertEqual(ask(session | {"method": "GET"}, token="root-token")[0], 401)
         self.assertEqual(ask(session | {"method": "GET"}, **{"x-memory-actor-user": "boss"})[0], 400)
 
+        def proxied(username):
+            return {"authorization": "Bearer proxy-token", "x-memory-actor-user": username}
+
         # Whom it signs in although they are to stay out.
         self.add(server, "ben", "ben's own password")
         for change, status in (("disable", 401), ("enable", 200)):
             server.request("POST", f"/admin/users/ben/{change}", headers=ROOT)
-            proxied = {"authorization": "Bearer proxy-token", "x-memory-actor-user": "ben"}
-            self.assertEqual(server.request("GET", "/identity", headers=proxied)[0], status)
+            self.assertEqual(server.request("GET", "/identity", headers=proxied("ben"))[0], status)
+
+        # Their rights are those of the account that they have, or get.
+        def may_read():
+            return server.request("GET", "/hook/project?cwd=/srv/lab", headers=proxied("cara"))[0] == 200
+
+        lab = {"workspace": "default", "project": "lab"}
+        prompt = {"session_id": "s", "cwd": "/srv/lab", "prompt": "Mend it"}
+        server.request("POST", "/hook?event=UserPromptSubmit&agent=codex", prompt, proxied("cara"))
+        server.request("POST", "/admin/projects/access", lab | {"mode": "restricted"}, ROOT)
+        self.assertTrue(may_read())
+        self.add(server, "cara", "cara's own password")
+        self.assertTrue(may_read())
+        self.assertTrue(server.request("POST", "/admin/users/cara/revoke", lab, ROOT)[2]["revoked"])
+        self.assertFalse(may_read())
+        server.request("POST", "/admin/users/cara/grant", lab | {"level": "read"}, ROOT)
+        self.assertTrue(may_read())
 
     def command(self, server, *words, stdin=""):
         result = self.run_program("user", *words, stdin=stdin, ORVANE_SERVER_URL=server.url,
@@ -196,6 +214,8 @@ class PeopleTest(harness.TestCase):
         self.assertEqual(zoe.sign_in("Zoë", password.strip())[0], 401)
         self.assertEqual(zoe.sign_in("Zoë", again["temporary_password"])[0], 200)
         self.assertNotIn(password.strip(), "".join(server.log))
+        self.command(server, "add-human", "--username", "root", "--role", "root")
+        self.assertIn("root is the name of this server's root", self.command(server, "patch", "root", "--role", "user"))
 
     def test_people_see_and_forget_what_their_agents_captured(self):
         server = self.start_server("--enable-session-management", **self.settings)

@@ -6,7 +6,8 @@ namespace {
 const std::string& token_pepper(const Context& context) {
   if (const auto& pepper = context.config.auth.token_pepper) return *pepper;
   throw Refusal(503,
-                "multi-user not enabled (set [auth].token_pepper in config or run `orvane init`)");
+                "API keys need a secret that this server lacks: set [auth].token_pepper in its "
+                "config.toml to the output of `orvane generate-auth-token`, and restart it");
 }
 
 // The one that the path names.

@@ -158,7 +158,7 @@ std::optional<Caller> AuthState::authenticate(const http::Headers& headers) {
   const std::string_view token = bearer_token(headers).value_or("");
   if (is_equal(settings_.actor_proxy_bearer_token, token)) {
     Caller caller{asserted_identity(headers), AuthLevel::user};
-    if (is_disabled(caller.actor.user)) return std::nullopt;
+    if (!find_account(caller)) return std::nullopt;
     const auto identity = caller.actor.identity_key();
     if (identity == root_.identity_key()) {
       caller.level = AuthLevel::root;
@@ -174,12 +174,14 @@ std::optional<Caller> AuthState::authenticate(const http::Headers& headers) {
   return holder_of(token);
 }
 
-bool AuthState::is_disabled(const std::optional<std::string>& username) {
-  if (!username) return false;
-  return store_.read([&](db::Connection& db) {
-    const auto account = accounts::find(db, text::trim(*username));
-    return account && account->user.disabled_at;
-  });
+bool AuthState::find_account(Caller& caller) {
+  const ActorContext& actor = caller.actor;
+  if (!actor.user) return true;
+  const auto account =
+      store_.read([&](db::Connection& db) { return accounts::find(db, text::trim(*actor.user)); });
+  if (!account) return true;
+  if (!actor.sub) caller.user_id = account->user.id;
+  return !account->user.disabled_at;
 }
 
 std::optional<Caller> AuthState::holder_of(std::string_view token) {

@@ -70,8 +70,9 @@ class AuthState {
 
  private:
   std::optional<Caller> find_user(std::string_view token);
-  // A proxy may go on signing in somebody who is to stay out here.
-  bool is_disabled(const std::optional<std::string>& username);
+  // Of whom a proxy names: people have the same rights whichever way they come. False for those who
+  // are to stay out.
+  bool find_account(Caller& caller);
   void give_past_to_root();
   void note_use(const api_credentials::Holder& holder);
   // Runs `write` unless the same was noted less than `interval` ago.

@@ -271,6 +271,12 @@ TEST_F(PageToolsTest, WhereSlotsArePersonalNobodyReadsOrRatesThoseOfOthers) {
     EXPECT_EQ(call("memory_read_page", {{"path", path}}).is_string(), per_user);
     EXPECT_EQ(call("memory_feedback", {{"path", path}, {"signal", "helpful"}}).is_string(), per_user);
   }
+  // Anna wrote it as the shared one.
+  http::Request request;
+  request.attach(Caller{.actor = {.user = "anna"}});
+  const json::Value found =
+      call(server, "memory_read_page", {{"path", "_slots/focus.md"}}, &request);
+  EXPECT_EQ(json::text_of(found, "path"), path);
 }
 
 TEST_F(PageToolsTest, LongPagesAreCutBetweenCharacters) {

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include "core/caller.h"
+
 namespace orvane::users {
 namespace {
 
@@ -88,6 +90,11 @@ User create(db::Connection& db, const NewUser& user, Micros now) {
       " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
       id, user.username, user.name, user.email, now, record::name(user.role), user.password_hash,
       user.must_change_password);
+  // What they made while only a proxy knew them.
+  const auto identity = ActorContext{.user = user.username}.identity_key();
+  db.run(
+      "UPDATE projects SET created_by = ?1, created_by_person = NULL WHERE created_by_person = ?2",
+      id, Uuid::from_name(*identity, Uuid::urls));
   return *get(db, id);
 }
 

@@ -75,10 +75,22 @@ struct ReadPageArgs {
   }
 };
 
+// Who writes a shared slot where people have their own gets theirs, and finds it again by the same
+// name.
+std::string own_slot_or(std::string path, const PageProject& project, const ToolContext& context) {
+  if (!context.config.slots.per_user) return path;
+  const auto own = page_path::for_writing(path, context.caller.actor.slot_namespace());
+  const auto exists = [&](db::Connection& db) {
+    return pages::latest_id(db, project.scope.ids, *own).has_value();
+  };
+  return own && *own != path && context.store.read(exists) ? *own : path;
+}
+
 // The path that is given, or that of the best hit.
 std::string path_to_read(const ReadPageArgs& args, const PageProject& project,
                          const ToolContext& context) {
-  if (const auto path = given(args.path)) return project.path_of(*path, context);
+  if (const auto path = given(args.path))
+    return own_slot_or(project.path_of(*path, context), project, context);
   const auto query = given(args.query);
   if (!query) {
     throw Error(
