@@ -40,7 +40,7 @@ class Knowledge {
   consolidate::Consolidator* consolidator() const { return consolidator_.get(); }
   consolidate::Improver* improver() const { return improver_.get(); }
   // ...and where the server does not last.
-  const consolidate::SessionWorker* session_worker() const { return session_worker_.get(); }
+  consolidate::SessionWorker* session_worker() const { return session_worker_.get(); }
   consolidate::ProfilePass* profiles() const { return profiles_.get(); }
 
  private:
