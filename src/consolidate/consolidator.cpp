@@ -241,9 +241,8 @@ PageOutcome Consolidator::write(const ConsolidationRequest& request, CompiledPag
     if (const auto* versions = std::get_if<std::vector<Uuid>>(&written)) {
       outcome.version = versions->front();
       written_at_ = now_micros();
-      wiki_.history().checkpoint(fmt::format("consolidate(session {}): {}",
-                                             session.id.text().substr(0, 8),
-                                             first_characters(outcome.title, 60)));
+      leave_checkpoint(fmt::format("consolidate(session {}): {}", session.id.text().substr(0, 8),
+                                   first_characters(outcome.title, 60)));
       log_consolidator.info("session consolidated via LLM",
                             {{"session", session.id.text()}, {"page", outcome.version->text()}});
       return outcome;
