@@ -12,6 +12,7 @@ import socket
 import subprocess
 import tempfile
 import threading
+import time
 import unittest
 
 PROGRAM = os.environ["ORVANE_PROGRAM"]
@@ -102,13 +103,23 @@ class TestCase(unittest.TestCase):
     maxDiff = None
 
     def setUp(self):
+        self.servers = []
         self.directory = tempfile.mkdtemp(prefix="orvane-e2e-")
         self.addCleanup(shutil.rmtree, self.directory, ignore_errors=True)
 
     def start_server(self, *options, data="data", **variables):
         server = Server(os.path.join(self.directory, data), *options, **variables)
         self.addCleanup(server.stop, signal.SIGKILL)
+        self.servers.append(server)
         return server
+
+    def wait_until(self, find):
+        """Returns what `find` returns as soon as that is something."""
+        end = time.monotonic() + 40
+        while not (found := find()):
+            self.assertLess(time.monotonic(), end, "".join(line for server in self.servers for line in server.log[-20:]))
+            time.sleep(0.02)
+        return found
 
     def run_program(self, *words, stdin="", **variables):
         return subprocess.run([PROGRAM, *map(str, words)], input=stdin, capture_output=True, text=True, timeout=60,

@@ -6,7 +6,6 @@ import shutil
 import signal
 import sqlite3
 import subprocess
-import time
 import unittest
 
 import harness
@@ -73,10 +72,7 @@ class AgentTest(harness.TestCase):
 
     def observations(self):
         """Of all sessions, once nothing waits any more."""
-        end = time.monotonic() + 30
-        while harness.waiting_events(self.server.data_dir):
-            self.assertLess(time.monotonic(), end)
-            time.sleep(0.05)
+        self.wait_until(lambda: not harness.waiting_events(self.server.data_dir))
         with sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite")) as db:
             return db.execute("SELECT s.agent_kind, o.kind, o.body FROM observations o JOIN sessions s ON s.id = o.session_id "
                               "ORDER BY o.rowid").fetchall()

@@ -4,7 +4,6 @@ import pathlib
 import signal
 import sqlite3
 import subprocess
-import time
 import unittest
 import uuid
 
@@ -41,13 +40,11 @@ class ConsolidationTest(harness.TestCase):
 
     def wait_for(self, server, condition):
         """Returns the state of the queue for which it holds."""
-        end = time.monotonic() + 40
-        while time.monotonic() < end:
+        def find():
             queue = server.request("GET", "/admin/status")[2]["consolidation"]
-            if condition(queue):
-                return queue
-            time.sleep(0.1)
-        self.fail(f"still {queue}:\n" + "".join(server.log[-20:]))
+            return queue if condition(queue) else None
+
+        return self.wait_until(find)
 
     def page_file(self, session):
         [path] = pathlib.Path(self.directory, "data", "wiki").rglob(f"sessions/{session}.md")

@@ -53,18 +53,14 @@ class HookCommandTest(harness.TestCase):
             return db.execute(statement).fetchall()
 
     def wait_until_all_is_sent(self):
-        end = time.monotonic() + 30
-        while self.waiting():
-            self.assertLess(time.monotonic(), end, self.waiting())
-            time.sleep(0.02)
+        self.wait_until(lambda: not self.waiting())
 
     def test_a_session_during_which_the_server_is_restarted(self):
         server = self.start_server()
         url = ("--server-url", server.url)
         for payload in SESSION[:4]:
             self.assertEqual(self.hook(payload, *url), ("{}\n", ""))
-        while len(self.waiting()) > 2:  # the prompt is sent at once
-            time.sleep(0.01)
+        self.wait_until(lambda: len(self.waiting()) <= 2)  # the prompt is sent at once
         server.stop(signal.SIGKILL)
         for payload in SESSION[4:] + SESSION[4:5]:
             self.assertEqual(self.hook(payload, *url), ("{}\n", ""))

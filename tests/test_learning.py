@@ -3,7 +3,6 @@ import json
 import os
 import pathlib
 import sqlite3
-import time
 import unittest
 import uuid
 
@@ -129,10 +128,7 @@ class LearningTest(harness.TestCase):
         self.server.stop()
         self.service.answers = [review(proposal("gotchas/a.md", "A"))]
         self.start_with_service("on_session_end = true\n")
-        end = time.monotonic() + 40
-        while not self.page_file("gotchas/a.md"):
-            self.assertLess(time.monotonic(), end, "".join(self.server.log[-20:]))
-            time.sleep(0.1)
+        self.wait_until(lambda: self.page_file("gotchas/a.md"))
         with sqlite3.connect(pathlib.Path(self.directory, "data", "db", "memory.sqlite")) as db:
             self.assertEqual(db.execute("SELECT session_id FROM auto_improve_runs").fetchall(), [(uuid.UUID(session).bytes,)])
 
@@ -145,10 +141,7 @@ class LearningTest(harness.TestCase):
         with concurrent.futures.ThreadPoolExecutor() as people:
             people.submit(self.run_program, "auto-improve", "--session-id", session, "--min-observations", 1,
                           "--min-session-duration-secs", 0, ORVANE_SERVER_URL=self.server.url)
-            end = time.monotonic() + 40
-            while not (pid := self.read(f"{check}.pid")):
-                self.assertLess(time.monotonic(), end, "".join(self.server.log[-20:]))
-                time.sleep(0.05)
+            pid = self.wait_until(lambda: self.read(f"{check}.pid"))
             self.server.stop()
         with self.assertRaises(ProcessLookupError):
             os.kill(int(pid), 0)

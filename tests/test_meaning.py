@@ -3,7 +3,6 @@
 import http.server
 import json
 import threading
-import time
 import unittest
 
 import harness
@@ -39,12 +38,6 @@ class EmbeddingService:
 
 
 class MeaningTest(harness.TestCase):
-    def wait_for(self, condition):
-        end = time.monotonic() + 30
-        while not condition():
-            self.assertLess(time.monotonic(), end, "".join(self.server.log))
-            time.sleep(0.05)
-
     def write(self, path, body):
         status, _, answer = self.server.request("POST", "/admin/write-page", {
             "workspace": "default", "project": "scratch", "path": path, "title": path, "body": body})
@@ -64,10 +57,10 @@ class MeaningTest(harness.TestCase):
             ORVANE_EMBEDDING_MODEL="subjects", ORVANE_EMBEDDING_DIM="3")
         self.write("notes/access.md", "OAuth tokens live for one hour.")
         self.write("notes/copies.md", "A nightly dump goes to the second disk.")
-        self.wait_for(lambda: self.first("how do we log in") == "notes/access.md")
+        self.wait_until(lambda: self.first("how do we log in") == "notes/access.md")
         # Written later, and found soon.
         self.write("notes/kitchen.md", "Flour is on the left.")
-        self.wait_for(lambda: self.first("who has bread") == "notes/kitchen.md")
+        self.wait_until(lambda: self.first("who has bread") == "notes/kitchen.md")
 
         search = "/admin/search?workspace=default&project=scratch&limit=10&q=who+has+bread"
         self.assertEqual(self.server.request("GET", search)[2][0]["path"], "notes/kitchen.md")
@@ -91,7 +84,7 @@ class MeaningTest(harness.TestCase):
             ORVANE_EMBEDDING_MODEL="subjects", ORVANE_EMBEDDING_DIM="3")
         self.write("notes/long.md", "An endless list.")
         self.write("notes/access.md", "OAuth tokens live for one hour.")
-        self.wait_for(lambda: self.first("how do we log in") == "notes/access.md")
+        self.wait_until(lambda: self.first("how do we log in") == "notes/access.md")
         report = self.server.request("GET", "/admin/status")[2]
         self.assertEqual((report["derived"]["embed_failures_unresolved"], report["providers"]["embedding"]["status"]), (1, "ok"))
 
@@ -99,7 +92,7 @@ class MeaningTest(harness.TestCase):
         # A proxy that nobody listens at: no request leaves the machine.
         self.server = self.start_server(ORVANE_EMBEDDING_PROVIDER="local", HTTPS_PROXY="http://127.0.0.1:1")
         self.write("notes/copies.md", "A nightly dump goes to the second disk.")
-        self.wait_for(lambda: any("could not fetch the model" in line and "next start tries again" in line
+        self.wait_until(lambda: any("could not fetch the model" in line and "next start tries again" in line
                                   for line in self.server.log))
         self.assertEqual(self.first("nightly"), "notes/copies.md")
         told = self.run_program("status", ORVANE_SERVER_URL=self.server.url).stdout

@@ -5,7 +5,6 @@ import os
 import shutil
 import sqlite3
 import subprocess
-import time
 import unittest
 
 import harness
@@ -60,9 +59,7 @@ class PluginTest(harness.TestCase):
 
     def events(self, agent):
         """Of the agent's sessions but the subagent's, once nothing waits any more."""
-        end = time.monotonic() + 30
-        while harness.waiting_events(self.server.data_dir) and time.monotonic() < end:
-            time.sleep(0.05)
+        self.wait_until(lambda: not harness.waiting_events(self.server.data_dir))
         with sqlite3.connect(os.path.join(self.server.data_dir, "db/memory.sqlite")) as db:
             return [kind for kind, in db.execute(
                 "SELECT o.kind FROM observations o JOIN sessions s ON s.id = o.session_id WHERE s.cwd LIKE '%/' || ? AND s.id = "

@@ -3,7 +3,6 @@
 import json
 import os
 import pathlib
-import time
 import unittest
 import uuid
 
@@ -33,10 +32,9 @@ class ProfileTest(harness.TestCase):
     def test_a_choice_reaches_every_project_until_it_is_forgotten(self):
         server = self.start_server()
         self.say_everywhere(server)
-        end = time.monotonic() + 30
-        while "pnpm" not in (listed := self.profile(server, "list").stdout) and time.monotonic() < end:
-            time.sleep(0.1)
-        self.assertEqual(listed, "default/_global:\n  profile/tools/always-use-pnpm.md [javascript]\n      Always use pnpm\n")
+        self.wait_until(lambda: "pnpm" in self.profile(server, "list").stdout)
+        self.assertEqual(self.profile(server, "list").stdout,
+                         "default/_global:\n  profile/tools/always-use-pnpm.md [javascript]\n      Always use pnpm\n")
         self.assertIn('"Eu sempre uso pnpm." (default/web)', self.profile(server, "review").stdout)
         told = server.request("GET", f"/handoff?agent=codex&session_id=s1&cwd={self.directory}/web")[2].decode()
         self.assertIn("- [javascript] Always use pnpm (`profile/tools/always-use-pnpm.md`)", told)

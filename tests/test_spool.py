@@ -107,8 +107,7 @@ class SpoolTest(harness.TestCase):
             self.write(server.url)
         drains = [subprocess.Popen([harness.PROGRAM, "--data-dir", self.data, "hook-drain"], stderr=subprocess.PIPE, text=True,
                                    env=harness.environment(self.directory)) for _ in range(5)]
-        while len([drain for drain in drains if drain.poll() is None]) > 1:
-            time.sleep(0.01)
+        self.wait_until(lambda: len([drain for drain in drains if drain.poll() is None]) <= 1)
         self.write(server.url)
         self.assertIn("another drainer holds the spool lock", self.drain())
         goes_on.set()
@@ -227,8 +226,7 @@ class SpoolTest(harness.TestCase):
         os.close(reader)
         self.assertEqual((hook.returncode, hook.stderr), (0, ""))
         hooks_are_over.set()
-        while self.waiting():
-            time.sleep(0.01)
+        self.wait_until(lambda: not self.waiting())
         self.assertEqual([{**item["body"], **event} == item["body"] for item in server.requests[0]], [True])
 
     def test_no_dead_processes_gather_where_nobody_buries_them(self):
@@ -286,8 +284,7 @@ class SpoolTest(harness.TestCase):
                                    env=harness.environment(self.directory))
         self.addCleanup(stopped.wait)
         self.addCleanup(stopped.kill)
-        while not silent.requests:
-            time.sleep(0.01)
+        self.wait_until(lambda: silent.requests)
         stopped.send_signal(signal.SIGSTOP)
 
         def start(url):
@@ -321,8 +318,7 @@ class SpoolTest(harness.TestCase):
                                     stdin=json.dumps(payload))
             self.assertEqual(hook.stdout, "{}\n")
             self.assertEqual("skipped: 10000 events wait for this server already" in hook.stderr, not is_back, hook.stderr)
-        while os.listdir(os.path.dirname(event)) != [".drain.lock"]:
-            time.sleep(0.01)
+        self.wait_until(lambda: os.listdir(os.path.dirname(event)) == [".drain.lock"])
 
 if __name__ == "__main__":
     unittest.main()

@@ -4,7 +4,6 @@ import json
 import os
 import pathlib
 import sqlite3
-import time
 import unittest
 
 import harness
@@ -55,22 +54,14 @@ class UpkeepTest(harness.TestCase):
                                                        "--path", "old.md"))
 
     def test_the_server_forgets_by_itself_once_a_day(self):
-        def swept(server):
-            deadline = time.monotonic() + 30
-            while time.monotonic() < deadline:
-                if any("scheduled forget sweep completed" in line and "project=api" in line for line in server.log):
-                    return True
-                if server.request("GET", "/healthz")[0] != 200:
-                    break
-            return False
-
         server = self.start_server()
         self.write(server, "old.md", "An old story")
         server.stop()
         self.change(f"UPDATE pages SET updated_at = updated_at - {200 * DAY}")
         self.change("UPDATE maintenance_scheduler_state SET last_success_at = 1")
         server = self.start_server()
-        self.assertTrue(swept(server))
+        self.wait_until(lambda: any("scheduled forget sweep completed" in line and "project=api" in line
+                                    for line in server.log))
         server.stop()
         with sqlite3.connect(self.data / "db/memory.sqlite") as database:
             (latest,) = database.execute("SELECT COUNT(*) FROM pages WHERE is_latest = 1 AND path = 'old.md'").fetchone()
