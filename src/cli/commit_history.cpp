@@ -119,14 +119,12 @@ void read_with_program(const fs::path& root, const Take& take) {
 
 void read_commits(const fs::path& root, const Take& take) {
   git::start_library();
-  // In containers checkouts belong to others. Reading starts nothing that one could have put there.
-  git_libgit2_opts(GIT_OPT_SET_OWNER_VALIDATION, 0);
   try {
     if (is_of_another_repository(root))
       throw std::runtime_error("its .git leads to another repository");
     git::Repository repository;
     try {
-      repository = git::make<git::Repository>(git_repository_open, root.c_str());
+      repository = git::open_checkout(root, GIT_REPOSITORY_OPEN_NO_SEARCH);
     } catch (const WikiError& error) {
       log_bootstrap.info("git2 failed to open repository; falling back to git CLI",
                          {{"error", error.what()}, {"path", root.string()}});

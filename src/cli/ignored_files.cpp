@@ -5,11 +5,8 @@ namespace orvane::cli {
 namespace git = wiki::git;
 
 IgnoredFiles::IgnoredFiles(const std::filesystem::path& root) {
-  git::start_library();
-  // In containers checkouts belong to others. Reading starts nothing that one could have put there.
-  git_libgit2_opts(GIT_OPT_SET_OWNER_VALIDATION, 0);
   try {
-    repository_ = git::make<git::Repository>(git_repository_open, root.c_str());
+    repository_ = git::open_checkout(root, GIT_REPOSITORY_OPEN_NO_SEARCH);
     index_ = git::make<git::Index>(git_repository_index, repository_.get());
   } catch (const WikiError&) {
     repository_.reset();

@@ -15,19 +15,7 @@ namespace fs = std::filesystem;
 namespace git = wiki::git;
 
 git::Repository open(const fs::path& directory) {
-  git::start_library();
-  // Settings of git that change nothing in what is read here. The library would refuse them.
-  static const char* harmless[] = {"worktreeconfig", "partialclone", "preciousobjects"};
-  git::check(git_libgit2_opts(GIT_OPT_SET_EXTENSIONS, harmless, std::size(harmless)));
-  // In containers, checkouts often belong to somebody else.
-  git::check(git_libgit2_opts(GIT_OPT_SET_OWNER_VALIDATION, 0));
-  git_repository* opened = nullptr;
-  const int result =
-      git_repository_open_ext(&opened, directory.c_str(), GIT_REPOSITORY_OPEN_CROSS_FS, nullptr);
-  git::Repository repository(opened);
-  git_libgit2_opts(GIT_OPT_SET_OWNER_VALIDATION, 1);
-  git::check(result);
-  return repository;
+  return git::open_checkout(directory, GIT_REPOSITORY_OPEN_CROSS_FS);
 }
 
 git::Tree tree_of(const git_object* object) {

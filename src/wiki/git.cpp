@@ -134,6 +134,20 @@ Repository open(const std::filesystem::path& root) {
   return repository;
 }
 
+Repository open_checkout(const std::filesystem::path& place, unsigned flags) {
+  start_library();
+  // Settings of git that change nothing in what is read here. The library would refuse them.
+  static const char* harmless[] = {"worktreeconfig", "partialclone", "preciousobjects"};
+  check(git_libgit2_opts(GIT_OPT_SET_EXTENSIONS, harmless, std::size(harmless)));
+  check(git_libgit2_opts(GIT_OPT_SET_OWNER_VALIDATION, 0));
+  git_repository* opened = nullptr;
+  const int result = git_repository_open_ext(&opened, place.c_str(), flags, nullptr);
+  Repository repository(opened);
+  git_libgit2_opts(GIT_OPT_SET_OWNER_VALIDATION, 1);
+  check(result);
+  return repository;
+}
+
 void check_is_free(const std::filesystem::path& root) {
   const std::filesystem::path git_dir = root / ".git";
   const auto has = [&](const char* name) {

@@ -84,6 +84,11 @@ void check_metadata(const std::filesystem::path& root);
 
 Repository open(const std::filesystem::path& root);
 
+// A checkout of the user's, only to be read. It may belong to somebody else, as it often does in
+// containers: reading starts nothing that its owner could have put there. `flags` as for
+// git_repository_open_ext. For programs with one thread at it.
+Repository open_checkout(const std::filesystem::path& place, unsigned flags);
+
 // Throws while a commit would get in the way of a person at work with another git client: it has
 // locked the index, is about to finish a merge, or has an older state checked out.
 void check_is_free(const std::filesystem::path& root);
