@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/text.h"
+#include "store/operators.h"
 #include "store/profile.h"
 #include "store/project_settings.h"
 #include "store/users.h"
@@ -102,7 +103,7 @@ ProfileStatus profile_status(const ProfileQuery& query, const Context& context) 
   context.store.read([&](db::Connection& db) {
     const Found found = find(db, query.workspace, query.user, context);
     const auto entries = entries_of(db, found, context);
-    status.distinguishes_operators = has_operators(db, context.config);
+    status.distinguishes_operators = has_operators(db, context.config.auth);
     status.effective_share = found.effective_share();
     status.scope = found.place();
     status.entries = entries.size();

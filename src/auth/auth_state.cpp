@@ -6,12 +6,14 @@
 #include "auth/actor_headers.h"
 #include "auth/browser_sessions.h"
 #include "auth/request_guards.h"
+#include "auth/root_name.h"
 #include "base/digest.h"
 #include "base/error.h"
 #include "base/event_stream.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "store/accounts.h"
+#include "store/operators.h"
 #include "store/ownership.h"
 #include "store/users.h"
 
@@ -25,11 +27,11 @@ constexpr log::Target log_auth{"orvane_mcp::auth"};
 constexpr Micros between_uses_of_tokens = micros_per_second,
                  between_uses_of_sessions = 60 * micros_per_second;
 
-// Root's, where the configuration gives none, and the key that follows from it.
-constexpr std::string_view usual_name = "root", usual_key = "user:root";
+// Root's identity_key, where the configuration gives no name.
+constexpr std::string_view usual_key = "user:root";
 
 ActorContext with_name(ActorContext root) {
-  if (!root.identity_key()) root.user = usual_name;
+  if (!root.identity_key()) root.user = usual_root_name;
   return root;
 }
 
@@ -109,7 +111,8 @@ bool AuthState::people_sign_in() {
 }
 
 bool AuthState::distinguishes_operators() {
-  const bool does = settings_.actor_proxy_bearer_token || store_.read(users::any_exist);
+  const bool does =
+      store_.read([&](db::Connection& db) { return has_operators(db, settings_); });
   if (does && !has_given_past_.exchange(true)) give_past_to_root();
   return does;
 }
@@ -130,7 +133,7 @@ void AuthState::give_past_to_root() {
     const int sessions = store_.write("give_past_to_root", [&](db::Connection& db) {
       int given = give_all_to(db, *root);
       // Until the configuration gave a name, root had the usual one.
-      if (root != usual_key && !users::find(db, usual_name))
+      if (root != usual_key && !users::find(db, usual_root_name))
         given += rename_owner(db, usual_key, *root);
       return given;
     });

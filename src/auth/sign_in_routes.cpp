@@ -5,6 +5,7 @@
 #include "auth/browser_sessions.h"
 #include "auth/client_address.h"
 #include "auth/new_password.h"
+#include "auth/root_name.h"
 #include "auth/secret_hash.h"
 #include "auth/sign_in_limits.h"
 #include "auth/sign_in_records.h"
@@ -154,7 +155,7 @@ http::Response SignIns::recover(const http::Request& request) {
   Recovery recovery;
   if (auto refusal = read_strangers_body(request, recovery)) return *std::move(refusal);
 
-  const std::string username = settings_.root_username.value_or("root");
+  const std::string username = root_name(settings_);
   const auto is_right = check(attempt, [&](AskedBy by) {
     const bool has_token =
         settings_.recovery_token &&
@@ -249,11 +250,9 @@ http::Response SignIns::introspect(const http::Request& request) {
     return *std::move(refusal);
   const auto session = auth_.store().read(
       [&](db::Connection& db) { return web_sessions::find(db, question.session, now_micros()); });
-  const std::string method = text::ascii_upper(question.method);
-  const bool changes =
-      method == "POST" || method == "PUT" || method == "PATCH" || method == "DELETE";
+  const bool may_change = question.csrf && session && session->has_csrf_token(*question.csrf);
   if (!session || session->user.disabled_at ||
-      (changes && !(question.csrf && session->has_csrf_token(*question.csrf))))
+      !(may_change || browser::changes_nothing(text::ascii_upper(question.method))))
     return answer(SessionVerdict());
   const users::User& user = session->user;
   return answer(SessionVerdict{

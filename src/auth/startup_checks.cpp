@@ -5,6 +5,7 @@
 
 #include "auth/client_address.h"
 #include "auth/new_password.h"
+#include "auth/root_name.h"
 #include "auth/secret_hash.h"
 #include "base/error.h"
 #include "base/log.h"
@@ -72,14 +73,13 @@ void create_first_root(db::Connection& db, const AuthSettings& auth) {
         "ORVANE_AUTH__INITIAL_ROOT_PASSWORD");
     return;
   }
-  const std::string username = auth.root_username.value_or("root");
+  const std::string username = root_name(auth);
   if (const auto fault = account::username_fault(username))
     throw std::runtime_error("[auth].root_username can't be the name of an account: " + *fault);
   if (password_fault(*auth.initial_root_password, username, auth, db))
     throw std::runtime_error(
         "[auth].initial_root_password does not meet policy: it has 12 to 1024 bytes, and is "
-        "neither the user's "
-        "name nor a token of this server");
+        "neither the user's name nor a token of this server");
   in_context("bootstrapping root user", [&] {
     accounts::create_first_root(db,
                                 {.username = username,
@@ -90,13 +90,12 @@ void create_first_root(db::Connection& db, const AuthSettings& auth) {
   });
   log_serve.warn(
       "root user bootstrapped; unset ORVANE_AUTH__INITIAL_ROOT_PASSWORD so the plaintext is not "
-      "kept in "
-      "the process environment");
+      "kept in the process environment");
 }
 
 // The configuration may have got the name later.
 void warn_of_roots_namesake(db::Connection& db, const AuthSettings& auth) {
-  const auto account = accounts::find(db, auth.root_username.value_or("root"));
+  const auto account = accounts::find(db, root_name(auth));
   if (auth.root_issuer || !account || account->user.role == users::Role::root) return;
   log_serve.warn(
       "an ordinary account has the name of this server's root, and sees what root's agents did; "
@@ -108,8 +107,7 @@ void check_somebody_is_root(db::Connection& db, const AuthSettings& auth) {
   if (auth.recovery_token || auth.bearer_token || users::count_usable_roots(db) > 0) return;
   throw std::runtime_error(
       "human authentication is enabled but no recoverable root user exists; set "
-      "[auth].recovery_token to rebuild "
-      "root via POST /auth/recovery");
+      "[auth].recovery_token to rebuild root via POST /auth/recovery");
 }
 
 void check_auth_secrets_present(db::Connection& db, const AuthSettings& auth) {

@@ -13,7 +13,7 @@
 #include "core/project_names.h"
 #include "core/topic_words.h"
 #include "llm/structured.h"
-#include "store/users.h"
+#include "store/operators.h"
 #include "wiki/page_files.h"
 
 namespace orvane::consolidate {
@@ -227,7 +227,7 @@ ProfileReport ProfilePass::run(Way way, const std::stop_token& stop) {
   }
   const auto evidence = store_.read(profile_evidence::all);
   const auto profiles = store_.read([&](db::Connection& db) {
-    return profiles_of(db, evidence, share, has_operators(db, config_));
+    return profiles_of(db, evidence, share, has_operators(db, config_.auth));
   });
   for (const Profile& profile : profiles) {
     ++report.scopes;
@@ -247,7 +247,7 @@ void ProfilePass::withdraw_words() {
   };
   std::vector<Entry> entries;
   store_.read([&](db::Connection& db) {
-    if (!has_operators(db, config_)) return;
+    if (!has_operators(db, config_.auth)) return;
     for (const projects::Project& project : projects::all(db)) {
       const bool is_shared =
           project.name == project_names::workspace_profile || project.name == project_names::global;
@@ -266,7 +266,7 @@ void ProfilePass::withdraw_words() {
 void ProfilePass::withdraw_taken_back() {
   std::vector<Entry> entries;
   store_.read([&](db::Connection& db) {
-    const bool has_others = has_operators(db, config_);
+    const bool has_others = has_operators(db, config_.auth);
     for (const projects::Project& project : projects::all(db)) {
       if (!project_names::is_reserved(project.name)) continue;
       const auto pages = profile_pages(db, project.scope);
@@ -334,7 +334,7 @@ void ProfilePass::write(const Profile& profile, ProfileShare share, ProfileModel
       const auto place = scope::find(db, profile.name, profile.owner, Access::write);
       Look now{place ? ProfileState::read(db, place->ids) : ProfileState(), {}};
       now.plan = plan_profile(profile.evidence, now.state, config_.profile,
-                              share != ProfileShare::user && has_operators(db, config_));
+                              share != ProfileShare::user && has_operators(db, config_.auth));
       return now;
     });
   };
@@ -372,7 +372,7 @@ void ProfilePass::write(const Profile& profile, ProfileShare share, ProfileModel
 ProfilePlan ProfilePass::preview(db::Connection& db, const scope::FullName& name,
                                  const ProfileState& state) const {
   const ProfileShare share = share_of_profile(db, config_);
-  const bool has_others = has_operators(db, config_);
+  const bool has_others = has_operators(db, config_.auth);
   const auto evidence = profile_evidence::all(db);
   for (const Profile& profile : profiles_of(db, evidence, share, has_others))
     if (profile.name.workspace == name.workspace && profile.name.project == name.project)

@@ -2,17 +2,13 @@
 
 #include <fmt/format.h>
 
+#include "store/operators.h"
 #include "store/page_conditions.h"
-#include "store/users.h"
 
 namespace orvane {
 
-bool has_operators(db::Connection& db, const Config& config) {
-  return config.auth.actor_proxy_bearer_token || users::any_exist(db);
-}
-
 ProfileShare share_of_profile(db::Connection& db, const Config& config) {
-  return config.profile.shared_by(has_operators(db, config));
+  return config.profile.shared_by(has_operators(db, config.auth));
 }
 
 std::optional<scope::FullName> profile_scope(db::Connection& db, const Config& config,

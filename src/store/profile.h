@@ -14,9 +14,6 @@
 
 namespace orvane {
 
-// Whether several people use this server, by their accounts or through a proxy that names them.
-bool has_operators(db::Connection& db, const Config& config);
-
 // Who has a profile together, or `off`: as the configuration and the accounts say.
 ProfileShare share_of_profile(db::Connection& db, const Config& config);
 

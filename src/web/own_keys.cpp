@@ -1,5 +1,6 @@
 #include "web/own_keys.h"
 
+#include "auth/browser_sessions.h"
 #include "base/error.h"
 #include "base/http_input.h"
 #include "base/log.h"
@@ -9,6 +10,8 @@
 namespace orvane::web {
 namespace {
 
+using browser::refuse;
+
 constexpr log::Target log_keys{"orvane_mcp::self_service_keys"};
 
 constexpr std::int64_t most_active = 20;
@@ -17,16 +20,11 @@ constexpr std::size_t longest_label = 128;
 struct KeyBody {
   std::string label;
   static const record::Table& table() {
-    static const auto table = record::Table::of<KeyBody>("KeyBody", {
-      record::required<&KeyBody::label>("label"),
-  });
+    static const auto table =
+        record::Table::of<KeyBody>("KeyBody", {record::required<&KeyBody::label>("label")});
     return table;
   }
 };
-
-http::Response refuse(int status, std::string_view text) {
-  return http::Response::json({{"error", text}}, status);
-}
 
 http::Response create(const http::Request& request, AuthState& auth) {
   KeyBody body;

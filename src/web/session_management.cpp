@@ -5,6 +5,7 @@
 #include <limits>
 #include <memory>
 
+#include "auth/browser_sessions.h"
 #include "base/error.h"
 #include "base/http_input.h"
 #include "base/log.h"
@@ -28,7 +29,8 @@ struct PageQuery {
   std::uint64_t offset = 0;
 
   std::int64_t first() const {
-    return static_cast<std::int64_t>(std::min<std::uint64_t>(offset, std::numeric_limits<std::int64_t>::max()));
+    return static_cast<std::int64_t>(
+        std::min<std::uint64_t>(offset, std::numeric_limits<std::int64_t>::max()));
   }
   static const record::Table& table() {
     static const auto table = record::Table::of<PageQuery>("ScopePageQuery", {
@@ -62,10 +64,6 @@ struct Refusal {
   const char* text;
 };
 
-http::Response refuse(const Refusal& refusal) {
-  return http::Response::json({{"error", refusal.text}}, refusal.status);
-}
-
 // `refusal` is all that the caller learns when `step` fails.
 template <class Step>
 auto guarded(const Refusal& refusal, const Step& step) {
@@ -77,7 +75,8 @@ auto guarded(const Refusal& refusal, const Step& step) {
   }
 }
 
-json::Value report(const sessions::Purge& purge, const std::vector<std::string>& files, bool is_preview) {
+json::Value report(const sessions::Purge& purge, const std::vector<std::string>& files,
+                   bool is_preview) {
   return {{"dry_run", is_preview},
           {"observations_deleted", purge.observations_deleted},
           {"handoffs_deleted", purge.handoffs_deleted},
@@ -93,7 +92,9 @@ json::Value report(const sessions::Purge& purge, const std::vector<std::string>&
 class Management {
  public:
   explicit Management(const Services& services)
-      : services_(services), store_(services.wiki.store()), stopwords_(stopwords(services.config.search.fts.stopwords)) {}
+      : services_(services),
+        store_(services.wiki.store()),
+        stopwords_(stopwords(services.config.search.fts.stopwords)) {}
 
   json::Value projects(const http::Request& request) {
     const Viewer viewer = services_.auth.viewer_of(caller_of(request));
@@ -107,7 +108,8 @@ class Management {
     const Viewer viewer = services_.auth.viewer_of(caller_of(request));
     return store_.read([&](db::Connection& db) -> json::Value {
       const Scope project = find_project(db, query, viewer, Access::read).ids;
-      const auto found = sessions::list(db, project, visibility_of(request), {}, page_size, query.first());
+      const auto found =
+          sessions::list(db, project, visibility_of(request), {}, page_size, query.first());
       return {{"sessions", record::to_json(found)}, {"page_size", page_size}};
     });
   }
@@ -118,9 +120,10 @@ class Management {
     const Viewer viewer = services_.auth.viewer_of(caller_of(request));
     return store_.read([&](db::Connection& db) -> json::Value {
       const Scope project = find_project(db, query, viewer, Access::read).ids;
-      if (!sessions::entry(db, project, visibility_of(request), session)) throw Refusal{404, "session not found"};
-      const auto page =
-          observations::list(db, {session, project}, {.limit = page_size, .offset = query.first()}, stopwords_);
+      if (!sessions::entry(db, project, visibility_of(request), session))
+        throw Refusal{404, "session not found"};
+      const auto page = observations::list(
+          db, {session, project}, {.limit = page_size, .offset = query.first()}, stopwords_);
       return {{"records", record::to_json(page.entries)},
               {"total", page.total},
               {"elided_other_scope", page.elsewhere},
@@ -142,14 +145,16 @@ class Management {
   }
 
   template <class Names>
-  static ResolvedScope find_project(db::Connection& db, const Names& names, const Viewer& viewer, Access access) {
+  static ResolvedScope find_project(db::Connection& db, const Names& names, const Viewer& viewer,
+                                    Access access) {
     try {
       return scope::by_names(db, names.workspace, names.project, viewer, access);
     } catch (const ScopeError& error) {
       using enum ScopeError::Kind;
       const auto kind = error.kind();
       if (kind == forbidden) throw Refusal{403, "project access denied"};
-      if (kind == workspace_not_found || kind == project_not_found || kind == project_not_found_anywhere)
+      if (kind == workspace_not_found || kind == project_not_found ||
+          kind == project_not_found_anywhere)
         throw Refusal{404, "project not found"};
       throw Refusal{400, "invalid scope"};
     }
@@ -168,7 +173,8 @@ json::Value Management::purge(const http::Request& request, const PurgeBody& bod
   const auto project = store_.read([&](db::Connection& db) {
     auto found = find_project(db, body, viewer, Access::write);
     const auto session = sessions::find(db, id);
-    if (!session || session->scope != found.ids || (!is_root && session->owner != caller.actor.identity_key()))
+    if (!session || session->scope != found.ids ||
+        (!is_root && session->owner != caller.actor.identity_key()))
       throw Refusal{404, "session not found"};
     return found;
   });
@@ -194,7 +200,8 @@ json::Value Management::purge(const http::Request& request, const PurgeBody& bod
   guarded({500, "checkpoint failed"}, [&] { return history.commit_reported("pre-" + what); });
   // The pages first: what is left of the session after a failure can be purged again.
   guarded({500, "session purge failed"}, [&] {
-    for (const std::string& path : preview.removed_paths) services_.wiki.remove({project.ids, path}, caller);
+    for (const std::string& path : preview.removed_paths)
+      services_.wiki.remove({project.ids, path}, caller);
     store_.write("purge_session", forget);
   });
   services_.admission.notify(context);
@@ -211,24 +218,28 @@ http::Router session_management_routes(const Services& services) {
       try {
         return http::Response::json(handle(request));
       } catch (const Refusal& refusal) {
-        return refuse(refusal);
+        return browser::refuse(refusal.status, refusal.text);
       } catch (const record::Error& error) {
         return http::refuse_query(error);
       } catch (const std::exception& error) {
         log_management.warn("management store operation failed", {{"error", describe(error)}});
-        return refuse({500, "management operation failed"});
+        return browser::refuse(500, "management operation failed");
       }
     };
   };
   http::Router router;
-  router.get("/management/v1/projects", answered_by(std::bind_front(&Management::projects, management)));
-  router.get("/management/v1/sessions", answered_by(std::bind_front(&Management::sessions, management)));
+  router.get("/management/v1/projects",
+             answered_by(std::bind_front(&Management::projects, management)));
+  router.get("/management/v1/sessions",
+             answered_by(std::bind_front(&Management::sessions, management)));
   router.get("/management/v1/sessions/{id}/observations",
              answered_by(std::bind_front(&Management::observations, management)));
   router.post("/management/v1/sessions/{id}/purge", [=](const http::Request& request) {
     PurgeBody body;
-    if (auto refusal = http::read_body(request, PurgeBody::table(), &body)) return *std::move(refusal);
-    return answered_by([&](const http::Request& same) { return management->purge(same, body); })(request);
+    if (auto refusal = http::read_body(request, PurgeBody::table(), &body))
+      return *std::move(refusal);
+    return answered_by([&](const http::Request& same) { return management->purge(same, body); })(
+        request);
   });
   return router;
 }

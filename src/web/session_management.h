@@ -5,9 +5,8 @@
 //   GET /management/v1/sessions/{id}/observations?workspace=&project=&offset=
 //   POST /management/v1/sessions/{id}/purge    forgets a session for good
 //
-// Each sees the projects that they may read, and of their sessions their own and those of nobody;
-// root sees all.
-// Only their own they may purge.
+// Each sees the projects that they may read, and of their sessions their own and those of nobody.
+// Only their own they may purge. Root may do either with all.
 #pragma once
 
 #include "auth/auth_state.h"
