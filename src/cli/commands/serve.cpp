@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 
-#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -11,7 +10,6 @@
 #include <memory>
 #include <optional>
 #include <stdexcept>
-#include <system_error>
 
 #include "admin/routes.h"
 #include "auth/gates.h"
@@ -25,19 +23,18 @@
 #include "base/log.h"
 #include "base/memory.h"
 #include "base/scheduler.h"
-#include "base/url.h"
 #include "cli/config.h"
 #include "cli/exposure.h"
 #include "cli/invocation.h"
 #include "cli/runtime_bounds.h"
 #include "cli/serve/active_projects.h"
+#include "cli/serve/arguments.h"
 #include "cli/serve/knowledge.h"
+#include "cli/serve/listener.h"
 #include "cli/serve/models.h"
 #include "cli/serve/upkeep.h"
 #include "cli/serve_lock.h"
-#include "cli/strangers_server.h"
 #include "consolidate/meaning.h"
-#include "core/project_names.h"
 #include "core/sanitize.h"
 #include "hooks/context.h"
 #include "hooks/ingest.h"
@@ -60,31 +57,6 @@ constexpr log::Target log_serve{"orvane_cli::commands::serve"};
 
 // How long each part of the server may take to end after a signal.
 constexpr auto grace = 5s;
-
-enum class Transport { stdio, http };
-const record::Names& names_of(Transport) {
-  static const record::Names names("McpTransport", {
-      {Transport::stdio, "stdio", {}, "Stdio — what `claude mcp add` uses"},
-      {Transport::http, "http", {}, "Streamable HTTP — for HTTP clients and `mcp-inspector`"},
-  });
-  return names;
-}
-
-struct ServeArgs {
-  bool enable_session_management = false;
-  bool enable_self_service_keys = false;
-  Transport transport = Transport::stdio;
-  std::optional<std::string> bind;
-  bool allow_insecure_no_auth = false;
-  bool allow_insecure_human_auth = false;
-  bool force = false;
-  bool no_watcher = false;
-  std::optional<std::string> base_path;
-  bool http_stateful = false;
-  std::optional<mcp::ToolProfile> mcp_tool_profile;
-  std::string workspace{project_names::default_workspace};
-  std::string project{project_names::scratch};
-};
 
 bool ends_in_time(bool has_ended, std::string_view complaint) {
   if (!has_ended)
@@ -115,7 +87,7 @@ class ServeRun {
   }
 
  private:
-  void check_options();
+  void check_settings();
   void take_lock();
   void warn_of_schema_change();
   void open_store();
@@ -143,7 +115,7 @@ class ServeRun {
   // The order is a promise: nothing is touched before the lock is held, and nobody is served before all
   // of it stands.
   static constexpr std::pair<std::string_view, void (ServeRun::*)()> phases[] = {
-      {"check options", &ServeRun::check_options},
+      {"check the settings", &ServeRun::check_settings},
       {"take the single-instance lock", &ServeRun::take_lock},
       {"build the language models", &ServeRun::build_models},
       {"warn of a schema change", &ServeRun::warn_of_schema_change},
@@ -192,15 +164,12 @@ class ServeRun {
   std::unique_ptr<mcp::StdioTransport> stdio_;
 };
 
-void ServeRun::check_options() {
+void ServeRun::check_settings() {
   if (!config_.unknown.empty())
     log_serve.warn("config.toml has settings that don't exist; those that belong to no [table] must stand "
                    "above the first one",
                    {{"settings", fmt::format("{}", fmt::join(config_.unknown, ", "))}});
-  if (args_.enable_session_management && args_.transport != Transport::http)
-    throw std::runtime_error("--enable-session-management requires --transport http");
-  if (args_.enable_self_service_keys && args_.transport != Transport::http)
-    throw std::runtime_error("--enable-self-service-keys requires --transport http");
+  args_.check();
   check_auth_settings(config_.auth);
 }
 
@@ -351,22 +320,7 @@ void ServeRun::build_mcp_server() {
 }
 
 void ServeRun::bind_listener() {
-  if (args_.transport == Transport::stdio) return;
-  const std::string& bind = config_.bind;
-  const RuntimeBounds bounds = runtime_bounds(env_);
-  http::ServerOptions options{.bind = bind,
-                              .tcp_keepalive = std::chrono::seconds(config_.tcp_keepalive_secs)};
-  if (bounds.worker_threads) options.network_threads = *bounds.worker_threads;
-  if (bounds.max_blocking_threads) options.most_workers = *bounds.max_blocking_threads;
-  in_context([&] { return fmt::format("binding {}", bind); }, [&] {
-    try {
-      server_ = std::make_unique<http::Server>(options);
-    } catch (const std::system_error& error) {
-      if (error.code() == std::errc::address_in_use)
-        if (const auto url = Url::parse(local_url_for_bind(bind).value_or(""))) refuse_strangers_server(*url);
-      throw;
-    }
-  });
+  if (args_.transport == Transport::http) server_ = cli::bind_listener(config_, env_);
 }
 
 void ServeRun::start_serving() {
@@ -489,26 +443,7 @@ int run_serve(const ServeArgs& args, Invocation& invocation) { return ServeRun(a
 }  // namespace
 
 Command serve_command() {
-  return Command::of<ServeArgs>(
-      "serve", run_serve,
-      {
-          flag<&ServeArgs::enable_session_management>("enable_session_management")
-              .from("ORVANE_ENABLE_SESSION_MANAGEMENT"),
-          flag<&ServeArgs::enable_self_service_keys>("enable_self_service_keys")
-              .from("ORVANE_ENABLE_SELF_SERVICE_KEYS"),
-          option<&ServeArgs::transport>("transport"),
-          option<&ServeArgs::bind>("bind"),
-          flag<&ServeArgs::allow_insecure_no_auth>("allow_insecure_no_auth"),
-          flag<&ServeArgs::allow_insecure_human_auth>("allow_insecure_human_auth")
-              .from("ORVANE_ALLOW_INSECURE_HUMAN_AUTH"),
-          flag<&ServeArgs::force>("force"),
-          flag<&ServeArgs::no_watcher>("no_watcher"),
-          option<&ServeArgs::base_path>("base_path").from("ORVANE_BASE_PATH"),
-          flag<&ServeArgs::http_stateful>("http_stateful"),
-          option<&ServeArgs::mcp_tool_profile>("mcp_tool_profile"),
-          option<&ServeArgs::workspace>("workspace"),
-          option<&ServeArgs::project>("project"),
-      });
+  return Command::of<ServeArgs>("serve", run_serve, ServeArgs::arguments());
 }
 
 }  // namespace orvane::cli

@@ -1,0 +1,38 @@
+// What `orvane serve` is told on its command line.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/record.h"
+#include "cli/command.h"
+#include "core/project_names.h"
+#include "mcp/tools.h"
+
+namespace orvane::cli {
+
+enum class Transport { stdio, http };
+const record::Names& names_of(Transport);
+
+struct ServeArgs {
+  bool enable_session_management = false;
+  bool enable_self_service_keys = false;
+  Transport transport = Transport::stdio;
+  std::optional<std::string> bind;
+  bool allow_insecure_no_auth = false;
+  bool allow_insecure_human_auth = false;
+  bool force = false;
+  bool no_watcher = false;
+  std::optional<std::string> base_path;
+  bool http_stateful = false;
+  std::optional<mcp::ToolProfile> mcp_tool_profile;
+  std::string workspace{project_names::default_workspace};
+  std::string project{project_names::scratch};
+
+  static std::vector<Argument> arguments();
+  // Throws where two of them don't go together.
+  void check() const;
+};
+
+}  // namespace orvane::cli
