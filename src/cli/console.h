@@ -15,14 +15,19 @@
 
 namespace orvane::cli {
 
-// What `request` gets from the configured server. `doing` is the message that tells what could not be done.
+// What `step` returns. `doing` is the message that tells what could not be done, should it fail.
+template <class Step>
+auto in_message(const Invocation& invocation, std::string_view doing, const Step& step) {
+  return in_context([&] { return invocation.localizer.text(doing); }, step);
+}
+
+// The same for what the configured server is asked.
 template <class Request>
 auto ask_server(const Invocation& invocation, std::string_view doing, const Request& request) {
-  return in_context([&] { return invocation.localizer.text(doing); },
-                    [&] {
-                      ServerClient server(configured_server(invocation), invocation.localizer);
-                      return request(server);
-                    });
+  return in_message(invocation, doing, [&] {
+    ServerClient server(configured_server(invocation), invocation.localizer);
+    return request(server);
+  });
 }
 
 // "y", "yes", "s" and "sim", in any letter case.

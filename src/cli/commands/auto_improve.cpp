@@ -6,6 +6,7 @@
 
 #include "admin/auto_improve.h"
 #include "cli/command_scope.h"
+#include "cli/proposal_lines.h"
 #include "cli/server_client.h"
 
 namespace orvane::cli {
@@ -13,14 +14,6 @@ namespace {
 
 using consolidate::ImprovementReport;
 using consolidate::ImprovementStatistics;
-
-std::string lines_of(const std::vector<SkippedProposal>& skipped) {
-  if (skipped.empty()) return "";
-  std::string lines = fmt::format("Skipped {} proposal(s):\n", skipped.size());
-  for (const auto& [path, reason] : skipped)
-    lines += fmt::format("  - {}: {}\n", terminal_safe_line(path), terminal_safe_line(reason));
-  return lines;
-}
 
 // --- A review ------------------------------------------------------------------------------------
 
@@ -72,7 +65,7 @@ std::string text_of(const ImprovementReport& report, const Localizer& localizer)
                                              proposal.sidecar_path)) +
               "\n";
   }
-  return text + lines_of(report.skipped);
+  return text + skipped_lines(report.skipped);
 }
 
 int run(const AutoImproveArgs& args, Invocation& invocation) {
@@ -133,17 +126,7 @@ std::string text_of(const ImprovementStatistics& report, const std::string& proj
   if (!targets.empty()) text += line("cli-auto-improve-report-top-targets");
   for (std::size_t i = 0; i < std::min(most, targets.size()); ++i)
     text += fmt::format("  - {}: {}\n", terminal_safe_line(targets[i].key), targets[i].count);
-  text += line("cli-auto-improve-report-findings",
-               {{"value0", fmt::to_string(report.findings.size())}});
-  for (std::size_t i = 0; i < std::min(most, report.findings.size()); ++i) {
-    const consolidate::ImprovementFinding& finding = report.findings[i];
-    text += fmt::format("  - {} [{}]: {}\n", terminal_safe_line(finding.kind),
-                        terminal_safe_line(finding.severity), terminal_safe_text(finding.message));
-  }
-  if (report.findings.size() > most)
-    text += line("cli-auto-improve-report-more",
-                 {{"value0", fmt::to_string(report.findings.size() - most)}});
-  return text;
+  return text + finding_lines(report.findings, localizer);
 }
 
 std::string text_of(const admin::StagedReport<ImprovementStatistics>& staged,
@@ -156,7 +139,7 @@ std::string text_of(const admin::StagedReport<ImprovementStatistics>& staged,
       "{}\nSummary: {}\n{}",
       project, terminal_safe_line(staged.run_id), list(staged.proposal_ids),
       list(staged.sidecar_paths), terminal_safe_text(staged.report.summary),
-      lines_of(staged.skipped));
+      skipped_lines(staged.skipped));
 }
 
 template <class Answer>

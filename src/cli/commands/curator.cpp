@@ -6,6 +6,7 @@
 #include "admin/curator.h"
 #include "base/terminal.h"
 #include "cli/command_scope.h"
+#include "cli/proposal_lines.h"
 #include "cli/server_client.h"
 
 namespace orvane::cli {
@@ -23,22 +24,13 @@ using Staged = admin::StagedReport<consolidate::CuratorReport>;
 
 void show(const consolidate::CuratorReport& report, const std::string& project,
           const Localizer& localizer) {
-  constexpr std::size_t most_shown = 10;
-  const std::size_t count = report.findings.size(), shown = std::min(count, most_shown);
   std::string text = localizer.text("cli-curator-curator-dry-run-for-project",
                                     {{"value0", terminal_safe_line(project)}}) +
                      "\n";
   text += localizer.text("cli-auto-improve-report-summary",
                          {{"value0", terminal_safe_text(report.summary)}}) +
           "\n";
-  text += localizer.text("cli-auto-improve-report-findings", {{"value0", count}}) + "\n";
-  for (std::size_t i = 0; i < shown; ++i) {
-    const consolidate::CuratorFinding& finding = report.findings[i];
-    text += fmt::format("  - {} [{}]: {}\n", terminal_safe_line(finding.kind),
-                        terminal_safe_line(finding.severity), terminal_safe_text(finding.message));
-  }
-  if (count > shown)
-    text += localizer.text("cli-auto-improve-report-more", {{"value0", count - shown}}) + "\n";
+  text += finding_lines(report.findings, localizer);
   text += localizer.text("cli-auto-improve-report-machine-readable") + "\n";
   write_stdout(text);
 }
@@ -50,12 +42,7 @@ void show(const Staged& staged) {
        ++i)
     text += fmt::format("  - {}: {}\n", terminal_safe_line(staged.proposal_ids[i]),
                         terminal_safe_line(staged.sidecar_paths[i]));
-  if (!staged.skipped.empty())
-    text += fmt::format("Skipped {} proposal(s):\n", staged.skipped.size());
-  for (const SkippedProposal& skipped : staged.skipped)
-    text += fmt::format("  - {}: {}\n", terminal_safe_line(skipped.target_path),
-                        terminal_safe_line(skipped.reason));
-  write_stdout(text);
+  write_stdout(text + skipped_lines(staged.skipped));
 }
 
 int run(const CuratorArgs& args, Invocation& invocation) {

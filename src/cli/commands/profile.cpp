@@ -8,6 +8,7 @@
 #include "admin/read_page.h"
 #include "base/error.h"
 #include "base/text.h"
+#include "cli/console.h"
 #include "cli/server_client.h"
 
 namespace orvane::cli {
@@ -38,11 +39,6 @@ std::string_view switch_text(bool is_on) {
 }
 std::string_view truth(bool is_true) {
   return is_true ? "true" : "false";
-}
-
-template <class Ask>
-auto in_message(const Invocation& invocation, std::string_view id, const Ask& ask) {
-  return in_context([&] { return invocation.localizer.text(id); }, ask);
 }
 
 admin::ProfileStatus status_of(const ProfileArgs& args, ServerClient& server,

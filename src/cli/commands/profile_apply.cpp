@@ -9,6 +9,7 @@
 #include "cli/checkout.h"
 #include "cli/command_scope.h"
 #include "cli/commands/profile.h"
+#include "cli/console.h"
 
 namespace orvane::cli {
 namespace {
@@ -47,10 +48,8 @@ RulesFile rules_file(const std::optional<fs::path>& target, const fs::path& dire
 std::string content_of(const admin::ProfileLines& entries) {
   std::string content =
       "## Usual choices (orvane profile)\n\nWritten by `orvane profile apply` from the user's "
-      "cross-project "
-      "profile. Change the profile (`orvane profile show` / `forget`) and re-run the command "
-      "instead of "
-      "editing this block. Everything else in this file takes precedence.\n\n";
+      "cross-project profile. Change the profile (`orvane profile show` / `forget`) and re-run the "
+      "command instead of editing this block. Everything else in this file takes precedence.\n\n";
   // A line break could bring a marker to the beginning of a line.
   for (const std::string& line : entries.lines) content += text::collapse_white_space(line) + "\n";
   if (entries.omitted > 0)
@@ -66,11 +65,9 @@ std::string_view word_for(SettingsChange::Outcome outcome) {
 SettingsChange change(const RulesFile& file, const SettingsEdit& edit,
                       const Invocation& invocation) {
   const fs::path backups = invocation.config.data_dir / "backups" / "profile-apply";
-  return in_context([&] { return invocation.localizer.text("cli-profile-apply-changing"); },
-                    [&] {
-                      return change_settings_file(file.path, edit,
-                                                  {.backups = backups, .within = file.within});
-                    });
+  return in_message(invocation, "cli-profile-apply-changing", [&] {
+    return change_settings_file(file.path, edit, {.backups = backups, .within = file.within});
+  });
 }
 
 int remove_block(const RulesFile& file, const Invocation& invocation) {
@@ -118,13 +115,11 @@ int apply_profile(const ProfileApplyArgs& args, Invocation& invocation) {
   ServerClient server = client_for_checkout(invocation);
   const CommandScope scope = command_scope(invocation, server, {}, {});
   const fluent::Arguments where = {{"workspace", scope.workspace}, {"project", scope.project}};
-  const auto entries =
-      in_context([&] { return localizer.text("cli-profile-apply-reading"); },
-                 [&] {
-                   QueryPairs query = {{"workspace", scope.workspace}, {"project", scope.key}};
-                   if (args.user) query.emplace_back("user", *args.user);
-                   return server.get_json<admin::ProfileLines>("/admin/profile/apply", query);
-                 });
+  QueryPairs query = {{"workspace", scope.workspace}, {"project", scope.key}};
+  if (args.user) query.emplace_back("user", *args.user);
+  const auto entries = in_message(invocation, "cli-profile-apply-reading", [&] {
+    return server.get_json<admin::ProfileLines>("/admin/profile/apply", query);
+  });
   if (!entries.consume)
     throw std::runtime_error(
         localizer.text("cli-profile-apply-refused",

@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "cli/command_scope.h"
 #include "cli/commands/user_grants.h"
+#include "cli/console.h"
 #include "cli/server_client.h"
 #include "core/project_names.h"
 
@@ -30,11 +31,9 @@ void refuse_blanks(const std::string& workspace, const std::string& project) {
 int access(const ProjectAccessArgs& args, Invocation& invocation) {
   refuse_blanks(args.workspace, args.project);
   refuse_blank(args.mode, "--mode");
-  const auto answer = in_context(
-      [&] { return invocation.localizer.text("cli-project-setting-access"); },
-      [&] {
-        ServerClient server(configured_server(invocation), invocation.localizer);
-        const admin::ProjectAccessRequest request{args.workspace, args.project, args.mode};
+  const admin::ProjectAccessRequest request{args.workspace, args.project, args.mode};
+  const auto answer =
+      ask_server(invocation, "cli-project-setting-access", [&](ServerClient& server) {
         return server.post_json<admin::ProjectAccessAnswer>("/admin/projects/access", request);
       });
   const std::string project = fmt::format("{}/{}", args.workspace, args.project);

@@ -80,13 +80,10 @@ int revoke(const TargetArgs& args, Invocation& invocation) {
 
 int list(const GrantsArgs& args, Invocation& invocation) {
   refuse_blank(args.user, "--user");
-  const auto found =
-      in_context([&] { return invocation.localizer.text("cli-grant-listing"); },
-                 [&] {
-                   return client(invocation)
-                       .get_json<grants::Grants>(args.user ? route(*args.user, "grants")
-                                                           : "/admin/projects/grants");
-                 });
+  const auto found = ask_server(invocation, "cli-grant-listing", [&](ServerClient& server) {
+    return server.get_json<grants::Grants>(args.user ? route(*args.user, "grants")
+                                                     : "/admin/projects/grants");
+  });
   print_grants(found, args.json, invocation);
   return 0;
 }
