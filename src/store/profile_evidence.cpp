@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/text.h"
+#include "base/uuid_time.h"
 #include "core/profile_digest.h"
 #include "core/project_names.h"
 #include "core/topic_words.h"
@@ -13,25 +14,6 @@
 
 namespace orvane::profile_evidence {
 namespace {
-
-// An observation's id tells when it was stored: its first 64 bits are milliseconds, the version and
-// 12 bits of their fraction. No two are stored within a microsecond.
-Micros stored_at(const Uuid& id) {
-  Micros milliseconds = 0;
-  for (int i = 0; i < 6; ++i) milliseconds = milliseconds << 8 | id.bytes[i];
-  const int fraction = (id.bytes[6] & 0x0F) << 8 | id.bytes[7];
-  return milliseconds * 1000 + (fraction * 1000 + 4095) / 4096;
-}
-
-// The least id with a later time.
-Uuid first_after(Micros time) {
-  const Micros stamp = (time / 1000 << 12) + time % 1000 * 4096 / 1000 + 1;
-  Uuid id;
-  for (int i = 0; i < 6; ++i) id.bytes[i] = static_cast<std::uint8_t>(stamp >> (52 - 8 * i));
-  id.bytes[6] = static_cast<std::uint8_t>(0x70 | (stamp >> 8 & 0x0F));
-  id.bytes[7] = static_cast<std::uint8_t>(stamp);
-  return id;
-}
 
 std::vector<Prompt> prompts(db::Connection& db, const Project& project, bool is_interactive_only) {
   // The plus makes SQLite take the index of prompts.
@@ -46,7 +28,7 @@ std::vector<Prompt> prompts(db::Connection& db, const Project& project, bool is_
                 first_after(project.prompts_until), is_interactive_only, News::most))
     result.push_back({row.get<Uuid>(0), row.get<std::string>(1),
                       row.get<std::optional<std::string>>(2), row.get<Micros>(3),
-                      stored_at(row.get<Uuid>(4))});
+                      made_at(row.get<Uuid>(4))});
   return result;
 }
 
@@ -101,8 +83,8 @@ std::vector<Project> contributing_projects(db::Connection& db) {
   for (const db::Row& row : db.query(
            "SELECT p.workspace_id, p.id, w.name, p.name, COALESCE(m.observations_until, 0),"
            " COALESCE(m.pages_until, 0) FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
-           " LEFT JOIN profile_harvest_marks m ON m.workspace_id = p.workspace_id AND m.project_id "
-           "= p.id"
+           " LEFT JOIN profile_harvest_marks m ON m.workspace_id = p.workspace_id"
+           " AND m.project_id = p.id"
            " WHERE p.profile_contribute = 1 ORDER BY w.name, p.name")) {
     Project project{{row.get<Uuid>(0), row.get<Uuid>(1)},
                     row.get<std::string>(2),
@@ -127,10 +109,9 @@ int add(db::Connection& db, const Project& project, const std::vector<Evidence>&
     // new. Words that are read again stay with the topic that they had: another model words them in
     // another way, and what became of their entry, edited or forgotten, hangs on the topic.
     count += db.run(
-        "INSERT INTO profile_candidates (workspace_id, project_id, source_kind, source_ref, "
-        "topic_key,"
-        " category, statement, quote, applies_to, observed_at, contributor, generality, confidence)"
-        " VALUES (?1, ?2, ?3, ?4, COALESCE((SELECT topic_key FROM profile_candidates"
+        "INSERT INTO profile_candidates (workspace_id, project_id, source_kind, source_ref,"
+        " topic_key, category, statement, quote, applies_to, observed_at, contributor, generality,"
+        " confidence) VALUES (?1, ?2, ?3, ?4, COALESCE((SELECT topic_key FROM profile_candidates"
         "  WHERE workspace_id = ?1 AND project_id = ?2 AND source_kind = ?3 AND source_ref = ?4"
         "  AND quote = ?8 ORDER BY id LIMIT 1), ?5), ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13)"
         " ON CONFLICT (workspace_id, project_id, source_kind, source_ref, topic_key) DO UPDATE SET"
@@ -144,9 +125,8 @@ int add(db::Connection& db, const Project& project, const std::vector<Evidence>&
         json::write(record::to_json(each.applies_to)), each.observed_at, each.contributor,
         each.is_general ? "general" : "project", each.confidence);
   db.run(
-      "INSERT INTO profile_harvest_marks (workspace_id, project_id, observations_until, "
-      "pages_until)"
-      " VALUES (?1, ?2, ?3, ?4) ON CONFLICT (workspace_id, project_id) DO UPDATE SET"
+      "INSERT INTO profile_harvest_marks (workspace_id, project_id, observations_until,"
+      " pages_until) VALUES (?1, ?2, ?3, ?4) ON CONFLICT (workspace_id, project_id) DO UPDATE SET"
       " observations_until = MAX(observations_until, excluded.observations_until),"
       " pages_until = MAX(pages_until, excluded.pages_until)",
       project.scope.workspace, project.scope.project, project.prompts_until, project.pages_until);
@@ -165,11 +145,11 @@ std::vector<Known> all(db::Connection& db) {
            "SELECT c.source_kind, c.source_ref, c.topic_key, c.category, c.statement, c.quote,"
            " c.applies_to, c.observed_at, CASE c.source_kind WHEN 'prompt' THEN s.actor_user"
            " ELSE c.contributor END, c.generality = 'general', c.confidence, p.id,"
-           " w.name, w.name || '/' || p.name, p.access_mode = 'restricted' FROM profile_candidates "
-           "c"
+           " w.name, w.name || '/' || p.name, p.access_mode = 'restricted'"
+           " FROM profile_candidates c"
            " JOIN projects p ON p.id = c.project_id JOIN workspaces w ON w.id = c.workspace_id"
-           " LEFT JOIN sessions s ON c.source_kind = 'prompt' AND s.id = uuid(substr(c.source_ref, "
-           "9))"
+           " LEFT JOIN sessions s ON c.source_kind = 'prompt'"
+           " AND s.id = uuid(substr(c.source_ref, 9))"
            " WHERE p.profile_contribute = 1 AND (c.source_kind <> 'prompt' OR s.id IS NOT NULL)"
            " ORDER BY c.observed_at DESC, c.id DESC LIMIT ?1",
            most)) {
@@ -198,8 +178,8 @@ bool is_taken_back(db::Connection& db, std::string_view project_label, std::stri
       "SELECT NOT EXISTS (SELECT 1 FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
       "  WHERE w.name || '/' || p.name = ?1 AND p.profile_contribute = 1"
       "  AND (NOT ?3 OR p.access_mode <> 'restricted'))"
-      " OR (?2 GLOB 'session:*' AND NOT EXISTS (SELECT 1 FROM sessions WHERE id = uuid(substr(?2, "
-      "9))))",
+      " OR (?2 GLOB 'session:*' AND NOT EXISTS (SELECT 1 FROM sessions"
+      " WHERE id = uuid(substr(?2, 9))))",
       project_label, reference, is_for_everybody);
 }
 
