@@ -313,8 +313,7 @@ void check_consolidation(ConsolidationSettings& consolidation) {
   if (chunk < static_cast<double>(least_chunk))
     throw ConfigError(
         "consolidation.chunk_input_tokens must leave at least {} characters for a map stage ({} "
-        "tokens "
-        "at input_token_safety_margin = {} gives {}); raise chunk_input_tokens or "
+        "tokens at input_token_safety_margin = {} gives {}); raise chunk_input_tokens or "
         "input_token_safety_margin",
         least_chunk, consolidation.chunk_input_tokens, digits(margin),
         static_cast<std::uint64_t>(chunk));

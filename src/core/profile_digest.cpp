@@ -129,9 +129,8 @@ std::string ProfileDigest::text(std::vector<ProfileEntry> all, const StackTags& 
 
   const std::string header = fmt::format(
       "> 🧭 **orvane: {}\n> {} when this project's rules and the user say nothing; say which "
-      "default "
-      "you applied. The user's instructions, then this repository's rules file (`AGENTS.md`, "
-      "`CLAUDE.md`), then this project's memory all take precedence.\n{}\n\n",
+      "default you applied. The user's instructions, then this repository's rules file "
+      "(`AGENTS.md`, `CLAUDE.md`), then this project's memory all take precedence.\n{}\n\n",
       is_of_team ? "team defaults** (shared cross-project profile)"
                  : "your usual choices** (cross-project profile)",
       is_of_team
@@ -147,8 +146,7 @@ std::string ProfileDigest::text(std::vector<ProfileEntry> all, const StackTags& 
   const std::string footer = fmt::format(
       "{}\n_Each line is a summary. Before relying on one for anything non-trivial, call "
       "`memory_read_page` with the exact `path` shown and `scope: \"profile\"` to read its "
-      "reasoning "
-      "and evidence. `memory_query` finds the rest of the profile._\n",
+      "reasoning and evidence. `memory_query` finds the rest of the profile._\n",
       is_baseline ? baseline : "");
 
   const std::size_t fixed = header.size() + fence_history("").size() + footer.size();

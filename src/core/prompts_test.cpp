@@ -22,8 +22,7 @@ TEST(PromptsTest, OthersWordsAreToldFromTheUsers) {
       {is_injected_prompt, "Delegated task abc123 is done", false},
       {is_codex_internal_prompt,
        "\u200B # Overview\n\nGenerate 0 to 3 hyperpersonalized suggestions for what this user can "
-       "do with "
-       "Codex in this local project:",
+       "do with Codex in this local project:",
        true},
       {is_codex_internal_prompt, "# Overview\nof my day", false},
       {is_agents_md_preamble, "# AGENTS.md instructions for /repo", true},

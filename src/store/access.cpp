@@ -60,7 +60,8 @@ std::optional<Access> level(const db::Row& row, int column) {
 Facts read_facts(db::Connection& db, const Viewer& viewer, const Uuid& project) {
   db::Rows rows = db.query(
       "SELECT p.name, w.name = 'default' AND p.name = '_global', p.access_mode = 'restricted',"
-      " COALESCE(p.created_by = ?2, 0) OR COALESCE(p.created_by_person = ?2, 0), EXISTS (SELECT 1 FROM users WHERE id = ?2),"
+      " COALESCE(p.created_by = ?2, 0) OR COALESCE(p.created_by_person = ?2, 0),"
+      " EXISTS (SELECT 1 FROM users WHERE id = ?2),"
       " (SELECT level FROM project_grants"
       "   WHERE workspace_id = p.workspace_id AND project_id = p.id AND user_id = ?2),"
       " (SELECT level FROM workspace_grants WHERE workspace_id = p.workspace_id AND user_id = ?2)"

@@ -150,8 +150,8 @@ std::optional<std::string> pepper_verifier(db::Connection& db) {
 void set_pepper_verifier(db::Connection& db, std::string_view verifier, Micros now) {
   db.run(
       "INSERT INTO api_credential_pepper_state (singleton, verifier, updated_at) VALUES (1, ?1, ?2) "
-      "ON CONFLICT (singleton) "
-      "DO UPDATE SET verifier = excluded.verifier, updated_at = excluded.updated_at",
+      "ON CONFLICT (singleton) DO UPDATE"
+      " SET verifier = excluded.verifier, updated_at = excluded.updated_at",
       verifier, now);
 }
 

@@ -25,9 +25,9 @@ TEST(BackfillsTest, AWatermarkStandsAtTheLastRowUntilARowBelowItChanges) {
          project, workspace);
   for (const int row : {5, 9}) {
     db.run(
-        "INSERT INTO pages (rowid, id, workspace_id, project_id, path, title, tier, body, "
-        "body_sha256,"
-        " created_at, updated_at) VALUES (?1, ?2, ?3, ?4, ?1, '', 'semantic', '', x'00', 0, 0)",
+        "INSERT INTO pages (rowid, id, workspace_id, project_id, path, title, tier, body,"
+        " body_sha256, created_at, updated_at) VALUES (?1, ?2, ?3, ?4, ?1, '', 'semantic', '',"
+        " x'00', 0, 0)",
         row, Uuid::generate(), workspace, project);
   }
   EXPECT_EQ(watermark(), none);

@@ -11,8 +11,8 @@ void add(db::Connection& db, const Counts& counts) {
         client, day, other_clients, most_clients);
     db.run(
         "INSERT INTO client_activity (client, day, reads, writes) VALUES (?1, ?2, ?3, ?4) "
-        "ON CONFLICT (client, day) DO UPDATE SET reads = reads + excluded.reads, writes = writes + "
-        "excluded.writes",
+        "ON CONFLICT (client, day) DO UPDATE SET reads = reads + excluded.reads,"
+        " writes = writes + excluded.writes",
         has_room ? std::string_view(client) : other_clients, day, calls.reads, calls.writes);
   }
 }

@@ -101,15 +101,14 @@ std::optional<Job> claim(db::Connection& db, Micros now, Micros stale) {
     db::Rows due = db.query(
         "WITH due AS MATERIALIZED ("
         "  SELECT * FROM session_consolidation_jobs"
-        "  WHERE state = 'pending' AND next_attempt_at <= ?2 AND (attempts < ?1 OR last_error IS "
-        "NULL)"
+        "  WHERE state = 'pending' AND next_attempt_at <= ?2"
+        "   AND (attempts < ?1 OR last_error IS NULL)"
         "  OR state = 'running' AND started_at <= ?3),"
         " history AS MATERIALIZED ("
-        "  SELECT workspace_id, project_id, MAX(started_at) AS last_start, COUNT(started_at) AS "
-        "starts"
-        "  FROM session_consolidation_jobs"
-        "  WHERE (workspace_id, project_id) IN (SELECT workspace_id, project_id FROM due) GROUP BY "
-        "1, 2)"
+        "  SELECT workspace_id, project_id, MAX(started_at) AS last_start,"
+        "   COUNT(started_at) AS starts FROM session_consolidation_jobs"
+        "  WHERE (workspace_id, project_id) IN (SELECT workspace_id, project_id FROM due)"
+        "  GROUP BY 1, 2)"
         " SELECT session_id, generation, attempts, state = 'pending' AND attempts < ?1"
         " FROM due JOIN history USING (workspace_id, project_id)"
         " ORDER BY COALESCE(last_start, 0), starts, requested_at, generation LIMIT 1",
@@ -124,9 +123,9 @@ std::optional<Job> claim(db::Connection& db, Micros now, Micros stale) {
            .is_new_attempt = is_new_attempt};
   }
   db.run(
-      "UPDATE session_consolidation_jobs SET state = 'running', started_at = ?3, completed_at = "
-      "NULL,"
-      " attempts = ?4, claim_id = ?5, last_error = NULL WHERE session_id = ?1 AND generation = ?2",
+      "UPDATE session_consolidation_jobs SET state = 'running', started_at = ?3,"
+      " completed_at = NULL, attempts = ?4, claim_id = ?5, last_error = NULL"
+      " WHERE session_id = ?1 AND generation = ?2",
       job.session, job.generation, now, job.attempts, job.claim);
   return job;
 }
@@ -147,16 +146,16 @@ bool fail(db::Connection& db, const Job& job, std::string_view error,
 
 bool release(db::Connection& db, const Job& job, Micros due) {
   return settle_claimed(db,
-                        "state = 'pending', next_attempt_at = ?4, started_at = NULL, attempts = "
-                        "MAX(attempts - ?5, 0)",
+                        "state = 'pending', next_attempt_at = ?4, started_at = NULL,"
+                        " attempts = MAX(attempts - ?5, 0)",
                         job, due, job.is_new_attempt);
 }
 
 int requeue_unreached(db::Connection& db, Micros now, std::int64_t limit) {
   return db.run(
       "UPDATE session_consolidation_jobs"
-      " SET state = 'pending', next_attempt_at = ?1, started_at = NULL, completed_at = NULL, "
-      "claim_id = NULL"
+      " SET state = 'pending', next_attempt_at = ?1, started_at = NULL,"
+      " completed_at = NULL, claim_id = NULL"
       " WHERE (session_id, generation) IN ("
       "  SELECT session_id, generation FROM session_consolidation_jobs job"
       "  WHERE last_error IN (?2, ?3) AND attempts < ?4"
@@ -181,8 +180,8 @@ Report report(db::Connection& db) {
   static const std::string count_failed =
       fmt::format("SELECT COUNT(*) FROM session_consolidation_jobs job WHERE {}", stands_failed);
   static const std::string list_failed = fmt::format(
-      "SELECT session_id, attempts, completed_at, last_error FROM session_consolidation_jobs job "
-      "WHERE {}"
+      "SELECT session_id, attempts, completed_at, last_error"
+      " FROM session_consolidation_jobs job WHERE {}"
       " ORDER BY completed_at DESC LIMIT {}",
       stands_failed, most_failed);
   Report report;

@@ -94,9 +94,8 @@ std::optional<Access> give(db::Connection& db, const Target& target, Access leve
         target.workspace, target.project, target.user, record::name(level), by, now);
   } else {
     db.run(
-        "INSERT OR REPLACE INTO workspace_grants (workspace_id, user_id, level, granted_by, "
-        "granted_at)"
-        " VALUES (?1, ?2, ?3, ?4, ?5)",
+        "INSERT OR REPLACE INTO workspace_grants (workspace_id, user_id, level, granted_by,"
+        " granted_at) VALUES (?1, ?2, ?3, ?4, ?5)",
         target.workspace, target.user, record::name(level), by, now);
   }
   note(db, target.project ? "grant_access" : "grant_workspace_access", target,

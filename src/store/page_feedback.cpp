@@ -79,8 +79,8 @@ std::vector<Complaint> complaints(db::Connection& db, const Scope& scope) {
 
 bool is_disputed(db::Connection& db, const Uuid& page) {
   return db.value<bool>(
-      "SELECT EXISTS (SELECT 1 FROM page_feedback WHERE page_id = ?1 AND kind IN ('stale', "
-      "'wrong'))",
+      "SELECT EXISTS (SELECT 1 FROM page_feedback WHERE page_id = ?1"
+      " AND kind IN ('stale', 'wrong'))",
       page);
 }
 

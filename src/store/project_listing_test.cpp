@@ -10,9 +10,9 @@ struct ProjectListingTest : DatabaseTest {
   void add_page(const Scope& scope, std::string_view path, Micros updated,
                 std::optional<Micros> expires = {}) {
     db.run(
-        "INSERT INTO pages (id, workspace_id, project_id, path, title, tier, body, body_sha256, "
-        "created_at,"
-        " updated_at, expires_at) VALUES (?1, ?2, ?3, ?4, '', 'semantic', '', x'00', 0, ?5, ?6)",
+        "INSERT INTO pages (id, workspace_id, project_id, path, title, tier, body, body_sha256,"
+        " created_at, updated_at, expires_at) VALUES (?1, ?2, ?3, ?4, '', 'semantic', '', x'00', 0,"
+        " ?5, ?6)",
         Uuid::generate(), scope.workspace, scope.project, path, updated, expires);
   }
   std::vector<std::string> names(const Viewer& viewer, std::optional<std::string> workspace = {}) {

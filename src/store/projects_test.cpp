@@ -59,8 +59,8 @@ TEST_F(ProjectsTest, ARestoredProjectIsTheSameAndStaysPrivate) {
             "duplicate: project id " + id +
                 " already exists with workspace_id bytes length 16, name='" + profile.name +
                 "', repo_path=Some(\"C:/work\"), identity=\"host/acme/api\", "
-                "identity_source=\"git_remote\", "
-                "canonical_name=\"acme-api\", legacy_name=\"api\"; manifest has workspace=" +
+                "identity_source=\"git_remote\", canonical_name=\"acme-api\", legacy_name=\"api\"; "
+                "manifest has workspace=" +
                 workspace.text() + ", name='" + profile.name +
                 "', repo_path=None, identity=\"\", identity_source=\"\", canonical_name=\"\", "
                 "legacy_name=\"\"");

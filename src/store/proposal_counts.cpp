@@ -38,19 +38,19 @@ ProposalCounts count_proposals(db::Connection& db, const Scope& scope, Micros si
   const auto top = static_cast<std::int64_t>(std::min<std::uint64_t>(most, all));
   const Counting counting{db, scope, since};
   const std::string proposals =
-      "FROM auto_improve_proposals WHERE workspace_id = ?1 AND project_id = ?2 AND staged_at >= ?3 "
-      "AND kind ";
+      "FROM auto_improve_proposals WHERE workspace_id = ?1 AND project_id = ?2"
+      " AND staged_at >= ?3 AND kind ";
   const std::string learned = fmt::format("{} NOT IN {}", proposals, are_reports);
   const std::string rejections = fmt::format(
-      "FROM auto_improve_rejections r LEFT JOIN auto_improve_proposals p ON p.id = "
-      "r.source_proposal_id"
+      "FROM auto_improve_rejections r LEFT JOIN auto_improve_proposals p"
+      " ON p.id = r.source_proposal_id"
       " WHERE r.workspace_id = ?1 AND r.project_id = ?2 AND r.created_at >= ?3"
       " AND COALESCE(p.kind, '') NOT IN {}",
       are_reports);
   return {
       .run_count = counting.count("*",
-                                  "FROM auto_improve_runs WHERE workspace_id = ?1 AND project_id = "
-                                  "?2 AND created_at >= ?3"),
+                                  "FROM auto_improve_runs WHERE workspace_id = ?1"
+                                  " AND project_id = ?2 AND created_at >= ?3"),
       .runs_with_learning_proposals = counting.count("DISTINCT run_id", learned),
       .proposals_by_status = counting.list("status", learned, all),
       .proposals_by_operation = counting.list("operation", learned, all),

@@ -65,9 +65,8 @@ Proposal proposal_from(const db::Row& row) {
 void add_event(db::Connection& db, const Uuid& proposal, std::string_view event, const Decider& by,
                const json::Value& detail, Micros now) {
   db.run(
-      "INSERT INTO auto_improve_proposal_events (proposal_id, event, actor_json, author_id, "
-      "detail_json, at)"
-      " VALUES (?1, ?2, ?3, ?4, ?5, ?6)",
+      "INSERT INTO auto_improve_proposal_events (proposal_id, event, actor_json, author_id,"
+      " detail_json, at) VALUES (?1, ?2, ?3, ?4, ?5, ?6)",
       proposal, event, json::write(record::to_json(by.actor)), by.author, json::write(detail), now);
 }
 
@@ -177,9 +176,8 @@ Uuid insert(db::Connection& db, const NewRun& run, const Uuid& run_id, const New
       " artifact_path, target_latest_page_id_at_stage, target_body_sha256_at_stage,"
       " target_updated_at_at_stage, staged_at, edit_mode, patch_json, expected_base_body_sha256,"
       " materialized_base_body_sha256, staged_by_actor_user)"
-      " VALUES (?1, ?2, ?3, ?4, 'pending', ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14, ?15, ?16, "
-      "?17, ?18,"
-      " ?19, ?20, ?21, ?21, ?22)",
+      " VALUES (?1, ?2, ?3, ?4, 'pending', ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14, ?15, ?16,"
+      " ?17, ?18, ?19, ?20, ?21, ?21, ?22)",
       id, run_id, run.scope.workspace, run.scope.project,
       record::name(target ? ProposalOperation::update : ProposalOperation::create), proposal.path,
       proposal.kind, proposal.title, proposal.confidence, proposal.rationale,
@@ -208,10 +206,9 @@ StagedRun stage(db::Connection& db, const NewRun& run, Micros now) {
   }
   StagedRun staged{.id = Uuid::generate()};
   db.run(
-      "INSERT INTO auto_improve_runs (id, workspace_id, project_id, session_id, provider, model, "
-      "summary,"
-      " warnings_json, rejected_candidates_json, config_json, proposal_actor_json, created_at)"
-      " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12)",
+      "INSERT INTO auto_improve_runs (id, workspace_id, project_id, session_id, provider, model,"
+      " summary, warnings_json, rejected_candidates_json, config_json, proposal_actor_json,"
+      " created_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12)",
       staged.id, run.scope.workspace, run.scope.project, run.session, run.provider, run.model,
       run.summary, json::write(record::to_json(run.warnings)), json::write(run.rejected_candidates),
       json::write(run.config), json::write(record::to_json(run.actor)), now);
@@ -228,10 +225,6 @@ StagedRun stage(db::Connection& db, const NewRun& run, Micros now) {
 }
 
 // --- Deciding ------------------------------------------------------------------------------------
-
-bool is_policy(const ActorContext& decider) {
-  return decider.agent == approvers::on_request || decider.agent == approvers::on_schedule;
-}
 
 namespace {
 
@@ -252,6 +245,10 @@ bool decide(db::Connection& db, const Proposal& proposal, ProposalStatus status,
 }
 
 }  // namespace
+
+bool is_policy(const ActorContext& decider) {
+  return decider.agent == approvers::on_request || decider.agent == approvers::on_schedule;
+}
 
 std::optional<std::string> obstacle(db::Connection& db, const Proposal& proposal) {
   const auto page = pages::latest(db, proposal.scope(), proposal.summary.target_path);
@@ -292,11 +289,10 @@ bool turn_down(db::Connection& db, const Proposal& proposal, ProposalStatus stat
 
 std::optional<Proposal> find(db::Connection& db, const Scope& scope, const Uuid& id) {
   static const std::string statement = fmt::format(
-      "SELECT {}, rationale, evidence_json, body_markdown, body_sha256, artifact_path, "
-      "artifact_sha256,"
-      " target_latest_page_id_at_stage, target_body_sha256_at_stage, target_updated_at_at_stage,"
-      " decision_reason, decided_by_author_id, decided_by_actor_json, applied_page_id, checkpoint, "
-      "edit_mode,"
+      "SELECT {}, rationale, evidence_json, body_markdown, body_sha256, artifact_path,"
+      " artifact_sha256, target_latest_page_id_at_stage, target_body_sha256_at_stage,"
+      " target_updated_at_at_stage, decision_reason, decided_by_author_id, decided_by_actor_json,"
+      " applied_page_id, checkpoint, edit_mode,"
       " patch_json, expected_base_body_sha256, materialized_base_body_sha256, staged_by_actor_user"
       " FROM auto_improve_proposals WHERE id = ?1 AND workspace_id = ?2 AND project_id = ?3",
       summary_columns);
@@ -306,9 +302,9 @@ std::optional<Proposal> find(db::Connection& db, const Scope& scope, const Uuid&
     if (!rows.next()) return std::nullopt;
     proposal = proposal_from(rows.row());
   }
-  for (const db::Row& row : db.query("SELECT id, event, actor_json, author_id, detail_json, at "
-                                     "FROM auto_improve_proposal_events"
-                                     " WHERE proposal_id = ?1 ORDER BY at, id",
+  for (const db::Row& row : db.query("SELECT id, event, actor_json, author_id, detail_json, at"
+                                     " FROM auto_improve_proposal_events WHERE proposal_id = ?1"
+                                     " ORDER BY at, id",
                                      id)) {
     proposal->events.push_back({.id = row.get<std::int64_t>(0),
                                 .proposal_id = id,
@@ -368,8 +364,8 @@ std::vector<PageEvidence> evidence(db::Connection& db, const Uuid& run) {
 bool may_repeat_tools(db::Connection& db, const Uuid& run) {
   return db.value<bool>(
       "SELECT NOT EXISTS (SELECT 1 FROM auto_improve_runs WHERE id = ?1 AND session_id IS NOT NULL)"
-      " OR EXISTS (SELECT 1 FROM auto_improve_runs r JOIN observations o ON o.session_id = "
-      "r.session_id"
+      " OR EXISTS (SELECT 1 FROM auto_improve_runs r JOIN observations o"
+      " ON o.session_id = r.session_id"
       "  WHERE r.id = ?1 AND o.trust_class = 'tool_result')",
       run);
 }

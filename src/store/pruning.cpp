@@ -18,8 +18,8 @@ std::string with_done_sessions(std::string_view rest) {
       " SELECT s.id FROM sessions s WHERE s.id IN (SELECT session_id FROM observations"
       "   WHERE workspace_id = ?1 AND project_id = ?2 AND created_at < ?3)"
       " AND s.ended_at IS NOT NULL AND (s.summary_page_id IS NOT NULL OR {})"
-      " AND s.ended_observation_count >= (SELECT COUNT(*) FROM observations WHERE session_id = "
-      "s.id)"
+      " AND s.ended_observation_count >= (SELECT COUNT(*) FROM observations"
+      " WHERE session_id = s.id)"
       " AND NOT EXISTS (SELECT 1 FROM session_consolidation_jobs j WHERE j.session_id = s.id"
       "   AND (j.state = 'running' OR ?4 AND j.state = 'pending'))) {}",
       consolidation_queue::has_lost_page(), rest);
@@ -32,8 +32,8 @@ constexpr std::string_view old_observations =
 constexpr std::string_view old_call_tools =
     "FROM sessions s JOIN token_calls c ON c.session_id = s.id"
     " JOIN token_call_tools t ON t.session_id = c.session_id AND t.call_id = c.call_id"
-    " WHERE s.workspace_id = ?1 AND s.project_id = ?2 AND s.ended_at IS NOT NULL AND c.observed_at "
-    "< ?3";
+    " WHERE s.workspace_id = ?1 AND s.project_id = ?2 AND s.ended_at IS NOT NULL"
+    " AND c.observed_at < ?3";
 
 }  // namespace
 

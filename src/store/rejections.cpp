@@ -48,10 +48,9 @@ std::optional<std::string> target_of(const json::Value& candidate) {
 
 void add(db::Connection& db, const Scope& scope, const NewRejection& rejection, Micros now) {
   db.run(
-      "INSERT INTO auto_improve_rejections (id, workspace_id, project_id, target_path, kind, "
-      "operation,"
-      " edit_mode, reason, normalized_fingerprint, summary, evidence_json, source_run_id,"
-      " source_proposal_id, created_at)"
+      "INSERT INTO auto_improve_rejections (id, workspace_id, project_id, target_path, kind,"
+      " operation, edit_mode, reason, normalized_fingerprint, summary, evidence_json,"
+      " source_run_id, source_proposal_id, created_at)"
       " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14)",
       Uuid::generate(), scope.workspace, scope.project, rejection.target_path, rejection.kind,
       rejection.operation, rejection.edit_mode, rejection.reason, fingerprint_of(rejection),

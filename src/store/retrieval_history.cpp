@@ -9,9 +9,8 @@ void record(db::Connection& db, const Scope& scope, const Uuid& session, const E
   const Uuid id = Uuid::generate();
   db.run(
       "INSERT INTO retrieval_history (id, workspace_id, project_id, session_id, created_at, query,"
-      " scope_kind, source, result_limit, min_relevance, filters, duration_us, result_count, "
-      "notice)"
-      " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14)",
+      " scope_kind, source, result_limit, min_relevance, filters, duration_us, result_count,"
+      " notice) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14)",
       id, scope.workspace, scope.project, session, entry.created_at, entry.query, entry.scope_kind,
       entry.source, entry.result_limit, entry.min_relevance, entry.filters, entry.duration_us,
       entry.hits.size(), entry.notice);
@@ -35,9 +34,8 @@ History of_session(db::Connection& db, const Scope& scope, const Uuid& session, 
       " WHERE workspace_id = ?1 AND project_id = ?2 AND session_id = ?3",
       scope.workspace, scope.project, session);
   for (const db::Row& row :
-       db.query("SELECT id, query, scope_kind, source, result_limit, min_relevance, filters, "
-                "duration_us,"
-                " notice, created_at FROM retrieval_history"
+       db.query("SELECT id, query, scope_kind, source, result_limit, min_relevance, filters,"
+                " duration_us, notice, created_at FROM retrieval_history"
                 " WHERE workspace_id = ?1 AND project_id = ?2 AND session_id = ?3"
                 " ORDER BY created_at DESC, id DESC LIMIT ?4 OFFSET ?5",
                 scope.workspace, scope.project, session, limit, offset)) {

@@ -94,8 +94,8 @@ void release(db::Connection& db, const Uuid& session) {
 
 std::vector<Interrupted> park_interrupted(db::Connection& db, Micros now) {
   static const std::string list = fmt::format(
-      "SELECT c.workspace_id, c.project_id, c.session_id FROM auto_improve_scheduler_claims c "
-      "WHERE {}"
+      "SELECT c.workspace_id, c.project_id, c.session_id"
+      " FROM auto_improve_scheduler_claims c WHERE {}"
       " ORDER BY c.claimed_at, c.session_id",
       is_under_way);
   std::vector<Interrupted> parked;
@@ -104,9 +104,8 @@ std::vector<Interrupted> park_interrupted(db::Connection& db, Micros now) {
   for (const Interrupted& interrupted : parked)
     db.run(
         "UPDATE auto_improve_scheduler_claims SET attempts = ?2, last_failed_at = ?3, last_error ="
-        " 'interrupted by server shutdown or crash before a review run was recorded; rerun "
-        "manually with"
-        " orvane auto-improve --session-id <id>' WHERE session_id = ?1",
+        " 'interrupted by server shutdown or crash before a review run was recorded; rerun"
+        " manually with orvane auto-improve --session-id <id>' WHERE session_id = ?1",
         interrupted.session, most_attempts, now);
   return parked;
 }
@@ -115,8 +114,8 @@ std::optional<Uuid> latest_unreviewed(db::Connection& db, const Scope& scope,
                                       const OwnerVisibility& visibility) {
   static const std::string statement = fmt::format(
       "SELECT s.id FROM sessions s WHERE s.workspace_id = ?1 AND s.project_id = ?2"
-      " AND s.ended_at IS NOT NULL AND {} AND {} ORDER BY s.ended_at DESC, s.started_at DESC LIMIT "
-      "1",
+      " AND s.ended_at IS NOT NULL AND {} AND {} ORDER BY s.ended_at DESC, s.started_at DESC"
+      " LIMIT 1",
       is_unreviewed, visible_to_owner("s.actor_user", 3));
   return db.one<Uuid>(statement, scope.workspace, scope.project, visibility.sees_all,
                       visibility.owner);

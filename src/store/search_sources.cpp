@@ -80,8 +80,8 @@ void find_by_names(Search& search) {
 
   std::vector<NameMatch> matches;
   for (const db::Row& entity :
-       search.db.query("SELECT e.id, e.name FROM entities_fts CROSS JOIN entities e ON e.rowid = "
-                       "entities_fts.rowid"
+       search.db.query("SELECT e.id, e.name FROM entities_fts CROSS JOIN entities e"
+                       " ON e.rowid = entities_fts.rowid"
                        " WHERE entities_fts MATCH ?1 AND e.workspace_id = ?2 AND e.project_id = ?3"
                        " ORDER BY entities_fts.rank LIMIT ?4",
                        fmt::to_string(fmt::join(terms, " OR ")), search.project->workspace,

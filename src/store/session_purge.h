@@ -23,11 +23,14 @@ struct Purge {
   std::uint64_t collateral_observations_deleted = 0;
   std::uint64_t collateral_handoffs_denulled = 0;
 
-  bool reaches_others() const { return collateral_observations_deleted + collateral_handoffs_denulled > 0; }
+  bool reaches_others() const {
+    return collateral_observations_deleted + collateral_handoffs_denulled > 0;
+  }
 };
 
-// The session must have begun in the project. What agents still report of it does not bring it back. For a preview,
-// roll the transaction back.
-Purge purge(db::Connection& db, const Uuid& session, const Scope& project, const std::optional<Uuid>& by, Micros now);
+// The session must have begun in the project. What agents still report of it does not bring it
+// back. For a preview, roll the transaction back.
+Purge purge(db::Connection& db, const Uuid& session, const Scope& project,
+            const std::optional<Uuid>& by, Micros now);
 
 }  // namespace orvane::sessions

@@ -13,8 +13,8 @@ std::uint64_t database_bytes(db::Connection& db) {
 
 void compact(db::Connection& db) {
   for (const std::string& index :
-       db.all<std::string>("SELECT name FROM sqlite_schema WHERE type = 'table' AND sql LIKE "
-                           "'CREATE VIRTUAL TABLE%fts5%'"
+       db.all<std::string>("SELECT name FROM sqlite_schema WHERE type = 'table'"
+                           " AND sql LIKE 'CREATE VIRTUAL TABLE%fts5%'"
                            " ORDER BY name"))
     db.script(fmt::format("INSERT INTO {0}({0}) VALUES ('rebuild')", index));
   db.script("VACUUM");
@@ -28,8 +28,8 @@ LedgerVersions remove_ledger_versions(db::Connection& db, bool with_latest,
   std::vector<Uuid> versions;
   // Those that were retired can still come back.
   for (const db::Row& row :
-       db.query("SELECT id, project_id, path, is_latest, length(CAST(body AS BLOB)), substr(body, "
-                "1, 8192)"
+       db.query("SELECT id, project_id, path, is_latest, length(CAST(body AS BLOB)),"
+                " substr(body, 1, 8192)"
                 " FROM pages WHERE (path = 'log.md' OR path GLOB "
                 "'log-[0-9][0-9][0-9][0-9]-[0-9][0-9].md')"
                 " AND (is_latest = 0 AND superseded_at IS NULL OR is_latest = 1 AND ?1)",

@@ -85,9 +85,8 @@ User create(db::Connection& db, const NewUser& user, Micros now) {
   check_email_is_free(db, user.email, std::nullopt);
   const Uuid id = Uuid::generate();
   db.run(
-      "INSERT INTO users (id, username, name, email, created_at, role, password_hash, "
-      "must_change_password)"
-      " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
+      "INSERT INTO users (id, username, name, email, created_at, role, password_hash,"
+      " must_change_password) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
       id, user.username, user.name, user.email, now, record::name(user.role), user.password_hash,
       user.must_change_password);
   // What they made while only a proxy knew them.

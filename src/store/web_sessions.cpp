@@ -31,8 +31,8 @@ bool Session::has_csrf_token(std::string_view token) const {
 
 std::optional<Session> find(db::Connection& db, std::string_view session_token, Micros now) {
   static const std::string sql = fmt::format(
-      "SELECT s.id, s.csrf_hash, s.expires_at, s.last_used_at, {} FROM web_sessions s JOIN users u "
-      "ON u.id = s.user_id"
+      "SELECT s.id, s.csrf_hash, s.expires_at, s.last_used_at, {} FROM web_sessions s"
+      " JOIN users u ON u.id = s.user_id"
       " WHERE s.session_hash = ?1 AND s.revoked_at IS NULL AND s.expires_at > ?2",
       users::columns);
   db::Rows rows = db.query(sql, digest::sha256(session_token), now);
@@ -59,9 +59,8 @@ Micros create(db::Connection& db, const Uuid& user, const Tokens& tokens, Micros
   db.run("DELETE FROM web_sessions WHERE expires_at < ?1", now - remembered_for);
   const Micros end = now + lifetime;
   db.run(
-      "INSERT INTO web_sessions (id, session_hash, user_id, csrf_hash, created_at, last_used_at, "
-      "expires_at)"
-      " VALUES (?1, ?2, ?3, ?4, ?5, ?5, ?6)",
+      "INSERT INTO web_sessions (id, session_hash, user_id, csrf_hash, created_at, last_used_at,"
+      " expires_at) VALUES (?1, ?2, ?3, ?4, ?5, ?5, ?6)",
       Uuid::generate(), digest::sha256(tokens.session), user, digest::sha256(tokens.csrf), now,
       end);
   return end;
@@ -87,8 +86,8 @@ void revoke(db::Connection& db, std::string_view session_token, Micros now) {
 
 void revoke_all(db::Connection& db, const Uuid& user, Micros now, const std::optional<Uuid>& but) {
   db.run(
-      "UPDATE web_sessions SET revoked_at = ?2 WHERE user_id = ?1 AND revoked_at IS NULL AND id IS "
-      "NOT ?3",
+      "UPDATE web_sessions SET revoked_at = ?2 WHERE user_id = ?1 AND revoked_at IS NULL"
+      " AND id IS NOT ?3",
       user, now, but);
 }
 

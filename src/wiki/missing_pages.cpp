@@ -68,8 +68,7 @@ bool MissingPages::try_to_retire(const WikiFile& page, const Uuid& version) {
     }
     log_watcher.debug(
         "reconcile-delete: tombstone candidate skipped (page changed, or its file reappeared "
-        "before "
-        "the final recheck)",
+        "before the final recheck)",
         {{"workspace", workspace}, {"project", project}, {"path", page.path}});
   } catch (const std::exception& error) {
     log_watcher.warn("reconcile-delete: tombstone attempt failed", {{"workspace", workspace},

@@ -152,9 +152,8 @@ void Watcher::reconcile(const std::stop_token& stop) {
     if (failures_ == alarming_failures) {
       log_watcher.error(
           "wiki↔store reconciliation has failed 5 times in a row; the disk and SQLite index may "
-          "now "
-          "be out of sync. Investigate disk permissions, DB lock contention, or filesystem health. "
-          "The watcher will keep retrying every 300s.",
+          "now be out of sync. Investigate disk permissions, DB lock contention, or filesystem "
+          "health. The watcher will keep retrying every 300s.",
           {{"event", "watcher_degraded"}, {"consecutive_failures", failures_}});
     }
   }

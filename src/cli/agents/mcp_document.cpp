@@ -42,9 +42,8 @@ void fit_to_muse(jsonc::Document& document, Path& servers, json::Object& entry) 
   if (has_old_name && document.find({"mcpServers"})) {
     throw ConfigError(
         "this Muse settings file has both `mcpServers` and `mcp_servers`, and Muse ignores every "
-        "MCP "
-        "server when both are present. Move the servers into one of the two maps and re-run this "
-        "command.");
+        "MCP server when both are present. Move the servers into one of the two maps and re-run "
+        "this command.");
   }
   if (!document.find({"schema_version"})) document.set({"schema_version"}, 1);
   if (!has_old_name) return;

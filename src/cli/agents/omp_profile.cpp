@@ -31,9 +31,8 @@ std::optional<std::string> profile_of(const ProcessEnv& env) {
   if (is_profile_name(name)) return name;
   throw ConfigError(
       "Invalid OMP profile {}. Profile names must match ^[a-z0-9][a-z0-9._-]{{0,63}}$, cannot be "
-      "\".\" "
-      "or \"..\", cannot end with \".\", and cannot be a Windows reserved device name (CON, PRN, "
-      "AUX, "
+      "\".\" or \"..\", cannot end with \".\", and cannot be a Windows reserved device name (CON, "
+      "PRN, AUX, "
       "NUL, COM0-9, LPT0-9, or any of those with an extension).",
       text::quoted(*text));
 }
