@@ -1,5 +1,6 @@
 """The wiki looks after itself: what nobody reads is forgotten, and the database stays small."""
 
+import contextlib
 import json
 import os
 import pathlib
@@ -22,10 +23,9 @@ class UpkeepTest(harness.TestCase):
             "workspace": "default", "project": "api", "path": path, "body": body, "tier": tier})
         self.assertEqual(status, 200, answer)
 
-    def change(self, statement):
-        with sqlite3.connect(self.data / "db/memory.sqlite", timeout=30) as database:
-            database.execute(statement)
-        database.close()
+    def ask(self, statement):
+        with contextlib.closing(sqlite3.connect(self.data / "db/memory.sqlite", timeout=30)) as database, database:
+            return database.execute(statement).fetchall()
 
     def run_command(self, server, *words, status=0):
         done = self.run_program(*words, ORVANE_SERVER_URL=server.url)
@@ -39,7 +39,7 @@ class UpkeepTest(harness.TestCase):
         server = self.start_server()
         self.write(server, "old.md", "An old story")
         self.write(server, "new.md", "A new one")
-        self.change(f"UPDATE pages SET updated_at = updated_at - {200 * DAY} WHERE path = 'old.md'")
+        self.ask(f"UPDATE pages SET updated_at = updated_at - {200 * DAY} WHERE path = 'old.md'")
         preview = self.sweep(server, "--dry-run")
         self.assertEqual([(p["path"], p["deleted"]) for p in preview["evicted"]], [("old.md", False)])
         self.assertEqual([(p["path"], p["deleted"]) for p in self.sweep(server)["evicted"]], [("old.md", True)])
@@ -57,18 +57,12 @@ class UpkeepTest(harness.TestCase):
         server = self.start_server()
         self.write(server, "old.md", "An old story")
         server.stop()
-        self.change(f"UPDATE pages SET updated_at = updated_at - {200 * DAY}")
-        self.change("UPDATE maintenance_scheduler_state SET last_success_at = 1")
-        server = self.start_server()
-        self.wait_until(lambda: any("scheduled forget sweep completed" in line and "project=api" in line
-                                    for line in server.log))
-        server.stop()
-        with sqlite3.connect(self.data / "db/memory.sqlite") as database:
-            (latest,) = database.execute("SELECT COUNT(*) FROM pages WHERE is_latest = 1 AND path = 'old.md'").fetchone()
-            (last,) = database.execute("SELECT last_success_at FROM maintenance_scheduler_state WHERE job = 'forget_sweep'").fetchone()
-        database.close()
-        self.assertEqual(latest, 0)
-        self.assertGreater(last, 1)
+        self.ask(f"UPDATE pages SET updated_at = updated_at - {200 * DAY}")
+        self.ask("INSERT INTO maintenance_scheduler_state (job, last_success_at) VALUES ('forget_sweep', 1)")
+        self.start_server(ORVANE_MAINTENANCE__ENABLED="true")
+        last_success = "SELECT last_success_at FROM maintenance_scheduler_state WHERE job = 'forget_sweep'"
+        self.wait_until(lambda: self.ask(last_success) != [(1,)])
+        self.assertEqual(self.ask("SELECT path FROM pages WHERE is_latest = 1 AND path = 'old.md'"), [])
 
     def test_the_disk_gets_its_space_back(self):
         server = self.start_server()
