@@ -11,11 +11,7 @@
 #include <optional>
 #include <stdexcept>
 
-#include "admin/routes.h"
-#include "auth/gates.h"
 #include "auth/identity.h"
-#include "auth/request_guards.h"
-#include "auth/sign_in_routes.h"
 #include "auth/startup_checks.h"
 #include "base/end_signals.h"
 #include "base/error.h"
@@ -23,7 +19,6 @@
 #include "base/log.h"
 #include "base/memory.h"
 #include "base/scheduler.h"
-#include "cli/config.h"
 #include "cli/exposure.h"
 #include "cli/invocation.h"
 #include "cli/runtime_bounds.h"
@@ -32,6 +27,8 @@
 #include "cli/serve/knowledge.h"
 #include "cli/serve/listener.h"
 #include "cli/serve/models.h"
+#include "cli/serve/routes.h"
+#include "cli/serve/schema_warning.h"
 #include "cli/serve/upkeep.h"
 #include "cli/serve_lock.h"
 #include "consolidate/meaning.h"
@@ -41,8 +38,6 @@
 #include "mcp/http_transport.h"
 #include "mcp/stdio_transport.h"
 #include "store/store.h"
-#include "web/own_keys.h"
-#include "web/session_management.h"
 #include "wiki/history_care.h"
 #include "wiki/lost_projects.h"
 #include "wiki/watcher.h"
@@ -64,13 +59,23 @@ bool ends_in_time(bool has_ended, std::string_view complaint) {
   return has_ended;
 }
 
+// The server starts without it, too.
+template <class Step>
+void try_to(std::string_view what, const Step& step) {
+  try {
+    step();
+  } catch (const std::exception& error) {
+    log_serve.warn(fmt::format("{} failed (non-fatal)", what), {{"error", describe(error)}});
+  }
+}
+
 bool in_container(const ProcessEnv& env) {
   return env.text("ORVANE_IN_CONTAINER") || std::filesystem::exists("/.dockerenv") ||
          std::filesystem::exists("/run/.containerenv");
 }
 
-// A server in the making, then running. Its members stand in the order in which the phases make them, and
-// go in the reverse order.
+// A server in the making, then running. Its members stand in the order in which the phases make
+// them, and go in the reverse order.
 class ServeRun {
  public:
   ServeRun(const ServeArgs& args, const Invocation& invocation)
@@ -89,7 +94,7 @@ class ServeRun {
  private:
   void check_settings();
   void take_lock();
-  void warn_of_schema_change();
+  void warn_of_schema_change() { cli::warn_of_schema_change(config_.data_dir); }
   void open_store();
   void check_accounts();
   void build_models();
@@ -112,8 +117,8 @@ class ServeRun {
   bool stop_listening(std::string_view signal);
   bool stop_stdio(std::string_view signal);
 
-  // The order is a promise: nothing is touched before the lock is held, and nobody is served before all
-  // of it stands.
+  // The order is a promise: nothing is touched before the lock is held, and nobody is served before
+  // all of it stands.
   static constexpr std::pair<std::string_view, void (ServeRun::*)()> phases[] = {
       {"check the settings", &ServeRun::check_settings},
       {"take the single-instance lock", &ServeRun::take_lock},
@@ -166,35 +171,22 @@ class ServeRun {
 
 void ServeRun::check_settings() {
   if (!config_.unknown.empty())
-    log_serve.warn("config.toml has settings that don't exist; those that belong to no [table] must stand "
-                   "above the first one",
-                   {{"settings", fmt::format("{}", fmt::join(config_.unknown, ", "))}});
+    log_serve.warn(
+        "config.toml has settings that don't exist; those that belong to no [table] must stand "
+        "above the first one",
+        {{"settings", fmt::format("{}", fmt::join(config_.unknown, ", "))}});
   args_.check();
   check_auth_settings(config_.auth);
 }
 
-void ServeRun::take_lock() { lock_ = acquire_serve_lock(config_.data_dir, args_.force); }
+void ServeRun::take_lock() {
+  lock_ = acquire_serve_lock(config_.data_dir, args_.force);
+}
 
 void ServeRun::build_models() {
   models_ = build_server_models(
       config_, env_,
       runtime_bounds(env_).max_blocking_threads.value_or(http::ServerOptions{}.most_workers));
-}
-
-void ServeRun::warn_of_schema_change() {
-  try {
-    const auto version = inspect_schema_version(config_.data_dir);
-    if (!version || version->applied >= version->supported) return;
-    fmt::print(stderr,
-               "about to migrate the database schema without a new backup: this boot did not create a "
-               "pre-migration package (current schema {}, target schema {}). Run `orvane backup` with "
-               "the previous binary before upgrading to keep a restorable snapshot\n",
-               version->applied, version->supported);
-  } catch (const std::exception& error) {
-    log_serve.debug("could not read the database schema version; the pre-migration backup warning is "
-                    "skipped",
-                    {{"error", describe(error)}});
-  }
 }
 
 void ServeRun::open_store() {
@@ -203,11 +195,13 @@ void ServeRun::open_store() {
   in_context([&] { return fmt::format("opening store at {}", config_.data_dir.string()); },
              [&] { store_ = std::make_unique<Store>(config_.data_dir, new_projects); });
   index_statistics_ = std::make_unique<statistics::IndexStatistics>(*store_);
-  meaning_ = std::make_unique<Meaning>(*store_, std::move(models_.embedder), models_.chains->recorder());
+  meaning_ =
+      std::make_unique<Meaning>(*store_, std::move(models_.embedder), models_.chains->recorder());
 }
 
 void ServeRun::check_accounts() {
-  store_->write("check_accounts", [&](db::Connection& db) { check_auth_accounts(db, config_.auth); });
+  store_->write("check_accounts",
+                [&](db::Connection& db) { check_auth_accounts(db, config_.auth); });
   auth_ = std::make_unique<AuthState>(config_.auth, *store_);
 }
 
@@ -218,7 +212,8 @@ void ServeRun::find_active_projects() {
 
 void ServeRun::build_sanitizer() {
   in_context("compiling sanitizer.extra_patterns from config", [&] {
-    sanitizer_ = std::make_unique<Sanitizer>(config_.sanitize.extra_patterns, config_.sanitize.allowlist);
+    sanitizer_ =
+        std::make_unique<Sanitizer>(config_.sanitize.extra_patterns, config_.sanitize.allowlist);
   });
 }
 
@@ -226,7 +221,8 @@ void ServeRun::build_admission_chain() {
   const auto& webhooks = config_.admission_webhooks;
   in_context("building admission webhook chain",
              [&] { admission_ = std::make_unique<AdmissionChain>(webhooks, *sanitizer_); });
-  if (!webhooks.empty()) log_serve.info("admission webhook chain attached", {{"count", webhooks.size()}});
+  if (!webhooks.empty())
+    log_serve.info("admission webhook chain attached", {{"count", webhooks.size()}});
 }
 
 void ServeRun::open_wiki() {
@@ -234,20 +230,15 @@ void ServeRun::open_wiki() {
 }
 
 void ServeRun::take_in_lost_projects() {
-  try {
-    wiki::take_in_lost_projects(*store_, wiki_->files());
-  } catch (const std::exception& error) {
-    log_serve.warn("looking for lost projects failed (non-fatal)", {{"error", describe(error)}});
-  }
+  try_to("looking for lost projects",
+         [&] { wiki::take_in_lost_projects(*store_, wiki_->files()); });
 }
 
 void ServeRun::refresh_manifests() {
-  try {
+  try_to("scope-manifest backfill", [&] {
     if (const int count = wiki_->refresh_scope_manifests())
       log_serve.info("wrote _meta.md scope manifests", {{"count", count}});
-  } catch (const std::exception& error) {
-    log_serve.warn("scope-manifest backfill failed (non-fatal)", {{"error", describe(error)}});
-  }
+  });
 }
 
 void ServeRun::start_watcher() {
@@ -258,7 +249,8 @@ void ServeRun::start_watcher() {
   log_serve.info("starting wiki watcher", {{"root", wiki_->files().root().string()},
                                            {"workspace", args_.workspace},
                                            {"project", args_.project}});
-  watcher_ = std::make_unique<wiki::Watcher>(*wiki_, config_.maintenance.reconcile_tombstones_deleted_pages);
+  watcher_ = std::make_unique<wiki::Watcher>(
+      *wiki_, config_.maintenance.reconcile_tombstones_deleted_pages);
 }
 
 void ServeRun::build_knowledge() {
@@ -276,10 +268,11 @@ void ServeRun::build_hook_intake() {
   const auto home = home_path ? std::optional(home_path->string()) : std::nullopt;
   session_ends_ = std::make_unique<hooks::SessionEnds>(*wiki_, *admission_, config_,
                                                        [this] { knowledge_->session_has_ended(); });
-  hooks_ = std::make_unique<hooks::Ingest>(hooks::Services{
-      *store_, config_, *auth_, *active_projects_, *sanitizer_, *wiki_, *session_ends_, deliveries_, home});
-  context_ = std::make_unique<hooks::Context>(
-      hooks::ContextServices{*store_, config_, *auth_, *active_projects_, *admission_, deliveries_, home});
+  hooks_ = std::make_unique<hooks::Ingest>(hooks::Services{*store_, config_, *auth_,
+                                                           *active_projects_, *sanitizer_, *wiki_,
+                                                           *session_ends_, deliveries_, home});
+  context_ = std::make_unique<hooks::Context>(hooks::ContextServices{
+      *store_, config_, *auth_, *active_projects_, *admission_, deliveries_, home});
 }
 
 void ServeRun::start_schedule() {
@@ -294,9 +287,9 @@ void ServeRun::start_schedule() {
     wiki::look_after(wiki_->history(), stop);
   });
   const bool is_lasting = args_.transport == Transport::http;
-  schedule_upkeep(scheduler_, {*wiki_, *admission_, config_, *meaning_,
-                               knowledge_->consolidator() != nullptr,
-                               is_lasting ? models_.chains.get() : nullptr});
+  schedule_upkeep(scheduler_,
+                  {*wiki_, *admission_, config_, *meaning_, knowledge_->consolidator() != nullptr,
+                   is_lasting ? models_.chains.get() : nullptr});
 }
 
 void ServeRun::build_mcp_server() {
@@ -343,10 +336,12 @@ void ServeRun::start_serving() {
                       .allows_people_in_clear = args_.allow_insecure_human_auth,
                       .in_container = in_container(env_)});
   http::Router served = routes();
-  log_serve.info("MCP HTTP server ready (POST /mcp, POST /hook, Ctrl-C to stop)",
-                 {{"local_addr", server_->address()}, {"auth", auth_->is_required()}, {"body_limit_mb", 10}});
+  log_serve.info(
+      "MCP HTTP server ready (POST /mcp, POST /hook, Ctrl-C to stop)",
+      {{"local_addr", server_->address()}, {"auth", auth_->is_required()}, {"body_limit_mb", 10}});
   if (!warning.banner.empty()) fmt::print(stderr, "{}\n", warning.banner);
-  if (!warning.log_line.empty()) log_serve.warn(warning.log_line, {{"local_addr", server_->address()}});
+  if (!warning.log_line.empty())
+    log_serve.warn(warning.log_line, {{"local_addr", server_->address()}});
   server_->start(std::move(served));
 }
 
@@ -358,56 +353,33 @@ http::Router ServeRun::routes() const {
   for_agents.merge(hooks::routes(*hooks_));
   for_agents.merge(hooks::routes(*context_));
   for_agents.limit_body(10 * 1024 * 1024);
-  http::Router health;
-  health.get("/healthz", [this](const http::Request&) {
-    if (store_->is_in_place()) return http::Response::json({{"status", "ok"}});
-    return http::Response::json({{"status", "the database was moved or replaced: restart the server"}}, 503);
-  });
-
-  GuardedRoutes guarded(*auth_);
-  guarded.add(Gate::everybody, std::move(health));
-  guarded.add(Gate::programs, std::move(for_agents));
-  const admin::Services services{.store = *store_,
-                                 .wiki = *wiki_,
-                                 .config = config_,
-                                 .auth = *auth_,
-                                 .ingest = &hooks_->counts(),
-                                 .models = models_.chains.get(),
-                                 .session_worker = knowledge_->session_worker(),
-                                 .meaning = meaning_.get(),
-                                 .improver = knowledge_->improver(),
-                                 .profiles = knowledge_->profiles(),
-                                 .tools = &mcp_->counts(),
-                                 .index = index_statistics_.get(),
-                                 .bootstrapper = &knowledge_->bootstrapper()};
-  guarded.add(Gate::operators, admin::routes(services));
-  guarded.add(Gate::root, admin::routes_for_root(services));
-  add_sign_in_routes(guarded, *auth_);
-  if (args_.enable_session_management)
-    guarded.add(Gate::people, web::session_management_routes({config_, *auth_, *wiki_, *admission_}));
-  if (args_.enable_self_service_keys) guarded.add(Gate::people, web::own_keys_routes(*auth_));
-  http::Router router = std::move(guarded).router();
-  router.wrap(host_guard(config_.allowed_hosts));
-
-  const std::string raw_path = args_.base_path.value_or(config_.base_path);
-  const std::string base_path = normalise_base_path(raw_path);
-  if (base_path.empty() && raw_path.find_first_not_of("/ ") != raw_path.npos) {
-    log_serve.warn("configured base path is not a safe path prefix; serving at root instead",
-                   {{"raw", raw_path}});
-  }
-  router.nest_under(base_path);
-  return router;
+  return server_routes(args_, std::move(for_agents), *admission_,
+                       {.store = *store_,
+                        .wiki = *wiki_,
+                        .config = config_,
+                        .auth = *auth_,
+                        .ingest = &hooks_->counts(),
+                        .models = models_.chains.get(),
+                        .session_worker = knowledge_->session_worker(),
+                        .meaning = meaning_.get(),
+                        .improver = knowledge_->improver(),
+                        .profiles = knowledge_->profiles(),
+                        .tools = &mcp_->counts(),
+                        .index = index_statistics_.get(),
+                        .bootstrapper = &knowledge_->bootstrapper()});
 }
 
 bool ServeRun::stop_listening(std::string_view signal) {
   log_serve.info("shutdown signal received; draining", {{"signal", signal}});
-  return ends_in_time(server_->drain(grace), "connections still open past the shutdown grace period");
+  return ends_in_time(server_->drain(grace),
+                      "connections still open past the shutdown grace period");
 }
 
 bool ServeRun::stop_stdio(std::string_view signal) {
   if (!signal.empty()) {
-    log_serve.info(stdio_->was_used() ? "shutdown signal received; stopping the stdio transport"
-                                      : "shutdown signal received before a client connected; stopping",
+    log_serve.info(stdio_->was_used()
+                       ? "shutdown signal received; stopping the stdio transport"
+                       : "shutdown signal received before a client connected; stopping",
                    {{"signal", signal}});
     stdio_->cancel();
   } else if (!stdio_->was_used()) {
@@ -415,7 +387,8 @@ bool ServeRun::stop_stdio(std::string_view signal) {
         "standard input ended before an MCP client connected; to serve over HTTP, start with "
         "`orvane serve --transport http`");
   }
-  return ends_in_time(stdio_->drain(grace), "stdio transport did not stop within the shutdown grace period");
+  return ends_in_time(stdio_->drain(grace),
+                      "stdio transport did not stop within the shutdown grace period");
 }
 
 int ServeRun::serve_until_signalled() {
@@ -429,7 +402,8 @@ int ServeRun::serve_until_signalled() {
   is_over &= ends_in_time(scheduler_.stop(grace),
                           "scheduled jobs did not stop within the shutdown grace period");
   if (store_->write_queue() == 0) mcp_->save_counts();
-  is_over &= ends_in_time(store_->close(grace), "store did not close within the shutdown grace period");
+  is_over &=
+      ends_in_time(store_->close(grace), "store did not close within the shutdown grace period");
   if (!is_over) {
     // Threads still run and use what would be destroyed under them.
     log::stop();
@@ -438,7 +412,9 @@ int ServeRun::serve_until_signalled() {
   return 0;
 }
 
-int run_serve(const ServeArgs& args, Invocation& invocation) { return ServeRun(args, invocation).run(); }
+int run_serve(const ServeArgs& args, Invocation& invocation) {
+  return ServeRun(args, invocation).run();
+}
 
 }  // namespace
 

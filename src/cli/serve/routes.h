@@ -1,0 +1,13 @@
+#pragma once
+
+#include "admin/routes.h"
+#include "cli/serve/arguments.h"
+
+namespace orvane::cli {
+
+// All that a server answers over HTTP, each route behind its gate. `for_agents` are those of the
+// tools and hooks.
+http::Router server_routes(const ServeArgs& args, http::Router for_agents,
+                           AdmissionChain& admission, const admin::Services& services);
+
+}  // namespace orvane::cli
