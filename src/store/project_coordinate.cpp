@@ -50,6 +50,70 @@ CoordinateStatus status_of(const Project& project, const std::string& name) {
                                                   : CoordinateStatus::legacy_compat;
 }
 
+// Which of the candidates could be meant. Null where there is none.
+struct Claims {
+  const Project* own = nullptr;       // of the repository
+  const Project* exact = nullptr;     // has the name
+  const Project* first = nullptr;     // answers to it
+  const Project* occupant = nullptr;  // has the name that the repository's project should get
+  std::size_t namesakes = 0;          // that answer to it
+};
+
+Claims claims_of(const std::vector<Project>& found, const CoordinateQuestion& question) {
+  const auto& identity = question.identity;
+  Claims claims;
+  for (const Project& each : found) {
+    if (identity && each.identity && each.identity->text == identity->text) claims.own = &each;
+    if (each.name == question.project) claims.exact = &each;
+    if (each.name == question.project || canonical_name(each.identity) == question.project ||
+        legacy_name(each.identity) == question.project) {
+      ++claims.namesakes;
+      if (!claims.first) claims.first = &each;
+    }
+  }
+  const std::string wanted = canonical_name(identity);
+  for (const Project& each : found)
+    if (claims.own && &each != claims.own && !claims.occupant && !wanted.empty() &&
+        (each.name == wanted || canonical_name(each.identity) == wanted))
+      claims.occupant = &each;
+  return claims;
+}
+
+void judge(Coordinate& answer, const Claims& claims, const CoordinateQuestion& question) {
+  const auto& [own, exact, first, occupant, namesakes] = claims;
+  const Collision by_occupant =
+      occupant && occupant->identity && occupant->identity->source == IdentitySource::git_remote
+          ? Collision::cross_forge
+          : Collision::canonical_target_occupied;
+  const bool is_of_another = exact && question.identity && exact->identity && exact != own;
+  if (exact && question.identity && !exact->identity) {
+    answer.status = CoordinateStatus::ambiguous;
+    answer.collision_reason = Collision::unclaimed_identityless;
+  } else if (is_of_another || namesakes > 1) {
+    answer.status = CoordinateStatus::ambiguous;
+    answer.collision_reason = occupant        ? by_occupant
+                              : is_of_another ? Collision::cross_identity_occupied
+                              : own           ? Collision::cross_forge
+                                              : Collision::multiple_projects;
+  } else {
+    if (first) answer.status = status_of(*first, question.project);
+    if (occupant) answer.collision_reason = by_occupant;
+    answer.rename_eligible =
+        answer.status == CoordinateStatus::canonical_compat && !answer.collision_reason;
+  }
+}
+
+void choose(Coordinate& answer, const Project& project) {
+  answer.project_id = project.scope.project;
+  answer.current_name = project.name;
+  if (!answer.canonical_candidate)
+    answer.canonical_candidate = unless_empty(canonical_name(project.identity));
+  if (!answer.legacy_candidate)
+    answer.legacy_candidate = unless_empty(legacy_name(project.identity));
+  if (!answer.identity_source && project.identity)
+    answer.identity_source = project.identity->source;
+}
+
 }  // namespace
 
 const record::Names& names_of(CoordinateStatus) {
@@ -109,57 +173,9 @@ Coordinate coordinate_of(db::Connection& db, const CoordinateQuestion& question)
 
   const std::vector<Project> found = candidates(db, *workspace, question);
   answer.candidate_count = found.size();
-  const Project* own = nullptr;       // of the repository
-  const Project* exact = nullptr;     // has the name
-  const Project* first = nullptr;     // answers to it
-  const Project* occupant = nullptr;  // has the name that the repository's project should get
-  std::size_t namesakes = 0;
-  for (const Project& each : found) {
-    if (identity && each.identity && each.identity->text == identity->text) own = &each;
-    if (each.name == name) exact = &each;
-    if (each.name == name || canonical_name(each.identity) == name ||
-        legacy_name(each.identity) == name) {
-      ++namesakes;
-      if (!first) first = &each;
-    }
-  }
-  for (const Project& each : found)
-    if (own && &each != own && !occupant && answer.canonical_candidate &&
-        (each.name == *answer.canonical_candidate ||
-         canonical_name(each.identity) == *answer.canonical_candidate))
-      occupant = &each;
-  const Collision by_occupant =
-      occupant && occupant->identity && occupant->identity->source == IdentitySource::git_remote
-          ? Collision::cross_forge
-          : Collision::canonical_target_occupied;
-
-  const bool is_of_another = exact && identity && exact->identity && exact != own;
-  if (exact && identity && !exact->identity) {
-    answer.status = CoordinateStatus::ambiguous;
-    answer.collision_reason = Collision::unclaimed_identityless;
-  } else if (is_of_another || namesakes > 1) {
-    answer.status = CoordinateStatus::ambiguous;
-    answer.collision_reason = occupant        ? by_occupant
-                              : is_of_another ? Collision::cross_identity_occupied
-                              : own           ? Collision::cross_forge
-                                              : Collision::multiple_projects;
-  } else {
-    if (first) answer.status = status_of(*first, name);
-    if (occupant) answer.collision_reason = by_occupant;
-    answer.rename_eligible =
-        answer.status == CoordinateStatus::canonical_compat && !answer.collision_reason;
-  }
-
-  const Project* chosen = own ? own : first;
-  if (!chosen) return answer;
-  answer.project_id = chosen->scope.project;
-  answer.current_name = chosen->name;
-  if (!answer.canonical_candidate)
-    answer.canonical_candidate = unless_empty(canonical_name(chosen->identity));
-  if (!answer.legacy_candidate)
-    answer.legacy_candidate = unless_empty(legacy_name(chosen->identity));
-  if (!answer.identity_source && chosen->identity)
-    answer.identity_source = chosen->identity->source;
+  const Claims claims = claims_of(found, question);
+  judge(answer, claims, question);
+  if (const Project* chosen = claims.own ? claims.own : claims.first) choose(answer, *chosen);
   return answer;
 }
 
