@@ -1,5 +1,6 @@
 """The wiki looks after itself: what nobody reads is forgotten, and the database stays small."""
 
+import contextlib
 import json
 import os
 import pathlib
@@ -27,6 +28,10 @@ class UpkeepTest(harness.TestCase):
         with sqlite3.connect(self.data / "db/memory.sqlite", timeout=30) as database:
             database.execute(statement)
         database.close()
+
+    def last_success(self, job):
+        with contextlib.closing(sqlite3.connect(self.data / "db/memory.sqlite", timeout=30)) as database:
+            return database.execute("SELECT last_success_at FROM maintenance_scheduler_state WHERE job = ?", (job,)).fetchone()[0]
 
     def run_command(self, server, *words, status=0):
         done = self.run_program(*words, ORVANE_SERVER_URL=server.url)
@@ -71,13 +76,16 @@ class UpkeepTest(harness.TestCase):
         self.change("UPDATE maintenance_scheduler_state SET last_success_at = 1")
         server = self.start_server()
         self.assertTrue(swept(server))
+        while self.last_success("rule_lint") == 1:
+            self.assertEqual(server.request("GET", "/healthz")[0], 200)
+        reports = [report.read_text() for report in self.data.glob("wiki/*/*/_lint/report.md")]
+        self.assertNotIn("old.md", "".join(reports), "it has just been forgotten")
         server.stop()
         with sqlite3.connect(self.data / "db/memory.sqlite") as database:
             (latest,) = database.execute("SELECT COUNT(*) FROM pages WHERE is_latest = 1 AND path = 'old.md'").fetchone()
-            (last,) = database.execute("SELECT last_success_at FROM maintenance_scheduler_state WHERE job = 'forget_sweep'").fetchone()
         database.close()
         self.assertEqual(latest, 0)
-        self.assertGreater(last, 1)
+        self.assertGreater(self.last_success("forget_sweep"), 1)
 
     def test_the_disk_gets_its_space_back(self):
         server = self.start_server()
