@@ -18,9 +18,10 @@ PROGRAM = os.environ["ORVANE_PROGRAM"]
 
 
 def environment(home, **variables):
-    """A clean one: nothing of the developer's own settings reaches the program, and it fetches no model."""
+    """A clean one: nothing of the developer's own settings reaches the program, and it fetches no model. Nor does a new
+    server look after its pages at once, beside a test that does so itself."""
     return {"PATH": os.environ["PATH"], "HOME": str(home), "NO_COLOR": "1", "ORVANE_EMBEDDING_PROVIDER": "none",
-            **variables}
+            "ORVANE_MAINTENANCE__ENABLED": "false", **variables}
 
 
 def free_port():

@@ -64,6 +64,10 @@ class BootstrapTest(harness.TestCase):
             "docs/team/.orvane.toml": '[capture]\nignore_paths = ["*.md"]\n',
             "docs/team/names.md": "Nobody must know them either.",
             ".orvane.toml": '[capture]\nignore_paths = ["docs/private"]\n',
+            ".gitignore": "*.own.md\nbuild/\n",
+            "docs/plan.own.md": "Nobody else must know.",
+            "docs/build/all.md": "Nobody wrote this.",
+            "docs/node_modules/left/README.md": "Nobody here wrote this.",
             "src/lexer.rs": "\n//! Splits text.\n//!\n//! Into words.\nfn main() {}\n//! not this\n"})
         (root / "docs/link.md").symlink_to(outside)
         (root / "AGENTS.md").symlink_to(outside)
@@ -105,10 +109,12 @@ class BootstrapTest(harness.TestCase):
         root = self.make_repository(format="sha256")  # which our library can't read
         model, server = self.start({"pages": [
             page("_rules/deploy.md"), page("_slots/current-focus"), page("sessions/a.md"), page("../x.md"), page("Bootstrap.md"),
-            page("concepts/lexer"), page("concepts/lexer.md", "later"), page("notes/plan.md"), page("notes/Mine.md")]})
+            page("concepts/lexer"), page("concepts/lexer.md", "later"), page("notes/plan.md"), page("notes/Mine.md"),
+            page("linked/here.md")]})
         for path in ["notes/plan.md", "notes/mine.md"]:
             body = {"workspace": "default", "project": "api", "path": path, "body": "My own words."}
             self.assertEqual(server.request("POST", "/admin/write-page", body)[0], 200)
+        (self.wiki_file("plan.md").parent.parent / "linked").symlink_to(self.directory)
         done = self.bootstrap(root, server)
         self.assertEqual(self.outcome(done)["pages_written"], ["concepts/lexer.md", "bootstrap.md"])
         self.assertIn("notes/plan.md: there is such a page already, and it stays", done.stderr)

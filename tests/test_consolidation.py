@@ -108,6 +108,34 @@ class ConsolidationTest(harness.TestCase):
         self.run_session(server)
         self.wait_for(server, lambda queue: queue["completed"] == 3)
 
+    def test_the_queue_goes_on_when_somebody_finds_the_model_well(self):
+        service = self.start_service((404, {}, b'{"error": {"message": "model not found, try pulling it"}}'), PAGE)
+        server = self.start_server_with(service)
+        self.run_session(server)
+        self.wait_for(server, lambda queue: "paused_until" in queue)
+        self.assertEqual(server.request("POST", "/admin/llm-test")[0], 200)
+        self.wait_for(server, lambda queue: queue["completed"] == 1)
+
+    def test_an_agent_that_answers_for_a_model_is_no_session(self):
+        """It has hooks like any other, and its page would be the next question."""
+        port = harness.free_port()
+        agent = pathlib.Path(self.directory, "agent")
+        agent.write_text(f"""#!/bin/sh
+for event in session-start user-prompt-submit session-end; do
+  echo '{{"session_id": "s'$$'", "workspace_roots": ["'$PWD'"], "prompt": "Read request.md"}}' |
+    {harness.PROGRAM} hook --event $event --agent cursor --server-url http://127.0.0.1:{port} >/dev/null
+done
+cat <<'END'
+{json.dumps(PAGE)}
+END
+""")
+        agent.chmod(0o755)
+        server = self.start_server(port=port, ORVANE_LLM_PROVIDER="cursor", ORVANE_CURSOR_AGENT=str(agent),
+                                   ORVANE_CONSOLIDATE_ON_SESSION_END="true")
+        self.run_session(server)
+        queue = self.wait_for(server, lambda queue: queue["completed"] == 1)
+        self.assertEqual(queue["pending"] + queue["running"], 0)
+
     def test_old_sessions_get_their_missing_pages(self):
         server = self.start_server()
         sessions = [self.run_session(server) for _ in range(2)]

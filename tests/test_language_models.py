@@ -1,7 +1,6 @@
 import concurrent.futures
 import json
 import signal
-import time
 import unittest
 
 import harness
@@ -121,9 +120,8 @@ class LanguageModelsTest(harness.TestCase):
         with concurrent.futures.ThreadPoolExecutor(2) as pool:
             calls = [pool.submit(server.request, "POST", "/admin/llm-test") for _ in range(2)]
             service.waiting.acquire()
-            start = time.monotonic()
             self.assertEqual(server.stop(signal.SIGTERM), 0)
-            self.assertLess(time.monotonic() - start, 2)
+            self.assertNotIn("exiting anyway", "".join(server.log))
             for call in calls:
                 self.assertIsNotNone(call.exception() or call.result())
 

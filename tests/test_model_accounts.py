@@ -250,9 +250,8 @@ exit 3
                         pass
                 else:
                     began.acquire()
-                start = time.monotonic()
                 self.assertEqual(server.stop(signal.SIGTERM), 0)
-                self.assertLess(time.monotonic() - start, 2)
+                self.assertNotIn("exiting anyway", "".join(server.log))
                 for call in calls:
                     self.assertIsNotNone(call.exception() or call.result())
 

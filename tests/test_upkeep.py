@@ -24,14 +24,9 @@ class UpkeepTest(harness.TestCase):
             "workspace": "default", "project": "api", "path": path, "body": body, "tier": tier})
         self.assertEqual(status, 200, answer)
 
-    def change(self, statement):
-        with sqlite3.connect(self.data / "db/memory.sqlite", timeout=30) as database:
-            database.execute(statement)
-        database.close()
-
-    def last_success(self, job):
-        with contextlib.closing(sqlite3.connect(self.data / "db/memory.sqlite", timeout=30)) as database:
-            return database.execute("SELECT last_success_at FROM maintenance_scheduler_state WHERE job = ?", (job,)).fetchone()[0]
+    def ask(self, statement):
+        with contextlib.closing(sqlite3.connect(self.data / "db/memory.sqlite", timeout=30)) as database, database:
+            return database.execute(statement).fetchall()
 
     def run_command(self, server, *words, status=0):
         done = self.run_program(*words, ORVANE_SERVER_URL=server.url)
@@ -45,7 +40,7 @@ class UpkeepTest(harness.TestCase):
         server = self.start_server()
         self.write(server, "old.md", "An old story")
         self.write(server, "new.md", "A new one")
-        self.change(f"UPDATE pages SET updated_at = updated_at - {200 * DAY} WHERE path = 'old.md'")
+        self.ask(f"UPDATE pages SET updated_at = updated_at - {200 * DAY} WHERE path = 'old.md'")
         preview = self.sweep(server, "--dry-run")
         self.assertEqual([(p["path"], p["deleted"]) for p in preview["evicted"]], [("old.md", False)])
         self.assertEqual([(p["path"], p["deleted"]) for p in self.sweep(server)["evicted"]], [("old.md", True)])
@@ -60,32 +55,19 @@ class UpkeepTest(harness.TestCase):
                                                        "--path", "old.md"))
 
     def test_the_server_forgets_by_itself_once_a_day(self):
-        def swept(server):
-            deadline = time.monotonic() + 30
-            while time.monotonic() < deadline:
-                if any("scheduled forget sweep completed" in line and "project=api" in line for line in server.log):
-                    return True
-                if server.request("GET", "/healthz")[0] != 200:
-                    break
-            return False
-
         server = self.start_server()
         self.write(server, "old.md", "An old story")
         server.stop()
-        self.change(f"UPDATE pages SET updated_at = updated_at - {200 * DAY}")
-        self.change("UPDATE maintenance_scheduler_state SET last_success_at = 1")
-        server = self.start_server()
-        self.assertTrue(swept(server))
-        while self.last_success("rule_lint") == 1:
-            self.assertEqual(server.request("GET", "/healthz")[0], 200)
+        self.ask(f"UPDATE pages SET updated_at = updated_at - {200 * DAY}")
+        self.ask("INSERT INTO maintenance_scheduler_state (job, last_success_at) VALUES ('forget_sweep', 1), ('rule_lint', 1)")
+        self.start_server(ORVANE_MAINTENANCE__ENABLED="true")
+        end = time.monotonic() + 30
+        while self.ask("SELECT job FROM maintenance_scheduler_state WHERE last_success_at = 1"):
+            self.assertLess(time.monotonic(), end)
+            time.sleep(0.05)
+        self.assertEqual(self.ask("SELECT path FROM pages WHERE is_latest = 1 AND path = 'old.md'"), [])
         reports = [report.read_text() for report in self.data.glob("wiki/*/*/_lint/report.md")]
-        self.assertNotIn("old.md", "".join(reports), "it has just been forgotten")
-        server.stop()
-        with sqlite3.connect(self.data / "db/memory.sqlite") as database:
-            (latest,) = database.execute("SELECT COUNT(*) FROM pages WHERE is_latest = 1 AND path = 'old.md'").fetchone()
-        database.close()
-        self.assertEqual(latest, 0)
-        self.assertGreater(self.last_success("forget_sweep"), 1)
+        self.assertNotIn("old.md", "".join(reports), "nobody can do anything about a page that is gone")
 
     def test_the_disk_gets_its_space_back(self):
         server = self.start_server()

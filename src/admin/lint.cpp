@@ -16,13 +16,13 @@ const record::Table& LintRequest::table() {
                          record::defaulted<&R::project>("project"),
                          record::defaulted<&R::dry_run>("dry_run"),
                          record::defaulted<&R::no_llm>("no_llm"),
-                         record::defaulted<&R::code_stale>("code_stale").left_out(),
+                         record::optional<&R::code_stale>("code_stale").left_out(),
                      });
   return table;
 }
 
 consolidate::LintReport lint(const LintRequest& request, const Context& context) {
-  if (request.code_stale.size() > LintRequest::most_drift)
+  if (request.code_stale && request.code_stale->size() > LintRequest::most_drift)
     throw Refusal(400,
                   fmt::format("code_stale exceeds maximum of {} items", LintRequest::most_drift));
   const bool asks_model = context.models && !request.no_llm;
@@ -33,7 +33,8 @@ consolidate::LintReport lint(const LintRequest& request, const Context& context)
        .is_preview = request.dry_run,
        .model = asks_model ? context.models->find(llm::Workload::lint) : nullptr,
        .space = context.meaning ? context.meaning->space() : std::nullopt,
-       .is_awaited = true});
+       .is_awaited = true,
+       .stop = context.request.gone});
 }
 
 }  // namespace orvane::admin

@@ -1,6 +1,7 @@
 // POST /admin/lint
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,7 +17,7 @@ struct LintRequest {
   std::string project{project_names::scratch};
   bool dry_run = false;
   bool no_llm = false;
-  std::vector<SourceDrift> code_stale;  // what the caller sees in a checkout
+  std::optional<std::vector<SourceDrift>> code_stale;  // what the caller sees in a checkout, if any
 
   static constexpr std::size_t most_drift = 512;
   static const record::Table& table();

@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "base/text.h"
+#include "consolidate/session_worker.h"
 #include "core/clip.h"
 #include "core/sanitize.h"
 #include "llm/chains.h"
@@ -27,6 +28,7 @@ http::Response llm_test(const Services& services, const http::Request& request) 
     const llm::Completion answer =
         model->complete({.messages = {{llm::Role::user, "ping"}}, .temperature = 0.2f},
                         {.stop = request.gone, .is_awaited = true});
+    if (services.session_worker) services.session_worker->resume();
     return http::Response::json({{"ok", true},
                                  {"provider", model->name()},
                                  {"model", answer.model},

@@ -48,7 +48,7 @@ struct Services {
   AuthState& auth;
   const IngestCounts* ingest = nullptr;  // of a server to which agents report
   llm::Chains* models = nullptr;         // of a server that may ask some
-  const consolidate::SessionWorker* session_worker = nullptr;  // the same
+  consolidate::SessionWorker* session_worker = nullptr;  // the same
   Meaning* meaning = nullptr;            // of a server that finds pages by it
   consolidate::Improver* improver = nullptr;  // of one that can learn from sessions
   consolidate::ProfilePass* profiles = nullptr;  // of a server that learns from several projects

@@ -96,8 +96,8 @@ http::Response answer(const http::Request& request, const std::function<http::Re
     const auto* refusal = dynamic_cast<const StoreError*>(&error);
     if (refusal && refusal->kind() == StoreError::Kind::session_purged)
       return refuse(409, error.what());
-    log_admin.warn("administration request failed",
-                   {{"path", request.path}, {"error", describe(error)}});
+    log_admin.warn("admin request failed",
+                   {{"status", 500}, {"operation", request.path}, {"error", describe(error)}});
     return refuse(500, describe(error));
   }
 }

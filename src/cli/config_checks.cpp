@@ -121,6 +121,11 @@ void check_sessions(const SessionsSettings& sessions) {
 void check_decay(const DecaySettings& decay) {
   if (!is_positive_or_zero(decay.breadth_weight))
     throw ConfigError("decay.breadth_weight must be a finite number greater than or equal to zero");
+  if (decay.salience_default <= decay.cold_threshold)
+    throw ConfigError(
+        "decay.cold_threshold must be less than decay.salience_default (got {} and {}): the server "
+        "would forget new pages at once",
+        digits(decay.cold_threshold), digits(decay.salience_default));
   const DecayHalfLifeDays& half_life = decay.half_life_days;
   for (const auto& [tier, days] : {std::pair("working", half_life.working),
                                    {"episodic", half_life.episodic},
@@ -307,10 +312,12 @@ void check_consolidation(ConsolidationSettings& consolidation) {
       consolidation.chunk_input_tokens > 0 ? consolidate::LongSession::shortest_request() : 0;
   if (chunk < static_cast<double>(least_chunk))
     throw ConfigError(
-        "consolidation.chunk_input_tokens must leave at least {} characters for a map stage ({} tokens "
+        "consolidation.chunk_input_tokens must leave at least {} characters for a map stage ({} "
+        "tokens "
         "at input_token_safety_margin = {} gives {}); raise chunk_input_tokens or "
         "input_token_safety_margin",
-        least_chunk, consolidation.chunk_input_tokens, digits(margin), static_cast<std::uint64_t>(chunk));
+        least_chunk, consolidation.chunk_input_tokens, digits(margin),
+        static_cast<std::uint64_t>(chunk));
   if (consolidation.max_output_tokens < least_output)
     throw ConfigError(
         "consolidation.max_output_tokens must be at least {} (got {}); below that a structured "
@@ -344,12 +351,13 @@ void check_limits(const Config& config) {
 
 // A value that serves two purposes would give the lesser one the rights of the other.
 void check_auth(AuthSettings& auth) {
-  // Files and shells leave blanks at the ends of tokens. Pepper and password count as they were written.
+  // Files and shells leave blanks at the ends of tokens. Pepper and password count as they were
+  // written.
   for (auto* token : {&auth.bearer_token, &auth.actor_proxy_bearer_token, &auth.recovery_token})
     if (*token) trim(**token);
-  for (auto* text : {&auth.bearer_token, &auth.actor_proxy_bearer_token, &auth.recovery_token,
-                     &auth.token_pepper, &auth.initial_root_password, &auth.root_issuer,
-                     &auth.root_subject})
+  for (auto* text :
+       {&auth.bearer_token, &auth.actor_proxy_bearer_token, &auth.recovery_token,
+        &auth.token_pepper, &auth.initial_root_password, &auth.root_issuer, &auth.root_subject})
     if (*text && text::is_blank(**text)) text->reset();
 
   if (const auto& token = auth.recovery_token) {

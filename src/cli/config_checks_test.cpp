@@ -37,6 +37,9 @@ TEST(ConfigChecksTest, RefuseWithTheSentenceThatHelps) {
        "sessions.idle_end_after_hours must be 0 (off) or at most 8760 hours (one year); got 8761"},
       {"decay.breadth_weight = nan",
        "decay.breadth_weight must be a finite number greater than or equal to zero"},
+      {"decay.cold_threshold = 5",
+       "decay.cold_threshold must be less than decay.salience_default (got 5 and 1): the server "
+       "would forget new pages at once"},
       {"decay.half_life_days.semantic = -0.5",
        "decay.half_life_days.semantic must be a finite number greater than zero (got -0.5); omit "
        "the key to use the default decay rate"},

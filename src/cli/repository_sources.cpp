@@ -4,6 +4,7 @@
 #include <charconv>
 #include <fmt/format.h>
 #include <iterator>
+#include <span>
 #include <system_error>
 
 #include "base/files.h"
@@ -11,6 +12,7 @@
 #include "base/time.h"
 #include "cli/commit_history.h"
 #include "cli/hook/checkout_rules.h"
+#include "cli/ignored_files.h"
 
 namespace orvane::cli {
 namespace {
@@ -69,7 +71,8 @@ class Collector {
       : root_(files::normalize(root)),
         inside_(files::absolutize(root)),
         choice_(choice),
-        rules_(root_, env) {}
+        rules_(root_, env),
+        ignored_(root_) {}
 
   RepositorySources collect() {
     if (choice_.git && may_leave(root_)) add_commits();
@@ -141,22 +144,26 @@ class Collector {
     }
   }
 
-  // Those with the ending, what is deep below first. In an order that does not depend on the disk.
+  // Those with the ending, what is deep below first, but for what others have written in the
+  // folders `passed_over`. In an order that does not depend on the disk.
   std::vector<fs::path> files_below(const fs::path& folder, std::string_view ending,
-                                    bool (*is_passed_over)(const fs::path&)) {
+                                    std::span<const std::string_view> passed_over) {
     std::vector<fs::path> folders, own, found;
     std::error_code unreadable;
     for (const fs::directory_entry& entry : fs::directory_iterator(folder, unreadable)) {
       std::error_code gone;
       const fs::file_status status = entry.symlink_status(gone);
-      if (fs::is_directory(status) && !is_passed_over(entry.path()))
+      const std::string name = entry.path().filename();
+      if (fs::is_directory(status) && !std::ranges::count(passed_over, name) &&
+          !ignored_.cover(name_of(entry.path()) + "/"))
         folders.push_back(entry.path());
-      if (fs::is_regular_file(status) && entry.path().extension() == ending)
+      if (fs::is_regular_file(status) && entry.path().extension() == ending &&
+          !ignored_.cover(name_of(entry.path())))
         own.push_back(entry.path());
     }
     for (auto* paths : {&folders, &own}) std::ranges::sort(*paths, std::ranges::greater());
     for (const fs::path& below : folders)
-      std::ranges::move(files_below(below, ending, is_passed_over), std::back_inserter(found));
+      std::ranges::move(files_below(below, ending, passed_over), std::back_inserter(found));
     std::ranges::move(own, std::back_inserter(found));
     return found;
   }
@@ -168,18 +175,16 @@ class Collector {
   void add_documents() {
     const fs::path folder = root_ / "docs";
     if (!files::is_within(files::absolutize(folder), inside_)) return;
-    for (const fs::path& file : files_below(folder, ".md", [](const fs::path&) { return false; }))
+    constexpr std::string_view passed_over[] = {".git", "node_modules"};
+    for (const fs::path& file : files_below(folder, ".md", passed_over))
       if (auto text = read(file))
         add({SourceKind::doc_file, "doc: " + name_of(file), *std::move(text)});
   }
 
   void add_module_headers() {
-    constexpr auto is_of_others = [](const fs::path& folder) {
-      const fs::path name = folder.filename();
-      return name == ".git" || name == "node_modules" || name == "target" || name == "vendor";
-    };
-    if (is_of_others(root_)) return;
-    for (const fs::path& file : files_below(root_, ".rs", is_of_others)) {
+    constexpr std::string_view passed_over[] = {".git", "node_modules", "target", "vendor"};
+    if (std::ranges::count(passed_over, root_.filename().string())) return;
+    for (const fs::path& file : files_below(root_, ".rs", passed_over)) {
       const std::string header = module_header(read(file).value_or(""));
       if (!header.empty()) add({SourceKind::module_header, "rust: " + name_of(file), header});
     }
@@ -199,6 +204,7 @@ class Collector {
   const fs::path inside_;  // the same without links
   const SourceChoice& choice_;
   CheckoutRules rules_;
+  const IgnoredFiles ignored_;
   RepositorySources result_;
 };
 

@@ -1,6 +1,6 @@
 // What a repository says about itself: why it was changed, its README, documents, module headers
-// and rules for agents. Nothing comes from outside the checkout, and nothing that it keeps from the
-// memory; secrets are still in it.
+// and rules for agents. Nothing comes from outside the checkout, nothing that it keeps from the
+// memory, and no document or code that git ignores; secrets are still in it.
 #pragma once
 
 #include <cstdint>

@@ -13,6 +13,7 @@
 #include "consolidate/session_page.h"
 #include "core/excerpt.h"
 #include "store/bootstrap_progress.h"
+#include "wiki/errors.h"
 
 namespace orvane::consolidate {
 namespace {
@@ -150,6 +151,9 @@ std::string Bootstrapper::write(PageWrite page, const Caller& caller) {
   } catch (const StoreError& error) {
     using enum StoreError::Kind;
     if (error.kind() != page_path_collides && error.kind() != memory) throw;
+    return error.what();
+  } catch (const WikiError& error) {
+    if (error.kind() != WikiError::Kind::confinement) throw;
     return error.what();
   }
 }

@@ -182,9 +182,13 @@ PageOutcome Consolidator::consolidate(const ConsolidationRequest& request) {
     in_parts.emplace(store_, model_, call, part,
                      LongSession::Limits{characters_of(config_.consolidation.max_input_tokens),
                                          characters_of(config_.consolidation.chunk_input_tokens)});
+  // A session that goes on is read again, and its first parts are still the same then.
+  const auto forget = [&] {
+    if (in_parts && session.ended_at) in_parts->forget();
+  };
   const std::string mark = in_parts ? in_parts->mark(material.wishes) : "";
   if (in_parts && material.page && json::text_of(material.page->frontmatter, marking) == mark) {
-    in_parts->forget();  // whoever wrote the page may have been stopped before
+    forget();  // whoever wrote the page may have been stopped before
     material.stays = true;
     return write(request, {}, std::move(material));
   }
@@ -203,7 +207,7 @@ PageOutcome Consolidator::consolidate(const ConsolidationRequest& request) {
     throw ConsolidateError(Kind::serde, "the page has no title or no text");
   }
   PageOutcome outcome = write(request, std::move(page), std::move(material));
-  if (in_parts) in_parts->forget();
+  forget();
   return outcome;
 }
 
@@ -237,9 +241,8 @@ PageOutcome Consolidator::write(const ConsolidationRequest& request, CompiledPag
     if (const auto* versions = std::get_if<std::vector<Uuid>>(&written)) {
       outcome.version = versions->front();
       written_at_ = now_micros();
-      wiki_.history().checkpoint(fmt::format("consolidate(session {}): {}",
-                                             session.id.text().substr(0, 8),
-                                             first_characters(outcome.title, 60)));
+      leave_checkpoint(fmt::format("consolidate(session {}): {}", session.id.text().substr(0, 8),
+                                   first_characters(outcome.title, 60)));
       log_consolidator.info("session consolidated via LLM",
                             {{"session", session.id.text()}, {"page", outcome.version->text()}});
       return outcome;

@@ -51,12 +51,13 @@ class Consolidator {
  public:
   // All of them have to outlive it.
   Consolidator(Wiki& wiki, AdmissionChain& admission, const Sanitizer& sanitizer,
-               const Config& config, llm::Model& model)
+               const Config& config, llm::Model& model, bool leaves_checkpoints = true)
       : store_(wiki.store()),
         wiki_(wiki),
         admission_(admission),
         sanitizer_(sanitizer),
         config_(config),
+        leaves_checkpoints_(leaves_checkpoints),
         model_(model) {}
 
   // Both throw a ConsolidateError, what the model throws, or what the wiki throws.
@@ -71,6 +72,9 @@ class Consolidator {
   // For the model, if the webhooks let the session's page be written.
   llm::Call admit(const ConsolidationRequest& request) const;
 
+  void leave_checkpoint(const std::string& message) const {
+    if (leaves_checkpoints_) wiki_.history().checkpoint(message);
+  }
   std::size_t characters_of(std::uint64_t tokens) const;
   // How many characters a request may have, beside what is fixed in it, and how many of them may
   // tell of other things than the session.
@@ -99,6 +103,7 @@ class Consolidator {
   AdmissionChain& admission_;
   const Sanitizer& sanitizer_;
   const Config& config_;
+  const bool leaves_checkpoints_;  // in the wiki's history, right after the pages
   llm::Model& model_;
   std::atomic<Micros> written_at_ = 0;
 };

@@ -246,8 +246,26 @@ TEST_F(LongSessionTest, AnEmptyPageIsAskedForAgain) {
   EXPECT_EQ(with(model).consolidate({.session = session}).title, "A long day");
 }
 
-TEST_F(LongSessionTest, IsReadInPartsAndGoesOnWhereItWas) {
+TEST_F(LongSessionTest, WhatWasReadBeforeTheSessionWentOnIsNotReadAgain) {
   const sessions::Session session = add_long_session();
+  ReadingModel model;
+  with(model).consolidate({.session = session});
+  const std::size_t asked = model.asked.size();
+  memory.store.write("add", [&](db::Connection& db) {
+    observations::insert(db,
+                         {.session = session.id,
+                          .scope = memory.project,
+                          .kind = HookEvent::user_prompt,
+                          .title = "One more"},
+                         1000);
+  });
+  with(model).consolidate({.session = session});
+  EXPECT_EQ(model.asked.size() - asked, 2u);  // for the last part, and for the page
+}
+
+TEST_F(LongSessionTest, IsReadInPartsAndGoesOnWhereItWas) {
+  sessions::Session session = add_long_session();
+  session.ended_at = 1000;
   ReadingModel model;
   model.answers_left = 5;
   EXPECT_THROW(with(model).consolidate({.session = session}), LlmError);

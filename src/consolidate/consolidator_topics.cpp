@@ -133,7 +133,7 @@ std::vector<PageOutcome> Consolidator::consolidate_by_topic(const ConsolidationR
                           std::move(page.body), tags_of(page.frontmatter),
                           std::get<std::vector<Uuid>>(written)[i]});
     }
-    wiki_.history().checkpoint(fmt::format(
+    leave_checkpoint(fmt::format(
         "consolidate-batch(session {}): {} page(s) — {}", session.id.text().substr(0, 8),
         outcomes.size(), first_characters(text::collapse_white_space(answer.rationale), 60)));
     return outcomes;

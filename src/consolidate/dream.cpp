@@ -46,6 +46,10 @@ struct MergedText {
 // What the model is shown of a page. Of a longer one the end would be lost, so those are left
 // alone.
 constexpr std::size_t longest_body = 6000;
+// Pages that merge at once: no model reads hundreds. The next pass goes on with the rest.
+constexpr std::size_t most_together = 10;
+// Clusters among which those to merge are chosen.
+constexpr std::size_t most_clusters = 100;
 
 llm::Request request_for(const std::vector<PageToMerge>& pages,
                          const std::optional<std::string>& language) {
@@ -183,15 +187,20 @@ std::vector<Dreamer::Choice> Dreamer::choose(db::Connection& db, const Scope& pr
   if (cold.size() < or_default(settings.min_cold_pages, 2)) return {};
   std::vector<ColdCluster> clusters =
       cold_clusters(db, project, cold, space, {settings.min_pts, settings.max_eps});
+  std::erase_if(clusters, [&](const ColdCluster& cluster) {
+    return given_up_.contains(cluster.survivor.page.id);
+  });
   if (clusters.empty()) return {};
+  clusters.resize(std::min(clusters.size(), most_clusters));
+  for (auto& [survivor, others, radius] : clusters)
+    others.resize(std::min(others.size(), most_together - 1));
   order_by_isolation(db, project, space, cold, clusters);
 
   std::vector<Choice> choices;
   for (ColdCluster& cluster : clusters) {
     if (choices.size() == or_default(settings.max_clusters_per_run, 8)) break;
     auto pages = read_cluster(db, project, cluster);
-    const bool is_fit = pages && !given_up_.contains(cluster.survivor.page.id) &&
-                        std::ranges::all_of(*pages, [](const PageToMerge& one) {
+    const bool is_fit = pages && std::ranges::all_of(*pages, [](const PageToMerge& one) {
                           return one.page.body.size() <= longest_body;
                         });
     if (is_fit) choices.push_back({std::move(cluster), *std::move(pages)});

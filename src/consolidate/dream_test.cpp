@@ -64,6 +64,11 @@ TEST_F(DreamTest, PagesThatSayTheSameBecomeOne) {
   EXPECT_EQ(model.requests().size(), 1u);
 }
 
+TEST_F(DreamTest, AModelIsShownOnlyAFewPagesAtOnce) {
+  for (int i = 0; i < 30; ++i) write(fmt::format("notes/{}.md", i), "The login fails.");
+  EXPECT_EQ(dream().superseded, 9u);
+}
+
 TEST_F(DreamTest, SomePagesStayByThemselves) {
   const std::string anna = Uuid::generate().text(), bob = Uuid::generate().text();
   memory.store.write("begin", [&](db::Connection& db) {

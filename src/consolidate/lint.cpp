@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <fmt/format.h>
+#include <map>
 #include <unordered_set>
 
 #include "base/error.h"
@@ -20,19 +21,25 @@ constexpr log::Target log_lint{"orvane_consolidate::lint"};
 struct Material {
   projects::Project project;
   std::vector<pages::Signals> pages;  // live ones that everybody sees who reads the report
+  std::vector<SourceDrift> drift;     // about them
   std::vector<LintFinding> findings;
 };
 
 Material gather(db::Connection& db, const Config& config, const LintRequest& request) {
   Material material{
-      projects::require(db, request.project), pages::signals(db, request.project), {}};
+      projects::require(db, request.project), pages::signals(db, request.project), {}, {}};
   const std::unordered_set<std::string> personal = pages::personal_paths(db, request.project);
   const Micros now = now_micros();
   std::erase_if(material.pages, [&](const pages::Signals& page) {
     return personal.contains(page.path) || (page.expires_at && *page.expires_at <= now);
   });
+  material.drift = request.drift ? *request.drift : lint_report::last_drift(material.pages);
+  std::erase_if(material.drift, [&](const SourceDrift& one) {
+    return std::ranges::find(material.pages, one.page_path, &pages::Signals::path) ==
+           material.pages.end();
+  });
   material.findings = check_pages(material.pages, config.decay);
-  for (LintFinding& finding : check_references(db, request.project, request.drift))
+  for (LintFinding& finding : check_references(db, request.project, material.drift))
     if (!personal.contains(finding.pages.front())) material.findings.push_back(std::move(finding));
   return material;
 }
@@ -40,6 +47,24 @@ Material gather(db::Connection& db, const Config& config, const LintRequest& req
 template <class Items>
 void append(std::vector<LintFinding>& findings, const Items& more) {
   findings.insert(findings.end(), more.begin(), more.end());
+}
+
+// Thousands of a kind help nobody, and would fill the page that agents are told to read.
+void keep_some_of_each_kind(std::vector<LintFinding>& findings) {
+  constexpr std::size_t most = 50;
+  std::map<std::string, std::size_t> counts;
+  std::vector<LintFinding> kept;
+  for (LintFinding& finding : findings) {
+    if (finding.pages.size() > most) finding.pages.resize(most);
+    if (++counts[finding.kind] <= most) kept.push_back(std::move(finding));
+  }
+  for (const auto& [kind, count] : counts)
+    if (count > most)
+      kept.push_back({.kind = "other",
+                      .severity = "info",
+                      .message = fmt::format("{} more findings of the kind `{}` are not listed",
+                                             count - most, kind)});
+  findings = std::move(kept);
 }
 
 }  // namespace
@@ -72,8 +97,10 @@ LintReport lint(Wiki& wiki, const Config& config, const LintRequest& request) {
   if (!pass && (request.repeats_last_pass || failure))
     pass = lint_report::last_pass(material.pages);
   if (pass) append(report.findings, pass->findings);
+  keep_some_of_each_kind(report.findings);
   if (!request.is_preview)
-    lint_report::publish(wiki, request.project, material.pages, report.findings, pass);
+    lint_report::publish(wiki, request.project, material.pages, report.findings,
+                         {std::move(pass), std::move(material.drift)});
   // It is about this run, and of no use to those who read the page later.
   if (failure) report.findings.push_back(*std::move(failure));
   return report;

@@ -16,7 +16,9 @@ namespace orvane::consolidate {
 
 struct LintRequest {
   Scope project;
-  std::vector<SourceDrift> drift{};    // of the files that pages describe, as a client sees them
+  // Of the files that pages describe, as a client sees them. When nobody has looked, what the last
+  // one saw holds on.
+  std::optional<std::vector<SourceDrift>> drift{};
   bool is_preview = false;             // writes nothing
   llm::Model* model = nullptr;         // that looks for contradictions, if any should
   std::optional<VectorSpace> space{};  // in which pages are compared, if they are

@@ -45,8 +45,7 @@ std::string body_of(const std::vector<LintFinding>& findings,
 }
 
 // Whoever shows a project's state reads the first three.
-json::Object frontmatter_of(const std::vector<LintFinding>& findings,
-                            const std::optional<ModelPass>& pass) {
+json::Object frontmatter_of(const std::vector<LintFinding>& findings, const Kept& kept) {
   constexpr std::size_t most_pages = 5;
   std::vector<std::string> warned;
   for (const LintFinding& finding : findings)
@@ -59,29 +58,37 @@ json::Object frontmatter_of(const std::vector<LintFinding>& findings,
       {"findings", findings.size()},
       {"warnings", std::ranges::count_if(findings, &LintFinding::is_warning)},
       {"warning_pages", record::to_json(warned)}};
-  if (pass) {
+  if (const auto& pass = kept.pass) {
     const auto& all = pass->findings;
-    const std::vector<LintFinding> kept(
+    const std::vector<LintFinding> first(
         all.begin(), all.begin() + static_cast<std::ptrdiff_t>(std::min(all.size(), most_kept)));
     frontmatter["llm_checked_at"] = pass->checked_at;
-    frontmatter["llm_findings"] = record::to_json(kept);
+    frontmatter["llm_findings"] = record::to_json(first);
   }
+  if (!kept.drift.empty()) frontmatter["code_stale"] = record::to_json(kept.drift);
   return frontmatter;
+}
+
+// Pages grow older each day. That alone is nothing new.
+std::string without_ages(std::string body) {
+  static const RE2 age(R"( is \d+ days old with )");
+  RE2::GlobalReplace(&body, age, " is old with ");
+  return std::string(text::trim(body));
 }
 
 // Both return whether something changed.
 
 bool write(Wiki& wiki, const Scope& project, const std::vector<LintFinding>& findings,
-           const std::optional<ModelPass>& pass) {
-  std::string body = body_of(findings, pass);
+           const Kept& kept) {
+  std::string body = body_of(findings, kept.pass);
   const auto present =
       wiki.store().read([&](db::Connection& db) { return pages::latest(db, project, path); });
-  if (present && text::trim(present->body) == text::trim(body)) return false;
+  if (present && without_ages(present->body) == without_ages(body)) return false;
   wiki.write({.scope = project,
               .path = std::string(path),
               .body = std::move(body),
               .title = "Lint report " + utc_date(now_micros()),
-              .frontmatter = frontmatter_of(findings, pass),
+              .frontmatter = frontmatter_of(findings, kept),
               .trust = TrustClass::model_generated},
              {});
   return true;
@@ -101,10 +108,10 @@ bool remove(Wiki& wiki, const Scope& project, const pages::Signals& page,
 }  // namespace
 
 void publish(Wiki& wiki, const Scope& project, const std::vector<pages::Signals>& pages,
-             const std::vector<LintFinding>& findings, const std::optional<ModelPass>& pass) {
+             const std::vector<LintFinding>& findings, const Kept& kept) {
   bool has_changes = false;
   if (!findings.empty())
-    has_changes = write(wiki, project, findings, pass);
+    has_changes = write(wiki, project, findings, kept);
   else if (const pages::Signals* const report = report_among(pages))
     has_changes =
         remove(wiki, project, *report, "lint: could not remove clean project's stale report");
@@ -136,6 +143,17 @@ std::optional<ModelPass> last_pass(const std::vector<pages::Signals>& pages) {
   });
   if (pass.findings.size() > most_kept) pass.findings.resize(most_kept);
   return pass;
+}
+
+std::vector<SourceDrift> last_drift(const std::vector<pages::Signals>& pages) {
+  const pages::Signals* const report = report_among(pages);
+  const json::Value* const drift = report ? json::find(report->frontmatter, "code_stale") : nullptr;
+  if (!drift) return {};
+  try {
+    return record::from_json<std::vector<SourceDrift>>(*drift);
+  } catch (const record::Error&) {
+    return {};  // people may edit the page
+  }
 }
 
 }  // namespace orvane::consolidate::lint_report

@@ -80,6 +80,37 @@ TEST_F(LintTest, FindsWhatIsWrongAndForgetsWhatWasMended) {
   EXPECT_FALSE(report());
 }
 
+TEST_F(LintTest, TheReportStaysShortAndIsNotWrittenAnewEachDay) {
+  for (int i = 0; i < 60; ++i) write(fmt::format("notes/{}.md", i), "Old", {}, Tier::episodic);
+  const auto pass_days = [&](int days) {
+    memory.store.write("age", [&](db::Connection& db) {
+      db.run("UPDATE pages SET updated_at = updated_at - ?1 WHERE path GLOB 'notes/*'", days * day);
+    });
+  };
+  pass_days(40);
+  const LintReport found = run();
+  ASSERT_EQ(found.findings.size(), 52u);
+  EXPECT_EQ(found.findings[50].pages.size(), 50u) << "they share a title";
+  EXPECT_EQ(found.findings.back().message, "10 more findings of the kind `stale` are not listed");
+  const Uuid version = report()->id;
+  pass_days(1);
+  run();
+  EXPECT_EQ(report()->id, version);
+}
+
+TEST_F(LintTest, WhatAClientSawInItsCheckoutHoldsOn) {
+  const std::string commit(40, 'a');
+  write("notes/a.md", "A", {{"source_files", json::Array{{{"path", "a.c"}, {"commit", commit}}}}});
+  const auto look = [&](std::optional<std::vector<SourceDrift>> drift) {
+    return told(lint(memory.wiki, config, {.project = project, .drift = std::move(drift)}));
+  };
+  EXPECT_THAT(look({{{"notes/a.md", "a.c", commit, Drift::modified}}}),
+              ElementsAre("code_stale: notes/a.md"));
+  EXPECT_THAT(look({}), ElementsAre("code_stale: notes/a.md"));
+  EXPECT_THAT(look(std::vector<SourceDrift>()), IsEmpty());
+  EXPECT_THAT(look({}), IsEmpty());
+}
+
 TEST_F(LintTest, TellsNobodyWhatOthersKeepToThemselves) {
   const sessions::Session session{
       .id = Uuid::generate(), .scope = project, .agent = AgentKind::codex, .owner = "user:anna"};

@@ -47,7 +47,7 @@ class LongSession {
   CompiledPage compile(const llm::Request& request);
   // That page is no use: whoever reads the session again asks for another.
   void refuse_page();
-  // When the page is written.
+  // When the page is written, and the session has ended.
   void forget();
 
   // The same for a reading that would give the same page. `wishes` are what else it depends on.

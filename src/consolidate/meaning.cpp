@@ -81,6 +81,7 @@ bool is_away(const LlmError& error) {
 void Meaning::work(const std::stop_token& stop) {
   try {
     if (!std::exchange(has_begun_, true) && config_) load_or_fetch(stop);
+    is_settled_ = true;
     const Means means = this->means();
     if (!means.embedder) return;
     store_.read([&](db::Connection& db) {

@@ -5,6 +5,7 @@
 // by words alone.
 #pragma once
 
+#include <atomic>
 #include <chrono>
 #include <cstdint>
 #include <memory>
@@ -50,6 +51,8 @@ class Meaning {
   Counts embed(std::span<const Uuid> projects, bool again, bool only_counts);
   // Nothing while there is no embedder.
   std::optional<VectorSpace> space() const;
+  // False right after the start, when one may still be on its way.
+  bool is_settled() const { return is_settled_; }
 
   // Ends what `embed` does.
   void stop() { stopping_.request_stop(); }
@@ -79,6 +82,8 @@ class Meaning {
   const std::optional<llm::EmbedderConfig> config_;
   llm::ProviderHealth* const health_ = nullptr;
   std::stop_source stopping_;
+
+  std::atomic<bool> is_settled_ = false;
 
   // Of the thread that works.
   bool has_begun_ = false;

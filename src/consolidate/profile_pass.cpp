@@ -266,10 +266,12 @@ void ProfilePass::withdraw_words() {
 void ProfilePass::withdraw_taken_back() {
   std::vector<Entry> entries;
   store_.read([&](db::Connection& db) {
+    const bool has_others = has_operators(db, config_);
     for (const projects::Project& project : projects::all(db)) {
       if (!project_names::is_reserved(project.name)) continue;
       const auto pages = profile_pages(db, project.scope);
       const ProfileExclusions exclusions = exclusions_of(pages, config_.profile);
+      const bool is_of_several = has_others && !project_names::is_private_profile(project.name);
       for (const ProfilePage& page : pages) {
         const json::Value* words = json::find(page.page.frontmatter, "evidence");
         const auto ruling = ProfileRuling::of(page);
@@ -281,7 +283,7 @@ void ProfilePass::withdraw_taken_back() {
         const auto is_gone = [&](const json::Value& each) {
           return is_forbidden(json::text_of(each, "quote")) ||
                  profile_evidence::is_taken_back(db, json::text_of(each, "project"),
-                                                 json::text_of(each, "source"));
+                                                 json::text_of(each, "source"), is_of_several);
         };
         if (is_forbidden(ruling->reasoning) || std::ranges::any_of(words->get_array(), is_gone))
           entries.push_back({{project.scope, page.path}, page.page.id});

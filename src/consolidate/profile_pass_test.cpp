@@ -243,6 +243,29 @@ TEST_F(ProfilePassTest, NobodyLearnsWhatSomebodyElseHasSaid) {
   EXPECT_THAT(page->body, Not(HasSubstr("Acme")));
 }
 
+TEST_F(ProfilePassTest, APageOfAClosedProjectIsQuotedToNobody) {
+  const Uuid anna = add_user("anna");
+  config.profile.enabled = ProfileEnabled::on;
+  config.profile.share = ProfileShare::global;
+  const Scope api = memory.add_project("api");
+  memory.store.write("write", [&](db::Connection& db) {
+    pages::write(db, {.scope = api,
+                      .path = "_rules/acme.md",
+                      .title = "Acme",
+                      .body = "Always use vim",
+                      .author = anna,
+                      .trust = TrustClass::operator_authored});
+  });
+  say("web", "I always use vim", "user:ben");
+  run();
+  EXPECT_THAT(told(), ElementsAre("Always use vim"));
+  memory.store.write("close", [&](db::Connection& db) {
+    project_settings::set_access_mode(db, api.project, AccessMode::restricted, {});
+  });
+  run();
+  EXPECT_THAT(told(), IsEmpty());
+}
+
 TEST_F(ProfilePassTest, WhoComesLaterLearnsNothingOfWhatWasSaidBefore) {
   say_everywhere();
   run();

@@ -22,6 +22,10 @@ bool is_pinned(const pages::Signals& page) {
 
 }  // namespace
 
+bool is_merged_away(const pages::Signals& page) {
+  return page.compacted_at && json::find(page.frontmatter, "merged_into");
+}
+
 std::optional<ColdPage> cold_page(pages::Signals& page, const Readers& readers,
                                   const DecaySettings& settings, Micros now) {
   if (page.tier != Tier::episodic || is_pinned(page)) return {};

@@ -23,6 +23,9 @@ struct ColdPage {
 // By page. Without entries no page gains from being read by several people.
 using Readers = std::unordered_map<Uuid, std::int64_t>;
 
+// Of a page that went into another one, only the way there is left.
+bool is_merged_away(const pages::Signals& page);
+
 // Takes the page only when it is cold.
 std::optional<ColdPage> cold_page(pages::Signals& page, const Readers& readers,
                                   const DecaySettings& settings, Micros now);

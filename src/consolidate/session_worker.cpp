@@ -90,10 +90,23 @@ void SessionWorker::add_pause(consolidation_queue::Report& report) const {
 
 // --- Jobs ----------------------------------------------------------------------------------------
 
+void SessionWorker::hurry() {
+  store_.write("hurry_session_consolidation",
+               [](db::Connection& db) { consolidation_queue::hurry(db, now_micros()); });
+}
+
+void SessionWorker::resume() {
+  if (!is_paused()) return;
+  {
+    const std::lock_guard guard(lock_);
+    paused_until_ = 0;
+  }
+  hurry();
+  wake();
+}
+
 void SessionWorker::run(const std::stop_token& stop) {
-  if (stored_pause_.has_new_route())
-    store_.write("hurry_session_consolidation",
-                 [](db::Connection& db) { consolidation_queue::hurry(db, now_micros()); });
+  if (stored_pause_.has_new_route()) hurry();
   while (!stop.stop_requested()) {
     work_off_due(stop);
     // Jobs that failed become due by themselves.

@@ -30,6 +30,8 @@ class SessionWorker {
   void run(const std::stop_token& stop);
   // Something has come.
   void wake();
+  // Somebody has found that the model answers: nothing waits any longer.
+  void resume();
 
   void add_pause(consolidation_queue::Report& report) const;
 
@@ -39,6 +41,7 @@ class SessionWorker {
   bool is_paused() const;
   void pause(const LlmError& refusal);
 
+  void hurry();
   void work_off_due(const std::stop_token& stop);
   // False when the server ends.
   bool work_on(const Job& job, const std::stop_token& stop);

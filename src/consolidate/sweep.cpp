@@ -149,10 +149,11 @@ void Sweep::choose() {
     }
   }
   for (const auto& [page, score, age_days] : cold) {
-    if (page.compacted_at || merged.contains(page.id)) continue;
+    const bool is_pointer = is_merged_away(page);
+    if ((page.compacted_at && !is_pointer) || merged.contains(page.id)) continue;
     const auto access_count =
         static_cast<std::uint64_t>(std::max<std::int64_t>(page.access_count, 0));
-    if (settings_.compact_cold_episodic)
+    if (settings_.compact_cold_episodic && !is_pointer)
       report.compacted.push_back({page.id.text(), page.path, score, age_days, access_count});
     else
       report.evicted.push_back({page.id.text(), page.path, score, age_days, access_count});

@@ -167,6 +167,11 @@ TEST_F(SweepTest, LikePagesBecomeOneThatIsTrustedLikeTheLeast) {
   EXPECT_EQ(survivor->title + stored("b.md")->title, "AB") << "they stood in the texts";
   EXPECT_THAT(stored("b.md")->body, HasSubstr("merged into [[a.md]]"));
   EXPECT_THAT(report.evicted, SizeIs(3)) << "the others go one by one";
+
+  run("UPDATE pages SET updated_at = 0");
+  settings.compact_cold_episodic = true;
+  EXPECT_THAT(sweep().evicted, SizeIs(1)) << "nobody asked where it went";
+  EXPECT_TRUE(stored("a.md"));
 }
 
 TEST_F(SweepTest, ForgottenPagesAreRemovedAtLastUnlessTheirFileIsBack) {

@@ -16,6 +16,7 @@
 #include "hooks/capture_check.h"
 #include "hooks/payload_text.h"
 #include "hooks/worked_file.h"
+#include "llm/cursor.h"
 #include "store/session_events.h"
 
 namespace orvane::hooks {
@@ -195,6 +196,9 @@ std::optional<Ingest::Refusal> Ingest::drop(Event& event, const Caller& caller) 
   if (is_on_drop_list(event)) return Refusal{dropped_policy, "ingest drop list"};
   if (is_of_codex_memory(event))
     return Refusal{dropped_policy, "harness self-maintenance session dropped"};
+  // Its page would be the next question, and so on without end.
+  if (llm::is_cursor_question(event.place.directory))
+    return Refusal{dropped_policy, "question of the memory itself dropped"};
   if (event.agent == AgentKind::claude_code && event.kind == HookEvent::user_prompt &&
       json::text_of(event.payload, "source") == "poll_event")
     return Refusal{dropped_policy, "code mode poll event dropped"};

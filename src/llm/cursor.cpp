@@ -19,6 +19,8 @@ namespace {
 namespace fs = std::filesystem;
 using Kind = LlmError::Kind;
 
+constexpr std::string_view workspace_name = "orvane-cursor-";
+
 // What the agent needs to run and to find its sign-in. The rest of the server's environment has
 // secrets of others.
 std::vector<std::string> variables_for_agent(const ProcessEnv& env) {
@@ -54,7 +56,8 @@ std::string question_text(const Request& request, const json::Value& schema) {
 // read them.
 class Workspace {
  public:
-  Workspace() : path_(fs::temp_directory_path() / ("orvane-cursor-" + Uuid::generate().text())) {
+  Workspace()
+      : path_(fs::temp_directory_path() / (std::string(workspace_name) + Uuid::generate().text())) {
     files::create_private_directories(path_);
   }
   ~Workspace() {
@@ -87,6 +90,11 @@ Finished run_agent(const std::vector<std::string>& command, const ProgramOptions
 }
 
 }  // namespace
+
+bool is_cursor_question(const fs::path& directory) {
+  const std::string name = directory.filename();
+  return name.starts_with(workspace_name) && Uuid::parse(name.substr(workspace_name.size()));
+}
 
 Cursor::Cursor(ProviderConfig config)
     : config_(std::move(config)),

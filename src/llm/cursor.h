@@ -2,6 +2,8 @@
 // signed in. It finds the question as a file in a directory of its own.
 #pragma once
 
+#include <filesystem>
+
 #include "llm/model.h"
 #include "llm/provider_config.h"
 
@@ -24,6 +26,10 @@ class Cursor : public Model {
   const std::string program_;
   const std::vector<std::string> variables_;  // as "NAME=value"
 };
+
+// Whether an agent that works there answers such a call. What it reports of itself is nobody's
+// work.
+bool is_cursor_question(const std::filesystem::path& directory);
 
 // The JSON in an answer that may have a code fence and words around it. Throws an LlmError.
 json::Value json_in_answer(std::string_view answer);

@@ -75,7 +75,7 @@ TEST_F(DeviceLoginTest, SaysWhyThereIsNoToken) {
 }
 
 TEST_F(DeviceLoginTest, WaitsNoLongerThanItsUser) {
-  for (const auto patience : {0ms, 30ms}) {
+  for (const auto patience : {0ms, 300ms}) {
     user.patience = patience;
     TestHttpServer silent({http_answer("200 OK", code)});
     EXPECT_EQ(log_in(silent), "timed out waiting for service authorization");

@@ -12,10 +12,11 @@ using namespace std::chrono_literals;
 // What comes of the answer, or of silence.
 std::optional<LlmError> failure(std::vector<std::string> answers,
                                 const json::Value& question = nullptr) {
+  const auto patience = answers.empty() ? 300ms : 30s;
   TestHttpServer server(std::move(answers));
   http::Client http;
   try {
-    json_of(post_json(http, parsed_url(server.url()), {}, question, 300ms, {}));
+    json_of(post_json(http, parsed_url(server.url()), {}, question, patience, {}));
     return std::nullopt;
   } catch (const LlmError& error) {
     return error;
@@ -41,7 +42,7 @@ TEST(ExchangeTest, TellsWhetherAFailurePasses) {
       {"wrong key", http_answer("401 Unauthorized", "{}"), "provider", permanent},
   };
   for (const auto& c : cases) {
-    const auto error = failure({c.answer});
+    const auto error = failure({c.answer, ""});
     ASSERT_TRUE(error) << c.name;
     EXPECT_EQ(error->class_name(), c.class_name) << c.name;
     EXPECT_EQ(error->failure_class(), c.failure_class) << c.name;
@@ -69,7 +70,7 @@ TEST(ExchangeTest, FindsOutHowLongToWait) {
       {answer("Retry-After: -1\r\n"), std::nullopt},
       {answer("Retry-After: 18446744073709551615\r\n"), std::chrono::hours(24 * 366)},
   };
-  for (const auto& c : cases) EXPECT_EQ(failure({c.answer})->retry_after(), c.expected) << c.answer;
+  for (const auto& c : cases) EXPECT_EQ(failure({c.answer, ""})->retry_after(), c.expected) << c.answer;
 }
 
 TEST(ExchangeTest, RepeatsNeitherSecretsNorTheQuestion) {

@@ -25,6 +25,13 @@ std::string unexpired_page(std::string_view page, int now) {
       page, unexpired(page, now), now);
 }
 
+std::string merged_away(std::string_view page) {
+  return fmt::format(
+      "({0}.compacted_at IS NOT NULL"
+      " AND json_extract({0}.frontmatter_json, '$.merged_into') IS NOT NULL)",
+      page);
+}
+
 std::string snippet_source(std::string_view page) {
   return fmt::format(
       "COALESCE(NULLIF(TRIM(json_extract({0}.frontmatter_json, '$.summary')), ''),"
@@ -64,7 +71,8 @@ std::vector<std::string> filter_expressions(const Filter& filter) {
     return digest::hex({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
   };
   if (filter.kind) add("_kind_", hex(text::ascii_lower(*filter.kind)));
-  if (filter.tier && fts::has_word(*filter.tier)) add("_tier_", text::replace_all(*filter.tier, "\"", " "));
+  if (filter.tier && fts::has_word(*filter.tier))
+    add("_tier_", text::replace_all(*filter.tier, "\"", " "));
   if (const auto& path = filter.path_prefix; path && path->find('/') != path->npos)
     add("_in_", hex(path->substr(0, path->find('/') + 1)));
   if (filter.tag && fts::has_word(*filter.tag))

@@ -16,6 +16,9 @@ std::string unexpired(std::string_view page, int now);
 // The same, and neither has the page: its history expires with it.
 std::string unexpired_page(std::string_view page, int now);
 
+// The page went into another one, and only says where.
+std::string merged_away(std::string_view page);
+
 // The text that a page's snippet is made from.
 std::string snippet_source(std::string_view page);
 

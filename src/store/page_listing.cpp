@@ -1,7 +1,7 @@
 #include "store/page_listing.h"
 
+#include <array>
 #include <fmt/format.h>
-
 #include <limits>
 
 #include "base/text.h"
@@ -43,24 +43,37 @@ Preview preview(const db::Row& row) {
   return page;
 }
 
+// Statements for what somebody changed, and for what was only shortened: the index in use has both
+// in one order.
+using RecentPages = std::array<std::string, 2>;
+
 // `condition` tells where to look, from parameter 10 on.
-std::string recent_where(const std::string& condition) {
+std::string recent_where(std::string_view condition, std::string_view change) {
   return fmt::format(
       "SELECT {}, {}, pg.trust_class, w.name, p.name FROM {}"
-      " WHERE {} AND {} AND {} AND {} AND {} ORDER BY pg.updated_at DESC, pg.path LIMIT ?7",
-      heading_columns, snippet_source("pg"), pages_and_projects, live("pg", 1), matches("pg", 2),
-      visible_slot("pg", 6), visible_session("pg", 8), condition);
+      " WHERE {} AND {} AND {} AND {} AND {} AND {} ORDER BY pg.updated_at DESC, pg.path LIMIT ?7",
+      heading_columns, snippet_source("pg"), pages_and_projects, live("pg", 1), change,
+      matches("pg", 2), visible_slot("pg", 6), visible_session("pg", 8), condition);
+}
+
+RecentPages recent_where(std::string_view condition) {
+  return {recent_where(condition, "pg.compacted_at IS NULL"),
+          recent_where(condition, "pg.compacted_at IS NOT NULL AND NOT " + merged_away("pg"))};
 }
 
 template <class... Where>
-std::vector<Preview> read_recent(db::Connection& db, const std::string& statement,
+std::vector<Preview> read_recent(db::Connection& db, const RecentPages& statements,
                                  const Reader& reader, const Filter& filter, std::int64_t limit,
                                  const Where&... where) {
   std::vector<Preview> pages;
-  for (const db::Row& row : db.query(statement, now_micros(), filter.kind, filter.tier,
-                                     filter.path_prefix, filter.tag, reader.own_slots, limit,
-                                     reader.sessions.sees_all, reader.sessions.owner, where...))
-    pages.push_back(preview(row));
+  for (const std::string& statement : statements) {
+    const std::int64_t wanted = limit - static_cast<std::int64_t>(pages.size());
+    if (wanted <= 0) break;
+    for (const db::Row& row : db.query(statement, now_micros(), filter.kind, filter.tier,
+                                       filter.path_prefix, filter.tag, reader.own_slots, wanted,
+                                       reader.sessions.sees_all, reader.sessions.owner, where...))
+      pages.push_back(preview(row));
+  }
   return pages;
 }
 
@@ -136,21 +149,22 @@ std::vector<Heading> changed_since(db::Connection& db, const Scope& scope, Micro
 
 std::vector<Preview> recent(db::Connection& db, const Scope& scope, const Reader& reader,
                             const Filter& filter, std::int64_t limit) {
-  static const std::string statement = recent_where("pg.workspace_id = ?10 AND pg.project_id = ?11");
-  return read_recent(db, statement, reader, filter, limit, scope.workspace, scope.project);
+  static const RecentPages statements =
+      recent_where("pg.workspace_id = ?10 AND pg.project_id = ?11");
+  return read_recent(db, statements, reader, filter, limit, scope.workspace, scope.project);
 }
 
 std::vector<Preview> recent_pinned(db::Connection& db, const Scope& scope, const Reader& reader,
                                    const Filter& filter, std::int64_t limit) {
-  static const std::string statement =
+  static const RecentPages statements =
       recent_where("pg.workspace_id = ?10 AND pg.project_id = ?11 AND pg.pinned = 1");
-  return read_recent(db, statement, reader, filter, limit, scope.workspace, scope.project);
+  return read_recent(db, statements, reader, filter, limit, scope.workspace, scope.project);
 }
 
 std::vector<Preview> recent_anywhere(db::Connection& db, const Reader& reader, const Filter& filter,
                                      std::int64_t limit) {
-  static const std::string statement = recent_where(access::readable("pg.project_id", 10));
-  return read_recent(db, statement, reader, filter, limit, reader.viewer.is_unrestricted,
+  static const RecentPages statements = recent_where(access::readable("pg.project_id", 10));
+  return read_recent(db, statements, reader, filter, limit, reader.viewer.is_unrestricted,
                      reader.viewer.person());
 }
 
@@ -162,7 +176,7 @@ std::string session_title(db::Connection& db, const Scope& scope, const Uuid& se
       live("pg", 3));
   const std::string wanted = title_key(title);
   for (const db::Row& row : db.query(statement, scope.workspace, scope.project, now_micros(),
-                                  page_path::of_session(session)))
+                                     page_path::of_session(session)))
     if (title_key(row.get<std::string_view>(0)) == wanted)
       return fmt::format("{} (session {})", text::trim(title), session.text().substr(0, 8));
   return std::string(title);
@@ -172,11 +186,11 @@ std::string session_title(db::Connection& db, const Scope& scope, const Uuid& se
 
 std::vector<Signals> signals(db::Connection& db, const Scope& scope) {
   std::vector<Signals> pages;
-  for (const db::Row& row : db.query(
-           "SELECT id, path, title, tier, pinned, updated_at, access_count, last_accessed_at,"
-           " expires_at, salience, compacted_at, frontmatter_json"
-           " FROM pages WHERE workspace_id = ?1 AND project_id = ?2 AND is_latest = 1",
-           scope.workspace, scope.project)) {
+  for (const db::Row& row :
+       db.query("SELECT id, path, title, tier, pinned, updated_at, access_count, last_accessed_at,"
+                " expires_at, salience, compacted_at, frontmatter_json"
+                " FROM pages WHERE workspace_id = ?1 AND project_id = ?2 AND is_latest = 1",
+                scope.workspace, scope.project)) {
     pages.push_back({
         .id = row.get<Uuid>(0),
         .path = row.get<std::string>(1),
@@ -203,28 +217,29 @@ std::unordered_set<std::string> personal_paths(db::Connection& db, const Scope& 
       " AND ({} AND {}) IS NOT TRUE",
       visible_slot("pg", 3), visible_session("pg", 4));
   std::unordered_set<std::string> paths;
-  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, nullptr, false, nullptr))
+  for (const db::Row& row :
+       db.query(statement, scope.workspace, scope.project, nullptr, false, nullptr))
     paths.insert(row.get<std::string>(0));
   return paths;
 }
 
 std::unordered_map<Uuid, std::int64_t> readers(db::Connection& db, const Scope& scope) {
   std::unordered_map<Uuid, std::int64_t> readers;
-  for (const db::Row& row : db.query(
-           "SELECT a.page_id, COUNT(*) FROM pages pg JOIN page_access a ON a.page_id = pg.id"
-           " WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND pg.is_latest = 1"
-           " GROUP BY a.page_id",
-           scope.workspace, scope.project))
+  for (const db::Row& row :
+       db.query("SELECT a.page_id, COUNT(*) FROM pages pg JOIN page_access a ON a.page_id = pg.id"
+                " WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND pg.is_latest = 1"
+                " GROUP BY a.page_id",
+                scope.workspace, scope.project))
     readers.emplace(row.get<Uuid>(0), row.get<std::int64_t>(1));
   return readers;
 }
 
 std::unordered_map<std::string, Uuid> latest_ids(db::Connection& db, const Scope& scope) {
   std::unordered_map<std::string, Uuid> ids;
-  for (const db::Row& row : db.query(
-           "SELECT path, id FROM pages"
-           " WHERE workspace_id = ?1 AND project_id = ?2 AND is_latest = 1",
-           scope.workspace, scope.project))
+  for (const db::Row& row :
+       db.query("SELECT path, id FROM pages"
+                " WHERE workspace_id = ?1 AND project_id = ?2 AND is_latest = 1",
+                scope.workspace, scope.project))
     ids.emplace(row.get<std::string>(0), row.get<Uuid>(1));
   return ids;
 }

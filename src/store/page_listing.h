@@ -71,7 +71,8 @@ struct Preview : Heading {
   std::string project;
 };
 
-// The pages that changed last come first.
+// The pages that changed last come first, and after them those that were only shortened. Those that
+// went into others are left out.
 std::vector<Preview> recent(db::Connection& db, const Scope& scope, const Reader& reader,
                             const Filter& filter, std::int64_t limit);
 std::vector<Preview> recent_pinned(db::Connection& db, const Scope& scope, const Reader& reader,
@@ -80,8 +81,8 @@ std::vector<Preview> recent_pinned(db::Connection& db, const Scope& scope, const
 std::vector<Preview> recent_anywhere(db::Connection& db, const Reader& reader, const Filter& filter,
                                      std::int64_t limit);
 
-// What to call the page that sums up a session. Where another page that changed lately has the title,
-// whatever the letter case and the blanks, the session's id tells them apart.
+// What to call the page that sums up a session. Where another page that changed lately has the
+// title, whatever the letter case and the blanks, the session's id tells them apart.
 std::string session_title(db::Connection& db, const Scope& scope, const Uuid& session,
                           std::string_view title);
 

@@ -4,6 +4,7 @@
 
 #include "store/observation_search.h"
 #include "store/page_feedback.h"
+#include "store/page_listing.h"
 #include "store/query_signals.h"
 #include "store/test_pages.h"
 
@@ -26,9 +27,7 @@ struct PageSearchTest : PagesTest {
     return paths;
   }
   std::vector<std::string> found_for(const PageQuery& query) { return paths(search(query)); }
-  std::vector<std::string> found(std::string text) {
-    return found_for({.text = std::move(text)});
-  }
+  std::vector<std::string> found(std::string text) { return found_for({.text = std::move(text)}); }
 
   // The path of its page.
   std::string write_session(std::string_view observation, std::optional<std::string> owner = {}) {
@@ -77,8 +76,9 @@ TEST_F(PageSearchTest, FindsPagesInManyWays) {
 TEST_F(PageSearchTest, NoPageIsFoundByItsKind) {
   write(page("notes/deploy.md", "text", {{"kind", "release note"}, {"tags", {"weekly"}}}));
   write(page("deploy.md"));
-  for (const char* question : {"what kind?", "pricing tier", "CONTRIBUTING.md", "notes", "fact semantic",
-                               "release", "\"kind_fact\"", "tier_semantic*", "md AND deploy"})
+  for (const char* question :
+       {"what kind?", "pricing tier", "CONTRIBUTING.md", "notes", "fact semantic", "release",
+        "\"kind_fact\"", "tier_semantic*", "md AND deploy"})
     EXPECT_THAT(found(question), IsEmpty()) << question;
   EXPECT_THAT(found("weekly"), ElementsAre("notes/deploy.md"));
   EXPECT_THAT(found_for({.text = "deploy.md", .filter = {.path_prefix = "notes/deploy.m"}}),
@@ -123,6 +123,20 @@ TEST_F(PageSearchTest, ShowsNobodyWhatTheyMayNotSee) {
               testing::UnorderedElementsAre("_slots/u-anna/plan.md", "notes/other.md"));
 }
 
+TEST_F(PageSearchTest, PagesThatWentIntoOthersGetOutOfTheWay) {
+  const json::Value merged = {{"compacted", true}, {"merged_into", "notes/whole.md"}};
+  write(page("notes/whole.md", "the login fails"));
+  write(page("notes/part.md", "the login went into another page", merged));
+  const std::string session = write_session("a zebra on the road");
+  write(page(session, "went into another page", merged));
+
+  EXPECT_THAT(found("login"), ElementsAre("notes/whole.md"));
+  EXPECT_THAT(found("zebra"), ElementsAre(session)) << "no other page tells what was said there";
+  EXPECT_THAT(found_for({.text = "login", .includes_superseded = true}),
+              testing::UnorderedElementsAre("notes/whole.md", "notes/part.md"));
+  EXPECT_EQ(pages::recent(db, scope, reader, {}, 10).size(), 1u);
+}
+
 TEST_F(PageSearchTest, LooksBackWhenAsked) {
   write(page("notes/a.md", "We use Mongo"));
   const Micros then = now;
@@ -140,10 +154,13 @@ TEST_F(PageSearchTest, LooksBackWhenAsked) {
 
 TEST_F(PageSearchTest, FiltersBeforeItCounts) {
   for (int i = 0; i < 50; ++i) write(page(fmt::format("notes/{}.md", i), "cache cache"));
-  write(page("decisions/cache.md", "A long text that names the cache once", {{"tags", {"db", "++"}}}));
-  const std::vector<pages::Filter> filters = {
-      {.kind = "Decision"}, {.path_prefix = "decisions/"}, {.path_prefix = "decisions/ca"},
-      {.tag = "DB"},        {.tag = "++"}};
+  write(page("decisions/cache.md", "A long text that names the cache once",
+             {{"tags", {"db", "++"}}}));
+  const std::vector<pages::Filter> filters = {{.kind = "Decision"},
+                                              {.path_prefix = "decisions/"},
+                                              {.path_prefix = "decisions/ca"},
+                                              {.tag = "DB"},
+                                              {.tag = "++"}};
   for (const pages::Filter& filter : filters)
     EXPECT_THAT(found_for({.text = "cache", .limit = 1, .filter = filter}),
                 ElementsAre("decisions/cache.md"));

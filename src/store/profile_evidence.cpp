@@ -192,13 +192,15 @@ std::vector<Known> all(db::Connection& db) {
   return evidence;
 }
 
-bool is_taken_back(db::Connection& db, std::string_view project_label, std::string_view reference) {
+bool is_taken_back(db::Connection& db, std::string_view project_label, std::string_view reference,
+                   bool is_for_everybody) {
   return db.value<bool>(
       "SELECT NOT EXISTS (SELECT 1 FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
-      "  WHERE w.name || '/' || p.name = ?1 AND p.profile_contribute = 1)"
+      "  WHERE w.name || '/' || p.name = ?1 AND p.profile_contribute = 1"
+      "  AND (NOT ?3 OR p.access_mode <> 'restricted'))"
       " OR (?2 GLOB 'session:*' AND NOT EXISTS (SELECT 1 FROM sessions WHERE id = uuid(substr(?2, "
       "9))))",
-      project_label, reference);
+      project_label, reference, is_for_everybody);
 }
 
 std::vector<Written> written(db::Connection& db, const Scope& profile) {

@@ -99,7 +99,9 @@ struct Known : Evidence {
 std::vector<Known> all(db::Connection& db);
 
 // Whether it counts no longer: its session is gone, or its project, or that has opted out since.
-bool is_taken_back(db::Connection& db, std::string_view project_label, std::string_view reference);
+// What is for everybody must not come from a closed project either.
+bool is_taken_back(db::Connection& db, std::string_view project_label, std::string_view reference,
+                   bool is_for_everybody);
 
 // --- Entries -------------------------------------------------------------------------------------
 

@@ -135,12 +135,23 @@ std::optional<std::string> fault_of(db::Connection& db, const NewRun& run,
   return std::nullopt;
 }
 
-// Nobody can approve it any more, and it would keep all later ones from being proposed.
-void give_up_outdated(db::Connection& db, const NewRun& run, std::string_view path, Micros now,
-                      std::vector<Proposal>& outdated) {
+// What agents were at in an earlier session.
+bool is_old_news(db::Connection& db, const Proposal& proposal, std::optional<Micros> ended_at) {
+  const auto earlier = db.one<std::optional<Micros>>(
+      "SELECT s.ended_at FROM auto_improve_runs r JOIN sessions s ON s.id = r.session_id"
+      " WHERE r.id = ?1",
+      proposal.summary.run_id);
+  return tells_present_focus(proposal.summary.target_path) && ended_at && earlier && *earlier &&
+         **earlier < *ended_at;
+}
+
+// Nobody can approve it any more, or should, and it would keep all later ones from being proposed.
+void give_up_outdated(db::Connection& db, const NewRun& run, std::string_view path,
+                      std::optional<Micros> ended_at, Micros now, std::vector<Proposal>& outdated) {
   const auto waiting = pending_for(db, run, path);
   auto proposal = waiting ? find(db, run.scope, *waiting) : std::nullopt;
-  const auto why = proposal ? obstacle(db, *proposal) : std::nullopt;
+  auto why = proposal ? obstacle(db, *proposal) : std::nullopt;
+  if (proposal && !why && is_old_news(db, *proposal, ended_at)) why = "a later session tells more";
   if (why && turn_down(db, *proposal, ProposalStatus::conflict, why, {run.actor}, now))
     outdated.push_back(*std::move(proposal));
 }
@@ -206,7 +217,7 @@ StagedRun stage(db::Connection& db, const NewRun& run, Micros now) {
       json::write(run.config), json::write(record::to_json(run.actor)), now);
   rejections::add_candidates(db, run.scope, staged.id, run.rejected_candidates, now);
   for (const NewProposal& proposal : run.proposals) {
-    give_up_outdated(db, run, proposal.path, now, staged.outdated);
+    give_up_outdated(db, run, proposal.path, ended_at, now, staged.outdated);
     const auto target = target_at(db, run.scope, proposal.path);
     if (const auto fault = fault_of(db, run, proposal, target, ended_at))
       staged.skipped.push_back({proposal.path, *fault});

@@ -56,7 +56,7 @@ struct StagedRun {
   std::vector<Uuid> proposals;
   // What can't be proposed as things stand. It costs none of the others.
   std::vector<SkippedProposal> skipped;
-  // That waited for the same pages, which have changed since. They are decided now.
+  // That waited for the same pages, and have been overtaken. They are decided now.
   std::vector<Proposal> outdated;
 };
 

@@ -15,7 +15,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 struct ProposalsTest : PagesTest {
-  const Uuid session = add_session(scope);
+  Uuid session = add_session(scope);
   const proposals::Decider anna{{.user = "anna"}};
 
   proposals::NewProposal proposal(std::string path, std::string body = "# New\n") {
@@ -184,6 +184,17 @@ TEST_F(ProposalsTest, WhatPeopleRefuseIsNotForgotten) {
   const Proposal again = staged(proposal("new.md"));
   proposals::approve(db, again, write(page("new.md")), anna, ++now);
   EXPECT_FALSE(proposals::was_refused(db, scope, "new.md", "New"));
+}
+
+TEST_F(ProposalsTest, TheLatestFocusWaits) {
+  const auto focus = proposal("_slots/current-focus.md");
+  end_session(50);
+  const Proposal earlier = staged(focus);
+  EXPECT_EQ(stage({focus}).proposals.size(), 0u) << "the same session again";
+  session = add_session(scope);
+  end_session(60);
+  EXPECT_EQ(stage({focus}).outdated.at(0).summary.id, earlier.summary.id);
+  EXPECT_THAT(rejections::recent(db, scope, 0, 9), testing::IsEmpty()) << "nobody refused it";
 }
 
 TEST_F(ProposalsTest, SessionsAreReviewedOnce) {

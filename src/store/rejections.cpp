@@ -17,7 +17,8 @@ constexpr std::string_view reasons_of_sessions[] = {
 // somebody changed the page meanwhile.
 constexpr std::string_view teaches =
     "reason NOT IN ('max_proposals_exceeded', 'patch_run_edit_budget_exceeded', 'eval_gate_error',"
-    " 'eval_gate_timeout', 'target changed since proposal was staged')";
+    " 'eval_gate_timeout') AND NOT EXISTS (SELECT 1 FROM auto_improve_proposals p"
+    " WHERE p.id = source_proposal_id AND p.status = 'conflict')";
 
 // On disk: must not change.
 std::string fingerprint_of(const NewRejection& rejection) {

@@ -168,7 +168,7 @@ void find_by_observations(Search& search) {
       "SELECT pg.rowid, o.id FROM observations o"
       " CROSS JOIN pages pg ON pg.path = 'sessions/' || uuid_text(o.session_id) || '.md'"
       " WHERE o.rowid = ?13 AND {}",
-      search.eligible());
+      search.eligible_sessions());
 
   std::vector<SessionMatch> matches;
   for (const auto& [observation, score] : observation_search::find_rows(
@@ -281,6 +281,11 @@ Search::Search(db::Connection& db, const std::optional<Scope>& project, const Pa
       now_(reference_time(query)) {}
 
 std::string Search::eligible() const {
+  return fmt::format("{} AND (?4 OR ?3 IS NOT NULL OR NOT {})", eligible_sessions(),
+                     pages::merged_away("pg"));
+}
+
+std::string Search::eligible_sessions() const {
   const std::string place = project ? "pg.workspace_id = ?1 AND pg.project_id = ?2"
                                     : access::readable("pg.project_id", 1);
   // Said twice, so that the index of the latest versions serves.

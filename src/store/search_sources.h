@@ -32,6 +32,8 @@ class Search {
   // A condition for the pages `pg` that may be found. It takes the parameters 1 to 12, which
   // `pages` binds; a statement's own begin with 13.
   std::string eligible() const;
+  // The same with pages that went into others: what was said in their sessions did not.
+  std::string eligible_sessions() const;
   template <class... Values>
   db::Rows pages(std::string_view sql, const Values&... values) const {
     const auto read = [&](const auto& where, const auto& who) {

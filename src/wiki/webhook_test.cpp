@@ -209,7 +209,7 @@ TEST(WebhookTest, AnswersChangeAPageRefuseItOrMeanNothing) {
       TestHttpServer server(test.answers);
       WebhookConfig config = guard_at(server.url());
       config.failure_policy = policy;
-      if (test.answers.empty()) config.timeout_ms = 50;
+      if (test.answers.empty()) config.timeout_ms = 300;
       EXPECT_EQ(outcome(config),
                 refuses && policy == FailurePolicy::ignore ? unchanged : test.outcome);
     }

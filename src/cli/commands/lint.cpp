@@ -1,5 +1,9 @@
 #include "cli/commands/lint.h"
 
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+
 #include "admin/lint.h"
 #include "base/error.h"
 #include "cli/repository_choice.h"
@@ -17,8 +21,9 @@ struct LintArgs : RepositoryArgs {
 };
 
 // Only this side sees the checkout. A lint without it is better than none.
-std::vector<SourceDrift> drift_in(const std::filesystem::path& checkout, ServerClient& server,
-                                  const CommandScope& scope, const Invocation& invocation) {
+std::optional<std::vector<SourceDrift>> drift_in(const std::filesystem::path& checkout,
+                                                 ServerClient& server, const CommandScope& scope,
+                                                 const Invocation& invocation) {
   const auto pages = [&]() -> std::vector<DescribingPage> {
     try {
       return fetch_describing_pages(server, scope, invocation);
@@ -33,8 +38,18 @@ std::vector<SourceDrift> drift_in(const std::filesystem::path& checkout, ServerC
     return drift;
   } catch (const std::exception& error) {
     invocation.note("cli-lint-unreadable-checkout", {{"error", describe(error)}});
-    return {};
+    return std::nullopt;
   }
+}
+
+// Says after a while why there is no answer yet.
+std::jthread note_slow_model(const Invocation& invocation) {
+  return std::jthread([&](const std::stop_token& stop) {
+    std::mutex nobody;
+    std::unique_lock lock(nobody);
+    std::condition_variable_any().wait_for(lock, stop, 5s, [] { return false; });
+    if (!stop.stop_requested()) invocation.note("cli-lint-slow-model");
+  });
 }
 
 int run(const LintArgs& args, Invocation& invocation) {
@@ -51,9 +66,11 @@ int run(const LintArgs& args, Invocation& invocation) {
                              .no_llm = args.no_llm};
   if (checkout && !scope.is_new)
     request.code_stale = drift_in(*checkout, server, scope, invocation);
-  invocation.print_json(record::to_json(about_project(scope, invocation, [&] {
+  const auto report = about_project(scope, invocation, [&] {
+    const std::jthread note = args.no_llm ? std::jthread() : note_slow_model(invocation);
     return server.post_json<consolidate::LintReport>("/admin/lint", request);
-  })));
+  });
+  invocation.print_json(record::to_json(report));
   return 0;
 }
 

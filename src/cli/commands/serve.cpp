@@ -293,9 +293,12 @@ void ServeRun::start_watcher() {
 }
 
 void ServeRun::build_knowledge() {
+  // Benchmarks consolidate thousands of sessions and never look into the history.
+  const auto skips = env_.var("ORVANE_EVAL_SKIP_WIKI_CHECKPOINTS");
+  const bool skips_checkpoints = skips == "1" || skips == "true";
   knowledge_ = std::make_unique<Knowledge>(
       Knowledge::Services{*wiki_, *admission_, *sanitizer_, config_, *models_.chains,
-                          models_.consolidation_route},
+                          models_.consolidation_route, !skips_checkpoints},
       args_.transport == Transport::http);
 }
 

@@ -238,6 +238,7 @@ bool try_again(const fs::path& file, std::uint32_t most_attempts) {
 fs::path failures_path(const fs::path& queue) { return queue / ".failures"; }
 
 std::size_t note_failure(const fs::path& queue) {
+  if (!fs::exists(queue)) return 0;  // whoever removed it during the delivery wants nothing of it back
   constexpr std::uint64_t day = 24 * 60 * 60 * 1000;
   std::vector<std::uint64_t> days;
   const json::Value noted = json::parse_or_null(files::read_if_exists(failures_path(queue)).value_or(""));

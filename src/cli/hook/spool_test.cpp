@@ -89,6 +89,9 @@ TEST(SpoolTest, AnEventIsGivenUpWhenItsServerHasFailedOnSevenDays) {
   EXPECT_EQ(fail_on(6), 1u);
   EXPECT_FALSE(fs::exists(old));
   EXPECT_EQ(spool::waiting_in(queue).events, 1u) << "the new one has its week before it";
+  fs::remove_all(queue);
+  EXPECT_EQ(spool::note_failure(queue), 0u);
+  EXPECT_FALSE(fs::exists(queue)) << "removed while its server was tried";
 }
 
 }  // namespace

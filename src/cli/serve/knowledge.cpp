@@ -11,12 +11,13 @@ Knowledge::Knowledge(const Services& services, bool is_lasting)
       store_(services.wiki.store()),
       is_lasting_(is_lasting),
       bootstrapper_(services.wiki, services.sanitizer, services.config, services.models) {
-  const auto& [wiki, admission, sanitizer, config, models, route] = services;
+  const auto& [wiki, admission, sanitizer, config, models, route, leaves_checkpoints] = services;
   if (models.find(llm::Workload::auto_improve))
     improver_ = std::make_unique<consolidate::Improver>(wiki, config, models);
   if (llm::Model* const model = models.find(llm::Workload::consolidation))
     consolidator_ =
-        std::make_unique<consolidate::Consolidator>(wiki, admission, sanitizer, config, *model);
+        std::make_unique<consolidate::Consolidator>(wiki, admission, sanitizer, config, *model,
+                                                    leaves_checkpoints);
   if (!is_lasting) return;
   profiles_ = std::make_unique<consolidate::ProfilePass>(wiki, sanitizer, config, &models);
   profile_worker_ = std::make_unique<consolidate::ProfileWorker>(*profiles_);

@@ -25,6 +25,7 @@ class Knowledge {
     const Config& config;
     llm::Chains& models;
     digest::Sha256 consolidation_route;
+    bool leaves_checkpoints = true;  // of what it has written
   };
   // A server that does not last ends with the agent that started it: what it begins by itself would
   // be paid for again by the next one, so it only does what it is asked for.
@@ -40,7 +41,7 @@ class Knowledge {
   consolidate::Consolidator* consolidator() const { return consolidator_.get(); }
   consolidate::Improver* improver() const { return improver_.get(); }
   // ...and where the server does not last.
-  const consolidate::SessionWorker* session_worker() const { return session_worker_.get(); }
+  consolidate::SessionWorker* session_worker() const { return session_worker_.get(); }
   consolidate::ProfilePass* profiles() const { return profiles_.get(); }
 
  private:

@@ -18,6 +18,11 @@ using consolidate::Upkeep;
 
 constexpr log::Target log_upkeep{"orvane_cli::commands::serve"};
 
+// Pages that should become one would go one by one instead.
+bool may_forget(const UpkeepServices& services) {
+  return !services.config.decay.dedup_cold_clusters || services.meaning.is_settled();
+}
+
 void forget(const UpkeepServices& services, const projects::Project& project,
             const std::stop_token& stop) {
   const DecaySettings& settings = services.config.decay;
@@ -99,11 +104,13 @@ void schedule_upkeep(Scheduler& scheduler, const UpkeepServices& services) {
   if (jobs.empty()) return;
   std::chrono::seconds pause = 60s;
   for (const Upkeep& job : jobs) pause = std::min(pause, job.interval);
-  scheduler.every(
-      pause, "orvane-upkeep",
-      [&store = services.wiki.store(), jobs = std::move(jobs)](const std::stop_token& stop) {
-        for (const Upkeep& job : jobs) consolidate::do_when_due(store, job, stop);
-      });
+  scheduler.every(pause, "orvane-upkeep",
+                  [services, &store = services.wiki.store(),
+                   jobs = std::move(jobs)](const std::stop_token& stop) {
+                    for (const Upkeep& job : jobs)
+                      if (job.job != MaintenanceJob::forget_sweep || may_forget(services))
+                        consolidate::do_when_due(store, job, stop);
+                  });
 }
 
 }  // namespace orvane::cli

@@ -26,10 +26,28 @@ struct SweepArgs {
   }
 };
 
+// An agent has to read all of it, and a first sweep may forget thousands of pages.
+json::Value shortened(consolidate::SweepReport report) {
+  constexpr std::size_t most = 50;
+  json::Object not_listed;
+  const auto shorten = [&](std::string_view name, auto& pages) {
+    if (pages.size() <= most) return;
+    not_listed[name] = pages.size() - most;
+    pages.resize(most);
+  };
+  shorten("evicted", report.evicted);
+  shorten("compacted", report.compacted);
+  shorten("merged", report.merged);
+  shorten("expired", report.expired);
+  json::Value answer = record::to_json(report);
+  if (!not_listed.empty()) answer.get_object()["not_listed"] = std::move(not_listed);
+  return answer;
+}
+
 json::Value sweep(const SweepArgs& args, ToolContext& context) {
   context.require_operator();
   const Scope project = project_to_write({args.workspace, args.project}, context).scope.ids;
-  return record::to_json(consolidate::sweep(
+  return shortened(consolidate::sweep(
       context.wiki, project, context.config.decay,
       {.is_preview = args.dry_run.value_or(false), .has_model = context.consolidator != nullptr},
       context.stop));

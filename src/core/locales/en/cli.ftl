@@ -396,6 +396,7 @@ cli-check-diff-no-changed-files = No changed files in repository diff.
 cli-check-diff-no-matches = No memory pages reference the { $value0 } changed file(s).
 cli-check-diff-matches-header = { $value0 } memory page(s) match { $value1 } changed file(s):
 cli-check-diff-matched-files = files: { $value0 }
+cli-lint-slow-model = Still waiting: the language model compares pages, which may take minutes. `--no-llm` leaves that out.
 cli-lint-unreadable-checkout = The files that pages describe were not compared with this checkout: { $error }
 
 cli-curator-curator-dry-run-for-project =

@@ -400,6 +400,7 @@ cli-check-diff-no-changed-files = Nenhum arquivo alterado no diff do repositóri
 cli-check-diff-no-matches = Nenhuma página da memória cita os { $value0 } arquivo(s) alterado(s).
 cli-check-diff-matches-header = { $value0 } página(s) da memória para { $value1 } arquivo(s) alterado(s):
 cli-check-diff-matched-files = arquivos: { $value0 }
+cli-lint-slow-model = Ainda esperando: o modelo de linguagem compara páginas, o que pode levar minutos. `--no-llm` deixa isso de fora.
 cli-lint-unreadable-checkout = Os arquivos que as páginas descrevem não foram comparados com este checkout: { $error }
 
 cli-curator-curator-dry-run-for-project =
