@@ -449,7 +449,7 @@ class HookCommandTest(harness.TestCase):
                 self.assertIn("a pending handoff (if any) was NOT injected", self.hook(SESSION[0], "--server-url", url)[1])
                 taken.append(time.monotonic() - begin)
             self.assertGreater(taken[0], 3)
-            self.assertLess(taken[1], 2)
+            self.assertLess(taken[1], taken[0] - 1)  # all else takes both times as long, on any machine
 
     def test_nothing_stops_an_agent(self):
         for text in ("", "[1]", '{"cwd": '):
