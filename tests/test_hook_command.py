@@ -59,7 +59,7 @@ class HookCommandTest(harness.TestCase):
             time.sleep(0.02)
 
     def test_a_session_during_which_the_server_is_restarted(self):
-        server = self.start_server()
+        server = self.start_server(port=harness.free_port())
         url = ("--server-url", server.url)
         for payload in SESSION[:4]:
             self.assertEqual(self.hook(payload, *url), ("{}\n", ""))
