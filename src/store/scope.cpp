@@ -129,9 +129,8 @@ Project create(db::Connection& db, const FullName& names, const Viewer& viewer, 
   return projects::require(db, {workspace, project});
 } catch (const StoreError& error) {
   using enum StoreError::Kind;
-  const bool is_about_names = error.kind() == invalid_project_name || error.kind() == invalid_workspace_name;
-  if (is_about_names) throw ScopeError(Kind::invalid_name, std::string_view(error.what()));
-  throw;
+  if (error.kind() != invalid_project_name && error.kind() != invalid_workspace_name) throw;
+  throw ScopeError(Kind::invalid_name, std::string_view(error.what()));
 }
 
 }  // namespace
