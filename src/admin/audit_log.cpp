@@ -8,20 +8,22 @@ namespace orvane::admin {
 
 const record::Table& AuditLogQuery::table() {
   using Q = AuditLogQuery;
-  static const auto table = record::Table::of<Q>("AuditLogQuery", {
-      record::optional<&Q::workspace>("workspace"),
-      record::optional<&Q::project>("project"),
-      record::optional<&Q::op>("op"),
-      record::optional<&Q::before_id>("before_id"),
-      record::optional<&Q::limit>("limit"),
-  });
+  static const auto table =
+      record::Table::of<Q>("AuditLogQuery", {
+                                                record::optional<&Q::workspace>("workspace"),
+                                                record::optional<&Q::project>("project"),
+                                                record::optional<&Q::op>("op"),
+                                                record::optional<&Q::before_id>("before_id"),
+                                                record::optional<&Q::limit>("limit"),
+                                            });
   return table;
 }
 
 const record::Table& AuditLogPage::table() {
-  static const auto table = record::Table::of<AuditLogPage>("AuditLogResponse", {
-      record::required<&AuditLogPage::events>("events"),
-  });
+  static const auto table = record::Table::of<AuditLogPage>(
+      "AuditLogResponse", {
+                              record::required<&AuditLogPage::events>("events"),
+                          });
   return table;
 }
 

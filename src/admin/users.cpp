@@ -56,21 +56,23 @@ const record::Table& Users::table() {
 }
 
 const record::Table& NewUserRequest::table() {
-  static const auto table = record::Table::of<NewUserRequest>("CreateUserRequest", {
-      record::required<&NewUserRequest::username>("username"),
-      record::optional<&NewUserRequest::name>("name").left_out(),
-      record::optional<&NewUserRequest::email>("email").left_out(),
-      record::optional<&NewUserRequest::role>("role").left_out(),
-  });
+  static const auto table = record::Table::of<NewUserRequest>(
+      "CreateUserRequest", {
+                               record::required<&NewUserRequest::username>("username"),
+                               record::optional<&NewUserRequest::name>("name").left_out(),
+                               record::optional<&NewUserRequest::email>("email").left_out(),
+                               record::optional<&NewUserRequest::role>("role").left_out(),
+                           });
   return table;
 }
 
 const record::Table& UserChangeRequest::table() {
-  static const auto table = record::Table::of<UserChangeRequest>("PatchUserRequest", {
-      record::defaulted<&UserChangeRequest::name>("name").left_out(),
-      record::defaulted<&UserChangeRequest::email>("email").left_out(),
-      record::optional<&UserChangeRequest::role>("role").left_out(),
-  });
+  static const auto table = record::Table::of<UserChangeRequest>(
+      "PatchUserRequest", {
+                              record::defaulted<&UserChangeRequest::name>("name").left_out(),
+                              record::defaulted<&UserChangeRequest::email>("email").left_out(),
+                              record::optional<&UserChangeRequest::role>("role").left_out(),
+                          });
   return table;
 }
 

@@ -77,8 +77,7 @@ void ImprovementStatistics::draw_conclusions() {
   if (const std::uint64_t refused = aggregate.eval_gate_rejections)
     found("eval_gate_rejections_seen",
           fmt::format("{} eval-gate rejection(s) were recorded. This report does not infer eval "
-                      "success rates or "
-                      "score deltas.",
+                      "success rates or score deltas.",
                       refused),
           json::Object{{"eval_gate_rejections", refused}});
   for (const ProposalCount& repeated : aggregate.repeated_rejection_fingerprints) {
@@ -100,28 +99,24 @@ void ImprovementStatistics::draw_conclusions() {
   blind_spots = {
       "Provider/LLM errors before a run is staged may not appear in proposal or rejection counts.",
       "Eval-gate rejection reasons are counted, but eval success rates and score deltas are not "
-      "persisted in this "
-      "schema.",
+      "persisted in this schema.",
       "Terminal rates use learning proposals only; pending and maintenance/report proposals are "
-      "excluded from the "
-      "denominator."};
+      "excluded from the denominator."};
 }
 
 std::string ImprovementStatistics::markdown() const {
   std::string page = fmt::format(
       "# Auto-Improve Telemetry Report\n\n"
       "> Report-only: approving a staged copy of this report would store this page only. It does "
-      "not edit rules, "
-      "procedures, notes, or `_meta` pages.\n\n"
+      "not edit rules, procedures, notes, or `_meta` pages.\n\n"
       "- Workspace: `{}`\n- Project: `{}`\n- Generated: `{}`\n- Window: last {} day(s) "
       "(`since_created_at={}`)\n"
       "- Summary: {}\n\n"
       "## Terminal Learning Proposal Rates\n\n"
       "Denominator: terminal learning proposals only (`approved`, `rejected`, `conflict`, "
-      "`failed`). Pending "
-      "proposals and maintenance/report proposals are excluded.\n\n"
-      "- Denominator: {}\n- Approved: {:.1f}%\n- Rejected: {:.1f}%\n- Conflict: {:.1f}%\n- Failed: "
-      "{:.1f}%\n\n"
+      "`failed`). Pending proposals and maintenance/report proposals are excluded.\n\n"
+      "- Denominator: {}\n- Approved: {:.1f}%\n- Rejected: {:.1f}%\n- Conflict: {:.1f}%\n- "
+      "Failed: {:.1f}%\n\n"
       "## Counts\n\n",
       workspace, project, generated_at, params.since_days, since_created_at, summary,
       terminal_rates.denominator, terminal_rates.approved_rate * 100,

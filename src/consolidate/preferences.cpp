@@ -152,7 +152,8 @@ std::vector<std::string> sentences_of(std::string_view text) {
 
 bool may_be_preference(std::string_view sentence) {
   const SpokenText spoken(sentence);
-  return !sentence.ends_with('?') && names_rule(spoken) && !is_copied(sentence) && !is_about_task(spoken);
+  return !sentence.ends_with('?') && names_rule(spoken) && !is_copied(sentence) &&
+         !is_about_task(spoken);
 }
 
 std::optional<Preference> find_preference(std::string_view sentence) {

@@ -86,8 +86,7 @@ struct Restated {
             {
                 record::required<&R::changed>("changed").says(
                     "Whether the evidence changes the entry's ruling or scope. When false,\nthe "
-                    "current "
-                    "entry stands and the restatement is ignored."),
+                    "current entry stands and the restatement is ignored."),
                 record::required<&R::statement>("statement")
                     .says("The entry as one imperative line (≤ 200 characters)."),
                 record::required<&R::reasoning>("reasoning")

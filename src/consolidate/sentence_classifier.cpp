@@ -139,8 +139,7 @@ std::vector<Verdict> classify(const std::vector<Sentence>& sentences, const llm:
       if (part.size() == sentences.size()) return verdicts;
       log_profile.warn(
           "profile classification budget ran out while splitting a truncated batch; using the "
-          "zero-LLM "
-          "detector");
+          "zero-LLM detector");
       ++model.fallbacks;
       return verdicts;
     }
