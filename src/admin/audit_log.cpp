@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/text.h"
+#include "base/given.h"
 
 namespace orvane::admin {
 
@@ -28,10 +28,6 @@ const record::Table& AuditLogPage::table() {
 }
 
 AuditLogPage audit_log(const AuditLogQuery& query, const Context& context) {
-  const auto given = [](const std::optional<std::string>& value) {
-    const std::string_view text = text::trim(value ? std::string_view(*value) : "");
-    return text.empty() ? std::nullopt : std::optional(std::string(text));
-  };
   const audit::Filter filter{.workspace = given(query.workspace),
                              .project = given(query.project),
                              .op = given(query.op),
