@@ -15,13 +15,12 @@
 #include "llm/deadline.h"
 #include "llm/reranking.h"
 #include "llm/structured.h"
-#include "mcp/answer_prompt.h"
+#include "mcp/query_answer.h"
 #include "mcp/query_args.h"
 #include "mcp/tools.h"
 #include "store/observation_search.h"
 #include "store/profile.h"
 #include "store/retrieval_history.h"
-#include "store/search_hit.h"
 
 namespace orvane::mcp {
 namespace {
@@ -35,76 +34,6 @@ constexpr std::int64_t usual_history = 500;
 // Many clients give up after a minute, and would lose the hits, too.
 constexpr std::chrono::seconds longest_call{50};
 constexpr std::size_t longest_answer = 32'000;  // more than any model is allowed to write
-
-struct RawHit {
-  std::string id;
-  std::string kind;
-  std::string title;
-  std::string snippet;  // HTML
-  double rank;
-  std::string created_at;
-
-  static const record::Table& table() {
-    static const auto table =
-        record::Table::of<RawHit>("RawHit", {
-                                                record::required<&RawHit::id>("id"),
-                                                record::required<&RawHit::kind>("kind"),
-                                                record::required<&RawHit::title>("title"),
-                                                record::required<&RawHit::snippet>("snippet"),
-                                                record::required<&RawHit::rank>("rank"),
-                                                record::required<&RawHit::created_at>("created_at"),
-                                            });
-    return table;
-  }
-};
-
-// What a language model draws from the hits.
-struct Answer {
-  std::string text;
-  std::vector<std::string> citations;
-
-  static const record::Table& table() {
-    static const auto table =
-        record::Table::of<Answer>("Answer", {
-                                                record::required<&Answer::text>("text"),
-                                                record::required<&Answer::citations>("citations"),
-                                            });
-    return table;
-  }
-};
-
-struct QueryAnswer {
-  std::vector<SearchHit> hits;
-  std::optional<Answer> answer;
-  std::optional<std::string> answer_unavailable;
-  std::optional<std::string> relevance_filter_unavailable;
-  std::optional<AnswerContext> answer_context;
-  std::vector<RawHit> raw_hits;
-  std::vector<GlobalHit> global_hits;
-  std::vector<SearchHit> global_scope_hits;
-  std::optional<std::vector<std::string>> streams_active;
-  std::optional<SearchTimes> timings;
-
-  static const record::Table& table() {
-    using A = QueryAnswer;
-    static const auto table = record::Table::of<A>(
-        "QueryAnswer",
-        {
-            record::required<&A::hits>("hits"),
-            record::optional<&A::answer>("answer").left_out(),
-            record::optional<&A::answer_unavailable>("answer_unavailable").left_out(),
-            record::optional<&A::relevance_filter_unavailable>("relevance_filter_unavailable")
-                .left_out(),
-            record::optional<&A::answer_context>("answer_context").left_out(),
-            record::defaulted<&A::raw_hits>("raw_hits").left_out(),
-            record::defaulted<&A::global_hits>("global_hits").left_out(),
-            record::defaulted<&A::global_scope_hits>("global_scope_hits").left_out(),
-            record::optional<&A::streams_active>("streams_active").left_out(),
-            record::optional<&A::timings>("timings").left_out(),
-        });
-    return table;
-  }
-};
 
 // One call on its way from the question to the answer.
 class Query {
