@@ -9,10 +9,6 @@
 #include "base/record.h"
 #include "llm/error.h"
 
-namespace orvane {
-class LlmError;
-}
-
 namespace orvane::consolidate {
 
 class ConsolidateError : public std::runtime_error {

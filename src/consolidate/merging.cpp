@@ -77,8 +77,7 @@ std::vector<ColdCluster> cold_clusters(db::Connection& db, const Scope& project,
   return clusters;
 }
 
-// --- How
-// -------------------------------------------------------------------------------------------
+// --- How -----------------------------------------------------------------------------------------
 
 // Stored: the ids tell later readers what a text was made from.
 const MergeManner merge_by_rules = {

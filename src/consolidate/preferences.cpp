@@ -129,6 +129,10 @@ bool has_date(std::string_view text) {
 
 }  // namespace
 
+std::string cut_to_line(std::string_view text, std::size_t longest) {
+  return std::string(text::trim(text::first_bytes(text::collapse_white_space(text), longest)));
+}
+
 std::vector<std::string> sentences_of(std::string_view text) {
   std::vector<std::string> sentences;
   CodeFence fence;

@@ -6,6 +6,7 @@
 
 #include "base/embedded.h"
 #include "base/text.h"
+#include "core/clip.h"
 
 namespace orvane::mcp {
 namespace {
@@ -29,10 +30,6 @@ std::uint32_t output_tokens(ReasoningTier tier) {
       break;
   }
   return 8000;
-}
-
-std::uint64_t less(std::uint64_t from, std::uint64_t taken) {
-  return from - std::min(from, taken);
 }
 
 bool says_something(std::string_view text) {
@@ -195,7 +192,7 @@ class Builder {
     const std::uint64_t fixed =
         json::write(record::schema_of<AnswerSynthesis>()).size() + fixed_bytes;
     const std::uint64_t end = fmt::format(fmt::runtime(trailer), total_, total_, total_).size();
-    budget_ = less(less(window, output_tokens(tier_)), fixed + text_.size() + end);
+    budget_ = left_of(left_of(window, output_tokens(tier_)), fixed + text_.size() + end);
     AnswerContext context{.reserved_output_tokens = output_tokens(tier_),
                           .max_context_tokens = window};
 
@@ -212,7 +209,7 @@ class Builder {
       if (!is_outdated && !says_nothing) too_long.push_back(&snippet);
     }
     for (const Snippet* snippet : too_long) {
-      const auto part = clipped(snippet->text, less(budget_, header(*snippet, true).size() + 2));
+      const auto part = clipped(snippet->text, left_of(budget_, header(*snippet, true).size() + 2));
       if (!part || !add_if_it_fits(*snippet, *part)) continue;
       context.clipped = 1;
       break;

@@ -123,13 +123,12 @@ json::Value auto_improve(const AutoImproveArgs& args, ToolContext& context) {
     throw Error(Error::invalid_params,
                 "auto-improve dry_run/stage/mode arguments were removed; set "
                 "[auto_improve].require_approval = true for manual review");
-  const auto owner =
-      context.auth.distinguishes_operators() ? context.caller.actor.identity_key() : std::nullopt;
+  const auto learner = consolidate::Learner::asked_by(
+      context.caller, context.auth.distinguishes_operators(), context.stop);
   try {
     const Subject subject = find_subject(args, context);
     return record::to_json(context.improver->learn_from(
-        subject.project, subject.session, args.limits(context.config.auto_improve),
-        {.caller = context.caller, .owner = owner, .is_awaited = true, .stop = context.stop}));
+        subject.project, subject.session, args.limits(context.config.auto_improve), learner));
   } catch (const consolidate::ReviewError& error) {
     throw Error(
         Error::internal,
