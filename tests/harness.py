@@ -48,6 +48,7 @@ class Server:
         self._ready.wait(30)
         address = re.search(r"local_addr=127\.0\.0\.1:(\d+)", "".join(self.log))
         if not address:
+            self.stop(signal.SIGKILL)
             raise AssertionError("the server did not start:\n" + "".join(self.log))
         self.port = int(address[1])
         self.url = f"http://127.0.0.1:{self.port}"

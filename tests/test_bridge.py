@@ -160,7 +160,7 @@ class BridgeTest(harness.TestCase):
                          ["Bearer first", "Bearer second"])
 
     def test_survives_restarts(self):
-        server = self.start_server()
+        server = self.start_server(port=harness.free_port())
         bridge = Bridge(self, "--no-session-id", "--server-url", server.url)
         self.check(bridge)
         # A stateful server wants a session, and forgets it when it ends.
@@ -174,7 +174,7 @@ class BridgeTest(harness.TestCase):
         self.assertEqual(bridge.close(), (0, ""))
 
     def test_tells_that_there_is_no_server(self):
-        server = self.start_server()
+        server = self.start_server(port=harness.free_port())
         server.stop()
         for words in (("mcp-bridge", "--no-session-id"), ("call", "memory_status")):
             result = self.run_program(*words, ORVANE_SERVER_URL=server.url)

@@ -65,9 +65,9 @@ class ConsolidationTest(harness.TestCase):
         self.assertIn("# The cache expires\n\nEntries expire after an hour, see the plan.", page)
         self.assertIn("summary: Entries of the cache now expire after an hour.", page)
         self.assertNotIn("relations", page)
-        log = subprocess.run(["git", "log", "--format=%s"], cwd=os.path.join(server.data_dir, "wiki"), capture_output=True,
-                             text=True).stdout
-        self.assertIn(f"consolidate(session {session[:8]}): The cache expires\n", log)
+        # The history follows in its own time.
+        self.wait_for(server, lambda _: f"consolidate(session {session[:8]}): The cache expires\n" in subprocess.run(
+            ["git", "log", "--format=%s"], cwd=os.path.join(server.data_dir, "wiki"), capture_output=True, text=True).stdout)
 
     def test_the_page_belongs_to_the_project_where_most_was_done(self):
         server = self.start_server_with(self.start_service(PAGE))

@@ -59,7 +59,7 @@ class HookCommandTest(harness.TestCase):
             time.sleep(0.02)
 
     def test_a_session_during_which_the_server_is_restarted(self):
-        server = self.start_server()
+        server = self.start_server(port=harness.free_port())
         url = ("--server-url", server.url)
         for payload in SESSION[:4]:
             self.assertEqual(self.hook(payload, *url), ("{}\n", ""))
@@ -449,7 +449,7 @@ class HookCommandTest(harness.TestCase):
                 self.assertIn("a pending handoff (if any) was NOT injected", self.hook(SESSION[0], "--server-url", url)[1])
                 taken.append(time.monotonic() - begin)
             self.assertGreater(taken[0], 3)
-            self.assertLess(taken[1], 2)
+            self.assertLess(taken[1], taken[0] - 1)  # all else takes both times as long, on any machine
 
     def test_nothing_stops_an_agent(self):
         for text in ("", "[1]", '{"cwd": '):

@@ -118,6 +118,8 @@ class PagesTest(harness.TestCase):
             ("POST", "/admin/commit", {}, (422, b"Failed to deserialize the JSON body into the target type: missing field `message`")),
             ("POST", "/admin/write-page", page | {"path": "con.md"}, (422, None)),
             ("POST", "/admin/write-page", page | {"applies_to": ["rust"]}, (422, None)),
+            ("POST", "/admin/write-page", page | {"project": "a/b/c"},
+             (400, {"error": "invalid project name: project name must not contain '/' (it appears in URL paths)"})),
             ("POST", "/admin/restore-page", page | {"rev": " "}, (400, {"error": "exactly one of rev or page_id is required"})),
             ("POST", "/admin/restore-page", page | {"rev": "--output=x"}, (404, None)),
             ("DELETE", "/admin/status", None, (405, b"")),

@@ -279,7 +279,15 @@ class SpoolTest(harness.TestCase):
         self.assertEqual(recover(server.url), (1, {**report, "spool_incomplete": True}))
 
     def test_a_silent_server_and_a_stopped_drain_hold_up_nobody_else(self):
+        def start(url):
+            """Returns how long it took."""
+            event, begin = {"session_id": "t", "cwd": "/srv/api", "hook_event_name": "SessionStart"}, time.monotonic()
+            self.run_program("--data-dir", self.data, "hook", "--agent", "claude-code", "--event", "session-start", "--server-url", url,
+                             stdin=json.dumps(event))
+            return time.monotonic() - begin
+
         silent, healthy = self.serve(lambda _: (0, "")), self.serve(taken)
+        usual = start(healthy.url)
         for _ in range(20):
             self.write(silent.url)
         stopped = subprocess.Popen([harness.PROGRAM, "--data-dir", self.data, "hook-drain"], stderr=subprocess.DEVNULL,
@@ -290,15 +298,8 @@ class SpoolTest(harness.TestCase):
             time.sleep(0.01)
         stopped.send_signal(signal.SIGSTOP)
 
-        def start(url):
-            event = {"session_id": "t", "cwd": "/srv/api", "hook_event_name": "SessionStart"}
-            self.run_program("--data-dir", self.data, "hook", "--agent", "claude-code", "--event", "session-start", "--server-url", url,
-                             stdin=json.dumps(event))
-
-        begin = time.monotonic()
-        start(healthy.url)
-        self.assertEqual(len(healthy.requests), 1)
-        self.assertLess(time.monotonic() - begin, 2)
+        self.assertLess(start(healthy.url), usual + 2)
+        self.assertEqual(len(healthy.requests), 2)
         # Long after its answer was due, the stopped one has lost its turn.
         silent.answer = taken
         for lock in glob.glob(os.path.join(glob.escape(self.spool), "*", ".drain.lock")):

@@ -44,6 +44,9 @@ class StatusTest(unittest.TestCase):
         self.assertEqual(report["bind"], "127.0.0.1:0", "as the command line said")
         self.assertEqual([(f["name"], f["weight"]) for f in report["findings"]], [("file-left-out", "hint")])
         self.assertIn(str(stray), report["findings"][0]["text"])
+        doctor = subprocess.run([harness.PROGRAM, "--data-dir", self.data, "doctor"], capture_output=True, text=True, timeout=30,
+                                env=harness.environment(self.data, ORVANE_SERVER_URL=server.url))
+        self.assertIn(report["findings"][0]["text"], doctor.stdout)
 
     def test_who_did_what(self):
         server = harness.Server(self.data)

@@ -59,13 +59,15 @@ class UpkeepTest(harness.TestCase):
         self.write(server, "old.md", "An old story")
         server.stop()
         self.ask(f"UPDATE pages SET updated_at = updated_at - {200 * DAY}")
-        self.ask("INSERT INTO maintenance_scheduler_state (job, last_success_at) VALUES ('forget_sweep', 1)")
+        self.ask("INSERT INTO maintenance_scheduler_state (job, last_success_at) VALUES ('forget_sweep', 1), ('rule_lint', 1)")
         self.start_server(ORVANE_MAINTENANCE__ENABLED="true")
         end = time.monotonic() + 30
-        while self.ask("SELECT last_success_at FROM maintenance_scheduler_state WHERE job = 'forget_sweep'") == [(1,)]:
+        while self.ask("SELECT job FROM maintenance_scheduler_state WHERE last_success_at = 1"):
             self.assertLess(time.monotonic(), end)
             time.sleep(0.05)
         self.assertEqual(self.ask("SELECT path FROM pages WHERE is_latest = 1 AND path = 'old.md'"), [])
+        reports = [report.read_text() for report in self.data.glob("wiki/*/*/_lint/report.md")]
+        self.assertNotIn("old.md", "".join(reports), "nobody can do anything about a page that is gone")
 
     def test_the_disk_gets_its_space_back(self):
         server = self.start_server()

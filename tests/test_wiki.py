@@ -86,6 +86,8 @@ class WikiTest(harness.TestCase):
         self.start()
         self.edit("a.md", "text")
         self.expect({"a.md": "text"})
+        status, _, answer = self.server.request("GET", "/admin/read-page?workspace=default&project=scratch&path=broken.md")
+        self.assertEqual((status, answer), (422, {"error": "the file is no text that we can read; save it as UTF-8"}))
 
     def test_without_a_watcher_files_wait_for_the_next_start(self):
         self.start("--no-watcher")

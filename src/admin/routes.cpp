@@ -41,6 +41,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "core/page_metadata.h"
+#include "wiki/frontmatter.h"
 
 namespace orvane::admin {
 namespace {
@@ -91,6 +92,8 @@ http::Response answer(const http::Request& request, const std::function<http::Re
   } catch (const InvalidDraft& error) {
     return refuse(422, error.what());
   } catch (const PageMetadataError& error) {
+    return refuse(422, error.what());
+  } catch (const FrontmatterError& error) {
     return refuse(422, error.what());
   } catch (const std::exception& error) {
     const auto* refusal = dynamic_cast<const StoreError*>(&error);

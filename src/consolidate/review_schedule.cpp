@@ -77,9 +77,11 @@ void ReviewSchedule::begin() {
         "a review was cut off when the server was killed; repeat it with `orvane auto-improve "
         "--session-id <id>`",
         {{"session_id", interrupted.session.text()}});
+  has_begun_ = true;
 }
 
 void ReviewSchedule::run(const std::stop_token& stop) {
+  if (!has_begun_) begin();
   const AutoImproveSchedulerSettings& schedule = settings_.scheduler;
   constexpr std::uint64_t oldest = 100ull * 365 * 24 * 3600;
   const std::uint64_t age =

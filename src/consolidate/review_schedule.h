@@ -24,14 +24,13 @@ class ReviewSchedule {
   // How long to wait from one round to the next. Nothing where the settings want none.
   static std::optional<std::chrono::seconds> interval(const AutoImproveSettings& settings);
 
-  // Before the first round: says which reviews the last run of the server left undone.
-  void begin();
-  // One round.
+  // One round. The first also says which reviews the last run of the server left undone.
   void run(const std::stop_token& stop);
 
  private:
   using Candidate = review_claims::Candidate;
 
+  void begin();
   // Both return false when the rest of the round is of no use: the server ends, or the model
   // refuses everybody.
   bool compare_sessions(const projects::Project& project, const std::stop_token& stop);
@@ -41,6 +40,7 @@ class ReviewSchedule {
   Store& store_;
   Improver& improver_;
   const AutoImproveSettings& settings_;
+  bool has_begun_ = false;
 };
 
 }  // namespace orvane::consolidate

@@ -30,7 +30,6 @@ struct ReviewScheduleTest : testing::Test {
     const llm::Chains models({.primary = model});
     Improver improver(memory.wiki, config, models);
     ReviewSchedule schedule(memory.store, improver, config.auto_improve);
-    schedule.begin();
     for (int round = 0; round < rounds; ++round) schedule.run({});
     return model->requests().size();
   }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "base/test_data.h"
 #include "base/test_directory.h"
 #include "base/test_http_server.h"
 #include "llm/error.h"
@@ -13,8 +14,7 @@ namespace {
 
 using Side = Embedder::Side;
 
-const auto small_models =
-    std::filesystem::path(__FILE__).parent_path().parent_path().parent_path() / "tests/models";
+const auto small_models = test_data("models");
 
 // What comes of the settings: "provider model dimension", or why nothing does.
 std::string outcome(const Config& config, const ProcessEnv& env) {

@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include "base/files.h"
+#include "base/test_data.h"
 #include "base/text.h"
 #include "core/excerpt.h"
 #include "mcp/test_server.h"
@@ -16,8 +17,7 @@
 namespace orvane::mcp {
 namespace {
 
-const auto fixtures =
-    std::filesystem::path(__FILE__).parent_path().parent_path().parent_path() / "tests";
+const auto fixtures = test_data("");
 
 // "a | b"
 using Question = std::pair<std::string, std::string>;

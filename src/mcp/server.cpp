@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "mcp/fallback_scope.h"
 #include "mcp/schema_flavor.h"
+#include "wiki/frontmatter.h"
 
 namespace orvane::mcp {
 namespace {
@@ -258,6 +259,8 @@ json::Object Server::call_tool(const Request& request) {
     return answer_with(error.what(), true);
   } catch (const ScopeError& error) {
     throw refusal_of(error);
+  } catch (const FrontmatterError& error) {  // somebody has to mend the file first
+    throw Error(Error::invalid_request, error.what());
   }
 }
 

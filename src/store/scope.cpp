@@ -29,6 +29,7 @@ std::string_view ScopeError::text_of(Kind kind) {
       return "cannot resolve a target for this write: the active-project pointer does not match "
              "this caller. Pass an explicit workspace and project, or install the lifecycle hooks "
              "so the pointer is populated";
+    case Kind::invalid_name:
     case Kind::forbidden: return "{}";
   }
   return {};
@@ -117,7 +118,7 @@ ResolvedScope where_active(db::Connection& db, const ActiveProject& active, cons
 }
 
 Project create(db::Connection& db, const FullName& names, const Viewer& viewer, AccessMode mode,
-               const std::optional<std::string>& directory = {}) {
+               const std::optional<std::string>& directory = {}) try {
   const Uuid workspace = workspaces::get_or_create(db, names.workspace);
   const bool begins_somewhere = !text::is_blank(directory.value_or(""));
   const Uuid project = projects::create(db, workspace,
@@ -126,6 +127,10 @@ Project create(db::Connection& db, const FullName& names, const Viewer& viewer, 
                                          .creator = viewer.person()},
                                         mode);
   return projects::require(db, {workspace, project});
+} catch (const StoreError& error) {
+  using enum StoreError::Kind;
+  if (error.kind() != invalid_project_name && error.kind() != invalid_workspace_name) throw;
+  throw ScopeError(Kind::invalid_name, std::string_view(error.what()));
 }
 
 }  // namespace

@@ -33,6 +33,7 @@ class ScopeError : public std::runtime_error {
     project_ambiguous,
     project_not_found_anywhere,
     unscoped_write,
+    invalid_name,  // for a project or workspace that would have to be made
     forbidden,
   };
 

@@ -156,6 +156,7 @@ Diagnosis diagnose(const Invocation& invocation, const CoverageQuestion& questio
   check_server(servers, diagnosis, findings, invocation);
   check_destinations(destinations, servers, findings, invocation);
   check_spool(diagnosis, findings, config.data_dir);
+  check_memory(diagnosis, findings, invocation);
   diagnosis.shared_directory = check_data_directory(findings, config.data_dir);
   if (diagnosis.has_capture_owner) findings.hint("capture-owner");
   diagnosis.coverage = coverage.get();

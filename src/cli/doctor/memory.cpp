@@ -1,11 +1,13 @@
 #include "cli/doctor/memory.h"
 
 #include <algorithm>
+#include <chrono>
 
 #include "base/byte_size.h"
 #include "base/terminal.h"
 #include "cli/config.h"
 #include "cli/doctor/servers.h"
+#include "cli/server_client.h"
 
 namespace orvane::cli {
 namespace {
@@ -73,6 +75,19 @@ void check_spool(Diagnosis& diagnosis, Findings& findings, const fs::path& data_
   if (spool.is_full) findings.problem("spool-full", {{"count", spool.capacity}});
   if (diagnosis.server_answers && spool.oldest_age_ms > usual_wait_ms)
     findings.problem("events-waiting", {{"count", spool.pending}});
+}
+
+void check_memory(const Diagnosis& diagnosis, Findings& findings, const Invocation& invocation) {
+  constexpr std::chrono::seconds patience{2};  // it has just answered
+  if (!diagnosis.server_answers) return;
+  admin::StatusAnswer report;
+  try {
+    ServerClient server(configured_server(invocation, patience), invocation.localizer, patience);
+    report = server.get_json<admin::StatusAnswer>("/admin/status");
+  } catch (const std::exception&) {
+    return;  // `check_server` tells what is wrong, and on a shared server not everybody may look
+  }
+  check_report(report, findings, invocation);
 }
 
 void check_report(const admin::StatusAnswer& report, Findings& findings,

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "base/files.h"
+#include "base/test_data.h"
 #include "base/text.h"
 #include "cli/hook/agent_event.h"
 #include "core/agents/payload.h"
@@ -14,9 +15,7 @@
 namespace orvane::cli {
 namespace {
 
-const std::filesystem::path payloads =
-    std::filesystem::path(__FILE__).parent_path().parent_path().parent_path().parent_path() /
-    "tests/payloads/agents";
+const std::filesystem::path payloads = test_data("payloads/agents");
 
 // "main /shop non-file error: No such file": whose session, which folder, and what is kept of the
 // event.

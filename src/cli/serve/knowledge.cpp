@@ -38,8 +38,8 @@ void Knowledge::schedule(Scheduler& scheduler) {
                   [this](const std::stop_token&) { profiles_->withdraw_words(); });
   const auto review_interval = consolidate::ReviewSchedule::interval(config_.auto_improve);
   if (!improver_ || !review_interval) return;
-  reviews_ = std::make_unique<consolidate::ReviewSchedule>(store_, *improver_, config_.auto_improve);
-  reviews_->begin();
+  reviews_ =
+      std::make_unique<consolidate::ReviewSchedule>(store_, *improver_, config_.auto_improve);
   scheduler.every(*review_interval, "orvane-reviews",
                   [this](const std::stop_token& stop) { reviews_->run(stop); });
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <vector>
 
 #include "base/log.h"
 #include "consolidate/dream.h"
@@ -42,45 +43,39 @@ void forget(const UpkeepServices& services, const projects::Project& project,
                                                        {"ledgers", report.ledgers_pruned}});
 }
 
-// An interval of 0 turns a job off.
-void schedule(Scheduler& scheduler, std::string name, Store& store, Upkeep upkeep,
-              std::function<bool()> is_ready = {}) {
-  if (upkeep.interval == 0s) return;
-  scheduler.every(std::min<std::chrono::seconds>(upkeep.interval, 60s), std::move(name),
-                  [&store, upkeep = std::move(upkeep),
-                   is_ready = std::move(is_ready)](const std::stop_token& stop) {
-                    if (!is_ready || is_ready()) consolidate::do_when_due(store, upkeep, stop);
-                  });
+Upkeep forgetting(const UpkeepServices& services) {
+  return {.job = MaintenanceJob::forget_sweep,
+          .interval = std::chrono::seconds(services.config.maintenance.forget_sweep_interval_secs),
+          .complaint = "scheduled forget sweep failed for scope",
+          .pass = [services](const projects::Project& project, const std::stop_token& stop) {
+            forget(services, project, stop);
+          }};
 }
 
-// What a model has found stays in the report only as long as one looks again.
-void schedule_lint(Scheduler& scheduler, const UpkeepServices& services) {
-  const MaintenanceSettings& settings = services.config.maintenance;
-  const std::chrono::seconds model_interval(settings.lint_llm_interval_secs);
-  const auto add = [&](std::string name, MaintenanceJob job, std::chrono::seconds interval,
-                       llm::Model* model) {
-    const bool repeats_last_pass = model_interval > 0s;
-    schedule(scheduler, std::move(name), services.wiki.store(),
-             {.job = job,
-              .interval = interval,
-              .complaint = "scheduled lint failed for scope",
-              .pass = [=](const projects::Project& project, const std::stop_token& stop) {
-                consolidate::lint(services.wiki, services.config,
-                                  {.project = project.scope,
-                                   .model = model,
-                                   .repeats_last_pass = repeats_last_pass,
-                                   .stop = stop});
-              }});
-  };
-  add("orvane-lint", MaintenanceJob::rule_lint, std::chrono::seconds(settings.lint_interval_secs),
-      nullptr);
-  if (model_interval == 0s || !services.models) return;
-  if (llm::Model* const model = services.models->find(llm::Workload::lint))
-    add("orvane-lint-llm", MaintenanceJob::llm_lint, model_interval, model);
-  else
+Upkeep linting(const UpkeepServices& services, MaintenanceJob job, std::chrono::seconds interval,
+               llm::Model* model) {
+  // What a model has found stays in the report only as long as one looks again.
+  const bool repeats_last_pass = services.config.maintenance.lint_llm_interval_secs > 0;
+  return {.job = job,
+          .interval = interval,
+          .complaint = "scheduled lint failed for scope",
+          .pass = [=](const projects::Project& project, const std::stop_token& stop) {
+            consolidate::lint(services.wiki, services.config,
+                              {.project = project.scope,
+                               .model = model,
+                               .repeats_last_pass = repeats_last_pass,
+                               .stop = stop});
+          }};
+}
+
+llm::Model* model_for_lint(const UpkeepServices& services) {
+  if (services.config.maintenance.lint_llm_interval_secs == 0 || !services.models) return nullptr;
+  llm::Model* const model = services.models->find(llm::Workload::lint);
+  if (!model)
     log_upkeep.warn(
         "[maintenance] lint_llm_interval_secs is set but no LLM provider serves lint; the "
         "scheduled LLM lint pass is skipped");
+  return model;
 }
 
 void schedule_dreams(Scheduler& scheduler, const UpkeepServices& services) {
@@ -98,14 +93,24 @@ void schedule_upkeep(Scheduler& scheduler, const UpkeepServices& services) {
   schedule_dreams(scheduler, services);
   const MaintenanceSettings& settings = services.config.maintenance;
   if (!settings.enabled) return;
-  schedule(scheduler, "orvane-forget", services.wiki.store(),
-           {.job = MaintenanceJob::forget_sweep,
-            .interval = std::chrono::seconds(settings.forget_sweep_interval_secs),
-            .complaint = "scheduled forget sweep failed for scope",
-            .pass = [services](const projects::Project& project,
-                               const std::stop_token& stop) { forget(services, project, stop); }},
-           [services] { return may_forget(services); });
-  schedule_lint(scheduler, services);
+  // One after the other: a report names no page that is forgotten in the same minute.
+  std::vector<Upkeep> jobs = {forgetting(services),
+                              linting(services, MaintenanceJob::rule_lint,
+                                      std::chrono::seconds(settings.lint_interval_secs), nullptr)};
+  if (llm::Model* const model = model_for_lint(services))
+    jobs.push_back(linting(services, MaintenanceJob::llm_lint,
+                           std::chrono::seconds(settings.lint_llm_interval_secs), model));
+  std::erase_if(jobs, [](const Upkeep& job) { return job.interval == 0s; });  // turned off
+  if (jobs.empty()) return;
+  std::chrono::seconds pause = 60s;
+  for (const Upkeep& job : jobs) pause = std::min(pause, job.interval);
+  scheduler.every(pause, "orvane-upkeep",
+                  [services, &store = services.wiki.store(),
+                   jobs = std::move(jobs)](const std::stop_token& stop) {
+                    for (const Upkeep& job : jobs)
+                      if (job.job != MaintenanceJob::forget_sweep || may_forget(services))
+                        consolidate::do_when_due(store, job, stop);
+                  });
 }
 
 }  // namespace orvane::cli

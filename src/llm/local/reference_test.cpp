@@ -7,6 +7,7 @@
 
 #include "base/files.h"
 #include "base/json.h"
+#include "base/test_data.h"
 #include "base/test_directory.h"
 #include "llm/local/local_embedder.h"
 #include "llm/local/local_reranker.h"
@@ -17,9 +18,7 @@ namespace {
 
 using Pooling = EmbeddingForm::Pooling;
 
-const auto small_models =
-    std::filesystem::path(__FILE__).parent_path().parent_path().parent_path().parent_path() /
-    "tests/models";
+const auto small_models = test_data("models");
 
 json::Array expected(const std::filesystem::path& model, const char* file = "expected.json") {
   return json::parse(files::read(model / file)).as_array();
