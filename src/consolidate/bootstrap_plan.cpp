@@ -24,7 +24,7 @@ std::uint64_t room_in(std::uint64_t budget) {
   constexpr std::uint64_t share = 80, instructions = 1000;
   constexpr std::uint64_t most = std::numeric_limits<std::uint64_t>::max();
   const std::uint64_t usable = (budget > most / share ? most : budget * share) / 100;
-  return usable - std::min(usable, instructions);
+  return left_of(usable, instructions);
 }
 
 // In parts that fit into a call of their own.

@@ -88,7 +88,7 @@ std::string user_prompt(const sessions::Session& session, std::int64_t observati
       arg("session_page", context.session_page), arg("observations", events));
 }
 
-// --- After the answer ----------------------------------------------------------------------------
+// --- The answer ----------------------------------------------------------------------------------
 
 void clean(ReviewAnswer& answer, const Sanitizer& sanitizer) {
   const auto clean = [&](std::string& text) { text = sanitizer.clean(text); };
@@ -99,6 +99,25 @@ void clean(ReviewAnswer& answer, const Sanitizer& sanitizer) {
     for (AnchoredEdit& edit : proposal.edits) clean(edit.content);
   }
   for (RejectedCandidate& candidate : answer.rejected_candidates) clean(candidate.evidence);
+}
+
+// Without secrets: the model may repeat what the session said.
+ReviewAnswer ask_model(const Reviewing& reviewing, const ReviewQuestion& question) {
+  const auto project = reviewing.store.read(
+      [&](db::Connection& db) { return projects::require(db, question.scope); });
+  auto answer = ask<ReviewAnswer>(
+      reviewing.model,
+      {.system = question.system,
+       .messages = {{llm::Role::user, question.prompt}},
+       .max_tokens = 16'000,
+       .temperature = 0.1f},
+      {.workload = question.workload,
+       .scope = {project.workspace_name, project.name,
+                 question.is_about_one() ? question.told.front().actor().user : std::nullopt},
+       .stop = reviewing.stop,
+       .is_awaited = reviewing.is_awaited});
+  clean(answer, reviewing.sanitizer);
+  return answer;
 }
 
 void refuse_rules(CheckedProposals& proposals, std::string_view label) {
@@ -151,25 +170,12 @@ void answer_question(const Reviewing& reviewing, ReviewQuestion question, std::s
   Store& store = reviewing.store;
   const sessions::Session& newest = question.told.front();
   const Micros told_until = newest.ended_at.value_or(now_micros());
-  const bool is_of_one = question.told.size() == 1;
   // Somebody's own, where people have slots of their own.
-  const std::string own_focus = *page_path::for_writing(
-      focus, is_of_one && reviewing.config.slots.per_user ? newest.actor().slot_namespace()
-                                                          : std::nullopt);
-  const auto project =
-      store.read([&](db::Connection& db) { return projects::require(db, question.scope); });
-  ReviewAnswer answer =
-      ask<ReviewAnswer>(reviewing.model,
-                        {.system = std::move(question.system),
-                         .messages = {{llm::Role::user, std::move(question.prompt)}},
-                         .max_tokens = 16'000,
-                         .temperature = 0.1f},
-                        {.workload = question.workload,
-                         .scope = {project.workspace_name, project.name,
-                                   is_of_one ? newest.actor().user : std::nullopt},
-                         .stop = reviewing.stop,
-                         .is_awaited = reviewing.is_awaited});
-  clean(answer, reviewing.sanitizer);
+  const std::string own_focus =
+      *page_path::for_writing(focus, question.is_about_one() && reviewing.config.slots.per_user
+                                         ? newest.actor().slot_namespace()
+                                         : std::nullopt);
+  ReviewAnswer answer = ask_model(reviewing, question);
   std::vector<RejectedCandidate> own = std::move(answer.rejected_candidates);
 
   CheckedProposals checked = store.read([&](db::Connection& db) {
