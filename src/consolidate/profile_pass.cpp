@@ -14,6 +14,7 @@
 #include "core/topic_words.h"
 #include "llm/structured.h"
 #include "store/operators.h"
+#include "store/users.h"
 #include "wiki/page_files.h"
 
 namespace orvane::consolidate {
