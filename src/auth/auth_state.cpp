@@ -111,8 +111,10 @@ bool AuthState::people_sign_in() {
 }
 
 bool AuthState::distinguishes_operators() {
-  const bool does =
-      store_.read([&](db::Connection& db) { return has_operators(db, settings_); });
+  // Where the settings say it, a database that fails keeps nobody out.
+  const bool does = settings_.actor_proxy_bearer_token || store_.read([&](db::Connection& db) {
+    return has_operators(db, settings_);
+  });
   if (does && !has_given_past_.exchange(true)) give_past_to_root();
   return does;
 }
