@@ -57,7 +57,8 @@ http::Response refuse(int status, std::string_view text) {
 // Returns the answer to a request that does not fit the record.
 std::optional<http::Response> read_input(const http::Request& request, const record::Table& table,
                                          void* input) {
-  if (request.method != "GET" && request.method != "HEAD") return http::read_body(request, table, input);
+  if (request.method != "GET" && request.method != "HEAD")
+    return http::read_body(request, table, input);
   try {
     table.read(record::members_of_query(table, request.query), input, record::Source::texts);
     return std::nullopt;
@@ -106,7 +107,9 @@ http::Response answer(const http::Request& request, const std::function<http::Re
 }
 
 // Few operations answer with more than a record.
-http::Response response(http::Response answer) { return answer; }
+http::Response response(http::Response answer) {
+  return answer;
+}
 template <class Answer>
 http::Response response(const Answer& answer) {
   return http::Response::json(record::to_json(answer));
