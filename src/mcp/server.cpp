@@ -261,6 +261,9 @@ json::Object Server::call_tool(const Request& request) {
     throw refusal_of(error);
   } catch (const FrontmatterError& error) {  // somebody has to mend the file first
     throw Error(Error::invalid_request, error.what());
+  } catch (const WikiError& error) {  // the same, for a link in a file's place
+    if (error.kind() != WikiError::Kind::confinement) throw;
+    throw Error(Error::invalid_request, error.what());
   }
 }
 
