@@ -27,24 +27,27 @@ T existing(std::optional<T> credential) {
 }  // namespace
 
 const record::Table& Credentials::table() {
-  static const auto table = record::Table::of<Credentials>("CredentialList", {
-      record::required<&Credentials::credentials>("credentials"),
-  });
+  static const auto table = record::Table::of<Credentials>(
+      "CredentialList", {
+                            record::required<&Credentials::credentials>("credentials"),
+                        });
   return table;
 }
 
 const record::Table& Revocation::table() {
-  static const auto table = record::Table::of<Revocation>("RevokeResponse", {
-      record::required<&Revocation::credential>("credential"),
-  });
+  static const auto table = record::Table::of<Revocation>(
+      "RevokeResponse", {
+                            record::required<&Revocation::credential>("credential"),
+                        });
   return table;
 }
 
 const record::Table& CredentialRequest::table() {
-  static const auto table = record::Table::of<CredentialRequest>("CreateApiCredentialRequest", {
-      record::required<&CredentialRequest::username>("username"),
-      record::required<&CredentialRequest::label>("label"),
-  });
+  static const auto table = record::Table::of<CredentialRequest>(
+      "CreateApiCredentialRequest", {
+                                        record::required<&CredentialRequest::username>("username"),
+                                        record::required<&CredentialRequest::label>("label"),
+                                    });
   return table;
 }
 

@@ -2,34 +2,32 @@
 
 #include <algorithm>
 
-#include "base/text.h"
+#include "base/given.h"
 
 namespace orvane::admin {
 
 const record::Table& AuditLogQuery::table() {
   using Q = AuditLogQuery;
-  static const auto table = record::Table::of<Q>("AuditLogQuery", {
-      record::optional<&Q::workspace>("workspace"),
-      record::optional<&Q::project>("project"),
-      record::optional<&Q::op>("op"),
-      record::optional<&Q::before_id>("before_id"),
-      record::optional<&Q::limit>("limit"),
-  });
+  static const auto table =
+      record::Table::of<Q>("AuditLogQuery", {
+                                                record::optional<&Q::workspace>("workspace"),
+                                                record::optional<&Q::project>("project"),
+                                                record::optional<&Q::op>("op"),
+                                                record::optional<&Q::before_id>("before_id"),
+                                                record::optional<&Q::limit>("limit"),
+                                            });
   return table;
 }
 
 const record::Table& AuditLogPage::table() {
-  static const auto table = record::Table::of<AuditLogPage>("AuditLogResponse", {
-      record::required<&AuditLogPage::events>("events"),
-  });
+  static const auto table = record::Table::of<AuditLogPage>(
+      "AuditLogResponse", {
+                              record::required<&AuditLogPage::events>("events"),
+                          });
   return table;
 }
 
 AuditLogPage audit_log(const AuditLogQuery& query, const Context& context) {
-  const auto given = [](const std::optional<std::string>& value) {
-    const std::string_view text = text::trim(value ? std::string_view(*value) : "");
-    return text.empty() ? std::nullopt : std::optional(std::string(text));
-  };
   const audit::Filter filter{.workspace = given(query.workspace),
                              .project = given(query.project),
                              .op = given(query.op),

@@ -11,6 +11,7 @@ namespace {
 
 using consolidate::ImprovementReport;
 using consolidate::ImprovementStatistics;
+using consolidate::Learner;
 using consolidate::ReviewError;
 
 void refuse_former_fields(const AutoImproveRequest& request) {
@@ -40,15 +41,11 @@ ImprovementReport auto_improve(const AutoImproveRequest& request, const Context&
   const Scope project = find_project(context, request.workspace, request.project).ids;
   if (!context.improver || !context.improver->can_learn())
     throw Refusal(503, "LLM provider not configured on server");
-  const auto owner =
-      context.auth.distinguishes_operators() ? context.caller.actor.identity_key() : std::nullopt;
+  const auto learner = Learner::asked_by(context.caller, context.auth.distinguishes_operators(),
+                                         context.request.gone);
   try {
     return context.improver->learn_from(project, request.session_id,
-                                        limits_of(request, context.config.auto_improve),
-                                        {.caller = context.caller,
-                                         .owner = owner,
-                                         .is_awaited = true,
-                                         .stop = context.request.gone});
+                                        limits_of(request, context.config.auto_improve), learner);
   } catch (const ReviewError& error) {
     throw Refusal(error.kind() == ReviewError::Kind::session_not_found ? 404 : 422, error.what());
   } catch (const LlmError& error) {

@@ -5,19 +5,21 @@
 namespace orvane::admin {
 
 const record::Table& CheckpointsQuery::table() {
-  static const auto table = record::Table::of<CheckpointsQuery>("CheckpointsQuery", {
-      record::defaulted<&CheckpointsQuery::limit>("limit").count(),
-  });
+  static const auto table = record::Table::of<CheckpointsQuery>(
+      "CheckpointsQuery", {
+                              record::defaulted<&CheckpointsQuery::limit>("limit").count(),
+                          });
   return table;
 }
 
 const record::Table& Checkpoint::table() {
-  static const auto table = record::Table::of<Checkpoint>("CheckpointResponse", {
-      record::required<&Checkpoint::oid>("oid"),
-      record::required<&Checkpoint::short_oid>("short_oid"),
-      record::required<&Checkpoint::time>("time"),
-      record::required<&Checkpoint::summary>("summary"),
-  });
+  static const auto table = record::Table::of<Checkpoint>(
+      "CheckpointResponse", {
+                                record::required<&Checkpoint::oid>("oid"),
+                                record::required<&Checkpoint::short_oid>("short_oid"),
+                                record::required<&Checkpoint::time>("time"),
+                                record::required<&Checkpoint::summary>("summary"),
+                            });
   return table;
 }
 

@@ -3,19 +3,21 @@
 namespace orvane::admin {
 
 const record::Table& CommitRequest::table() {
-  static const auto table = record::Table::of<CommitRequest>("CommitRequest", {
-      record::required<&CommitRequest::message>("message"),
-  });
+  static const auto table = record::Table::of<CommitRequest>(
+      "CommitRequest", {
+                           record::required<&CommitRequest::message>("message"),
+                       });
   return table;
 }
 
 const record::Table& CommitAnswer::table() {
-  static const auto table = record::Table::of<CommitAnswer>("CommitResponse", {
-      record::required<&CommitAnswer::committed>("committed"),
-      record::optional<&CommitAnswer::oid>("oid").left_out(),
-      record::optional<&CommitAnswer::reason>("reason").left_out(),
-      record::defaulted<&CommitAnswer::left_out>("left_out"),
-  });
+  static const auto table = record::Table::of<CommitAnswer>(
+      "CommitResponse", {
+                            record::required<&CommitAnswer::committed>("committed"),
+                            record::optional<&CommitAnswer::oid>("oid").left_out(),
+                            record::optional<&CommitAnswer::reason>("reason").left_out(),
+                            record::defaulted<&CommitAnswer::left_out>("left_out"),
+                        });
   return table;
 }
 

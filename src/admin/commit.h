@@ -13,7 +13,7 @@ struct CommitRequest {
 struct CommitAnswer {
   bool committed = false;
   std::optional<std::string> oid;
-  std::optional<std::string> reason;  // why there was nothing to do
+  std::optional<std::string> reason;                   // why there was nothing to do
   std::vector<wiki::HistoryHealth::LeftOut> left_out;  // files that no commit can take
 
   static const record::Table& table();

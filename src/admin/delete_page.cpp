@@ -7,21 +7,24 @@
 namespace orvane::admin {
 
 const record::Table& DeletePageRequest::table() {
-  static const auto table = record::Table::of<DeletePageRequest>("DeletePageAdminRequest", {
-      record::required<&DeletePageRequest::workspace>("workspace"),
-      record::required<&DeletePageRequest::project>("project"),
-      record::required<&DeletePageRequest::path>("path"),
-  });
+  static const auto table = record::Table::of<DeletePageRequest>(
+      "DeletePageAdminRequest", {
+                                    record::required<&DeletePageRequest::workspace>("workspace"),
+                                    record::required<&DeletePageRequest::project>("project"),
+                                    record::required<&DeletePageRequest::path>("path"),
+                                });
   return table;
 }
 
 const record::Table& DeletePageAnswer::table() {
-  static const auto table = record::Table::of<DeletePageAnswer>("DeletePageResponse", {
-      record::required<&DeletePageAnswer::path>("path"),
-      record::required<&DeletePageAnswer::deleted>("deleted"),
-      record::optional<&DeletePageAnswer::pre_checkpoint>("pre_checkpoint").left_out(),
-      record::optional<&DeletePageAnswer::checkpoint>("checkpoint").left_out(),
-  });
+  static const auto table = record::Table::of<DeletePageAnswer>(
+      "DeletePageResponse",
+      {
+          record::required<&DeletePageAnswer::path>("path"),
+          record::required<&DeletePageAnswer::deleted>("deleted"),
+          record::optional<&DeletePageAnswer::pre_checkpoint>("pre_checkpoint").left_out(),
+          record::optional<&DeletePageAnswer::checkpoint>("checkpoint").left_out(),
+      });
   return table;
 }
 

@@ -14,9 +14,8 @@ std::vector<Uuid> projects_of(const EmbedRequest& request, const Context& contex
     std::vector<Uuid> projects;
     const auto workspace = workspaces::find(db, request.workspace);
     if (!workspace) return projects;
-    for (const db::Row& row :
-         db.query("SELECT id FROM projects WHERE workspace_id = ?1", *workspace))
-      projects.push_back(row.get<Uuid>(0));
+    for (const projects::Project& project : projects::all(db))
+      if (project.scope.workspace == *workspace) projects.push_back(project.scope.project);
     return projects;
   });
 }

@@ -74,38 +74,41 @@ void refuse_reserved(std::string_view project) {
 
 const record::Table& GrantRequest::table() {
   using R = GrantRequest;
-  static const auto table = record::Table::of<R>("UserGrantRequest", {
-      record::required<&R::workspace>("workspace"),
-      record::optional<&R::project>("project").left_out(),
-      record::defaulted<&R::all_projects>("all_projects").left_out(),
-      record::optional<&R::level>("level").left_out(),
-  });
+  static const auto table = record::Table::of<R>(
+      "UserGrantRequest", {
+                              record::required<&R::workspace>("workspace"),
+                              record::optional<&R::project>("project").left_out(),
+                              record::defaulted<&R::all_projects>("all_projects").left_out(),
+                              record::optional<&R::level>("level").left_out(),
+                          });
   return table;
 }
 
 const record::Table& GrantAnswer::table() {
   using A = GrantAnswer;
-  static const auto table = record::Table::of<A>("GrantResponse", {
-      record::required<&A::username>("username"),
-      record::required<&A::workspace>("workspace"),
-      record::optional<&A::project>("project"),
-      record::required<&A::all_projects>("all_projects"),
-      record::required<&A::level>("level"),
-      record::required<&A::changed>("changed"),
-      record::optional<&A::previous>("previous"),
-  });
+  static const auto table =
+      record::Table::of<A>("GrantResponse", {
+                                                record::required<&A::username>("username"),
+                                                record::required<&A::workspace>("workspace"),
+                                                record::optional<&A::project>("project"),
+                                                record::required<&A::all_projects>("all_projects"),
+                                                record::required<&A::level>("level"),
+                                                record::required<&A::changed>("changed"),
+                                                record::optional<&A::previous>("previous"),
+                                            });
   return table;
 }
 
 const record::Table& RevokeAnswer::table() {
   using A = RevokeAnswer;
-  static const auto table = record::Table::of<A>("GrantRevokeResponse", {
-      record::required<&A::username>("username"),
-      record::required<&A::workspace>("workspace"),
-      record::optional<&A::project>("project"),
-      record::required<&A::all_projects>("all_projects"),
-      record::required<&A::revoked>("revoked"),
-  });
+  static const auto table = record::Table::of<A>(
+      "GrantRevokeResponse", {
+                                 record::required<&A::username>("username"),
+                                 record::required<&A::workspace>("workspace"),
+                                 record::optional<&A::project>("project"),
+                                 record::required<&A::all_projects>("all_projects"),
+                                 record::required<&A::revoked>("revoked"),
+                             });
   return table;
 }
 
@@ -135,10 +138,11 @@ grants::Grants grants_of_user(const Context& context) {
 
 const record::Table& ProjectGrantsQuery::table() {
   using Q = ProjectGrantsQuery;
-  static const auto table = record::Table::of<Q>("ProjectGrantsQuery", {
-      record::optional<&Q::workspace>("workspace"),
-      record::optional<&Q::project>("project"),
-  });
+  static const auto table =
+      record::Table::of<Q>("ProjectGrantsQuery", {
+                                                     record::optional<&Q::workspace>("workspace"),
+                                                     record::optional<&Q::project>("project"),
+                                                 });
   return table;
 }
 
@@ -154,24 +158,26 @@ grants::Grants grants_on_project(const ProjectGrantsQuery& query, const Context&
 
 const record::Table& ProjectAccessRequest::table() {
   using R = ProjectAccessRequest;
-  static const auto table = record::Table::of<R>("ProjectAccessRequest", {
-      record::required<&R::workspace>("workspace"),
-      record::required<&R::project>("project"),
-      record::optional<&R::mode>("mode"),
-  });
+  static const auto table =
+      record::Table::of<R>("ProjectAccessRequest", {
+                                                       record::required<&R::workspace>("workspace"),
+                                                       record::required<&R::project>("project"),
+                                                       record::optional<&R::mode>("mode"),
+                                                   });
   return table;
 }
 
 const record::Table& ProjectAccessAnswer::table() {
   using A = ProjectAccessAnswer;
-  static const auto table = record::Table::of<A>("AccessResponse", {
-      record::required<&A::workspace>("workspace"),
-      record::required<&A::project>("project"),
-      record::required<&A::mode>("mode"),
-      record::required<&A::previous>("previous"),
-      record::required<&A::changed>("changed"),
-      record::required<&A::without_access>("without_access"),
-  });
+  static const auto table = record::Table::of<A>(
+      "AccessResponse", {
+                            record::required<&A::workspace>("workspace"),
+                            record::required<&A::project>("project"),
+                            record::required<&A::mode>("mode"),
+                            record::required<&A::previous>("previous"),
+                            record::required<&A::changed>("changed"),
+                            record::required<&A::without_access>("without_access"),
+                        });
   return table;
 }
 

@@ -7,29 +7,32 @@
 namespace orvane::admin {
 
 const record::Table& HandoffsQuery::table() {
-  static const auto table = record::Table::of<HandoffsQuery>("HandoffsQuery", {
-      record::required<&HandoffsQuery::workspace>("workspace"),
-      record::required<&HandoffsQuery::project>("project"),
-      record::defaulted<&HandoffsQuery::limit>("limit").count(),
-  });
+  static const auto table = record::Table::of<HandoffsQuery>(
+      "HandoffsQuery", {
+                           record::required<&HandoffsQuery::workspace>("workspace"),
+                           record::required<&HandoffsQuery::project>("project"),
+                           record::defaulted<&HandoffsQuery::limit>("limit").count(),
+                       });
   return table;
 }
 
 const record::Table& OpenHandoff::table() {
-  static const auto table = record::Table::of<OpenHandoff>("OpenHandoff", {
-      record::required<&OpenHandoff::id>("id"),
-      record::required<&OpenHandoff::from_agent>("from_agent"),
-      record::optional<&OpenHandoff::to_agent>("to_agent"),
-      record::optional<&OpenHandoff::cwd>("cwd"),
-      record::required<&OpenHandoff::created_at_ms>("created_at_ms"),
-  });
+  static const auto table = record::Table::of<OpenHandoff>(
+      "OpenHandoff", {
+                         record::required<&OpenHandoff::id>("id"),
+                         record::required<&OpenHandoff::from_agent>("from_agent"),
+                         record::optional<&OpenHandoff::to_agent>("to_agent"),
+                         record::optional<&OpenHandoff::cwd>("cwd"),
+                         record::required<&OpenHandoff::created_at_ms>("created_at_ms"),
+                     });
   return table;
 }
 
 const record::Table& OpenHandoffs::table() {
-  static const auto table = record::Table::of<OpenHandoffs>("OpenHandoffsResponse", {
-      record::required<&OpenHandoffs::handoffs>("handoffs"),
-  });
+  static const auto table = record::Table::of<OpenHandoffs>(
+      "OpenHandoffsResponse", {
+                                  record::required<&OpenHandoffs::handoffs>("handoffs"),
+                              });
   return table;
 }
 
@@ -54,29 +57,30 @@ OpenHandoffs open_handoffs(const HandoffsQuery& query, const Context& context) {
 
 const record::Table& ExpireHandoffsRequest::table() {
   using R = ExpireHandoffsRequest;
-  static const auto table = record::Table::of<R>("ExpireHandoffsRequest", {
-      record::required<&R::workspace>("workspace"),
-      record::required<&R::project>("project"),
-      record::defaulted<&R::confirm>("confirm"),
-      record::optional<&R::older_than_days>("older_than_days").left_out(),
-  });
+  static const auto table =
+      record::Table::of<R>("ExpireHandoffsRequest",
+                           {
+                               record::required<&R::workspace>("workspace"),
+                               record::required<&R::project>("project"),
+                               record::defaulted<&R::confirm>("confirm"),
+                               record::optional<&R::older_than_days>("older_than_days").left_out(),
+                           });
   return table;
 }
 
 const record::Table& ExpireHandoffsAnswer::table() {
   using A = ExpireHandoffsAnswer;
-  static const auto table = record::Table::of<A>("ExpireHandoffsResponse", {
-      record::required<&A::expired>("expired"),
-      record::required<&A::workspace>("workspace"),
-      record::required<&A::project>("project"),
-  });
+  static const auto table = record::Table::of<A>("ExpireHandoffsResponse",
+                                                 {
+                                                     record::required<&A::expired>("expired"),
+                                                     record::required<&A::workspace>("workspace"),
+                                                     record::required<&A::project>("project"),
+                                                 });
   return table;
 }
 
-ExpireHandoffsAnswer expire_handoffs(const ExpireHandoffsRequest& request,
-                                     const Context& context) {
-  if (!request.confirm)
-    throw Refusal(400, "expiring the handoff backlog requires confirm=true");
+ExpireHandoffsAnswer expire_handoffs(const ExpireHandoffsRequest& request, const Context& context) {
+  if (!request.confirm) throw Refusal(400, "expiring the handoff backlog requires confirm=true");
   const ResolvedScope project = find_project(context, request.workspace, request.project);
   const Micros now = now_micros();
   std::optional<Micros> until;

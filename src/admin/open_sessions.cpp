@@ -6,36 +6,38 @@ namespace orvane::admin {
 
 const record::Table& OpenSessionsQuery::table() {
   using Q = OpenSessionsQuery;
-  static const auto table = record::Table::of<Q>("OpenSessionsQuery", {
-      record::required<&Q::workspace>("workspace"),
-      record::required<&Q::project>("project"),
-      record::required<&Q::agent>("agent"),
-      record::defaulted<&Q::all>("all"),
-      record::defaulted<&Q::all_owners>("all_owners"),
-      record::optional<&Q::session_id>("session_id"),
-      record::defaulted<&Q::include_ended>("include_ended"),
-  });
+  static const auto table = record::Table::of<Q>(
+      "OpenSessionsQuery", {
+                               record::required<&Q::workspace>("workspace"),
+                               record::required<&Q::project>("project"),
+                               record::required<&Q::agent>("agent"),
+                               record::defaulted<&Q::all>("all"),
+                               record::defaulted<&Q::all_owners>("all_owners"),
+                               record::optional<&Q::session_id>("session_id"),
+                               record::defaulted<&Q::include_ended>("include_ended"),
+                           });
   return table;
 }
 
 const record::Table& OpenSessions::Session::table() {
-  static const auto table = record::Table::of<Session>("OpenSessionEntry", {
-      record::required<&Session::session_id>("session_id"),
-      record::optional<&Session::cwd>("cwd"),
-  });
+  static const auto table = record::Table::of<Session>(
+      "OpenSessionEntry", {
+                              record::required<&Session::session_id>("session_id"),
+                              record::optional<&Session::cwd>("cwd"),
+                          });
   return table;
 }
 
 const record::Table& OpenSessions::table() {
-  static const auto table = record::Table::of<OpenSessions>("OpenSessionsResponse", {
-      record::required<&OpenSessions::sessions>("sessions"),
-  });
+  static const auto table = record::Table::of<OpenSessions>(
+      "OpenSessionsResponse", {
+                                  record::required<&OpenSessions::sessions>("sessions"),
+                              });
   return table;
 }
 
 OpenSessions open_sessions(const OpenSessionsQuery& query, const Context& context) {
-  if (query.all && query.session_id)
-    throw Refusal(400, "all and session_id cannot be combined");
+  if (query.all && query.session_id) throw Refusal(400, "all and session_id cannot be combined");
   if (query.include_ended && !query.session_id)
     throw Refusal(400, "include_ended requires session_id");
   const auto agent = record::find<AgentKind>(query.agent);

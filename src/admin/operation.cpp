@@ -22,9 +22,8 @@ void check_path(std::string_view path) {
 }
 
 WikiFile find_page(const Context& context, const Scope& project, std::string_view path) {
-  return {project, context.store.read([&](db::Connection& db) {
-            return pages::known_path(db, project, path);
-          })};
+  return {project, context.store.read(
+                       [&](db::Connection& db) { return pages::known_path(db, project, path); })};
 }
 
 }  // namespace orvane::admin

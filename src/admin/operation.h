@@ -30,7 +30,7 @@ class Consolidator;
 class Improver;
 class ProfilePass;
 class SessionWorker;
-}
+}  // namespace orvane::consolidate
 
 namespace orvane {
 class Meaning;
@@ -46,16 +46,16 @@ struct Services {
   Wiki& wiki;
   const Config& config;
   AuthState& auth;
-  const IngestCounts* ingest = nullptr;  // of a server to which agents report
-  llm::Chains* models = nullptr;         // of a server that may ask some
+  const IngestCounts* ingest = nullptr;                  // of a server to which agents report
+  llm::Chains* models = nullptr;                         // of a server that may ask some
   consolidate::SessionWorker* session_worker = nullptr;  // the same
-  Meaning* meaning = nullptr;            // of a server that finds pages by it
-  consolidate::Improver* improver = nullptr;  // of one that can learn from sessions
+  Meaning* meaning = nullptr;                            // of a server that finds pages by it
+  consolidate::Improver* improver = nullptr;             // of one that can learn from sessions
   consolidate::ProfilePass* profiles = nullptr;  // of a server that learns from several projects
-  const ToolCounts* tools = nullptr;     // of a server with tools
+  const ToolCounts* tools = nullptr;             // of a server with tools
   statistics::IndexStatistics* index = nullptr;
   consolidate::Bootstrapper* bootstrapper = nullptr;  // of a server that others can ask
-  std::shared_ptr<Compaction> compaction{};  // made with the routes
+  std::shared_ptr<Compaction> compaction{};           // made with the routes
 };
 
 struct Context : Services {

@@ -15,7 +15,8 @@ constexpr std::string_view is_off = "the profile is off on this server";
 
 struct Found {
   ProfileShare share;
-  std::optional<ResolvedScope> profile{};  // if it exists
+  std::optional<scope::FullName> name;   // if somebody has one
+  std::optional<ResolvedScope> profile;  // if it exists
 
   std::optional<ProfileShare> effective_share() const {
     return share == ProfileShare::off ? std::nullopt : std::optional(share);
@@ -42,7 +43,7 @@ std::optional<scope::FullName> name_of(db::Connection& db, const std::string& wo
 Found find(db::Connection& db, const std::string& workspace, const std::optional<std::string>& user,
            const Context& context) {
   const auto name = name_of(db, workspace, user, context);
-  return {share_of_profile(db, context.config),
+  return {share_of_profile(db, context.config), name,
           name ? scope::find(db, *name, {.is_unrestricted = true}, Access::read) : std::nullopt};
 }
 
@@ -56,7 +57,8 @@ std::vector<ProfileEntry> entries_of(db::Connection& db, const Found& found,
 std::string category_of(std::string_view path) {
   constexpr std::string_view folder = "profile/";
   if (path.starts_with(folder)) path.remove_prefix(folder.size());
-  return std::string(path.substr(0, path.find('/') == path.npos ? 0 : path.find('/')));
+  const std::size_t end = path.find('/');
+  return std::string(path.substr(0, end == path.npos ? 0 : end));
 }
 
 ReviewedEntry reviewed(const ProfilePage& page, std::string statement) {
@@ -110,10 +112,8 @@ ProfileStatus profile_status(const ProfileQuery& query, const Context& context) 
         .budget = status.digest_max_bytes,
         .is_of_team = status.distinguishes_operators && found.share != ProfileShare::user};
     status.digest_bytes = digest.text(entries, {}).size();
-    for (const db::Row& row : db.query("SELECT w.name, p.name FROM projects p JOIN workspaces w"
-                                       " ON w.id = p.workspace_id WHERE p.profile_contribute = 0"
-                                       " ORDER BY w.name, p.name"))
-      status.contribute_opt_outs.push_back({row.get<std::string>(0), row.get<std::string>(1)});
+    for (const projects::Project& project : project_settings::kept_from_profiles(db))
+      status.contribute_opt_outs.push_back({project.workspace_name, project.name});
   });
   return status;
 }
@@ -134,10 +134,9 @@ ProfileList profile_list(const ProfileQuery& query, const Context& context) {
 
 ProfileReview profile_review(const ProfileQuery& query, const Context& context) {
   return context.store.read([&](db::Connection& db) {
-    const auto name = name_of(db, query.workspace, query.user, context);
     const Found found = find(db, query.workspace, query.user, context);
     ProfileReview review{.share = found.effective_share()};
-    if (!name || !context.profiles) return review;
+    if (!found.name || !context.profiles) return review;
     const auto state = found.profile ? consolidate::ProfileState::read(db, found.profile->ids)
                                      : consolidate::ProfileState();
     for (const ProfilePage& page : state.pages)
@@ -145,7 +144,7 @@ ProfileReview profile_review(const ProfileQuery& query, const Context& context) 
         review.entries.push_back(reviewed(page, std::move(ruling->statement)));
     // What was seen last first; what people wrote by themselves has no such date.
     std::ranges::stable_sort(review.entries, std::ranges::greater(), &ReviewedEntry::last_seen);
-    consolidate::ProfilePlan plan = context.profiles->preview(db, *name, state);
+    consolidate::ProfilePlan plan = context.profiles->preview(db, *found.name, state);
     for (auto& entry : plan.entries) review.pending_updates.push_back(std::move(entry.path));
     review.waiting = std::move(plan.waiting);
     review.hand_edited = std::move(plan.hand_edited);

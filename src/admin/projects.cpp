@@ -3,9 +3,10 @@
 namespace orvane::admin {
 
 const record::Table& ProjectList::table() {
-  static const auto table = record::Table::of<ProjectList>("ProjectList", {
-      record::required<&ProjectList::projects>("projects"),
-  });
+  static const auto table = record::Table::of<ProjectList>(
+      "ProjectList", {
+                         record::required<&ProjectList::projects>("projects"),
+                     });
   return table;
 }
 

@@ -13,8 +13,8 @@ std::string found_path(const Scope& project, const std::string& query, const Con
   if (context.store.read([&](db::Connection& db) { return pages::latest_id(db, project, query); }))
     return query;
   const PageResults found = context.store.read([&](db::Connection& db) {
-    return page_search::in_projects(db, {project}, {.text = query, .limit = 1}, Reader::everything(),
-                                    context.config);
+    return page_search::in_projects(db, {project}, {.text = query, .limit = 1},
+                                    Reader::everything(), context.config);
   });
   if (found.hits.empty()) throw Refusal(404, "no pages found for query " + query);
   return found.hits.front().path;
@@ -23,26 +23,28 @@ std::string found_path(const Scope& project, const std::string& query, const Con
 }  // namespace
 
 const record::Table& PageRequest::table() {
-  static const auto table = record::Table::of<PageRequest>("ReadPageRequest", {
-      record::required<&PageRequest::workspace>("workspace"),
-      record::required<&PageRequest::project>("project"),
-      record::optional<&PageRequest::path>("path"),
-      record::optional<&PageRequest::q>("q"),
-  });
+  static const auto table = record::Table::of<PageRequest>(
+      "ReadPageRequest", {
+                             record::required<&PageRequest::workspace>("workspace"),
+                             record::required<&PageRequest::project>("project"),
+                             record::optional<&PageRequest::path>("path"),
+                             record::optional<&PageRequest::q>("q"),
+                         });
   return table;
 }
 
 const record::Table& PageAnswer::table() {
-  static const auto table = record::Table::of<PageAnswer>("ReadPageResponse", {
-      record::required<&PageAnswer::path>("path"),
-      record::required<&PageAnswer::workspace>("workspace"),
-      record::required<&PageAnswer::project>("project"),
-      record::optional<&PageAnswer::title>("title"),
-      record::required<&PageAnswer::body>("body"),
-      record::required<&PageAnswer::frontmatter>("frontmatter"),
-      record::optional<&PageAnswer::served_from>("served_from").left_out(),
-      record::defaulted<&PageAnswer::expired>("expired").left_out(),
-  });
+  static const auto table = record::Table::of<PageAnswer>(
+      "ReadPageResponse", {
+                              record::required<&PageAnswer::path>("path"),
+                              record::required<&PageAnswer::workspace>("workspace"),
+                              record::required<&PageAnswer::project>("project"),
+                              record::optional<&PageAnswer::title>("title"),
+                              record::required<&PageAnswer::body>("body"),
+                              record::required<&PageAnswer::frontmatter>("frontmatter"),
+                              record::optional<&PageAnswer::served_from>("served_from").left_out(),
+                              record::defaulted<&PageAnswer::expired>("expired").left_out(),
+                          });
   return table;
 }
 

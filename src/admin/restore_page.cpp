@@ -32,24 +32,28 @@ ParsedPage state_in_version(const std::string& id, const WikiFile& page, const C
 }  // namespace
 
 const record::Table& RestorePageRequest::table() {
-  static const auto table = record::Table::of<RestorePageRequest>("RestorePageRequest", {
-      record::required<&RestorePageRequest::workspace>("workspace"),
-      record::required<&RestorePageRequest::project>("project"),
-      record::required<&RestorePageRequest::path>("path"),
-      record::optional<&RestorePageRequest::rev>("rev").left_out(),
-      record::optional<&RestorePageRequest::page_id>("page_id").left_out(),
-  });
+  static const auto table = record::Table::of<RestorePageRequest>(
+      "RestorePageRequest",
+      {
+          record::required<&RestorePageRequest::workspace>("workspace"),
+          record::required<&RestorePageRequest::project>("project"),
+          record::required<&RestorePageRequest::path>("path"),
+          record::optional<&RestorePageRequest::rev>("rev").left_out(),
+          record::optional<&RestorePageRequest::page_id>("page_id").left_out(),
+      });
   return table;
 }
 
 const record::Table& RestorePageAnswer::table() {
-  static const auto table = record::Table::of<RestorePageAnswer>("RestorePageResponse", {
-      record::required<&RestorePageAnswer::page_id>("page_id"),
-      record::required<&RestorePageAnswer::path>("path"),
-      record::required<&RestorePageAnswer::restored_from>("restored_from"),
-      record::optional<&RestorePageAnswer::pre_checkpoint>("pre_checkpoint").left_out(),
-      record::optional<&RestorePageAnswer::checkpoint>("checkpoint").left_out(),
-  });
+  static const auto table = record::Table::of<RestorePageAnswer>(
+      "RestorePageResponse",
+      {
+          record::required<&RestorePageAnswer::page_id>("page_id"),
+          record::required<&RestorePageAnswer::path>("path"),
+          record::required<&RestorePageAnswer::restored_from>("restored_from"),
+          record::optional<&RestorePageAnswer::pre_checkpoint>("pre_checkpoint").left_out(),
+          record::optional<&RestorePageAnswer::checkpoint>("checkpoint").left_out(),
+      });
   return table;
 }
 

@@ -29,12 +29,13 @@ std::int64_t results(std::uint64_t limit) {
 }  // namespace
 
 const record::Table& SearchRequest::table() {
-  static const auto table = record::Table::of<SearchRequest>("SearchQuery", {
-      record::required<&SearchRequest::q>("q"),
-      record::optional<&SearchRequest::workspace>("workspace"),
-      record::optional<&SearchRequest::project>("project"),
-      record::defaulted<&SearchRequest::limit>("limit").count(),
-  });
+  static const auto table = record::Table::of<SearchRequest>(
+      "SearchQuery", {
+                         record::required<&SearchRequest::q>("q"),
+                         record::optional<&SearchRequest::workspace>("workspace"),
+                         record::optional<&SearchRequest::project>("project"),
+                         record::defaulted<&SearchRequest::limit>("limit").count(),
+                     });
   return table;
 }
 
@@ -44,7 +45,8 @@ std::vector<SearchHit> search(const SearchRequest& request, const Context& conte
   if (context.meaning && scope) context.meaning->add_to(query);
   return context.store.read([&](db::Connection& db) {
     const PageResults found =
-        scope ? page_search::in_projects(db, {scope->ids}, query, Reader::everything(), context.config)
+        scope ? page_search::in_projects(db, {scope->ids}, query, Reader::everything(),
+                                         context.config)
               : page_search::everywhere(db, query, Reader::everything(), context.config);
     std::vector<SearchHit> hits;
     for (const PageHit& hit : found.hits) {
@@ -59,23 +61,25 @@ std::vector<SearchHit> search(const SearchRequest& request, const Context& conte
 }
 
 const record::Table& RecentRequest::table() {
-  static const auto table = record::Table::of<RecentRequest>("RecentQuery", {
-      record::optional<&RecentRequest::workspace>("workspace"),
-      record::optional<&RecentRequest::project>("project"),
-      record::defaulted<&RecentRequest::limit>("limit").count(),
-  });
+  static const auto table = record::Table::of<RecentRequest>(
+      "RecentQuery", {
+                         record::optional<&RecentRequest::workspace>("workspace"),
+                         record::optional<&RecentRequest::project>("project"),
+                         record::defaulted<&RecentRequest::limit>("limit").count(),
+                     });
   return table;
 }
 
 const record::Table& RecentPage::table() {
-  static const auto table = record::Table::of<RecentPage>("RecentPage", {
-      record::optional<&RecentPage::workspace>("workspace").left_out(),
-      record::optional<&RecentPage::project>("project").left_out(),
-      record::required<&RecentPage::path>("path"),
-      record::required<&RecentPage::title>("title"),
-      record::required<&RecentPage::snippet>("snippet"),
-      record::required<&RecentPage::updated_at>("updated_at"),
-  });
+  static const auto table = record::Table::of<RecentPage>(
+      "RecentPage", {
+                        record::optional<&RecentPage::workspace>("workspace").left_out(),
+                        record::optional<&RecentPage::project>("project").left_out(),
+                        record::required<&RecentPage::path>("path"),
+                        record::required<&RecentPage::title>("title"),
+                        record::required<&RecentPage::snippet>("snippet"),
+                        record::required<&RecentPage::updated_at>("updated_at"),
+                    });
   return table;
 }
 
@@ -88,11 +92,10 @@ std::vector<RecentPage> recent(const RecentRequest& request, const Context& cont
   });
   std::vector<RecentPage> recent;
   for (const pages::Preview& page : previews) {
-    RecentPage& shown = recent.emplace_back(RecentPage{
-        .path = page.path,
-        .title = page.title,
-        .snippet = page.snippet,
-        .updated_at = rfc3339(page.updated_at)});
+    RecentPage& shown = recent.emplace_back(RecentPage{.path = page.path,
+                                                       .title = page.title,
+                                                       .snippet = page.snippet,
+                                                       .updated_at = rfc3339(page.updated_at)});
     if (scope) continue;
     shown.workspace = page.workspace;
     shown.project = page.project;

@@ -49,8 +49,7 @@ StatusAnswer status(const Context& context) {
   context.store.read([&](db::Connection& db) {
     answer.counts = statistics::all_counts(db);
     answer.storage = statistics::storage(db, config.data_dir);
-    answer.wiki_format.okf_migrated =
-        db.value<bool>("SELECT EXISTS (SELECT 1 FROM wiki_migrations WHERE name LIKE '%okf%')");
+    answer.wiki_format.okf_migrated = statistics::was_wiki_migrated(db);
     answer.consolidation = consolidation_queue::report(db);
     answer.pending_writes = proposals::pending(db);
   });

@@ -4,17 +4,13 @@
 
 #include "auth/new_password.h"
 #include "auth/secret_hash.h"
+#include "base/given.h"
 #include "base/text.h"
 #include "core/account.h"
 #include "store/accounts.h"
 
 namespace orvane::admin {
 namespace {
-
-std::optional<std::string> clean_name(const std::optional<std::string>& name) {
-  const std::string_view text = text::trim(name.value_or(""));
-  return text.empty() ? std::nullopt : std::optional<std::string>(text);
-}
 
 std::optional<std::string> clean_email(const std::optional<std::string>& email) {
   const std::string address = text::lower(text::trim(email.value_or("")));
@@ -56,21 +52,23 @@ const record::Table& Users::table() {
 }
 
 const record::Table& NewUserRequest::table() {
-  static const auto table = record::Table::of<NewUserRequest>("CreateUserRequest", {
-      record::required<&NewUserRequest::username>("username"),
-      record::optional<&NewUserRequest::name>("name").left_out(),
-      record::optional<&NewUserRequest::email>("email").left_out(),
-      record::optional<&NewUserRequest::role>("role").left_out(),
-  });
+  static const auto table = record::Table::of<NewUserRequest>(
+      "CreateUserRequest", {
+                               record::required<&NewUserRequest::username>("username"),
+                               record::optional<&NewUserRequest::name>("name").left_out(),
+                               record::optional<&NewUserRequest::email>("email").left_out(),
+                               record::optional<&NewUserRequest::role>("role").left_out(),
+                           });
   return table;
 }
 
 const record::Table& UserChangeRequest::table() {
-  static const auto table = record::Table::of<UserChangeRequest>("PatchUserRequest", {
-      record::defaulted<&UserChangeRequest::name>("name").left_out(),
-      record::defaulted<&UserChangeRequest::email>("email").left_out(),
-      record::optional<&UserChangeRequest::role>("role").left_out(),
-  });
+  static const auto table = record::Table::of<UserChangeRequest>(
+      "PatchUserRequest", {
+                              record::defaulted<&UserChangeRequest::name>("name").left_out(),
+                              record::defaulted<&UserChangeRequest::email>("email").left_out(),
+                              record::optional<&UserChangeRequest::role>("role").left_out(),
+                          });
   return table;
 }
 
@@ -99,7 +97,7 @@ Users list_users(const Context& context) {
 
 UserWithPassword add_user(const NewUserRequest& request, const Context& context) {
   users::NewUser user{.username = std::string(text::trim(request.username)),
-                      .name = clean_name(request.name),
+                      .name = given(request.name),
                       .email = clean_email(request.email),
                       .role = request.role.value_or(users::Role::user),
                       .must_change_password = true};
@@ -116,7 +114,7 @@ UserWithPassword add_user(const NewUserRequest& request, const Context& context)
 
 UserAnswer change_user(const UserChangeRequest& request, const Context& context) {
   users::Changes changes{.name = request.name, .email = request.email, .role = request.role};
-  changes.name.value = clean_name(request.name.value);
+  changes.name.value = given(request.name.value);
   changes.email.value = clean_email(request.email.value);
   return {change_named_user(context, "patch_user", [&](db::Connection& db, const Uuid& user) {
     users::change(db, user, changes);

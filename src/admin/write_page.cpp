@@ -8,27 +8,31 @@
 namespace orvane::admin {
 
 const record::Table& WritePageRequest::table() {
-  static const auto table = record::Table::of<WritePageRequest>("WritePageAdminRequest", with_metadata({
-      record::required<&WritePageRequest::workspace>("workspace"),
-      record::required<&WritePageRequest::project>("project"),
-      record::optional<&WritePageRequest::directory>("directory").left_out(),
-      record::required<&WritePageRequest::path>("path"),
-      record::required<&WritePageRequest::body>("body"),
-      record::optional<&WritePageRequest::title>("title").left_out(),
-      record::defaulted<&WritePageRequest::tier>("tier"),
-      record::defaulted<&WritePageRequest::tags>("tags"),
-      record::defaulted<&WritePageRequest::pinned>("pinned"),
-  }));
+  static const auto table = record::Table::of<WritePageRequest>(
+      "WritePageAdminRequest",
+      with_metadata({
+          record::required<&WritePageRequest::workspace>("workspace"),
+          record::required<&WritePageRequest::project>("project"),
+          record::optional<&WritePageRequest::directory>("directory").left_out(),
+          record::required<&WritePageRequest::path>("path"),
+          record::required<&WritePageRequest::body>("body"),
+          record::optional<&WritePageRequest::title>("title").left_out(),
+          record::defaulted<&WritePageRequest::tier>("tier"),
+          record::defaulted<&WritePageRequest::tags>("tags"),
+          record::defaulted<&WritePageRequest::pinned>("pinned"),
+      }));
   return table;
 }
 
 const record::Table& WritePageAnswer::table() {
-  static const auto table = record::Table::of<WritePageAnswer>("WritePageResponse", {
-      record::required<&WritePageAnswer::page_id>("page_id"),
-      record::required<&WritePageAnswer::path>("path"),
-      record::optional<&WritePageAnswer::checkpoint>("checkpoint").left_out(),
-      record::optional<&WritePageAnswer::manifest_warning>("manifest_warning").left_out(),
-  });
+  static const auto table = record::Table::of<WritePageAnswer>(
+      "WritePageResponse",
+      {
+          record::required<&WritePageAnswer::page_id>("page_id"),
+          record::required<&WritePageAnswer::path>("path"),
+          record::optional<&WritePageAnswer::checkpoint>("checkpoint").left_out(),
+          record::optional<&WritePageAnswer::manifest_warning>("manifest_warning").left_out(),
+      });
   return table;
 }
 
@@ -37,8 +41,9 @@ WritePageAnswer write_page(const WritePageRequest& request, const Context& conte
   if (!tier) throw Refusal(422, fmt::format("unknown tier '{}'", request.tier));
   PageWrite page = page_of(request, *tier);
   const ResolvedScope scope = context.store.write("resolve_scope", [&](db::Connection& db) {
-    return scope::for_writing(db, {request.workspace, request.project, request.directory}, {.is_unrestricted = true},
-                              {.may_be_anothers = true}, context.store.new_projects());
+    return scope::for_writing(db, {request.workspace, request.project, request.directory},
+                              {.is_unrestricted = true}, {.may_be_anothers = true},
+                              context.store.new_projects());
   });
   const scope::NewProjectGuard guard(context.store, scope);
   const auto warning =

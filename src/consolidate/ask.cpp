@@ -27,13 +27,13 @@ bool wait_for_retry(const LlmError& error, int attempts, std::chrono::steady_clo
       error.failure_class() != FailureClass::transient)
     return false;
   const auto wait = std::min(error.retry_after().value_or(usual_wait), longest_wait);
-  log_consolidator.warn(fmt::format("{} hit a transient LLM error; retrying shortly",
-                                    record::name(call.workload)),
-                        {{"attempt", attempts},
-                         {"max", most_attempts},
-                         {"wait_ms", wait.count()},
-                         {"error_class", error.class_name()},
-                         {"error_status", error.status().value_or(0)}});
+  log_consolidator.warn(
+      fmt::format("{} hit a transient LLM error; retrying shortly", record::name(call.workload)),
+      {{"attempt", attempts},
+       {"max", most_attempts},
+       {"wait_ms", wait.count()},
+       {"error_class", error.class_name()},
+       {"error_status", error.status().value_or(0)}});
   std::mutex lock;
   std::condition_variable_any never;
   std::unique_lock guard(lock);

@@ -4,6 +4,7 @@
 #include <fmt/ranges.h>
 #include <optional>
 
+#include "base/either_stop.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "consolidate/ask.h"
@@ -48,11 +49,8 @@ PageWrite generated_page(const Scope& project, std::string path, std::string tit
 }  // namespace
 
 BootstrapOutcome Bootstrapper::run(const BootstrapRun& run) {
-  std::stop_source in_vain;
-  const auto end_waiting = [&] { in_vain.request_stop(); };
-  const std::stop_callback by_caller(run.gone, end_waiting);
-  const std::stop_callback by_server(stopping_.get_token(), end_waiting);
-  const ProjectTurns::Turn turn = turns_.wait(run.project, in_vain.get_token());
+  const EitherStop in_vain(run.gone, stopping_.get_token());
+  const ProjectTurns::Turn turn = turns_.wait(run.project, in_vain.token());
   if (!turn) throw llm::Stopped();
 
   const std::string manifest(bootstrap_manifest);
@@ -65,7 +63,7 @@ BootstrapOutcome Bootstrapper::run(const BootstrapRun& run) {
   Answers answers = run.goes_on ? kept_answers(run, fingerprint) : Answers();
   while (answers.rationales.size() < total) {
     // What is paid for is kept, but nobody pays for what nobody waits for.
-    if (in_vain.stop_requested()) throw llm::Stopped();
+    if (in_vain.token().stop_requested()) throw llm::Stopped();
     const std::size_t number = answers.rationales.size() + 1;
     BootstrapBatch batch = ask(run, number, answers.pages);
     wiki_.store().write("record_bootstrap_chunk", [&](db::Connection& db) {

@@ -6,7 +6,8 @@ namespace orvane::consolidate {
 namespace {
 
 TEST(CarryOverTest, NewsComeIntoATextThatPeopleHaveChanged) {
-  const std::string before = "# Cache\n\n- events: 1\n\n## Prompts\n\n1. Fix it\n\n## Raw\n\n- a\n\nend\n";
+  const std::string before =
+      "# Cache\n\n- events: 1\n\n## Prompts\n\n1. Fix it\n\n## Raw\n\n- a\n\nend\n";
   const std::string after =
       "# Cache\n\n- events: 3\n\n## Prompts\n\n1. Fix it\n2. Go on\n\n## Failed\n\n- x\n\n## Raw\n\n- a\n- b\n\nend\n";
   const struct {
@@ -17,7 +18,8 @@ TEST(CarryOverTest, NewsComeIntoATextThatPeopleHaveChanged) {
        "# Ours\n\n- events: 1\nsee b.md\n\n## Prompts\n\n1. Fix it (done)\n\n## Raw\n\n\nend\n",
        "# Ours\n\n- events: 3\nsee b.md\n\n## Prompts\n\n1. Fix it (done)\n2. Go on\n\n## Failed\n\n- x\n\n"
        "## Raw\n\n- b\n\nend\n"},
-      {"a section taken out, and no last line break", "# Cache\n\n- events: 1\n\n## Prompts\n\n1. Fix it\n\nend",
+      {"a section taken out, and no last line break",
+       "# Cache\n\n- events: 1\n\n## Prompts\n\n1. Fix it\n\nend",
        "# Cache\n\n- events: 3\n\n## Prompts\n\n1. Fix it\n2. Go on\n\n## Failed\n\n- x\n\nend\n"},
       {"other line ends", "# Cache\r\n\r\n- events: 1\r\n\r\nours\r\n",
        "# Cache\r\n\r\n- events: 3\r\n\r\nours\r\n"},

@@ -91,8 +91,7 @@ const record::Table& Relations::table() {
                            })
           .says(
               "Typed edges to existing wiki pages. Declare only relations supported by the "
-              "session's evidence; empty "
-              "arrays are the normal case.");
+              "session's evidence; empty arrays are the normal case.");
   return table;
 }
 

@@ -15,8 +15,7 @@ namespace {
 using Findings = std::vector<CuratorFinding>;
 
 Findings cold_pages_among(const std::vector<pages::Signals>& pages, const Readers& readers,
-                          const CuratorParams& params, double breadth_weight, Micros now) {
-  const DecaySettings decay{.breadth_weight = breadth_weight};
+                          const CuratorParams& params, const DecaySettings& decay, Micros now) {
   Findings findings;
   for (pages::Signals page : pages) {
     const auto cold = page.compacted_at ? std::nullopt : cold_page(page, readers, decay, now);
@@ -36,11 +35,10 @@ Findings cold_pages_among(const std::vector<pages::Signals>& pages, const Reader
 
 Findings stale_slots(const std::vector<pages::Signals>& pages, const CuratorParams& params,
                      Micros now) {
-  constexpr double micros_per_day = 86400.0 * micros_per_second;
   Findings findings;
   for (const pages::Signals& page : pages) {
     if (!page.path.starts_with(page_path::slots)) continue;
-    const double age = std::max(0.0, static_cast<double>(now - page.updated_at) / micros_per_day);
+    const double age = days_between(page.updated_at, now);
     const double threshold = page_path::is_slot(page.path, "current-focus.md")
                                  ? params.current_focus_stale_days
                                  : params.other_slot_stale_days;
@@ -91,10 +89,7 @@ CuratorReport curate(db::Connection& db, const projects::Project& project, doubl
   const CuratorParams& params = report.params;
   // The report may become a page that everybody reads.
   const auto personal = pages::personal_paths(db, project.scope);
-  std::vector<pages::Signals> pages = pages::signals(db, project.scope);
-  std::erase_if(pages, [&](const pages::Signals& page) {
-    return personal.contains(page.path) || (page.expires_at && *page.expires_at <= now);
-  });
+  const auto pages = reportable_pages(db, project.scope, personal, now);
 
   const auto add = [&](Findings findings) {
     std::erase_if(findings, [&](const CuratorFinding& finding) {
@@ -108,8 +103,9 @@ CuratorReport curate(db::Connection& db, const projects::Project& project, doubl
     std::ranges::stable_sort(findings, {}, &CuratorFinding::message);
     return findings;
   };
-  const Readers readers = breadth_weight == 0 ? Readers() : pages::readers(db, project.scope);
-  add(by_message(cold_pages_among(pages, readers, params, breadth_weight, now)));
+  const DecaySettings decay{.breadth_weight = breadth_weight};
+  const Readers readers = counted_readers(db, project.scope, decay);
+  add(by_message(cold_pages_among(pages, readers, params, decay, now)));
   Findings slots = stale_slots(pages, params, now);
   std::ranges::stable_sort(slots, {}, &CuratorFinding::pages);
   add(std::move(slots));

@@ -131,6 +131,11 @@ void order_by_isolation(db::Connection& db, const Scope& project, const VectorSp
   std::ranges::stable_sort(clusters, std::greater(), isolation);
 }
 
+bool skip(const PageToMerge& survivor, std::string_view why, const std::exception& error) {
+  log_dream.warn(why, {{"path", survivor.path}, {"error", describe(error)}});
+  return false;
+}
+
 std::uint64_t or_default(std::uint64_t setting, std::uint64_t usual) {
   return setting ? setting : usual;
 }
@@ -231,17 +236,14 @@ bool Dreamer::merge(const projects::Project& project, const Choice& choice,
                     const std::stop_token& stop) {
   const std::vector<PageToMerge>& pages = choice.pages;
   const PageToMerge& survivor = pages.front();
-  const auto skip = [&](std::string_view why, const std::exception& error) {
-    log_dream.warn(why, {{"path", survivor.path}, {"error", describe(error)}});
-    return false;
-  };
   try {
     admission_.admit({.workspace = project.workspace_name,
                       .project = project.name,
                       .op = AdmissionOp::consolidate},
                      survivor.path);
   } catch (const std::exception& error) {
-    return skip("dream pass: admission rejected survivor rewrite; skipping cluster", error);
+    return skip(survivor, "dream pass: admission rejected survivor rewrite; skipping cluster",
+                error);
   }
 
   MergedText merged;
@@ -255,24 +257,28 @@ bool Dreamer::merge(const projects::Project& project, const Choice& choice,
                      "the merged page leaves out most of what the pages say");
   } catch (const LlmError& error) {
     if (error.failure_class() == FailureClass::permanent) given_up_.insert(survivor.page.id);
-    return skip("dream pass: LLM merge failed; skipping cluster", error);
+    return skip(survivor, "dream pass: LLM merge failed; skipping cluster", error);
   }
-  const std::vector<std::string> lost = lost_words(pages, merged.body_markdown);
+  return write(project.scope, pages, merged.title, std::move(merged.body_markdown));
+}
 
+bool Dreamer::write(const Scope& project, const std::vector<PageToMerge>& pages,
+                    std::string_view title, std::string body) {
+  const PageToMerge& survivor = pages.front();
+  const std::vector<std::string> lost = lost_words(pages, body);
   json::Value frontmatter = survivor.page.frontmatter;
   if (!frontmatter.is_object()) frontmatter = json::Object();
-  if (std::string title = usable_title(merged.title); !title.empty())
-    frontmatter.get_object()["title"] = std::move(title);
+  if (std::string usable = usable_title(title); !usable.empty())
+    frontmatter.get_object()["title"] = std::move(usable);
   // They told of the survivor alone.
   frontmatter.get_object().erase("summary");
   frontmatter.get_object().erase("abstract");
   try {
     wiki_.store().read([&](db::Connection& db) {
-      remove_dead_links(db, project.scope, survivor.path, merged.body_markdown, frontmatter);
+      remove_dead_links(db, project, survivor.path, body, frontmatter);
     });
     std::vector<GuardedWrite> writes =
-        consolidate::merge(project.scope, pages, merge_by_model, std::move(merged.body_markdown),
-                           std::move(frontmatter));
+        consolidate::merge(project, pages, merge_by_model, std::move(body), std::move(frontmatter));
     TrustClass& trust = *writes.front().page.trust;
     trust = std::min(trust, TrustClass::model_generated);
     const Wiki::Outcome outcome = wiki_.write_all(std::move(writes), {});
@@ -282,7 +288,8 @@ bool Dreamer::merge(const projects::Project& project, const Choice& choice,
       return false;
     }
   } catch (const std::exception& error) {
-    return skip("dream pass: the merged pages could not be written; skipping cluster", error);
+    return skip(survivor, "dream pass: the merged pages could not be written; skipping cluster",
+                error);
   }
   if (!lost.empty())
     log_dream.warn(

@@ -43,8 +43,10 @@ class Dreamer {
   // Those that lie farthest from everything else come first.
   std::vector<Choice> choose(db::Connection& db, const Scope& project,
                              const VectorSpace& space) const;
-  // Returns whether the cluster is one page now.
+  // Both return whether the cluster is one page now.
   bool merge(const projects::Project& project, const Choice& choice, const std::stop_token& stop);
+  bool write(const Scope& project, const std::vector<PageToMerge>& pages, std::string_view title,
+             std::string body);
   bool is_anybody_at_work(Micros since) const;
 
   Wiki& wiki_;

@@ -9,10 +9,6 @@
 #include "base/record.h"
 #include "llm/error.h"
 
-namespace orvane {
-class LlmError;
-}
-
 namespace orvane::consolidate {
 
 class ConsolidateError : public std::runtime_error {
@@ -44,8 +40,8 @@ std::string failure_summary(const std::exception& error);
 // The same of another pass: "auto-improve failed: class=provider status=503".
 std::string failure_summary(std::string_view pass, const std::exception& error);
 
-// The error of a provider that would refuse every other request too: the account is empty, the key is
-// wrong. Null for all others.
+// The error of a provider that would refuse every other request too: the account is empty, the key
+// is wrong. Null for all others.
 const LlmError* refusal_of_all(const std::exception& error);
 
 }  // namespace orvane::consolidate

@@ -126,7 +126,7 @@ class Gate {
       result.status = fault.empty() ? Status::success : Status::rejected;
       if (fault.empty()) {
         proposal.evidence.push_back({"auto_improve_eval", praise(verdict)});
-        if (verdict.reason) result.reason = bounded(*verdict.reason, 2048, "eval reason");
+        if (verdict.reason) result.reason = reason(*verdict.reason);
         return result;
       }
     } catch (const Failure& failure) {
@@ -136,7 +136,7 @@ class Gate {
       log_gate.warn("the check of proposals has failed, and refuses whatever it is asked about",
                     {{"path", proposal.path}, {"error", sanitizer_.clean(fault)}});
     }
-    result.reason = bounded(fault, 2048, "eval reason");
+    result.reason = reason(fault);
     rejected.push_back(
         RejectedCandidate::of(proposal, code, bounded(fault, 1024, "eval rejection evidence")));
     return result;
@@ -150,13 +150,13 @@ class Gate {
   std::string bounded(std::string_view text, std::size_t characters, std::string_view what) const {
     return clip(sanitizer_.clean(text), characters, what);
   }
+  std::string reason(std::string_view text) const { return bounded(text, 2048, "eval reason"); }
 
   void name_checker(Evaluation& result) const {
     if (has_command()) {
       const std::vector<std::string> words = words_of(settings_.command);
       const std::string program = words.empty() ? "" : words.front();
-      result.checker_name =
-          bounded(program.substr(program.find_last_of("/\\") + 1), 2048, "eval reason");
+      result.checker_name = reason(program.substr(program.find_last_of("/\\") + 1));
       result.checker_invocation_digest = digest::sha256_hex(settings_.command);
     } else {
       result.checker_name = fmt::format("builtin:{}", text::trim(settings_.builtin));
@@ -167,16 +167,15 @@ class Gate {
 
   // Empty for a proposal that passes.
   std::string fault_in(const Verdict& verdict) const {
-    const std::string reason =
-        bounded(verdict.reason.value_or("eval did not pass"), 2048, "eval reason");
+    const std::string why = reason(verdict.reason.value_or("eval did not pass"));
     if (!verdict.score_before || !verdict.score_after)
-      return verdict.passed ? "" : fmt::format("passed=false; {}", reason);
+      return verdict.passed ? "" : fmt::format("passed=false; {}", why);
     const double gain = *verdict.score_after - *verdict.score_before;
     if (verdict.passed && gain >= settings_.min_delta) return "";
     return fmt::format(
         "passed={}; score_before={:.4f}; score_after={:.4f}; delta={:.4f}; min_delta={:.4f}; {}",
         verdict.passed, *verdict.score_before, *verdict.score_after, gain, settings_.min_delta,
-        reason);
+        why);
   }
 
   static std::string praise(const Verdict& verdict) {

@@ -20,6 +20,56 @@ std::string cut(std::string_view text, std::size_t most) {
   return beginning.size() < text.size() ? std::string(beginning) + "…" : std::string(text);
 }
 
+DecisionRates rates_of(const Counts& by_status) {
+  const std::uint64_t approved = count_of(by_status, "approved"),
+                      rejected = count_of(by_status, "rejected"),
+                      conflicts = count_of(by_status, "conflict"),
+                      failed = count_of(by_status, "failed"),
+                      all = approved + rejected + conflicts + failed;
+  const auto share = [&](std::uint64_t count) {
+    return all ? static_cast<double>(count) / static_cast<double>(all) : 0.0;
+  };
+  return {all, share(approved), share(rejected), share(conflicts), share(failed)};
+}
+
+std::vector<ImprovementFinding> findings_in(const ProposalCounts& counts, bool has_decisions) {
+  std::vector<ImprovementFinding> findings;
+  const auto found = [&](std::string_view kind, std::string message,
+                         std::optional<json::Value> detail = {}) {
+    findings.push_back({std::string(kind), "info", std::move(message), std::move(detail)});
+  };
+  if (!has_decisions)
+    found("no_terminal_learning_proposals",
+          "No terminal learning proposals in the selected window.");
+  if (const std::uint64_t pending = count_of(counts.proposals_by_status, "pending"))
+    found(
+        "pending_learning_proposals_excluded",
+        fmt::format("{} pending learning proposal(s) are counted but excluded from terminal rates.",
+                    pending),
+        json::Object{{"pending", pending}});
+  std::uint64_t reports = 0;
+  for (const ProposalCount& kind : counts.maintenance_proposals_by_kind) reports += kind.count;
+  if (reports > 0)
+    found("maintenance_proposals_excluded",
+          fmt::format("{} maintenance/report proposal(s) are excluded from learning metrics.",
+                      reports),
+          json::Object{{"maintenance_proposals", reports}});
+  if (const std::uint64_t refused = counts.eval_gate_rejections)
+    found("eval_gate_rejections_seen",
+          fmt::format("{} eval-gate rejection(s) were recorded. This report does not infer eval "
+                      "success rates or score deltas.",
+                      refused),
+          json::Object{{"eval_gate_rejections", refused}});
+  for (const ProposalCount& repeated : counts.repeated_rejection_fingerprints) {
+    const std::string fingerprint = cut(repeated.key, 64);
+    findings.push_back(
+        {"repeated_rejection_fingerprint", "warning",
+         fmt::format("Rejection fingerprint {} appeared {} times.", fingerprint, repeated.count),
+         json::Object{{"fingerprint", fingerprint}, {"count", repeated.count}}});
+  }
+  return findings;
+}
+
 }  // namespace
 
 ImprovementStatistics ImprovementStatistics::of(db::Connection& db, const ResolvedScope& project,
@@ -39,56 +89,8 @@ ImprovementStatistics ImprovementStatistics::of(db::Connection& db, const Resolv
 }
 
 void ImprovementStatistics::draw_conclusions() {
-  const auto count = [&](std::string_view status) {
-    return count_of(aggregate.proposals_by_status, status);
-  };
-  DecisionRates& rates = terminal_rates;
-  rates.denominator = count("approved") + count("rejected") + count("conflict") + count("failed");
-  const auto rate = [&](std::string_view status) {
-    return rates.denominator
-               ? static_cast<double>(count(status)) / static_cast<double>(rates.denominator)
-               : 0.0;
-  };
-  rates.approved_rate = rate("approved");
-  rates.rejected_rate = rate("rejected");
-  rates.conflict_rate = rate("conflict");
-  rates.failed_rate = rate("failed");
-
-  const auto found = [&](std::string_view kind, std::string message,
-                         std::optional<json::Value> detail = {}) {
-    findings.push_back({std::string(kind), "info", std::move(message), std::move(detail)});
-  };
-  if (rates.denominator == 0)
-    found("no_terminal_learning_proposals",
-          "No terminal learning proposals in the selected window.");
-  if (const std::uint64_t pending = count("pending"))
-    found(
-        "pending_learning_proposals_excluded",
-        fmt::format("{} pending learning proposal(s) are counted but excluded from terminal rates.",
-                    pending),
-        json::Object{{"pending", pending}});
-  std::uint64_t reports = 0;
-  for (const ProposalCount& kind : aggregate.maintenance_proposals_by_kind) reports += kind.count;
-  if (reports > 0)
-    found("maintenance_proposals_excluded",
-          fmt::format("{} maintenance/report proposal(s) are excluded from learning metrics.",
-                      reports),
-          json::Object{{"maintenance_proposals", reports}});
-  if (const std::uint64_t refused = aggregate.eval_gate_rejections)
-    found("eval_gate_rejections_seen",
-          fmt::format("{} eval-gate rejection(s) were recorded. This report does not infer eval "
-                      "success rates or "
-                      "score deltas.",
-                      refused),
-          json::Object{{"eval_gate_rejections", refused}});
-  for (const ProposalCount& repeated : aggregate.repeated_rejection_fingerprints) {
-    const std::string fingerprint = cut(repeated.key, 64);
-    findings.push_back(
-        {"repeated_rejection_fingerprint", "warning",
-         fmt::format("Rejection fingerprint {} appeared {} times.", fingerprint, repeated.count),
-         json::Object{{"fingerprint", fingerprint}, {"count", repeated.count}}});
-  }
-
+  const DecisionRates& rates = terminal_rates = rates_of(aggregate.proposals_by_status);
+  findings = findings_in(aggregate, rates.denominator > 0);
   summary = rates.denominator
                 ? fmt::format(
                       "{} run(s), {} terminal learning proposal(s), {:.1f}% approved in the last "
@@ -100,28 +102,24 @@ void ImprovementStatistics::draw_conclusions() {
   blind_spots = {
       "Provider/LLM errors before a run is staged may not appear in proposal or rejection counts.",
       "Eval-gate rejection reasons are counted, but eval success rates and score deltas are not "
-      "persisted in this "
-      "schema.",
+      "persisted in this schema.",
       "Terminal rates use learning proposals only; pending and maintenance/report proposals are "
-      "excluded from the "
-      "denominator."};
+      "excluded from the denominator."};
 }
 
 std::string ImprovementStatistics::markdown() const {
   std::string page = fmt::format(
       "# Auto-Improve Telemetry Report\n\n"
       "> Report-only: approving a staged copy of this report would store this page only. It does "
-      "not edit rules, "
-      "procedures, notes, or `_meta` pages.\n\n"
+      "not edit rules, procedures, notes, or `_meta` pages.\n\n"
       "- Workspace: `{}`\n- Project: `{}`\n- Generated: `{}`\n- Window: last {} day(s) "
       "(`since_created_at={}`)\n"
       "- Summary: {}\n\n"
       "## Terminal Learning Proposal Rates\n\n"
       "Denominator: terminal learning proposals only (`approved`, `rejected`, `conflict`, "
-      "`failed`). Pending "
-      "proposals and maintenance/report proposals are excluded.\n\n"
-      "- Denominator: {}\n- Approved: {:.1f}%\n- Rejected: {:.1f}%\n- Conflict: {:.1f}%\n- Failed: "
-      "{:.1f}%\n\n"
+      "`failed`). Pending proposals and maintenance/report proposals are excluded.\n\n"
+      "- Denominator: {}\n- Approved: {:.1f}%\n- Rejected: {:.1f}%\n- Conflict: {:.1f}%\n- "
+      "Failed: {:.1f}%\n\n"
       "## Counts\n\n",
       workspace, project, generated_at, params.since_days, since_created_at, summary,
       terminal_rates.denominator, terminal_rates.approved_rate * 100,

@@ -50,6 +50,14 @@ struct Learner {
   std::string_view trigger{};  // of what begins by itself
   bool is_awaited = false;
   std::stop_token stop{};
+
+  // Somebody asks for it, and waits. What is proposed is theirs where people are told apart.
+  static Learner asked_by(const Caller& caller, bool tells_people_apart, std::stop_token stop) {
+    return {.caller = caller,
+            .owner = tells_people_apart ? caller.actor.identity_key() : std::nullopt,
+            .is_awaited = true,
+            .stop = std::move(stop)};
+  }
 };
 
 // Any number of threads may use it.

@@ -26,13 +26,11 @@ struct Material {
 };
 
 Material gather(db::Connection& db, const Config& config, const LintRequest& request) {
-  Material material{
-      projects::require(db, request.project), pages::signals(db, request.project), {}, {}};
-  const std::unordered_set<std::string> personal = pages::personal_paths(db, request.project);
-  const Micros now = now_micros();
-  std::erase_if(material.pages, [&](const pages::Signals& page) {
-    return personal.contains(page.path) || (page.expires_at && *page.expires_at <= now);
-  });
+  const auto personal = pages::personal_paths(db, request.project);
+  Material material{projects::require(db, request.project),
+                    reportable_pages(db, request.project, personal),
+                    {},
+                    {}};
   material.drift = request.drift ? *request.drift : lint_report::last_drift(material.pages);
   std::erase_if(material.drift, [&](const SourceDrift& one) {
     return std::ranges::find(material.pages, one.page_path, &pages::Signals::path) ==

@@ -9,6 +9,7 @@
 #include <tuple>
 
 #include "base/text.h"
+#include "consolidate/retention_score.h"
 #include "core/title_key.h"
 #include "store/links.h"
 #include "store/page_evidence.h"
@@ -26,23 +27,15 @@ LintFinding finding(std::string_view kind, std::string_view severity, std::strin
 
 // An episodic page that nobody has read for so many days is one that nobody misses.
 double days_until_stale(const DecaySettings& decay) {
-  const auto half_life = decay.half_life_days.episodic;
-  const double fading = half_life ? std::numbers::ln2 / *half_life : decay.lambda;
+  const double fading = fading_per_day(decay);
   return std::isfinite(fading) && fading > 0 ? 0.6 / fading : 30;
-}
-
-std::optional<bool> own_word_on_pin(const pages::Signals& page) {
-  const json::Value* const pinned = json::find(page.frontmatter, "pinned");
-  return pinned && pinned->is_bool() ? std::optional(pinned->get_bool()) : std::nullopt;
 }
 
 void check_page(const pages::Signals& page, double stale_after, Micros now,
                 std::vector<LintFinding>& findings) {
-  constexpr double micros_per_day = 86400.0 * micros_per_second;
-  const double age = static_cast<double>(now - page.updated_at) / micros_per_day;
-  const bool is_pinned = page.pinned || own_word_on_pin(page).value_or(false);
-  if (page.tier == Tier::episodic && !is_pinned && !page.compacted_at && page.access_count == 0 &&
-      age > stale_after)
+  const double age = days_between(page.updated_at, now);
+  if (page.tier == Tier::episodic && !is_pinned(page) && !page.compacted_at &&
+      page.access_count == 0 && age > stale_after)
     findings.push_back(finding(
         "stale", info,
         fmt::format("Episodic page {} is {:.0f} days old with zero accesses", page.path, age),
@@ -56,7 +49,7 @@ void check_page(const pages::Signals& page, double stale_after, Micros now,
             "to call memory_query.",
             page.path),
         {page.path}));
-  if (page.expires_at && is_pinned)
+  if (page.expires_at && is_pinned(page))
     findings.push_back(finding(
         "pinned_expiring", warning,
         fmt::format(
@@ -153,6 +146,16 @@ void check_feedback(db::Connection& db, const Scope& scope, std::vector<LintFind
 }
 
 }  // namespace
+
+std::vector<pages::Signals> reportable_pages(db::Connection& db, const Scope& scope,
+                                             const std::unordered_set<std::string>& personal,
+                                             Micros now) {
+  std::vector<pages::Signals> pages = pages::signals(db, scope);
+  std::erase_if(pages, [&](const pages::Signals& page) {
+    return personal.contains(page.path) || page.is_expired(now);
+  });
+  return pages;
+}
 
 std::vector<LintFinding> check_pages(const std::vector<pages::Signals>& pages,
                                      const DecaySettings& decay, Micros now) {

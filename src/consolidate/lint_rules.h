@@ -12,6 +12,12 @@
 
 namespace orvane::consolidate {
 
+// What a report that everybody reads may name: live pages, and none of those in `personal`
+// (pages::personal_paths).
+std::vector<pages::Signals> reportable_pages(db::Connection& db, const Scope& scope,
+                                             const std::unordered_set<std::string>& personal,
+                                             Micros now = now_micros());
+
 // By what each page is, and how it fares. `pages` have not expired.
 std::vector<LintFinding> check_pages(const std::vector<pages::Signals>& pages,
                                      const DecaySettings& decay, Micros now = now_micros());

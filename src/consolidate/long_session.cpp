@@ -260,8 +260,7 @@ std::optional<std::string> LongSession::evidence(std::size_t longest) {
               .prompt = embedded::text("consolidate/prompts/map.txt"),
               .closing =
                   "\nGround every extraction in the observation ids above. Reply with ONE JSON "
-                  "object matching "
-                  "the ExtractionResult schema and nothing else.",
+                  "object matching the ExtractionResult schema and nothing else.",
               .joins = false};
   for (std::size_t i = 0; i < plan->size(); ++i) {
     stage.opening = fmt::format("Session id: {}\nChunk {}/{} of this session's observations.\n\n",
@@ -272,9 +271,8 @@ std::optional<std::string> LongSession::evidence(std::size_t longest) {
 
   const auto text = [&] {
     std::string told =
-        "Evidence extractions (the session's observation log was reduced to these grounded claims; "
-        "cite "
-        "the observation ids in the page body when grounding a claim):\n\n";
+        "Evidence extractions (the session's observation log was reduced to these grounded "
+        "claims; cite the observation ids in the page body when grounding a claim):\n\n";
     for (const Extraction& extraction : found_) told += extraction.text();
     return found_.empty() ? told + "(none)" : told;
   };

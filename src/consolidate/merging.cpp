@@ -77,26 +77,23 @@ std::vector<ColdCluster> cold_clusters(db::Connection& db, const Scope& project,
   return clusters;
 }
 
-// --- How
-// -------------------------------------------------------------------------------------------
+// --- How -----------------------------------------------------------------------------------------
 
 // Stored: the ids tell later readers what a text was made from.
 const MergeManner merge_by_rules = {
     "a3_merge:", "_Merged {} near-duplicate cold page(s): {} (A3 cold-cluster dedup)._",
     "This page was merged into [[{}]] by A3 cold-cluster dedup.\n\n"
-    "_Merged into the survivor below by A3 cold-cluster dedup. This page's full pre-merge body is "
-    "retained in "
-    "git history and the supersession chain, and can be recovered with `restore-page`._\n"};
+    "_Merged into the survivor below by A3 cold-cluster dedup. This page's full pre-merge body "
+    "is retained in git history and the supersession chain, and can be recovered with "
+    "`restore-page`._\n"};
 const MergeManner merge_by_model = {
     "b2_dream:",
     "_Merged {} near-duplicate cold page(s) by the LLM dream pass (B2): {}. Each source's full "
-    "pre-merge body is "
-    "retained in git history and the supersession chain, and can be recovered with "
-    "`restore-page`._",
+    "pre-merge body is retained in git history and the supersession chain, and can be recovered "
+    "with `restore-page`._",
     "This page was merged into [[{}]] by the LLM dream pass (B2).\n\n"
     "_Its full pre-merge body is retained in git history and the supersession chain, and can be "
-    "recovered with "
-    "`restore-page`._\n"};
+    "recovered with `restore-page`._\n"};
 
 std::optional<std::vector<PageToMerge>> read_cluster(db::Connection& db, const Scope& project,
                                                      const ColdCluster& cluster) {

@@ -15,8 +15,7 @@
 
 namespace orvane::consolidate {
 
-// --- Which pages
-// -----------------------------------------------------------------------------------
+// --- Which pages ---------------------------------------------------------------------------------
 
 struct ColdCluster {
   ColdPage survivor;
@@ -31,8 +30,7 @@ std::vector<ColdCluster> cold_clusters(db::Connection& db, const Scope& project,
                                        std::vector<ColdPage> cold, const VectorSpace& space,
                                        const ClusterSettings& settings);
 
-// --- How
-// -------------------------------------------------------------------------------------------
+// --- How -----------------------------------------------------------------------------------------
 
 // Who merges, and what pages say of it.
 struct MergeManner {

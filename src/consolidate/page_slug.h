@@ -7,8 +7,8 @@
 namespace orvane::consolidate {
 
 // "Always run the linter!" is "always-run-the-linter": small letters, digits and hyphens, at
-// most 60. Titles in other scripts are told apart by a hash behind `nameless`, which is all of the slug where there
-// is no word.
+// most 60. Titles in other scripts are told apart by a hash behind `nameless`, which is all of the
+// slug where there is no word.
 std::string page_slug(std::string_view title, std::string_view nameless = "rule");
 
 // Eight digits that tell this title from others.

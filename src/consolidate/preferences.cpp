@@ -129,6 +129,10 @@ bool has_date(std::string_view text) {
 
 }  // namespace
 
+std::string cut_to_line(std::string_view text, std::size_t longest) {
+  return std::string(text::trim(text::first_bytes(text::collapse_white_space(text), longest)));
+}
+
 std::vector<std::string> sentences_of(std::string_view text) {
   std::vector<std::string> sentences;
   CodeFence fence;
@@ -152,7 +156,8 @@ std::vector<std::string> sentences_of(std::string_view text) {
 
 bool may_be_preference(std::string_view sentence) {
   const SpokenText spoken(sentence);
-  return !sentence.ends_with('?') && names_rule(spoken) && !is_copied(sentence) && !is_about_task(spoken);
+  return !sentence.ends_with('?') && names_rule(spoken) && !is_copied(sentence) &&
+         !is_about_task(spoken);
 }
 
 std::optional<Preference> find_preference(std::string_view sentence) {

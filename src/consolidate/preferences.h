@@ -21,6 +21,8 @@ struct Preference {
 };
 constexpr std::size_t longest_statement = 200;
 constexpr std::size_t longest_quote = 500;
+// What a model says, on one line of at most so many bytes.
+std::string cut_to_line(std::string_view text, std::size_t longest);
 
 // Of a Markdown text, without code and quotations: these are somebody else's words.
 std::vector<std::string> sentences_of(std::string_view text);

@@ -68,8 +68,7 @@ class Harvest {
     if (!words || is_prompt_of_program(*words)) return;
     for (std::string& sentence : sentences_of(*words))
       // What must not be recorded is shown to no model either.
-      if (may_be_preference(sentence) &&
-          !exclusions_.cover(sentence, sentence, topic_of(sentence)))
+      if (may_be_preference(sentence) && !exclusions_.cover(sentence, sentence, topic_of(sentence)))
         sentences.push_back(
             {std::move(sentence), "session:" + prompt.session.text(), prompt.owner, prompt.at});
   }

@@ -27,13 +27,12 @@ constexpr log::Target log_profile{"orvane_consolidate::profile"};
 
 std::vector<Profile> private_profiles(db::Connection& db, const std::vector<Known>& evidence) {
   std::vector<Profile> profiles;
-  for (const db::Row& row : db.query("SELECT id, username FROM users ORDER BY created_at, id")) {
-    const Viewer owner{.user = row.get<Uuid>(0)};
-    const auto name = row.get<std::string>(1);
-    Profile profile{"private profile of " + name, scope::own_profile(owner), owner};
+  for (const users::User& user : users::all(db)) {
+    const Viewer owner{.user = user.id};
+    Profile profile{"private profile of " + user.username, scope::own_profile(owner), owner};
     std::map<Uuid, bool> readable;
     for (const Known& said : evidence) {
-      if (said.contributor != "user:" + name) continue;
+      if (said.contributor != "user:" + user.username) continue;
       const auto [project, is_new] = readable.try_emplace(said.project);
       if (is_new) project->second = !access::denial(db, owner, said.project, Access::read);
       if (project->second) profile.evidence.push_back(&said);
@@ -86,8 +85,7 @@ struct Restated {
             {
                 record::required<&R::changed>("changed").says(
                     "Whether the evidence changes the entry's ruling or scope. When false,\nthe "
-                    "current "
-                    "entry stands and the restatement is ignored."),
+                    "current entry stands and the restatement is ignored."),
                 record::required<&R::statement>("statement")
                     .says("The entry as one imperative line (≤ 200 characters)."),
                 record::required<&R::reasoning>("reasoning")
@@ -100,10 +98,6 @@ struct Restated {
     return table;
   }
 };
-
-std::string clipped(std::string_view text, std::size_t bytes) {
-  return std::string(text::trim(text::first_bytes(text::collapse_white_space(text), bytes)));
-}
 
 std::string question(const NewProfileEntry& entry, const std::optional<ProfileRuling>& present,
                      const Sanitizer& sanitizer) {
@@ -138,10 +132,10 @@ ProfileRuling restated(const NewProfileEntry& entry, const std::optional<Profile
       return stands ? *present : entry.ruling;
     }
     ProfileRuling ruling = entry.ruling;
-    std::string said = clipped(answer.statement, longest_statement);
+    std::string said = cut_to_line(answer.statement, longest_statement);
     if (!said.empty() && !contradict(said, ruling.statement))
       ruling.statement = std::move(said);
-    ruling.reasoning = clipped(answer.reasoning, longest_reasoning);
+    ruling.reasoning = cut_to_line(answer.reasoning, longest_reasoning);
     if (auto languages = known_languages(answer.applies_to); !languages.empty())
       ruling.applies_to = std::move(languages);
     return ruling;

@@ -21,17 +21,6 @@ using testing::Not;
 constexpr Micros hour = 3600 * micros_per_second;
 constexpr Micros day = 24 * hour;
 
-// Does something while it thinks.
-struct SlowModel : llm::TestModel {
-  using TestModel::TestModel;
-  std::function<void()> meanwhile = [] {};
-  llm::JsonCompletion complete_json(const llm::Request& request, const json::Value& schema,
-                                    const llm::Call& call) override {
-    meanwhile();
-    return TestModel::complete_json(request, schema, call);
-  }
-};
-
 struct ProfilePassTest : testing::Test {
   TestWiki memory;
   Config config;
@@ -288,7 +277,7 @@ TEST_F(ProfilePassTest, AModelWordsAnEntryWithoutOverrulingAnybody) {
                               {"statement", "Use pnpm for packages"},
                               {"reasoning", "It is fast."},
                               {"applies_to", json::Array()}};
-  const auto model = std::make_shared<SlowModel>(
+  const auto model = std::make_shared<llm::TestModel>(
       std::vector<llm::TestModel::Answer>{found, found, found, worded, found, worded});
   llm::Chains models({.primary = model});
   say_everywhere();

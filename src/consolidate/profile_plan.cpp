@@ -10,6 +10,7 @@
 #include "consolidate/page_slug.h"
 #include "consolidate/preference_clusters.h"
 #include "consolidate/preferences.h"
+#include "core/clip.h"
 #include "core/excerpt.h"
 #include "core/profile_exclusions.h"
 #include "core/topic_words.h"
@@ -33,10 +34,6 @@ double rounded(double confidence) {
 }
 double confidence_by(std::uint64_t projects) {
   return 0.5 + 0.1 * (static_cast<double>(projects) - 1);
-}
-
-std::uint64_t missing(std::uint64_t wanted, std::uint64_t present) {
-  return wanted - std::min(wanted, present);
 }
 
 class Planner {
@@ -135,7 +132,7 @@ class Planner {
     if (projects < min_projects_) {
       plan_.waiting.push_back({.statement = "Usual stack: " + language,
                                .projects = projects,
-                               .needs = missing(min_projects_, projects)});
+                               .needs = left_of(min_projects_, projects)});
       return;
     }
     std::string path = stack_path(language);
@@ -248,12 +245,12 @@ class Planner {
     WaitingPreference waiting{.statement = (ruling ? *ruling : members.back()).said->statement,
                               .projects = projects};
     if (!is_general) {
-      waiting.needs = missing(min_projects_, projects);
-      waiting.sessions_needed = missing(min_sessions_, sessions);
+      waiting.needs = left_of(min_projects_, projects);
+      waiting.sessions_needed = left_of(min_sessions_, sessions);
     }
     // Two may agree on a topic, and not on a word of it.
     if (is_of_several_)
-      waiting.contributors_needed = std::max<std::uint64_t>(missing(2, contributors), !ruling);
+      waiting.contributors_needed = std::max<std::uint64_t>(left_of(2, contributors), !ruling);
     if (waiting.needs + waiting.sessions_needed + waiting.contributors_needed > 0) {
       plan_.waiting.push_back(std::move(waiting));
       return;
@@ -267,33 +264,35 @@ class Planner {
       if (std::ranges::count(plan_.forgotten, *path) == 0) plan_.forgotten.push_back(*path);
       return;
     }
-    const Known& latest = *ruling->said;
+    const ProfilePage* const page = page_for(cluster);
+    place(entry_of(cluster, *ruling->said, page, projects, is_general), page);
+    quotes_.merge(quotes);
+  }
+
+  NewProfileEntry entry_of(const Cluster& cluster, const Known& latest, const ProfilePage* page,
+                           std::uint64_t projects, bool is_general) const {
     const bool has_category = std::ranges::count(profile_categories, latest.category) > 0;
     const std::string category(has_category ? latest.category : category_of(latest.statement));
-    const ProfilePage* const page = page_for(cluster);
     const std::set<std::string> languages(latest.applies_to.begin(), latest.applies_to.end());
     std::vector<const Known*> said;
     double confidence = std::max(confidence_by(projects), is_general ? 0.8 : 0);
-    for (const Member& member : members) {
+    for (const Member& member : cluster.members) {
       said.push_back(member.said);
       confidence = std::max(confidence, member.said->confidence);
     }
     const auto [oldest, newest] = std::ranges::minmax(said, {}, &Known::observed_at);
-    NewProfileEntry entry{
-        .path = page ? page->path : free_path(category, latest.statement),
-        .category = category,
-        .topic = latest.topic,
-        .ruling = {.statement = latest.statement,
-                   .applies_to = {languages.begin(), languages.end()}},
-        .words = words_of(said),
-        .projects = count_distinct(
-            said, [](const Known* each) { return std::optional(each->project_label); }),
-        .first_seen = utc_date(oldest->observed_at),
-        .last_seen = utc_date(newest->observed_at),
-        .confidence = rounded(confidence),
-        .is_general = is_general};
-    place(std::move(entry), page);
-    quotes_.merge(quotes);
+    return {.path = page ? page->path : free_path(category, latest.statement),
+            .category = category,
+            .topic = latest.topic,
+            .ruling = {.statement = latest.statement,
+                       .applies_to = {languages.begin(), languages.end()}},
+            .words = words_of(said),
+            .projects = count_distinct(
+                said, [](const Known* each) { return std::optional(each->project_label); }),
+            .first_seen = utc_date(oldest->observed_at),
+            .last_seen = utc_date(newest->observed_at),
+            .confidence = rounded(confidence),
+            .is_general = is_general};
   }
 
   void place(NewProfileEntry entry, const ProfilePage* page) {

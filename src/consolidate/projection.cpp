@@ -144,10 +144,9 @@ std::string folded_note(const ProjectionOptions& options, const Supply& supply,
     if (supply.silent[i] > 0)
       kinds.push_back(fmt::format("{} {}", supply.silent[i], silent_kinds[i]));
   return fmt::format(
-      "\n[Compacted {} empty hook envelopes before {} sampling ({}); selected {} of {} substantive "
-      "observations ({} total); {} substantive omitted, {} bodies clipped; full originals remain "
-      "in "
-      "SQLite by observation id]\n",
+      "\n[Compacted {} empty hook envelopes before {} sampling ({}); selected {} of {} "
+      "substantive observations ({} total); {} substantive omitted, {} bodies clipped; full "
+      "originals remain in SQLite by observation id]\n",
       folded, options.purpose, fmt::join(kinds, ", "), selected, telling, supply.total,
       telling - selected, cut_bodies);
 }

@@ -5,22 +5,21 @@
 #include <numbers>
 
 namespace orvane::consolidate {
-namespace {
+
+bool is_pinned(const pages::Signals& page) {
+  const json::Value* const pinned = json::find(page.frontmatter, "pinned");
+  return page.pinned || (pinned && *pinned == true);
+}
+
+double fading_per_day(const DecaySettings& settings) {
+  const std::optional<double> half_life = settings.half_life_days.episodic;
+  return half_life ? std::numbers::ln2 / *half_life : settings.lambda;
+}
 
 double days_between(Micros from, Micros to) {
   constexpr double micros_per_day = 24.0 * 3600 * micros_per_second;
   return std::max(0.0, static_cast<double>(to - from) / micros_per_day);
 }
-
-// People may pin a page in its file alone.
-bool is_pinned(const pages::Signals& page) {
-  if (page.pinned) return true;
-  const json::Object* const frontmatter = page.frontmatter.if_object();
-  const json::Value* const pinned = frontmatter ? frontmatter->if_contains("pinned") : nullptr;
-  return pinned && pinned->is_bool() && pinned->get_bool();
-}
-
-}  // namespace
 
 bool is_merged_away(const pages::Signals& page) {
   return page.compacted_at && json::find(page.frontmatter, "merged_into");
@@ -30,10 +29,9 @@ std::optional<ColdPage> cold_page(pages::Signals& page, const Readers& readers,
                                   const DecaySettings& settings, Micros now) {
   if (page.tier != Tier::episodic || is_pinned(page)) return {};
 
-  const std::optional<double> half_life = settings.half_life_days.episodic;
-  const double fading = half_life ? std::numbers::ln2 / *half_life : settings.lambda;
   const double age = days_between(page.updated_at, now);
-  double score = page.salience.value_or(settings.salience_default) * std::exp(-fading * age);
+  double score =
+      page.salience.value_or(settings.salience_default) * std::exp(-fading_per_day(settings) * age);
 
   if (page.last_accessed_at) {
     const auto found = readers.find(page.id);
@@ -55,7 +53,7 @@ std::vector<ColdPage> cold_pages(db::Connection& db, const Scope& scope,
   const Readers readers = counted_readers(db, scope, settings);
   std::vector<ColdPage> cold;
   for (pages::Signals& page : pages::signals(db, scope)) {
-    if (page.expires_at && *page.expires_at <= now) continue;
+    if (page.is_expired(now)) continue;
     if (auto found = cold_page(page, readers, settings, now)) cold.push_back(std::move(*found));
   }
   return cold;

@@ -23,6 +23,15 @@ struct ColdPage {
 // By page. Without entries no page gains from being read by several people.
 using Readers = std::unordered_map<Uuid, std::int64_t>;
 
+// By its file too, which people may edit.
+bool is_pinned(const pages::Signals& page);
+
+// How fast such a page loses its worth, by exp(-fading * days).
+double fading_per_day(const DecaySettings& settings);
+
+// 0 where the clock was wrong.
+double days_between(Micros from, Micros to);
+
 // Of a page that went into another one, only the way there is left.
 bool is_merged_away(const pages::Signals& page);
 

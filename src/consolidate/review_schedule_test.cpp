@@ -40,7 +40,8 @@ TEST_F(ReviewScheduleTest, ASessionIsReviewedOnce) {
 }
 
 TEST_F(ReviewScheduleTest, AModelThatIsAwayCostsNobodyTheirTurn) {
-  const LlmError away(LlmError::Kind::http, "no connection", {.failure_class = FailureClass::transient});
+  const LlmError away(LlmError::Kind::http, "no connection",
+                      {.failure_class = FailureClass::transient});
   const LlmError empty(LlmError::Kind::provider, "no credit",
                        {.failure_class = FailureClass::quota_exhausted, .status = 429});
   run({empty}, 4);

@@ -95,8 +95,7 @@ std::optional<std::string> user_of(Sentences sentences) {
 }
 
 std::optional<Preference> preference_of(const JudgedSentence& judged, const Sentence& sentence) {
-  std::string statement(text::trim(
-      text::first_bytes(text::collapse_white_space(judged.statement), longest_statement)));
+  std::string statement = cut_to_line(judged.statement, longest_statement);
   if (!judged.keep || statement.empty()) return std::nullopt;
   Preference preference{.statement = std::move(statement),
                         .quote = std::string(text::first_bytes(sentence.text, longest_quote)),
@@ -139,8 +138,7 @@ std::vector<Verdict> classify(const std::vector<Sentence>& sentences, const llm:
       if (part.size() == sentences.size()) return verdicts;
       log_profile.warn(
           "profile classification budget ran out while splitting a truncated batch; using the "
-          "zero-LLM "
-          "detector");
+          "zero-LLM detector");
       ++model.fallbacks;
       return verdicts;
     }

@@ -44,7 +44,8 @@ json::Value with_news(const json::Object& before, const json::Object& after, jso
   for (const char* name : {"session_id", "agent"}) own[name] = after.at(name);
   // It repeats the summary, and comes back with it.
   const json::Value* summary = before.if_contains("summary");
-  if (const json::Value* told = own.if_contains("description"); told && summary && *told == *summary)
+  if (const json::Value* told = own.if_contains("description");
+      told && summary && *told == *summary)
     own.erase("description");
   return edited;
 }
@@ -88,9 +89,8 @@ SessionPage write_session_page(Wiki& wiki, const sessions::Session& session) {
     SessionPage& written = found.written;
     if (!found.text) return written;
     try {
-      const Wiki::Outcome outcome =
-          wiki.write_all({{*std::move(found.text), pages::Seen{written.version}}},
-                         {.actor = session.actor()});
+      const Wiki::Outcome outcome = wiki.write_all(
+          {{*std::move(found.text), pages::Seen{written.version}}}, {.actor = session.actor()});
       if (const auto* versions = std::get_if<std::vector<Uuid>>(&outcome)) {
         written.version = versions->front();
         written.is_new = true;
@@ -111,7 +111,8 @@ SessionPage write_session_page(Wiki& wiki, const sessions::Session& session) {
   }
 }
 
-std::optional<std::string> find_session_page(db::Connection& db, const observations::Part& session) {
+std::optional<std::string> find_session_page(db::Connection& db,
+                                             const observations::Part& session) {
   std::string path = page_path::of_session(session.session);
   return pages::latest_id(db, session.scope, path) ? std::optional(std::move(path)) : std::nullopt;
 }

@@ -1,7 +1,6 @@
-#include "consolidate/session_page_text.h"
-
 #include <gmock/gmock.h>
 
+#include "consolidate/session_page_text.h"
 #include "store/test_database.h"
 
 namespace orvane::consolidate {
@@ -27,7 +26,9 @@ struct SessionPageTest : DatabaseTest {
                          now);
     now += 61 * micros_per_second;
   }
-  PageWrite page() { return session_page_text(*sessions::find(db, session), session_story(db, {session, api})); }
+  PageWrite page() {
+    return session_page_text(*sessions::find(db, session), session_story(db, {session, api}));
+  }
 };
 
 using enum HookEvent;
@@ -37,27 +38,31 @@ TEST_F(SessionPageTest, ThePageTellsWhatHappened) {
   add(user_prompt, "Where is the cache?");
   for (const char* tool : {"Edit", "Read", "Edit", "Bash"})
     add(post_tool_use, std::string("tool file: ") + tool, "tool_family: file\noutcome: success");
-  add(post_tool_use, "tool non-file: Bash", "tool_family: non-file\noutcome: error\n---\nls:\n  no");
+  add(post_tool_use, "tool non-file: Bash",
+      "tool_family: non-file\noutcome: error\n---\nls:\n  no");
   now -= 61 * micros_per_second;
   add(post_tool_use, "tool file: Grep",  // at the same time
       "tool_family: file\noutcome: success\n---\ntool_family: file\noutcome: error");
   add(stop, "stop");
   add(session_end, "session-end", "reason: clear\n# A\n");
   const PageWrite written = page();
-  EXPECT_EQ(written.frontmatter.at("summary"),
-            "1 prompt, 6 completed tool calls across Bash, Edit and Grep and 1 more, 1 failed, over "
-            "8m, ended (clear # A).");
+  EXPECT_EQ(
+      written.frontmatter.at("summary"),
+      "1 prompt, 6 completed tool calls across Bash, Edit and Grep and 1 more, 1 failed, over "
+      "8m, ended (clear # A).");
   EXPECT_EQ(written.trust, TrustClass::tool_result);
   EXPECT_EQ(written.body.substr(0, written.body.find("## Raw observations")),
             "# Where is the cache?\n\n"
             "## Session metadata\n\n"
-            "- **session_id:** `" + session.text() + "`\n"
-            "- **started_at:** 2025-03-01T12:00:00Z\n"
-            "- **ended_at:** 2025-03-01T12:08:08Z\n"
-            "- **observations:** 10\n\n"
-            "## Prompts\n\n1. Where is the cache?\n\n"
-            "## Tool calls\n\n- `Bash`: 2\n- `Edit`: 2\n- `Grep`: 1\n- `Read`: 1\n\n"
-            "## Failed tool calls\n\n- **count:** 1\n- **last:** Bash: ls: no\n\n");
+            "- **session_id:** `" +
+                session.text() +
+                "`\n"
+                "- **started_at:** 2025-03-01T12:00:00Z\n"
+                "- **ended_at:** 2025-03-01T12:08:08Z\n"
+                "- **observations:** 10\n\n"
+                "## Prompts\n\n1. Where is the cache?\n\n"
+                "## Tool calls\n\n- `Bash`: 2\n- `Edit`: 2\n- `Grep`: 1\n- `Read`: 1\n\n"
+                "## Failed tool calls\n\n- **count:** 1\n- **last:** Bash: ls: no\n\n");
   EXPECT_THAT(written.body, HasSubstr("\n- `stop` @ 2025-03-01T12:07:07Z — stop\n"));
 }
 
@@ -84,8 +89,9 @@ TEST_F(SessionPageTest, AnUnusualEndIsPointedOut) {
 TEST_F(SessionPageTest, LongSessionsAreShownFromBothEnds) {
   for (int i = 1; i <= 501; ++i) add(user_prompt, fmt::format("prompt {}", i));
   const std::string body = page().body;
-  EXPECT_THAT(body, HasSubstr("\n250. prompt 250\n\n_... 1 prompts omitted from the middle (showing "
-                              "first 250 and last 250)._\n\n252. prompt 252\n"));
+  EXPECT_THAT(body,
+              HasSubstr("\n250. prompt 250\n\n_... 1 prompts omitted from the middle (showing "
+                        "first 250 and last 250)._\n\n252. prompt 252\n"));
   EXPECT_THAT(body, HasSubstr("_... 1 raw observations omitted from the middle"));
 }
 

@@ -1,8 +1,7 @@
 #include "consolidate/session_page_text.h"
 
-#include <fmt/format.h>
-
 #include <charconv>
+#include <fmt/format.h>
 #include <iterator>
 
 #include "base/text.h"
@@ -17,7 +16,9 @@ constexpr std::size_t shown_of_end = 250;
 
 constexpr std::string_view event_count = "- **observations:** ";
 
-std::string whole_seconds(Micros time) { return rfc3339(time - time % micros_per_second); }
+std::string whole_seconds(Micros time) {
+  return rfc3339(time - time % micros_per_second);
+}
 
 class Text {
  public:
@@ -96,9 +97,10 @@ std::string body_of(const sessions::Session& session, const SessionStory& story)
              failure_text(story.last_failure));
   }
   text.add("## Raw observations\n\n");
-  text.add_list(story.events, "raw observations", [&](const SessionStory::Event& event, std::size_t) {
-    text.add("- `{}` @ {} — {}\n", event.kind, whole_seconds(event.at), event.title);
-  });
+  text.add_list(story.events, "raw observations",
+                [&](const SessionStory::Event& event, std::size_t) {
+                  text.add("- `{}` @ {} — {}\n", event.kind, whole_seconds(event.at), event.title);
+                });
   text.add("\n_Synthesised by orvane (M3, no-LLM heuristic)._\n");
   return text.take();
 }

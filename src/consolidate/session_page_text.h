@@ -9,7 +9,8 @@ namespace orvane::consolidate {
 
 PageWrite session_page_text(const sessions::Session& session, const SessionStory& story);
 
-// Of how many events such a text tells. Nothing where that line is missing: the text is somebody's own.
+// Of how many events such a text tells. Nothing where that line is missing: the text is somebody's
+// own.
 std::optional<std::int64_t> events_told(std::string_view body);
 
 }  // namespace orvane::consolidate

@@ -12,14 +12,13 @@
 #include "consolidate/prompt_sections.h"
 #include "core/clip.h"
 #include "core/page_path.h"
+#include "llm/token_estimate.h"
 #include "store/projects.h"
 
 namespace orvane::consolidate {
 namespace {
 
 constexpr log::Target log_review{"orvane_consolidate::auto_improve"};
-
-constexpr std::size_t bytes_per_token = 4;
 
 std::size_t fixed_length(std::string_view system) {
   static const std::size_t schema = json::write(ReviewAnswer::schema()).size();
@@ -88,7 +87,7 @@ std::string user_prompt(const sessions::Session& session, std::int64_t observati
       arg("session_page", context.session_page), arg("observations", events));
 }
 
-// --- After the answer ----------------------------------------------------------------------------
+// --- The answer ----------------------------------------------------------------------------------
 
 void clean(ReviewAnswer& answer, const Sanitizer& sanitizer) {
   const auto clean = [&](std::string& text) { text = sanitizer.clean(text); };
@@ -99,6 +98,25 @@ void clean(ReviewAnswer& answer, const Sanitizer& sanitizer) {
     for (AnchoredEdit& edit : proposal.edits) clean(edit.content);
   }
   for (RejectedCandidate& candidate : answer.rejected_candidates) clean(candidate.evidence);
+}
+
+// Without secrets: the model may repeat what the session said.
+ReviewAnswer ask_model(const Reviewing& reviewing, const ReviewQuestion& question) {
+  const auto project = reviewing.store.read(
+      [&](db::Connection& db) { return projects::require(db, question.scope); });
+  auto answer = ask<ReviewAnswer>(
+      reviewing.model,
+      {.system = question.system,
+       .messages = {{llm::Role::user, question.prompt}},
+       .max_tokens = 16'000,
+       .temperature = 0.1f},
+      {.workload = question.workload,
+       .scope = {project.workspace_name, project.name,
+                 question.is_about_one() ? question.told.front().actor().user : std::nullopt},
+       .stop = reviewing.stop,
+       .is_awaited = reviewing.is_awaited});
+  clean(answer, reviewing.sanitizer);
+  return answer;
 }
 
 void refuse_rules(CheckedProposals& proposals, std::string_view label) {
@@ -139,11 +157,11 @@ void append(std::vector<T>& list, std::vector<T> more) {
 
 std::size_t room_for_prompt(std::uint64_t tokens, std::string_view system) {
   constexpr std::uint64_t most = 100'000'000;
-  return left_of(std::min(tokens, most) * bytes_per_token * 80 / 100, fixed_length(system));
+  return left_of(std::min(tokens, most) * llm::bytes_per_token * 80 / 100, fixed_length(system));
 }
 
 std::uint64_t estimate_tokens(std::string_view system, std::string_view prompt) {
-  return (prompt.size() + fixed_length(system) + bytes_per_token - 1) / bytes_per_token;
+  return llm::tokens_of_bytes(prompt.size() + fixed_length(system));
 }
 
 void answer_question(const Reviewing& reviewing, ReviewQuestion question, std::string_view kind,
@@ -151,25 +169,12 @@ void answer_question(const Reviewing& reviewing, ReviewQuestion question, std::s
   Store& store = reviewing.store;
   const sessions::Session& newest = question.told.front();
   const Micros told_until = newest.ended_at.value_or(now_micros());
-  const bool is_of_one = question.told.size() == 1;
   // Somebody's own, where people have slots of their own.
-  const std::string own_focus = *page_path::for_writing(
-      focus, is_of_one && reviewing.config.slots.per_user ? newest.actor().slot_namespace()
-                                                          : std::nullopt);
-  const auto project =
-      store.read([&](db::Connection& db) { return projects::require(db, question.scope); });
-  ReviewAnswer answer =
-      ask<ReviewAnswer>(reviewing.model,
-                        {.system = std::move(question.system),
-                         .messages = {{llm::Role::user, std::move(question.prompt)}},
-                         .max_tokens = 16'000,
-                         .temperature = 0.1f},
-                        {.workload = question.workload,
-                         .scope = {project.workspace_name, project.name,
-                                   is_of_one ? newest.actor().user : std::nullopt},
-                         .stop = reviewing.stop,
-                         .is_awaited = reviewing.is_awaited});
-  clean(answer, reviewing.sanitizer);
+  const std::string own_focus =
+      *page_path::for_writing(focus, question.is_about_one() && reviewing.config.slots.per_user
+                                         ? newest.actor().slot_namespace()
+                                         : std::nullopt);
+  ReviewAnswer answer = ask_model(reviewing, question);
   std::vector<RejectedCandidate> own = std::move(answer.rejected_candidates);
 
   CheckedProposals checked = store.read([&](db::Connection& db) {

@@ -75,6 +75,8 @@ struct ReviewQuestion {
   std::set<std::string> patchable_paths;  // that stand in the prompt
   std::vector<sessions::Session> told;    // the newest first
   bool is_by_tools_alone = false;         // nobody said anything in them
+
+  bool is_about_one() const { return told.size() == 1; }
 };
 
 // Asks the model, and puts into the report what may be proposed. `kind` begins its summary.

@@ -200,8 +200,7 @@ TEST_F(SessionReviewTest, ExperienceNeedsSeveralSessions) {
   EXPECT_THAT(model.requests().at(0).messages.at(0).text, HasSubstr("### Session started 1970-"));
 }
 
-// --- The operator's own check
-// ----------------------------------------------------------------------
+// --- The operator's own check --------------------------------------------------------------------
 
 TEST_F(SessionReviewTest, OnlyWhatPassesTheGateIsProposed) {
   const Uuid session = add_session();

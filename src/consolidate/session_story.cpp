@@ -1,8 +1,7 @@
 #include "consolidate/session_story.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
+#include <fmt/format.h>
 
 #include "base/text.h"
 #include "core/observation_text.h"
@@ -79,11 +78,20 @@ void add(SessionStory& story, const Observation& observation) {
     case HookEvent::session_start:
       if (!story.started_at) story.started_at = observation.created_at;
       break;
-    case HookEvent::user_prompt: add_prompt(story, observation); break;
-    case HookEvent::post_tool_use: add_call(story, observation); break;
-    case HookEvent::stop: add_stop(story, observation); break;
-    case HookEvent::session_end: add_end(story, observation); break;
-    default: break;
+    case HookEvent::user_prompt:
+      add_prompt(story, observation);
+      break;
+    case HookEvent::post_tool_use:
+      add_call(story, observation);
+      break;
+    case HookEvent::stop:
+      add_stop(story, observation);
+      break;
+    case HookEvent::session_end:
+      add_end(story, observation);
+      break;
+    default:
+      break;
   }
 }
 
@@ -92,7 +100,8 @@ std::string duration(Micros time) {
   const std::int64_t minutes = seconds / 60, hours = minutes / 60;
   if (minutes == 0) return fmt::format("{}s", seconds);
   if (hours == 0) return fmt::format("{}m", minutes);
-  return minutes % 60 == 0 ? fmt::format("{}h", hours) : fmt::format("{}h {}m", hours, minutes % 60);
+  return minutes % 60 == 0 ? fmt::format("{}h", hours)
+                           : fmt::format("{}h {}m", hours, minutes % 60);
 }
 
 std::string counted(std::string_view what, std::uint64_t count) {
@@ -116,7 +125,8 @@ std::string calls_phrase(const std::map<std::string, int>& calls) {
   for (const auto& [count, tool] : by_count)
     if (names.size() < most_named) names.push_back(tool);
   phrase += " across " + text::joined_with_and(names);
-  if (calls.size() > names.size()) phrase += fmt::format(" and {} more", calls.size() - names.size());
+  if (calls.size() > names.size())
+    phrase += fmt::format(" and {} more", calls.size() - names.size());
   return phrase;
 }
 
@@ -126,11 +136,14 @@ SessionStory session_story(db::Connection& db, const observations::Part& part,
                            std::optional<std::int64_t> arrived) {
   SessionStory story;
   std::string other_title;
-  observations::for_each(db, part, [&](const Observation& event) {
-    std::string& title = event.kind == HookEvent::user_prompt ? story.title : other_title;
-    if (title.empty()) title = title_in(event);
-    add(story, event);
-  }, arrived);
+  observations::for_each(
+      db, part,
+      [&](const Observation& event) {
+        std::string& title = event.kind == HookEvent::user_prompt ? story.title : other_title;
+        if (title.empty()) title = title_in(event);
+        add(story, event);
+      },
+      arrived);
   if (story.title.empty()) story.title = other_title;
   if (story.title.empty()) story.title = "Session " + part.session.text();
   story.files = observations::files_touched(db, part);

@@ -127,7 +127,7 @@ void Sweep::choose() {
     const Readers readers = counted_readers(db, project_, settings_);
     for (pages::Signals& page : pages::signals(db, project_)) {
       ++report.candidates_evaluated;
-      if (page.expires_at && *page.expires_at <= now_)
+      if (page.is_expired(now_))
         report.expired.push_back({page.id.text(), page.path, rfc3339(*page.expires_at)});
       else if (auto found = cold_page(page, readers, settings_, now_))
         cold.push_back(*std::move(found));

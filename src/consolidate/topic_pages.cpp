@@ -34,8 +34,8 @@ class Acceptance {
                                   : usable_title(page.title);
     const bool is_rule = page.kind == TopicKind::rule || page.path.starts_with(rules);
     const bool is_refused_rule =
-        is_rule && (context_.is_by_tools_alone ||
-                    repeats_others(db_, context_.session, page.body_markdown));
+        is_rule &&
+        (context_.is_by_tools_alone || repeats_others(db_, context_.session, page.body_markdown));
     std::string path = is_refused_rule ? free_path("gotchas/", title)
                        : is_rule       ? free_path(rules, title)
                                        : page_path::of_proposal(page.path);
@@ -210,8 +210,7 @@ const record::Table& TopicPage::table() {
               record::required<&P::body_markdown>("body_markdown").says("New markdown body."),
               record::optional<&P::summary>("summary").says(
                   "One plain sentence describing the page. No heading, bullet, list item, or "
-                  "repeated title. "
-                  "Omit rather than guess."),
+                  "repeated title. Omit rather than guess."),
               record::defaulted<&P::tags>("tags").says("Optional tags surfaced into frontmatter."),
               record::defaulted<&P::slot_kind>("slot_kind")
                   .says(

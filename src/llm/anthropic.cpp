@@ -22,12 +22,13 @@ struct AnthropicResponse {
 
   static const record::Table& table() {
     using R = AnthropicResponse;
-    static const auto table = record::Table::of<R>("AnthropicResponse", {
-        record::required<&R::model>("model"),
-        record::required<&R::content>("content"),
-        record::optional<&R::stop_reason>("stop_reason"),
-        record::defaulted<&R::usage>("usage"),
-    });
+    static const auto table = record::Table::of<R>(
+        "AnthropicResponse", {
+                                 record::required<&R::model>("model"),
+                                 record::required<&R::content>("content"),
+                                 record::optional<&R::stop_reason>("stop_reason"),
+                                 record::defaulted<&R::usage>("usage"),
+                             });
     return table;
   }
 };

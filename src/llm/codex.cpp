@@ -28,10 +28,12 @@ struct CodexTokens {
   std::string account_id;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<CodexTokens>("CodexTokens", {
-        record::required<&CodexTokens::access_token>("access_token").holds_secrets(),
-        record::required<&CodexTokens::account_id>("account_id"),
-    });
+    static const auto table = record::Table::of<CodexTokens>(
+        "CodexTokens",
+        {
+            record::required<&CodexTokens::access_token>("access_token").holds_secrets(),
+            record::required<&CodexTokens::account_id>("account_id"),
+        });
     return table;
   }
 };
@@ -40,9 +42,10 @@ struct CodexLogin {
   CodexTokens tokens;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<CodexLogin>("CodexLogin", {
-        record::required<&CodexLogin::tokens>("tokens"),
-    });
+    static const auto table = record::Table::of<CodexLogin>(
+        "CodexLogin", {
+                          record::required<&CodexLogin::tokens>("tokens"),
+                      });
     return table;
   }
 };

@@ -21,10 +21,11 @@ struct CopilotModel {
   std::vector<std::string> endpoints;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<CopilotModel>("CopilotModel", {
-        record::required<&CopilotModel::id>("id"),
-        record::defaulted<&CopilotModel::endpoints>("supported_endpoints"),
-    });
+    static const auto table = record::Table::of<CopilotModel>(
+        "CopilotModel", {
+                            record::required<&CopilotModel::id>("id"),
+                            record::defaulted<&CopilotModel::endpoints>("supported_endpoints"),
+                        });
     return table;
   }
 };
@@ -33,9 +34,10 @@ struct CopilotModels {
   std::vector<CopilotModel> data;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<CopilotModels>("CopilotModels", {
-        record::required<&CopilotModels::data>("data"),
-    });
+    static const auto table = record::Table::of<CopilotModels>(
+        "CopilotModels", {
+                             record::required<&CopilotModels::data>("data"),
+                         });
     return table;
   }
 };

@@ -29,10 +29,12 @@ struct TokenOfCopilot {
     return expires_at <= most_seconds ? expires_at * 1000 : expires_at;
   }
   static const record::Table& table() {
-    static const auto table = record::Table::of<TokenOfCopilot>("CopilotTokenResponse", {
-        record::required<&TokenOfCopilot::token>("token").holds_secrets(),
-        record::required<&TokenOfCopilot::expires_at>("expires_at"),
-    });
+    static const auto table = record::Table::of<TokenOfCopilot>(
+        "CopilotTokenResponse",
+        {
+            record::required<&TokenOfCopilot::token>("token").holds_secrets(),
+            record::required<&TokenOfCopilot::expires_at>("expires_at"),
+        });
     return table;
   }
 };
@@ -72,14 +74,16 @@ std::optional<std::string> given_token(const ProviderConfig& config) {
 
 const record::Table& CopilotSignIn::table() {
   using S = CopilotSignIn;
-  static const auto table = record::Table::of<S>("CopilotAuthState", {
-      record::required<&S::type>("type"),
-      record::optional<&S::github_access>("githubAccess").left_out().holds_secrets(),
-      record::optional<&S::github_expires>("githubExpires").left_out(),
-      record::optional<&S::copilot_access>("copilotAccess").left_out().holds_secrets(),
-      record::optional<&S::copilot_expires>("copilotExpires").left_out(),
-      record::optional<&S::api_base_url>("apiBaseUrl").left_out(),
-  });
+  static const auto table = record::Table::of<S>(
+      "CopilotAuthState",
+      {
+          record::required<&S::type>("type"),
+          record::optional<&S::github_access>("githubAccess").left_out().holds_secrets(),
+          record::optional<&S::github_expires>("githubExpires").left_out(),
+          record::optional<&S::copilot_access>("copilotAccess").left_out().holds_secrets(),
+          record::optional<&S::copilot_expires>("copilotExpires").left_out(),
+          record::optional<&S::api_base_url>("apiBaseUrl").left_out(),
+      });
   return table;
 }
 
@@ -97,13 +101,13 @@ CopilotSignIn log_in_to_github(const ProcessEnv& env, std::optional<std::string>
                    "given you. With `--github-token` none is needed");
   const std::string service = env.text("ORVANE_GITHUB_URL").value_or("https://github.com");
   http::Client http;
-  const TokenAnswer answer =
-      log_in_by_device(http, {.name = "copilot GitHub",
-                              .code_url = service + "/login/device/code",
-                              .token_url = service + "/login/oauth/access_token",
-                              .client_id = *client_id,
-                              .scope = "read:user"},
-                       user);
+  const TokenAnswer answer = log_in_by_device(http,
+                                              {.name = "copilot GitHub",
+                                               .code_url = service + "/login/device/code",
+                                               .token_url = service + "/login/oauth/access_token",
+                                               .client_id = *client_id,
+                                               .scope = "read:user"},
+                                              user);
   CopilotSignIn sign_in{.github_access = answer.access_token};
   if (answer.expires_in)  // few programs get such tokens
     sign_in.github_expires = static_cast<std::int64_t>(answer.end_ms({}));

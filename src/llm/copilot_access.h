@@ -30,8 +30,8 @@ struct CopilotSignIn {
   static const record::Table& table();
 };
 
-// `client_id` is that of the program at GitHub; without one it comes from the environment. Throws an
-// LlmError, or NotAuthorized.
+// `client_id` is that of the program at GitHub; without one it comes from the environment. Throws
+// an LlmError, or NotAuthorized.
 CopilotSignIn log_in_to_github(const ProcessEnv& env, std::optional<std::string> client_id,
                                const DeviceUser& user);
 

@@ -26,17 +26,20 @@ constexpr std::string_view instructions =
   throw LlmError(LlmError::Kind::unexpected_shape, text);
 }
 
-bool is_probability(double value) { return value >= 0 && value <= 1; }
+bool is_probability(double value) {
+  return value >= 0 && value <= 1;
+}
 
 struct Probability {
   std::string value;
   double probability;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<Probability>("DecisionsProbability", {
-        record::required<&Probability::value>("value"),
-        record::required<&Probability::probability>("probability"),
-    });
+    static const auto table = record::Table::of<Probability>(
+        "DecisionsProbability", {
+                                    record::required<&Probability::value>("value"),
+                                    record::required<&Probability::probability>("probability"),
+                                });
     return table;
   }
 };
@@ -50,13 +53,14 @@ struct DecisionsAnswer {
 
   static const record::Table& table() {
     using A = DecisionsAnswer;
-    static const auto table = record::Table::of<A>("DecisionsAnswer", {
-        record::required<&A::type>("type"),
-        record::required<&A::name>("name"),
-        record::defaulted<&A::choice>("choice"),
-        record::defaulted<&A::confidence>("confidence"),
-        record::defaulted<&A::probabilities>("probabilities"),
-    });
+    static const auto table = record::Table::of<A>(
+        "DecisionsAnswer", {
+                               record::required<&A::type>("type"),
+                               record::required<&A::name>("name"),
+                               record::defaulted<&A::choice>("choice"),
+                               record::defaulted<&A::confidence>("confidence"),
+                               record::defaulted<&A::probabilities>("probabilities"),
+                           });
     return table;
   }
 };
@@ -66,10 +70,11 @@ struct DecisionsResponse {
   std::vector<DecisionsAnswer> answers;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<DecisionsResponse>("DecisionsResponse", {
-        record::required<&DecisionsResponse::model>("model"),
-        record::required<&DecisionsResponse::answers>("answers"),
-    });
+    static const auto table = record::Table::of<DecisionsResponse>(
+        "DecisionsResponse", {
+                                 record::required<&DecisionsResponse::model>("model"),
+                                 record::required<&DecisionsResponse::answers>("answers"),
+                             });
     return table;
   }
 };

@@ -46,30 +46,32 @@ std::string message(Kind kind, const std::string& detail,
 }  // namespace
 
 const record::Names& names_of(FailureClass) {
-  static const record::Names names("FailureClass", {
-      {FailureClass::transient, "transient"},
-      {FailureClass::quota_exhausted, "quota-exhausted"},
-      {FailureClass::permanent, "permanent"},
-  });
+  static const record::Names names("FailureClass",
+                                   {
+                                       {FailureClass::transient, "transient"},
+                                       {FailureClass::quota_exhausted, "quota-exhausted"},
+                                       {FailureClass::permanent, "permanent"},
+                                   });
   return names;
 }
 
 const record::Names& names_of(Kind) {
-  static const record::Names names("LlmErrorClass", {
-      {Kind::http, "http"},
-      {Kind::provider, "provider"},
-      {Kind::serde, "serde"},
-      {Kind::unexpected_shape, "unexpected-shape"},
-      {Kind::truncated_response, "truncated-response"},
-      {Kind::empty_content, "empty-content"},
-      {Kind::not_configured, "not-configured"},
-      {Kind::auth, "auth"},
-      {Kind::capacity_busy, "capacity-busy"},
-      {Kind::schema, "schema"},
-      {Kind::all_candidates_failed, "all-candidates-failed"},
-      {Kind::fallback_transport_unreachable, "fallback-transport-unreachable"},
-      {Kind::fallback_quota_exhausted, "fallback-quota-exhausted"},
-  });
+  static const record::Names names(
+      "LlmErrorClass", {
+                           {Kind::http, "http"},
+                           {Kind::provider, "provider"},
+                           {Kind::serde, "serde"},
+                           {Kind::unexpected_shape, "unexpected-shape"},
+                           {Kind::truncated_response, "truncated-response"},
+                           {Kind::empty_content, "empty-content"},
+                           {Kind::not_configured, "not-configured"},
+                           {Kind::auth, "auth"},
+                           {Kind::capacity_busy, "capacity-busy"},
+                           {Kind::schema, "schema"},
+                           {Kind::all_candidates_failed, "all-candidates-failed"},
+                           {Kind::fallback_transport_unreachable, "fallback-transport-unreachable"},
+                           {Kind::fallback_quota_exhausted, "fallback-quota-exhausted"},
+                       });
   return names;
 }
 

@@ -16,8 +16,8 @@ constexpr log::Target log_cache{"orvane_cli::commands::eval_embedding_cache"};
 
 // Runs differ in nothing but the times in their pages.
 std::string key_of(std::string_view document) {
-  static const RE2 time(
-      R"([0-9]{4}-[0-9]{2}-[0-9]{2}T[0-9]{2}:[0-9]{2}:[0-9]{2}(?:\.[0-9]+)?Z)", RE2::Latin1);
+  static const RE2 time(R"([0-9]{4}-[0-9]{2}-[0-9]{2}T[0-9]{2}:[0-9]{2}:[0-9]{2}(?:\.[0-9]+)?Z)",
+                        RE2::Latin1);
   std::string text(document);
   RE2::GlobalReplace(&text, time, re2::StringPiece("\0ts\0", 4));
   return digest::sha256_hex(text);

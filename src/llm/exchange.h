@@ -49,7 +49,8 @@ T read_answer(const http::Client::Response& response) {
   return read_answer<T>(json_of(response));
 }
 
-// The tokens that an answer counts under these names. Counts that can't be read cost nobody the answer.
+// The tokens that an answer counts under these names. Counts that can't be read cost nobody the
+// answer.
 std::optional<Usage> usage_in(const json::Value& counts, std::string_view input,
                               std::string_view output);
 

@@ -70,7 +70,8 @@ TEST(ExchangeTest, FindsOutHowLongToWait) {
       {answer("Retry-After: -1\r\n"), std::nullopt},
       {answer("Retry-After: 18446744073709551615\r\n"), std::chrono::hours(24 * 366)},
   };
-  for (const auto& c : cases) EXPECT_EQ(failure({c.answer, ""})->retry_after(), c.expected) << c.answer;
+  for (const auto& c : cases)
+    EXPECT_EQ(failure({c.answer, ""})->retry_after(), c.expected) << c.answer;
 }
 
 TEST(ExchangeTest, RepeatsNeitherSecretsNorTheQuestion) {

@@ -67,10 +67,11 @@ struct GeminiPart {
   std::optional<bool> thought;  // not part of the answer
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<GeminiPart>("GeminiResponsePart", {
-        record::optional<&GeminiPart::text>("text"),
-        record::optional<&GeminiPart::thought>("thought"),
-    });
+    static const auto table = record::Table::of<GeminiPart>(
+        "GeminiResponsePart", {
+                                  record::optional<&GeminiPart::text>("text"),
+                                  record::optional<&GeminiPart::thought>("thought"),
+                              });
     return table;
   }
 };
@@ -79,9 +80,10 @@ struct GeminiContent {
   std::optional<std::vector<GeminiPart>> parts;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<GeminiContent>("GeminiCandidateContent", {
-        record::optional<&GeminiContent::parts>("parts"),
-    });
+    static const auto table = record::Table::of<GeminiContent>(
+        "GeminiCandidateContent", {
+                                      record::optional<&GeminiContent::parts>("parts"),
+                                  });
     return table;
   }
 };
@@ -91,10 +93,11 @@ struct GeminiCandidate {
   std::optional<std::string> finish_reason;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<GeminiCandidate>("GeminiCandidate", {
-        record::optional<&GeminiCandidate::content>("content"),
-        record::optional<&GeminiCandidate::finish_reason>("finishReason"),
-    });
+    static const auto table = record::Table::of<GeminiCandidate>(
+        "GeminiCandidate", {
+                               record::optional<&GeminiCandidate::content>("content"),
+                               record::optional<&GeminiCandidate::finish_reason>("finishReason"),
+                           });
     return table;
   }
 };
@@ -107,12 +110,13 @@ struct GeminiResponse {
 
   static const record::Table& table() {
     using R = GeminiResponse;
-    static const auto table = record::Table::of<R>("GeminiResponse", {
-        record::optional<&R::candidates>("candidates"),
-        record::defaulted<&R::usage>("usageMetadata"),
-        record::optional<&R::model>("modelVersion"),
-        record::optional<&R::feedback>("promptFeedback"),
-    });
+    static const auto table =
+        record::Table::of<R>("GeminiResponse", {
+                                                   record::optional<&R::candidates>("candidates"),
+                                                   record::defaulted<&R::usage>("usageMetadata"),
+                                                   record::optional<&R::model>("modelVersion"),
+                                                   record::optional<&R::feedback>("promptFeedback"),
+                                               });
     return table;
   }
 };

@@ -36,17 +36,19 @@ struct GoogleLogin::Credentials {
 
   static const record::Table& table() {
     using C = Credentials;
-    static const auto table = record::Table::of<C>("GoogleCredentials", {
-        record::required<&C::type>("type"),
-        record::defaulted<&C::token_uri>("token_uri"),
-        record::optional<&C::client_email>("client_email"),
-        record::optional<&C::private_key>("private_key").holds_secrets(),
-        record::optional<&C::project_id>("project_id"),
-        record::optional<&C::client_id>("client_id"),
-        record::optional<&C::client_secret>("client_secret").holds_secrets(),
-        record::optional<&C::refresh_token>("refresh_token").holds_secrets(),
-        record::optional<&C::quota_project_id>("quota_project_id"),
-    });
+    static const auto table = record::Table::of<C>(
+        "GoogleCredentials",
+        {
+            record::required<&C::type>("type"),
+            record::defaulted<&C::token_uri>("token_uri"),
+            record::optional<&C::client_email>("client_email"),
+            record::optional<&C::private_key>("private_key").holds_secrets(),
+            record::optional<&C::project_id>("project_id"),
+            record::optional<&C::client_id>("client_id"),
+            record::optional<&C::client_secret>("client_secret").holds_secrets(),
+            record::optional<&C::refresh_token>("refresh_token").holds_secrets(),
+            record::optional<&C::quota_project_id>("quota_project_id"),
+        });
     return table;
   }
 };

@@ -7,17 +7,17 @@ namespace orvane::llm {
 const record::Names& names_of(Workload) {
   using enum Workload;
   static const record::Names names("LlmWorkload", {
-      {unspecified, "unspecified"},
-      {consolidation, "consolidation"},
-      {rerank, "rerank"},
-      {auto_improve, "auto-improve"},
-      {bootstrap, "bootstrap"},
-      {query_answer, "query-answer"},
-      {lint, "lint"},
-      {profile, "profile"},
-      {dream, "dream"},
-      {experience, "experience"},
-  });
+                                                      {unspecified, "unspecified"},
+                                                      {consolidation, "consolidation"},
+                                                      {rerank, "rerank"},
+                                                      {auto_improve, "auto-improve"},
+                                                      {bootstrap, "bootstrap"},
+                                                      {query_answer, "query-answer"},
+                                                      {lint, "lint"},
+                                                      {profile, "profile"},
+                                                      {dream, "dream"},
+                                                      {experience, "experience"},
+                                                  });
   return names;
 }
 
@@ -36,17 +36,18 @@ const record::Names& names_of(Role) {
 
 const record::Table& CandidateHealth::table() {
   using C = CandidateHealth;
-  static const auto table = record::Table::of<C>("CandidateHealth", {
-      record::required<&C::provider>("provider"),
-      record::required<&C::model>("model"),
-      record::required<&C::last_selected>("last_selected"),
-      record::optional<&C::last_success_at>("last_success_at"),
-      record::optional<&C::last_error_at>("last_error_at"),
-      record::optional<&C::last_error_status>("last_error_status"),
-      record::optional<&C::last_error_class>("last_error_class"),
-      record::optional<&C::circuit_open_until>("circuit_open_until"),
-      record::optional<&C::circuit_reason>("circuit_reason").left_out(),
-  });
+  static const auto table = record::Table::of<C>(
+      "CandidateHealth", {
+                             record::required<&C::provider>("provider"),
+                             record::required<&C::model>("model"),
+                             record::required<&C::last_selected>("last_selected"),
+                             record::optional<&C::last_success_at>("last_success_at"),
+                             record::optional<&C::last_error_at>("last_error_at"),
+                             record::optional<&C::last_error_status>("last_error_status"),
+                             record::optional<&C::last_error_class>("last_error_class"),
+                             record::optional<&C::circuit_open_until>("circuit_open_until"),
+                             record::optional<&C::circuit_reason>("circuit_reason").left_out(),
+                         });
   return table;
 }
 

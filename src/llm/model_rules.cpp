@@ -179,24 +179,43 @@ bool gemini_can_skip_thoughts(std::string_view model) {
 // --- OpenCode ------------------------------------------------------------------------------------
 
 OpenCodeProtocol opencode_protocol(std::string_view model, bool is_go_plan) {
-  constexpr std::string_view responses[] = {
-      "gpt-6-astra",       "gpt-6-sol",          "gpt-6.1-sol",
-      "gpt-6-luna",        "gpt-5.6-sol",        "gpt-5.6-terra",
-      "gpt-5.6-luna",      "gpt-5.5",            "gpt-5.5-pro",
-      "gpt-5.4",           "gpt-5.4-pro",        "gpt-5.4-mini",
-      "gpt-5.4-nano",      "gpt-5.3-codex",      "gpt-5.3-codex-spark",
-      "gpt-5.2",           "gpt-5.2-codex",      "gpt-5.1",
-      "gpt-5.1-codex",     "gpt-5.1-codex-max",  "gpt-5.1-codex-mini",
-      "gpt-5",             "gpt-5-codex",        "gpt-5-nano",
-      "grok-4.7",          "grok-4.6",           "grok-4.5",
-      "grok-build-0.1",    "muse-spark-1.3",     "muse-spark-1.2",
-      "muse-spark-1.3-contributor-free"};
+  constexpr std::string_view responses[] = {"gpt-6-astra",
+                                            "gpt-6-sol",
+                                            "gpt-6.1-sol",
+                                            "gpt-6-luna",
+                                            "gpt-5.6-sol",
+                                            "gpt-5.6-terra",
+                                            "gpt-5.6-luna",
+                                            "gpt-5.5",
+                                            "gpt-5.5-pro",
+                                            "gpt-5.4",
+                                            "gpt-5.4-pro",
+                                            "gpt-5.4-mini",
+                                            "gpt-5.4-nano",
+                                            "gpt-5.3-codex",
+                                            "gpt-5.3-codex-spark",
+                                            "gpt-5.2",
+                                            "gpt-5.2-codex",
+                                            "gpt-5.1",
+                                            "gpt-5.1-codex",
+                                            "gpt-5.1-codex-max",
+                                            "gpt-5.1-codex-mini",
+                                            "gpt-5",
+                                            "gpt-5-codex",
+                                            "gpt-5-nano",
+                                            "grok-4.7",
+                                            "grok-4.6",
+                                            "grok-4.5",
+                                            "grok-build-0.1",
+                                            "muse-spark-1.3",
+                                            "muse-spark-1.2",
+                                            "muse-spark-1.3-contributor-free"};
   constexpr std::string_view messages[] = {
-      "claude-fable-5-1",  "claude-fable-5",    "claude-opus-5-5",  "claude-opus-5",
-      "claude-opus-4-8",   "claude-opus-4-7",   "claude-opus-4-6",  "claude-opus-4-5",
-      "claude-sonnet-5",   "claude-sonnet-5-5", "claude-sonnet-4-6", "claude-sonnet-4-5",
-      "claude-sonnet-4",   "claude-haiku-5-5",  "claude-haiku-4-5", "qwen3.8-flash",
-      "qwen3.7-max",       "qwen3.7-plus",      "qwen3.6-plus",     "qwen3.5-plus"};
+      "claude-fable-5-1", "claude-fable-5",    "claude-opus-5-5",   "claude-opus-5",
+      "claude-opus-4-8",  "claude-opus-4-7",   "claude-opus-4-6",   "claude-opus-4-5",
+      "claude-sonnet-5",  "claude-sonnet-5-5", "claude-sonnet-4-6", "claude-sonnet-4-5",
+      "claude-sonnet-4",  "claude-haiku-5-5",  "claude-haiku-4-5",  "qwen3.8-flash",
+      "qwen3.7-max",      "qwen3.7-plus",      "qwen3.6-plus",      "qwen3.5-plus"};
   constexpr std::string_view go_responses[] = {"muse-spark-1.3-contributor",
                                                "muse-spark-1.2-contributor"};
   constexpr std::string_view go_messages[] = {"minimax-m2.7", "qwen3.8-max", "minimax-m3"};

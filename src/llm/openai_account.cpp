@@ -39,14 +39,15 @@ std::optional<std::string> text_in(const json::Value& value, std::string_view na
 
 const record::Table& OpenAiSignIn::table() {
   using S = OpenAiSignIn;
-  static const auto table = record::Table::of<S>("OAuthEntry", {
-      record::required<&S::type>("type"),
-      record::required<&S::access>("access").holds_secrets(),
-      record::required<&S::refresh>("refresh").holds_secrets(),
-      record::required<&S::expires>("expires"),
-      record::optional<&S::account_id>("accountId").left_out(),
-      record::optional<&S::client_id>("clientId").left_out(),
-  });
+  static const auto table = record::Table::of<S>(
+      "OAuthEntry", {
+                        record::required<&S::type>("type"),
+                        record::required<&S::access>("access").holds_secrets(),
+                        record::required<&S::refresh>("refresh").holds_secrets(),
+                        record::required<&S::expires>("expires"),
+                        record::optional<&S::account_id>("accountId").left_out(),
+                        record::optional<&S::client_id>("clientId").left_out(),
+                    });
   return table;
 }
 
@@ -89,10 +90,12 @@ struct DeviceUserCode {
 
   static const record::Table& table() {
     using C = DeviceUserCode;
-    static const auto table = record::Table::of<C>("DeviceUserCode", {
-        record::required<&C::device_auth_id>("device_auth_id").holds_secrets(),
-        record::required<&C::user_code>("user_code").holds_secrets(),
-    });
+    static const auto table = record::Table::of<C>(
+        "DeviceUserCode",
+        {
+            record::required<&C::device_auth_id>("device_auth_id").holds_secrets(),
+            record::required<&C::user_code>("user_code").holds_secrets(),
+        });
     return table;
   }
 };
@@ -103,10 +106,12 @@ struct DeviceAuthorizationCode {
 
   static const record::Table& table() {
     using C = DeviceAuthorizationCode;
-    static const auto table = record::Table::of<C>("DeviceAuthorizationCode", {
-        record::required<&C::authorization_code>("authorization_code").holds_secrets(),
-        record::required<&C::code_verifier>("code_verifier").holds_secrets(),
-    });
+    static const auto table = record::Table::of<C>(
+        "DeviceAuthorizationCode",
+        {
+            record::required<&C::authorization_code>("authorization_code").holds_secrets(),
+            record::required<&C::code_verifier>("code_verifier").holds_secrets(),
+        });
     return table;
   }
 };
@@ -150,16 +155,15 @@ OpenAiSignIn log_in_to_openai(const ProcessEnv& env, const DeviceUser& user) {
       .url = service + "/api/accounts/deviceauth/token",
       .form = {{"device_auth_id", code.device_auth_id}, {"user_code", code.user_code}},
       .as_json = true};
-  const auto approval = read_answer<DeviceAuthorizationCode>(
-      poll({.name = name, .patience = user.patience, .interval = interval_in(answer)}, user,
-           [&](std::chrono::milliseconds timeout,
-               std::chrono::seconds&) -> std::optional<json::Value> {
-             question.timeout = timeout;
-             const http::Client::Response decision = ask_service(http, question);
-             if (decision.status == 403 || decision.status == 404) return std::nullopt;  // not yet
-             if (!decision.is_success()) refuse_token(decision, question);
-             return json_of(decision);
-           }));
+  const auto approval = read_answer<DeviceAuthorizationCode>(poll(
+      {.name = name, .patience = user.patience, .interval = interval_in(answer)}, user,
+      [&](std::chrono::milliseconds timeout, std::chrono::seconds&) -> std::optional<json::Value> {
+        question.timeout = timeout;
+        const http::Client::Response decision = ask_service(http, question);
+        if (decision.status == 403 || decision.status == 404) return std::nullopt;  // not yet
+        if (!decision.is_success()) refuse_token(decision, question);
+        return json_of(decision);
+      }));
 
   const auto tokens = read_answer<TokenAnswer>(
       ask_for_token(http, {.label = "openai-oauth token exchange failed",

@@ -24,10 +24,11 @@ struct ChatMessage {
   std::string content;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<ChatMessage>("ChatMessage", {
-        required<&ChatMessage::role>("role"),
-        required<&ChatMessage::content>("content"),
-    });
+    static const auto table = record::Table::of<ChatMessage>(
+        "ChatMessage", {
+                           required<&ChatMessage::role>("role"),
+                           required<&ChatMessage::content>("content"),
+                       });
     return table;
   }
 };
@@ -46,18 +47,19 @@ struct ChatRequest {
 
   static const record::Table& table() {
     using R = ChatRequest;
-    static const auto table = record::Table::of<R>("ChatRequest", {
-        required<&R::model>("model"),
-        required<&R::messages>("messages"),
-        optional<&R::stream>("stream").left_out(),
-        optional<&R::max_tokens>("max_tokens").left_out(),
-        optional<&R::max_completion_tokens>("max_completion_tokens").left_out(),
-        optional<&R::temperature>("temperature").left_out(),
-        optional<&R::response_format>("response_format").left_out(),
-        optional<&R::reasoning_effort>("reasoning_effort").left_out(),
-        optional<&R::reasoning>("reasoning").left_out(),
-        optional<&R::chat_template_kwargs>("chat_template_kwargs").left_out(),
-    });
+    static const auto table = record::Table::of<R>(
+        "ChatRequest", {
+                           required<&R::model>("model"),
+                           required<&R::messages>("messages"),
+                           optional<&R::stream>("stream").left_out(),
+                           optional<&R::max_tokens>("max_tokens").left_out(),
+                           optional<&R::max_completion_tokens>("max_completion_tokens").left_out(),
+                           optional<&R::temperature>("temperature").left_out(),
+                           optional<&R::response_format>("response_format").left_out(),
+                           optional<&R::reasoning_effort>("reasoning_effort").left_out(),
+                           optional<&R::reasoning>("reasoning").left_out(),
+                           optional<&R::chat_template_kwargs>("chat_template_kwargs").left_out(),
+                       });
     return table;
   }
 };
@@ -79,10 +81,11 @@ struct ChatText {
   std::optional<std::string> refusal;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<ChatText>("OpenAiMessageResponse", {
-        defaulted<&ChatText::content>("content"),
-        optional<&ChatText::refusal>("refusal"),
-    });
+    static const auto table = record::Table::of<ChatText>(
+        "OpenAiMessageResponse", {
+                                     defaulted<&ChatText::content>("content"),
+                                     optional<&ChatText::refusal>("refusal"),
+                                 });
     return table;
   }
 };
@@ -92,10 +95,11 @@ struct ChatChoice {
   std::optional<std::string> finish_reason;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<ChatChoice>("OpenAiChoice", {
-        required<&ChatChoice::message>("message"),
-        optional<&ChatChoice::finish_reason>("finish_reason"),
-    });
+    static const auto table = record::Table::of<ChatChoice>(
+        "OpenAiChoice", {
+                            required<&ChatChoice::message>("message"),
+                            optional<&ChatChoice::finish_reason>("finish_reason"),
+                        });
     return table;
   }
 };
@@ -106,11 +110,12 @@ struct ChatResponse {
   json::Value usage;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<ChatResponse>("OpenAiResponse", {
-        required<&ChatResponse::choices>("choices"),
-        optional<&ChatResponse::model>("model"),
-        defaulted<&ChatResponse::usage>("usage"),
-    });
+    static const auto table = record::Table::of<ChatResponse>(
+        "OpenAiResponse", {
+                              required<&ChatResponse::choices>("choices"),
+                              optional<&ChatResponse::model>("model"),
+                              defaulted<&ChatResponse::usage>("usage"),
+                          });
     return table;
   }
 };
@@ -265,9 +270,9 @@ json::Value OpenAiChat::send(const json::Object& body, const Call& call) {
 
 ChatAnswer OpenAiChat::ask(const Request& request, const Call& call,
                            const json::Value& response_format) {
-  return spare_members_.ask(
-      body_of(request, response_format),
-      [&](const json::Object& body) { return chat_answer(send(body, call), config_.model); });
+  return spare_members_.ask(body_of(request, response_format), [&](const json::Object& body) {
+    return chat_answer(send(body, call), config_.model);
+  });
 }
 
 JsonCompletion OpenAiChat::ask_by_schema(const Request& request, const json::Value& schema,

@@ -49,9 +49,15 @@ TEST(OpenAiCompatTest, AsksInPlainWordsWhoKnowsNoSchemas) {
         says("<think>{</think>```json\n{\"a\":1}\n```")},
        R"({"a":1})",
        2},
-      {{refuses("Automatic parser generation failed: JSON schema error at #: unrecognized type foo"), says("{}")}, "{}", 2},
+      {{refuses(
+            "Automatic parser generation failed: JSON schema error at #: unrecognized type foo"),
+        says("{}")},
+       "{}",
+       2},
       {{says("Certainly!"), says("It is {\"a\":1}.")}, R"({"a":1})", 2},
-      {{http_answer("200 OK", R"({"model":null,"usage":{"prompt_tokens":-1.5},"choices":[{"message":{"content":
+      {{http_answer(
+           "200 OK",
+           R"({"model":null,"usage":{"prompt_tokens":-1.5},"choices":[{"message":{"content":
            [{"type":"thinking","thinking":"{}"},{"type":"text","text":"{\"a\":1}"}]}}]})")},
        R"({"a":1})",
        1},
@@ -59,7 +65,9 @@ TEST(OpenAiCompatTest, AsksInPlainWordsWhoKnowsNoSchemas) {
       {{refuses("no such model")}, "provider", 1},
       {{says(R"({"a":1})", "LENGTH")}, "truncated-response", 1},
       {{says(" ")}, "empty-content", 1},
-      {{http_answer("200 OK", R"({"error":{"code":402,"message":"Insufficient credits"}})")}, "quota-exhausted", 1},
+      {{http_answer("200 OK", R"({"error":{"code":402,"message":"Insufficient credits"}})")},
+       "quota-exhausted",
+       1},
   };
   for (const auto& c : cases) {
     std::string result;

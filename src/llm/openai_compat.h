@@ -8,8 +8,8 @@ namespace orvane::llm {
 
 class OpenAiCompat : public Model {
  public:
-  // Throws an LlmError for settings that can't work. With the header it tells the service which call
-  // a request belongs to, and nothing else of it.
+  // Throws an LlmError for settings that can't work. With the header it tells the service which
+  // call a request belongs to, and nothing else of it.
   explicit OpenAiCompat(ProviderConfig config, std::string_view session_header = {});
 
   std::string_view name() const override { return "openai-compat"; }

@@ -17,104 +17,112 @@ using record::required;
 
 const record::Names& names_of(HealthStatus) {
   using enum HealthStatus;
-  static const record::Names names("LlmHealthStatus", {
-      {disabled, "disabled"}, {unknown, "unknown"}, {ok, "ok"}, {error, "error"}});
+  static const record::Names names(
+      "LlmHealthStatus",
+      {{disabled, "disabled"}, {unknown, "unknown"}, {ok, "ok"}, {error, "error"}});
   return names;
 }
 
 const record::Names& names_of(RunOutcome) {
   using enum RunOutcome;
   static const record::Names names("LlmRunOutcome", {
-      {succeeded, "succeeded"},
-      {rate_limited, "rate-limited"},
-      {quota_exhausted, "quota-exhausted"},
-      {failed, "failed"},
-  });
+                                                        {succeeded, "succeeded"},
+                                                        {rate_limited, "rate-limited"},
+                                                        {quota_exhausted, "quota-exhausted"},
+                                                        {failed, "failed"},
+                                                    });
   return names;
 }
 
 const record::Table& RoleHealth::table() {
   using R = RoleHealth;
-  static const auto table = record::Table::of<R>("ProviderRoleHealthSnapshot", {
-      required<&R::status>("status"),
-      optional<&R::provider>("provider"),
-      optional<&R::model>("model"),
-      optional<&R::dim>("dim"),
-      optional<&R::last_call_at>("last_call_at"),
-      optional<&R::last_success_at>("last_success_at"),
-      optional<&R::last_error_at>("last_error_at"),
-      optional<&R::last_error_status>("last_error_status"),
-      optional<&R::last_error_message>("last_error_message"),
-      optional<&R::retry_hint>("retry_hint"),
-  });
+  static const auto table = record::Table::of<R>(
+      "ProviderRoleHealthSnapshot", {
+                                        required<&R::status>("status"),
+                                        optional<&R::provider>("provider"),
+                                        optional<&R::model>("model"),
+                                        optional<&R::dim>("dim"),
+                                        optional<&R::last_call_at>("last_call_at"),
+                                        optional<&R::last_success_at>("last_success_at"),
+                                        optional<&R::last_error_at>("last_error_at"),
+                                        optional<&R::last_error_status>("last_error_status"),
+                                        optional<&R::last_error_message>("last_error_message"),
+                                        optional<&R::retry_hint>("retry_hint"),
+                                    });
   return table;
 }
 
 const record::Table& WorkloadHealth::table() {
   using W = WorkloadHealth;
-  static const auto table = record::Table::of<W>("LlmWorkloadHealthSnapshot", {
-      required<&W::workload>("workload"),
-      required<&W::calls>("calls"),
-      required<&W::successes>("successes"),
-      required<&W::errors>("errors"),
-      required<&W::latency_total_us>("latency_total_us"),
-      required<&W::latency_max_us>("latency_max_us"),
-      optional<&W::latency_p50_upper_us>("latency_p50_upper_us"),
-      optional<&W::latency_p95_upper_us>("latency_p95_upper_us"),
-      required<&W::estimated_input_tokens>("estimated_input_tokens"),
-      required<&W::estimated_output_tokens>("estimated_output_tokens"),
-      required<&W::reported_input_tokens>("reported_input_tokens"),
-      required<&W::reported_output_tokens>("reported_output_tokens"),
-      required<&W::usage_reported_calls>("usage_reported_calls"),
-      required<&W::status>("status"),
-      optional<&W::last_call_at>("last_call_at"),
-      optional<&W::last_success_at>("last_success_at"),
-      optional<&W::last_error_at>("last_error_at"),
-      optional<&W::last_error_class>("last_error_class"),
-      optional<&W::last_error_status>("last_error_status"),
-  });
+  static const auto table =
+      record::Table::of<W>("LlmWorkloadHealthSnapshot",
+                           {
+                               required<&W::workload>("workload"),
+                               required<&W::calls>("calls"),
+                               required<&W::successes>("successes"),
+                               required<&W::errors>("errors"),
+                               required<&W::latency_total_us>("latency_total_us"),
+                               required<&W::latency_max_us>("latency_max_us"),
+                               optional<&W::latency_p50_upper_us>("latency_p50_upper_us"),
+                               optional<&W::latency_p95_upper_us>("latency_p95_upper_us"),
+                               required<&W::estimated_input_tokens>("estimated_input_tokens"),
+                               required<&W::estimated_output_tokens>("estimated_output_tokens"),
+                               required<&W::reported_input_tokens>("reported_input_tokens"),
+                               required<&W::reported_output_tokens>("reported_output_tokens"),
+                               required<&W::usage_reported_calls>("usage_reported_calls"),
+                               required<&W::status>("status"),
+                               optional<&W::last_call_at>("last_call_at"),
+                               optional<&W::last_success_at>("last_success_at"),
+                               optional<&W::last_error_at>("last_error_at"),
+                               optional<&W::last_error_class>("last_error_class"),
+                               optional<&W::last_error_status>("last_error_status"),
+                           });
   return table;
 }
 
 const record::Table& TaskHealth::table() {
   using T = TaskHealth;
-  static const auto table = record::Table::of<T>("LlmTaskChainHealthSnapshot", {
-      required<&T::task>("task"),
-      required<&T::provider>("provider"),
-      required<&T::model>("model"),
-      required<&T::status>("status"),
-      required<&T::candidates>("candidates"),
-  });
+  static const auto table =
+      record::Table::of<T>("LlmTaskChainHealthSnapshot", {
+                                                             required<&T::task>("task"),
+                                                             required<&T::provider>("provider"),
+                                                             required<&T::model>("model"),
+                                                             required<&T::status>("status"),
+                                                             required<&T::candidates>("candidates"),
+                                                         });
   return table;
 }
 
 const record::Table& LlmRun::table() {
   using R = LlmRun;
-  static const auto table = record::Table::of<R>("LlmRunRecord", {
-      required<&R::workload>("workload"),
-      required<&R::priority>("priority"),
-      optional<&R::workspace>("workspace").left_out(),
-      optional<&R::project>("project").left_out(),
-      required<&R::started_at_ms>("started_at_ms"),
-      required<&R::duration_ms>("duration_ms"),
-      required<&R::outcome>("outcome"),
-      optional<&R::status>("status").left_out(),
-  });
+  static const auto table =
+      record::Table::of<R>("LlmRunRecord", {
+                                               required<&R::workload>("workload"),
+                                               required<&R::priority>("priority"),
+                                               optional<&R::workspace>("workspace").left_out(),
+                                               optional<&R::project>("project").left_out(),
+                                               required<&R::started_at_ms>("started_at_ms"),
+                                               required<&R::duration_ms>("duration_ms"),
+                                               required<&R::outcome>("outcome"),
+                                               optional<&R::status>("status").left_out(),
+                                           });
   return table;
 }
 
 const record::Table& HealthReport::table() {
   using R = HealthReport;
-  static const auto table = record::Table::of<R>("ProviderHealthSnapshot", {
-      required<&R::llm>("llm"),
-      defaulted<&R::llm_candidates>("llm_candidates"),
-      defaulted<&R::llm_workloads>("llm_workloads"),
-      optional<&R::llm_workloads_started_ms>("llm_workloads_started_ms"),
-      defaulted<&R::llm_task_chains>("llm_task_chains"),
-      optional<&R::llm_scheduler>("llm_scheduler").left_out(),
-      defaulted<&R::recent_runs>("recent_runs").left_out(),
-      required<&R::embedding>("embedding"),
-  });
+  static const auto table =
+      record::Table::of<R>("ProviderHealthSnapshot",
+                           {
+                               required<&R::llm>("llm"),
+                               defaulted<&R::llm_candidates>("llm_candidates"),
+                               defaulted<&R::llm_workloads>("llm_workloads"),
+                               optional<&R::llm_workloads_started_ms>("llm_workloads_started_ms"),
+                               defaulted<&R::llm_task_chains>("llm_task_chains"),
+                               optional<&R::llm_scheduler>("llm_scheduler").left_out(),
+                               defaulted<&R::recent_runs>("recent_runs").left_out(),
+                               required<&R::embedding>("embedding"),
+                           });
   return table;
 }
 

@@ -8,6 +8,7 @@
 #include "base/digest.h"
 #include "base/error.h"
 #include "base/files.h"
+#include "base/given.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "base/url.h"
@@ -79,11 +80,6 @@ std::optional<std::string> variable(const ProcessEnv& env,
   return std::nullopt;
 }
 
-std::optional<std::string> unless_blank(const std::optional<std::string>& text) {
-  if (!text || text::is_blank(*text)) return std::nullopt;
-  return std::string(text::trim(*text));
-}
-
 // People put the key itself where its variable's name belongs. Messages end in logs.
 std::string shown_variable(const std::string& name) {
   const bool is_name = std::ranges::all_of(
@@ -146,9 +142,9 @@ class Profiles {
   ProviderConfig provider_of_profile(const std::string& label, ProviderKind kind,
                                      const std::optional<std::string>& model,
                                      const std::optional<std::string>& base_url) const {
-    if (kind == ProviderKind::openai_compat && !unless_blank(base_url))
+    if (kind == ProviderKind::openai_compat && !given(base_url))
       refuse("{} needs a base_url of its own: llm_base_url is only for llm_provider", label);
-    return provider_config(config_, env_, kind, model, unless_blank(base_url));
+    return provider_config(config_, env_, kind, model, given(base_url));
   }
 
   std::shared_ptr<Model> fallback(const std::string& label, const FallbackProfile& profile) {
@@ -200,7 +196,7 @@ class Profiles {
 
 std::optional<std::string> global_base_url(const Config& config, const ProcessEnv& env,
                                            ProviderKind kind) {
-  if (auto chosen = unless_blank(config.llm_base_url)) return chosen;
+  if (auto chosen = given(config.llm_base_url)) return chosen;
   auto ambient = env.text("LLM_BASE_URL");
   if (!ambient || provider_of(kind).takes_ambient_url) return ambient;
   log_config.warn(
@@ -216,7 +212,7 @@ ProviderConfig provider_config(const Config& config, const ProcessEnv& env, Prov
   const Provider& provider = provider_of(kind);
   ProviderConfig result{
       .kind = kind,
-      .model = unless_blank(model).value_or(std::string(provider.default_model)),
+      .model = given(model).value_or(std::string(provider.default_model)),
       .base_url = base_url,
       .key = variable(env, provider.key_variables),
       .timeout = std::chrono::seconds(std::min<std::uint64_t>(config.llm_timeout_secs, 86'400)),
@@ -245,7 +241,7 @@ std::shared_ptr<Model> build_model(ProviderConfig config) {
 Models build_models(const Config& config, const ProcessEnv& env) {
   Profiles profiles(config, env);
   Models models;
-  if (const auto name = unless_blank(config.llm_provider)) {
+  if (const auto name = given(config.llm_provider)) {
     const auto kind = record::find<ProviderKind>(*name);
     if (!kind) refuse("ORVANE_LLM_PROVIDER={} is not one of {}", *name, provider_names);
     ProviderConfig primary =
@@ -257,8 +253,8 @@ Models build_models(const Config& config, const ProcessEnv& env) {
     models.primary =
         profiles.chain(std::move(models.primary), "llm_fallbacks", config.llm_fallbacks);
     models.routes[Workload::unspecified] = profiles.take_route();
-  } else if (!config.llm_fallbacks.empty() || unless_blank(config.llm_model) ||
-             unless_blank(config.llm_base_url)) {
+  } else if (!config.llm_fallbacks.empty() || given(config.llm_model) ||
+             given(config.llm_base_url)) {
     log_config.warn(
         "no language model is used for lack of llm_provider, though others of its "
         "settings are there");

@@ -17,6 +17,7 @@
 #include "llm/local/local_reranker.h"
 #include "llm/local_models.h"
 #include "llm/structured.h"
+#include "llm/token_estimate.h"
 
 namespace orvane::llm {
 namespace {
@@ -36,13 +37,15 @@ struct Judgement {
   float relevance;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<Judgement>("LlmRerankJudgement", {
-        record::required<&Judgement::candidate>("candidate")
-            .says("1-based index into the candidate list as presented in the prompt.\n"
-                  "Indices, not ids: shorter to emit and impossible to hallucinate\n"
-                  "into a different project's path."),
-        record::required<&Judgement::relevance>("relevance").says("Relevance in `[0, 1]`."),
-    });
+    static const auto table = record::Table::of<Judgement>(
+        "LlmRerankJudgement",
+        {
+            record::required<&Judgement::candidate>("candidate")
+                .says("1-based index into the candidate list as presented in the prompt.\n"
+                      "Indices, not ids: shorter to emit and impossible to hallucinate\n"
+                      "into a different project's path."),
+            record::required<&Judgement::relevance>("relevance").says("Relevance in `[0, 1]`."),
+        });
     return table;
   }
 };
@@ -51,10 +54,11 @@ struct Judgements {
   std::vector<Judgement> scores;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<Judgements>("LlmRerankResponse", {
-        record::required<&Judgements::scores>("scores").says(
-            "Exactly one judgement per candidate."),
-    });
+    static const auto table = record::Table::of<Judgements>(
+        "LlmRerankResponse", {
+                                 record::required<&Judgements::scores>("scores").says(
+                                     "Exactly one judgement per candidate."),
+                             });
     return table;
   }
 };
@@ -160,16 +164,16 @@ class LocalModelReranker : public Reranker {
   std::vector<std::optional<float>> score(const std::string& query,
                                           const std::vector<std::string>& documents,
                                           const std::stop_token& stop) const {
-    const std::size_t threads =
-        std::min(documents.size(),
-                 std::clamp<std::size_t>(std::thread::hardware_concurrency() / 2, 1, 4));
+    const std::size_t threads = std::min(
+        documents.size(), std::clamp<std::size_t>(std::thread::hardware_concurrency() / 2, 1, 4));
     const std::size_t length = (documents.size() + threads - 1) / threads;
     std::vector<std::future<std::vector<float>>> parts;
     for (std::size_t from = 0; from < documents.size(); from += length)
       parts.push_back(std::async(std::launch::async, [&, from] {
         const std::size_t to = std::min(from + length, documents.size());
-        return reranker_.score(query, {documents.begin() + static_cast<std::ptrdiff_t>(from),
-                                       documents.begin() + static_cast<std::ptrdiff_t>(to)},
+        return reranker_.score(query,
+                               {documents.begin() + static_cast<std::ptrdiff_t>(from),
+                                documents.begin() + static_cast<std::ptrdiff_t>(to)},
                                stop);
       }));
     std::vector<std::optional<float>> scores;
@@ -186,7 +190,9 @@ class LocalModelReranker : public Reranker {
 
 // -------------------------------------------------------------------------------------------------
 
-[[noreturn]] void refuse(const std::string& text) { throw std::runtime_error(text); }
+[[noreturn]] void refuse(const std::string& text) {
+  throw std::runtime_error(text);
+}
 
 }  // namespace
 
@@ -194,11 +200,13 @@ void RerankRecord::end(const LlmError* error) const {
   using std::chrono::duration_cast, std::chrono::microseconds;
   health_.record_rerank(
       {.elapsed = duration_cast<microseconds>(std::chrono::steady_clock::now() - begin_),
-       .estimated_input = (bytes_ + 3) / 4,
+       .estimated_input = tokens_of_bytes(bytes_),
        .error = error});
 }
 
-std::string shown_query(std::string_view query) { return text::shortened(query, longest_query); }
+std::string shown_query(std::string_view query) {
+  return text::shortened(query, longest_query);
+}
 
 RerankCandidate shown(const RerankCandidate& candidate) {
   return {candidate.id, text::shortened(candidate.title, longest_title),
@@ -227,8 +235,9 @@ std::unique_ptr<Reranker> build_reranker(const Config& config, const ProcessEnv&
   if (kind == "local" || kind == reranking_model().id) {
     const std::filesystem::path directory = config.data_dir / "models";
     check_model(directory, reranking_model());
-    log_reranker.warn("nobody has published a digest of this model's files: they are used as they are",
-                      {{"model", reranking_model().id}});
+    log_reranker.warn(
+        "nobody has published a digest of this model's files: they are used as they are",
+        {{"model", reranking_model().id}});
     try {
       return std::make_unique<LocalModelReranker>(directory / reranking_model().directory,
                                                   models.recorder());

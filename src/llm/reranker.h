@@ -57,7 +57,8 @@ class RerankRecord {
 };
 
 // The one that the configuration names; null when it names none. Throws for a setting that can't
-// work, and an LlmError where a local model's files are missing or damaged. `models` must outlive it.
+// work, and an LlmError where a local model's files are missing or damaged. `models` must outlive
+// it.
 std::unique_ptr<Reranker> build_reranker(const Config& config, const ProcessEnv& env,
                                          Chains& models);
 

@@ -24,13 +24,15 @@ std::vector<float> scores(TestModel::Answer answer) {
 }
 
 TEST(RerankingTest, ASearchTakesAllScoresOrNone) {
-  EXPECT_THAT(scores(json::parse(R"({"scores":[{"candidate":2,"relevance":0.9},)"
-                                 R"({"candidate":1,"relevance":0},{"candidate":2,"relevance":0.1}]})")),
-              ElementsAre(0.0f, 0.9f));
-  for (const char* answer : {R"({"scores":[{"candidate":2,"relevance":0.9}]})",
-                             R"({"scores":[{"candidate":1,"relevance":1.2},{"candidate":2,"relevance":1}]})",
-                             R"({"scores":[{"candidate":0,"relevance":1},{"candidate":3,"relevance":1}]})",
-                             R"({"other":1})"})
+  EXPECT_THAT(
+      scores(json::parse(R"({"scores":[{"candidate":2,"relevance":0.9},)"
+                         R"({"candidate":1,"relevance":0},{"candidate":2,"relevance":0.1}]})")),
+      ElementsAre(0.0f, 0.9f));
+  for (const char* answer :
+       {R"({"scores":[{"candidate":2,"relevance":0.9}]})",
+        R"({"scores":[{"candidate":1,"relevance":1.2},{"candidate":2,"relevance":1}]})",
+        R"({"scores":[{"candidate":0,"relevance":1},{"candidate":3,"relevance":1}]})",
+        R"({"other":1})"})
     EXPECT_THAT(scores(json::parse(answer)), IsEmpty()) << answer;
   EXPECT_THAT(scores(LlmError(LlmError::Kind::http, "gone")), IsEmpty());
 }

@@ -18,10 +18,11 @@ struct Part {
   std::optional<std::string> text;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<Part>("ResponsesOutputContent", {
-        record::optional<&Part::type>("type"),
-        record::optional<&Part::text>("text"),
-    });
+    static const auto table =
+        record::Table::of<Part>("ResponsesOutputContent", {
+                                                              record::optional<&Part::type>("type"),
+                                                              record::optional<&Part::text>("text"),
+                                                          });
     return table;
   }
 };
@@ -36,11 +37,12 @@ struct Item {
   bool is_answer() const { return type.value_or("message") == "message" && phase != "commentary"; }
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<Item>("ResponsesOutputItem", {
-        record::optional<&Item::type>("type"),
-        record::optional<&Item::phase>("phase"),
-        record::optional<&Item::content>("content"),
-    });
+    static const auto table = record::Table::of<Item>(
+        "ResponsesOutputItem", {
+                                   record::optional<&Item::type>("type"),
+                                   record::optional<&Item::phase>("phase"),
+                                   record::optional<&Item::content>("content"),
+                               });
     return table;
   }
 };
@@ -49,9 +51,10 @@ struct Details {
   std::optional<std::string> reason;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<Details>("ResponsesIncompleteDetails", {
-        record::optional<&Details::reason>("reason"),
-    });
+    static const auto table = record::Table::of<Details>(
+        "ResponsesIncompleteDetails", {
+                                          record::optional<&Details::reason>("reason"),
+                                      });
     return table;
   }
 };
@@ -64,13 +67,14 @@ struct Reply {
   std::optional<std::string> model;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<Reply>("ResponsesReply", {
-        record::optional<&Reply::status>("status"),
-        record::optional<&Reply::incomplete_details>("incomplete_details"),
-        record::optional<&Reply::output>("output"),
-        record::defaulted<&Reply::usage>("usage"),
-        record::optional<&Reply::model>("model"),
-    });
+    static const auto table = record::Table::of<Reply>(
+        "ResponsesReply", {
+                              record::optional<&Reply::status>("status"),
+                              record::optional<&Reply::incomplete_details>("incomplete_details"),
+                              record::optional<&Reply::output>("output"),
+                              record::defaulted<&Reply::usage>("usage"),
+                              record::optional<&Reply::model>("model"),
+                          });
     return table;
   }
 };
@@ -141,8 +145,7 @@ class Events {
   }
 
   Answer answer() && {
-    if (!answer_)
-      throw cut_off("the answer's stream ended before response.completed");
+    if (!answer_) throw cut_off("the answer's stream ended before response.completed");
     if (answer_->text.empty() && !answer_->is_refused && items_.empty()) answer_->text = pieces_;
     return *std::move(answer_);
   }

@@ -40,7 +40,8 @@ TEST(ResponsesTest, FindsTheAnswerAmongTheEvents) {
   const std::pair<std::string, const char*> cases[] = {
       {pieces + end, "Hello"},
       {pieces + done + end, "whole"},
-      {pieces + R"(data: {"type":"response.completed","response":{"output":[)" + item + "]}}", "whole"},
+      {pieces + R"(data: {"type":"response.completed","response":{"output":[)" + item + "]}}",
+       "whole"},
       {pieces + "data: [DONE]\n\n", "unexpected-shape, passes"},
       {pieces + end.substr(0, 50), "unexpected-shape, passes"},
       {R"(data: {"type":"response.incomplete","response":{"status":"incomplete","incomplete_details":{"reason":"max_output_tokens"}}})",

@@ -8,14 +8,16 @@ namespace orvane::llm {
 
 const record::Table& SchedulerReport::table() {
   using R = SchedulerReport;
-  static const auto table = record::Table::of<R>("LlmSchedulerSnapshot", {
-      record::required<&R::max_concurrent>("max_concurrent"),
-      record::required<&R::max_background_per_project>("max_background_per_project"),
-      record::required<&R::in_flight_foreground>("in_flight_foreground"),
-      record::required<&R::in_flight_background>("in_flight_background"),
-      record::required<&R::waiting_foreground>("waiting_foreground"),
-      record::required<&R::waiting_background>("waiting_background"),
-  });
+  static const auto table = record::Table::of<R>(
+      "LlmSchedulerSnapshot",
+      {
+          record::required<&R::max_concurrent>("max_concurrent"),
+          record::required<&R::max_background_per_project>("max_background_per_project"),
+          record::required<&R::in_flight_foreground>("in_flight_foreground"),
+          record::required<&R::in_flight_background>("in_flight_background"),
+          record::required<&R::waiting_foreground>("waiting_foreground"),
+          record::required<&R::waiting_background>("waiting_background"),
+      });
   return table;
 }
 

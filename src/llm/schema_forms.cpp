@@ -58,9 +58,9 @@ void make_strict(json::Value& value) {
 // --- Google --------------------------------------------------------------------------------------
 
 constexpr std::string_view google_keywords[] = {
-    "type",       "format",   "title",     "description", "nullable", "enum",     "properties",
-    "required",   "items",    "anyOf",     "minItems",    "maxItems", "minimum",  "maximum",
-    "minLength",  "maxLength", "pattern"};
+    "type",       "format",   "title",     "description", "nullable", "enum",
+    "properties", "required", "items",     "anyOf",       "minItems", "maxItems",
+    "minimum",    "maximum",  "minLength", "maxLength",   "pattern"};
 
 bool is_null(const json::Value& schema) {
   return json::text_of(schema, "type") == "null";
@@ -103,7 +103,8 @@ void simplify_type(json::Object& schema) {
   if (schema.contains("enum")) schema["type"] = "string";
   if (const json::Value* types = schema.if_contains("type"); types && types->is_array()) {
     json::Array choices;
-    for (const json::Value& type : types->get_array()) choices.push_back(json::Object{{"type", type}});
+    for (const json::Value& type : types->get_array())
+      choices.push_back(json::Object{{"type", type}});
     schema.stable_erase("type");
     schema["anyOf"] = std::move(choices);
     simplify_choice(schema);
@@ -158,8 +159,9 @@ void make_google(json::Value& value) {
 
 json::Value gemini_schema(json::Value schema) {
   if (schema.is_object() && !json_schema::remove_references(schema.get_object()))
-    throw LlmError(LlmError::Kind::schema,
-                   "gemini: the schema has a $ref that leads nowhere, or to a type that holds itself");
+    throw LlmError(
+        LlmError::Kind::schema,
+        "gemini: the schema has a $ref that leads nowhere, or to a type that holds itself");
   make_google(schema);
   return schema;
 }

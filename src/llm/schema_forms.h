@@ -11,8 +11,8 @@ namespace orvane::llm {
 // must therefore take null wherever the schema allows it.
 json::Value strict_schema(json::Value schema);
 
-// For Google's models: without references, one type for each value, and nothing that they don't know.
-// Throws an LlmError for a type that holds itself.
+// For Google's models: without references, one type for each value, and nothing that they don't
+// know. Throws an LlmError for a type that holds itself.
 json::Value gemini_schema(json::Value schema);
 
 }  // namespace orvane::llm

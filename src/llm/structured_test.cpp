@@ -12,10 +12,11 @@ struct Review {
   std::vector<std::string> titles;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<Review>("Review", {
-        record::required<&Review::summary>("summary"),
-        record::defaulted<&Review::titles>("titles"),
-    });
+    static const auto table =
+        record::Table::of<Review>("Review", {
+                                                record::required<&Review::summary>("summary"),
+                                                record::defaulted<&Review::titles>("titles"),
+                                            });
     return table;
   }
 };

@@ -59,8 +59,8 @@ http::Client::Response ask_service(http::Client& http, const TokenRequest& reque
     sent.headers.set("user-agent", "orvane/" ORVANE_VERSION);
   if (!request.form.empty()) {
     sent.method = "POST";
-    sent.headers.set("content-type", request.as_json ? "application/json"
-                                                     : "application/x-www-form-urlencoded");
+    sent.headers.set("content-type",
+                     request.as_json ? "application/json" : "application/x-www-form-urlencoded");
     sent.body = body_of(request);
   }
   return send(http, std::move(sent));

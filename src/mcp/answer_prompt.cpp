@@ -6,6 +6,7 @@
 
 #include "base/embedded.h"
 #include "base/text.h"
+#include "core/clip.h"
 
 namespace orvane::mcp {
 namespace {
@@ -17,16 +18,19 @@ constexpr std::uint64_t fixed_bytes = 1698;
 
 std::uint32_t output_tokens(ReasoningTier tier) {
   switch (tier) {
-    case ReasoningTier::minimal: return 2000;
-    case ReasoningTier::low: return 3000;
-    case ReasoningTier::medium: return 4000;
-    case ReasoningTier::high: return 6000;
-    case ReasoningTier::max: break;
+    case ReasoningTier::minimal:
+      return 2000;
+    case ReasoningTier::low:
+      return 3000;
+    case ReasoningTier::medium:
+      return 4000;
+    case ReasoningTier::high:
+      return 6000;
+    case ReasoningTier::max:
+      break;
   }
   return 8000;
 }
-
-std::uint64_t less(std::uint64_t from, std::uint64_t taken) { return from - std::min(from, taken); }
 
 bool says_something(std::string_view text) {
   while (!text.empty())
@@ -47,9 +51,10 @@ class Order {
  public:
   explicit Order(const std::vector<Snippet>& snippets) {
     for (const Snippet& snippet : snippets)
-      by_id_.emplace(snippet.id, Known{&snippet, snippet.evidence
-                                                     ? text::lower(text::trim(snippet.evidence->title))
-                                                     : ""});
+      by_id_.emplace(
+          snippet.id,
+          Known{&snippet,
+                snippet.evidence ? text::lower(text::trim(snippet.evidence->title)) : ""});
   }
 
   bool precedes(const Snippet& a, const Snippet& b) const {
@@ -105,7 +110,7 @@ bool is_abbreviation(std::string_view before) {
   std::string word = text::ascii_lower(blank == before.npos ? before : before.substr(blank + 1));
   while (!word.empty() && !text::is_letter_or_digit(static_cast<unsigned char>(word.front())))
     word.erase(0, 1);
-  static const std::set<std::string, std::less<>> known = {"mr", "ms", "dr",  "sr",  "jr",
+  static const std::set<std::string, std::less<>> known = {"mr",  "ms", "dr",  "sr",  "jr",
                                                            "mrs", "vs", "etc", "prof"};
   return word.find('.') != word.npos || known.contains(word);
 }
@@ -123,8 +128,8 @@ std::vector<std::size_t> sentence_ends(std::string_view body) {
     const char32_t next = text::next_code_point(rest);
     std::string_view ahead = rest;
     const char32_t after = ahead.empty() ? U' ' : text::next_code_point(ahead);
-    const bool is_apostrophe = next == '\'' && text::is_letter_or_digit(before) &&
-                               !rest.empty() && text::is_letter_or_digit(after);
+    const bool is_apostrophe = next == '\'' && text::is_letter_or_digit(before) && !rest.empty() &&
+                               text::is_letter_or_digit(after);
     before = next;
     if (next == '\\' && !rest.empty()) {
       text::next_code_point(rest);
@@ -137,7 +142,8 @@ std::vector<std::size_t> sentence_ends(std::string_view body) {
     const std::string_view following = text::trim(rest);
     const bool ends_here =
         next == U'。' || next == U'！' || next == U'？' ||
-        (is_at_blank && (next == '!' || next == '?' || (is_code && (next == ';' || next == '}')))) ||
+        (is_at_blank &&
+         (next == '!' || next == '?' || (is_code && (next == ';' || next == '}')))) ||
         (is_at_blank && next == '.' && !is_abbreviation(body.substr(0, at)) &&
          !(!following.empty() && following.front() >= 'a' && following.front() <= 'z'));
     if (ends_here) ends.push_back(body.size() - rest.size());
@@ -186,7 +192,7 @@ class Builder {
     const std::uint64_t fixed =
         json::write(record::schema_of<AnswerSynthesis>()).size() + fixed_bytes;
     const std::uint64_t end = fmt::format(fmt::runtime(trailer), total_, total_, total_).size();
-    budget_ = less(less(window, output_tokens(tier_)), fixed + text_.size() + end);
+    budget_ = left_of(left_of(window, output_tokens(tier_)), fixed + text_.size() + end);
     AnswerContext context{.reserved_output_tokens = output_tokens(tier_),
                           .max_context_tokens = window};
 
@@ -203,7 +209,7 @@ class Builder {
       if (!is_outdated && !says_nothing) too_long.push_back(&snippet);
     }
     for (const Snippet* snippet : too_long) {
-      const auto part = clipped(snippet->text, less(budget_, header(*snippet, true).size() + 2));
+      const auto part = clipped(snippet->text, left_of(budget_, header(*snippet, true).size() + 2));
       if (!part || !add_if_it_fits(*snippet, *part)) continue;
       context.clipped = 1;
       break;
@@ -255,27 +261,30 @@ class Builder {
 
 const record::Table& AnswerContext::table() {
   using C = AnswerContext;
-  static const auto table = record::Table::of<C>("AnswerContext", {
-      record::required<&C::admitted>("admitted"),
-      record::required<&C::omitted>("omitted"),
-      record::required<&C::clipped>("clipped"),
-      record::required<&C::estimated_input_tokens>("estimated_input_tokens"),
-      record::required<&C::reserved_output_tokens>("reserved_output_tokens"),
-      record::required<&C::max_context_tokens>("max_context_tokens"),
-  });
+  static const auto table = record::Table::of<C>(
+      "AnswerContext", {
+                           record::required<&C::admitted>("admitted"),
+                           record::required<&C::omitted>("omitted"),
+                           record::required<&C::clipped>("clipped"),
+                           record::required<&C::estimated_input_tokens>("estimated_input_tokens"),
+                           record::required<&C::reserved_output_tokens>("reserved_output_tokens"),
+                           record::required<&C::max_context_tokens>("max_context_tokens"),
+                       });
   return table;
 }
 
 const record::Table& AnswerSynthesis::table() {
-  static const auto table = record::Table::of<AnswerSynthesis>("AnswerSynthesis", {
-      record::required<&AnswerSynthesis::answer>("answer").says(
-          "A concise natural-language answer to the user's query, drawn strictly\n"
-          "from the provided page snippets. If the snippets do not contain the\n"
-          "answer, say so plainly instead of guessing."),
-      record::required<&AnswerSynthesis::citations>("citations")
-          .says("The page paths (exactly as given in the context) that the answer drew\n"
-                "from. Empty when the context did not contain the answer."),
-  });
+  static const auto table = record::Table::of<AnswerSynthesis>(
+      "AnswerSynthesis",
+      {
+          record::required<&AnswerSynthesis::answer>("answer").says(
+              "A concise natural-language answer to the user's query, drawn strictly\n"
+              "from the provided page snippets. If the snippets do not contain the\n"
+              "answer, say so plainly instead of guessing."),
+          record::required<&AnswerSynthesis::citations>("citations")
+              .says("The page paths (exactly as given in the context) that the answer drew\n"
+                    "from. Empty when the context did not contain the answer."),
+      });
   return table;
 }
 
@@ -290,8 +299,8 @@ std::optional<AnswerSynthesis> AnswerPrompt::checked(AnswerSynthesis answer) con
   return answer;
 }
 
-AnswerPrompt answer_prompt(std::string_view query, std::vector<Snippet> snippets, ReasoningTier tier,
-                           std::optional<std::uint64_t> window) {
+AnswerPrompt answer_prompt(std::string_view query, std::vector<Snippet> snippets,
+                           ReasoningTier tier, std::optional<std::uint64_t> window) {
   Builder builder(query, snippets, tier);
   return window ? builder.within(*window, std::move(snippets)) : builder.with_all(snippets);
 }

@@ -54,7 +54,7 @@ struct AnswerPrompt {
 };
 
 // `window` is how many tokens the model takes, the answer included. Without it everything is shown.
-AnswerPrompt answer_prompt(std::string_view query, std::vector<Snippet> snippets, ReasoningTier tier,
-                           std::optional<std::uint64_t> window);
+AnswerPrompt answer_prompt(std::string_view query, std::vector<Snippet> snippets,
+                           ReasoningTier tier, std::optional<std::uint64_t> window);
 
 }  // namespace orvane::mcp

@@ -46,7 +46,8 @@ void add_missing_scope(json::Value& arguments, const http::Request& request) {
   if (workspace && project) add_missing_scope(arguments, *workspace, *project);
 }
 
-std::optional<std::string> launch_place(const json::Value& arguments, const http::Request& request) {
+std::optional<std::string> launch_place(const json::Value& arguments,
+                                        const http::Request& request) {
   const auto workspace = told(workspace_header, request);
   const auto project = told(project_header, request);
   const auto place = request.headers.find_text(place_header);

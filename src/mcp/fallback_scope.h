@@ -16,8 +16,8 @@ void add_missing_scope(json::Value& arguments, std::string_view workspace,
                        std::string_view project);
 void add_missing_scope(json::Value& arguments, const http::Request& request);
 
-// What the bridge says of the checkout's place, if the arguments name its project and no other. The names
-// are a guess: only the server knows which are taken.
+// What the bridge says of the checkout's place, if the arguments name its project and no other. The
+// names are a guess: only the server knows which are taken.
 std::optional<std::string> launch_place(const json::Value& arguments, const http::Request& request);
 
 // `place` is the query by which hooks tell it.

@@ -35,8 +35,8 @@ Uuid handoff_id(std::string_view text) {
 }
 
 json::Value json_of(const handoffs::Handoff& handoff) {
-  const auto accepted_at = handoff.accepted_at ? std::optional(rfc3339(*handoff.accepted_at))
-                                               : std::nullopt;
+  const auto accepted_at =
+      handoff.accepted_at ? std::optional(rfc3339(*handoff.accepted_at)) : std::nullopt;
   return {{"id", handoff.id.text()},
           {"workspace_id", handoff.scope.workspace.text()},
           {"project_id", handoff.scope.project.text()},

@@ -73,12 +73,11 @@ TEST_F(HandoffToolsTest, WorkGoesFromOneAgentToTheNext) {
 
 TEST_F(HandoffToolsTest, LongTextsAreCutAndSecretsTakenOut) {
   const std::string item(1500, 'x');
-  const json::Value begun =
-      call("memory_handoff_begin",
-           {{"summary", "key AKIAIOSFODNN7EXAMPLQ " + std::string(3000, 'y')},
-            {"open_questions", json::Array{item, item, item, item}},
-            {"next_steps", json::Array(21, "step")},
-            {"files_touched", json::Array{std::string(513, 'f')}}});
+  const json::Value begun = call("memory_handoff_begin",
+                                 {{"summary", "key AKIAIOSFODNN7EXAMPLQ " + std::string(3000, 'y')},
+                                  {"open_questions", json::Array{item, item, item, item}},
+                                  {"next_steps", json::Array(21, "step")},
+                                  {"files_touched", json::Array{std::string(513, 'f')}}});
   EXPECT_EQ(begun.at("truncated"), true);
   const json::Value& cut = begun.at("truncated_fields");
   EXPECT_EQ(cut.at("summary").at("stored_chars"), 3000);
@@ -172,8 +171,8 @@ TEST_F(HandoffToolsTest, PeopleGetTheirOwnAndWhatIsShared) {
   });
   const auto as = [&](const std::string& name, std::string_view tool, json::Object arguments = {}) {
     http::Request request;
-    request.attach(Caller{
-        .actor = {.user = name}, .level = AuthLevel::user, .user_id = users.at(name)});
+    request.attach(
+        Caller{.actor = {.user = name}, .level = AuthLevel::user, .user_id = users.at(name)});
     return call(server, tool, std::move(arguments), &request);
   };
   const json::Value annas = as("anna", "memory_handoff_begin", {{"summary", "anna's"}});

@@ -10,10 +10,11 @@ namespace {
 
 constexpr log::Target log_server{"orvane_mcp::server"};
 
-// Short messages can have long answers: without these bounds, a hundred kilobytes of them would fill the
-// memory of any machine. No client is known to send more than a handful together.
+// Short messages can have long answers: without these bounds, a hundred kilobytes of them would
+// fill the memory of any machine. No client is known to send more than a handful together.
 constexpr std::size_t most_messages = 100;
-constexpr std::size_t enough_answers = 8 * 1024 * 1024;  // in bytes, after which nothing more is done
+constexpr std::size_t enough_answers =
+    8 * 1024 * 1024;  // in bytes, after which nothing more is done
 
 Reply receive_one(const json::Value& message, Peer& peer, const std::stop_token& gone,
                   const Answer& answer) {
@@ -53,18 +54,20 @@ Reply receive(const json::Value& message, Peer& peer, const std::stop_token& gon
   const json::Array* batch = message.if_array();
   if (!batch || batch->empty()) return receive_one(message, peer, gone, answer);
   if (batch->size() > most_messages) {
-    return refuse({}, Error(Error::invalid_request,
-                            fmt::format("a batch has at most {} messages", most_messages), {}, 400));
+    return refuse({},
+                  Error(Error::invalid_request,
+                        fmt::format("a batch has at most {} messages", most_messages), {}, 400));
   }
 
   json::Array replies;
   std::size_t size = 0;
   for (const json::Value& one : *batch) {
     const json::Value* id = json::find(one, "id");
-    Reply reply = id && size >= enough_answers
-                      ? refuse(*id, Error(Error::invalid_request,
-                                          "not done: the answers to this batch are too long already"))
-                      : receive_one(one, peer, gone, answer);
+    Reply reply =
+        id && size >= enough_answers
+            ? refuse(*id, Error(Error::invalid_request,
+                                "not done: the answers to this batch are too long already"))
+            : receive_one(one, peer, gone, answer);
     if (!reply.message) continue;
     size += json::write(*reply.message).size();
     replies.push_back(std::move(*reply.message));

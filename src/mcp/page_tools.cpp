@@ -112,8 +112,7 @@ PageProject project_to_write(const ProjectArgs& args, const ToolContext& context
         db, {args.workspace, args.project, context.begins_in}, viewer, context.active,
         options.creates ? std::optional(context.store.new_projects()) : std::nullopt)};
   });
-  if (found.scope.earlier_name)
-    found.warning = context.wiki.refresh_renamed_scope(found.scope.ids);
+  if (found.scope.earlier_name) found.warning = context.wiki.refresh_renamed_scope(found.scope.ids);
   return found;
 }
 
@@ -122,21 +121,24 @@ namespace {
 bool is_of_others_session(std::string_view path, const ToolContext& context) {
   const auto id = page_path::session_of(path);
   if (!id) return false;
-  const auto session = context.store.read([&](db::Connection& db) { return sessions::find(db, *id); });
+  const auto session =
+      context.store.read([&](db::Connection& db) { return sessions::find(db, *id); });
   return session && !is_visible(session->owner, context.reader().sessions);
 }
 
 }  // namespace
 
 bool belongs_to_others(std::string_view path, const ToolContext& context) {
-  return !page_path::is_visible(path, context.reader().own_slots) || is_of_others_session(path, context);
+  return !page_path::is_visible(path, context.reader().own_slots) ||
+         is_of_others_session(path, context);
 }
 
 std::string changeable_path(std::string path, std::string_view verb, const ToolContext& context) {
   if (is_of_others_session(path, context)) {
-    throw Error(Error::invalid_request,
-                fmt::format("path '{}' sums up another operator's session; {} a page of your own instead",
-                            path, verb));
+    throw Error(
+        Error::invalid_request,
+        fmt::format("path '{}' sums up another operator's session; {} a page of your own instead",
+                    path, verb));
   }
   if (!context.config.slots.per_user || !context.auth.refuses_as_operator(context.caller))
     return path;

@@ -26,8 +26,8 @@ struct PageProject {
   bool is_profile = false;
   std::optional<std::string> warning{};  // see Wiki::refresh_renamed_scope
 
-  // Where the page lies that a caller calls `path`: in a profile, below "profile/", and under the name
-  // that it has if that differs in the way accents are written.
+  // Where the page lies that a caller calls `path`: in a profile, below "profile/", and under the
+  // name that it has if that differs in the way accents are written.
   std::string path_of(std::string_view path, const ToolContext& context) const;
 };
 
@@ -41,12 +41,13 @@ struct WriteOptions {
 PageProject project_to_write(const ProjectArgs& args, const ToolContext& context,
                              const WriteOptions& options = {});
 
-// Whether the page is a slot of somebody else or sums up their session, and so is as private as these. Who
-// asks for it by its path gets what a search would show.
+// Whether the page is a slot of somebody else or sums up their session, and so is as private as
+// these. Who asks for it by its path gets what a search would show.
 bool belongs_to_others(std::string_view path, const ToolContext& context);
 
-// Where the page lies that the caller may change by the name `path`: where people have slots of their own,
-// a shared one means theirs. Refuses what belongs to others; `verb` is what the call does.
+// Where the page lies that the caller may change by the name `path`: where people have slots of
+// their own, a shared one means theirs. Refuses what belongs to others; `verb` is what the call
+// does.
 std::string changeable_path(std::string path, std::string_view verb, const ToolContext& context);
 
 // --- What becomes of it --------------------------------------------------------------------------

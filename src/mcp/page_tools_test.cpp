@@ -53,11 +53,12 @@ TEST_F(PageToolsTest, APageIsWrittenPatchedDeletedAndBroughtBack) {
   const json::Value history = call("memory_restore_page", {{"path", "notes/plan.md"}});
   EXPECT_EQ(history.at("checkpoints").as_array().size(), 3u);
   const auto restore = [&](std::size_t checkpoint) {
-    return call("memory_restore_page",
-                {{"path", "notes/plan.md"},
-                 {"rev", history.at("checkpoints").at(checkpoint).at("rev")}});
+    return call(
+        "memory_restore_page",
+        {{"path", "notes/plan.md"}, {"rev", history.at("checkpoints").at(checkpoint).at("rev")}});
   };
-  EXPECT_THAT(std::string(restore(0).as_string()), EndsWith("choose one from before it was deleted"));
+  EXPECT_THAT(std::string(restore(0).as_string()),
+              EndsWith("choose one from before it was deleted"));
   restore(1);
   EXPECT_EQ(body("notes/plan.md"), "# The plan\n\n## Now\ntest\n");
 }
@@ -72,10 +73,11 @@ TEST_F(PageToolsTest, ThePageOfAPurgedSessionDoesNotComeBack) {
            project.project);
   });
   const json::Value history = call("memory_restore_page", {{"path", path}});
-  EXPECT_EQ(call("memory_restore_page",
-                 {{"path", path}, {"rev", history.at("checkpoints").at(1).at("rev")}}),
-            json::Value(fmt::format("cannot restore {}: session {} was purged and cannot be recreated",
-                                    path, session.text())));
+  EXPECT_EQ(
+      call("memory_restore_page",
+           {{"path", path}, {"rev", history.at("checkpoints").at(1).at("rev")}}),
+      json::Value(fmt::format("cannot restore {}: session {} was purged and cannot be recreated",
+                              path, session.text())));
 }
 
 TEST_F(PageToolsTest, ANewPageNamesThoseThatLookLikeIt) {
@@ -118,9 +120,8 @@ TEST_F(PageToolsTest, NobodyLosesAnUpdate) {
 TEST_F(PageToolsTest, APatchFollowsWhatPeopleDoToTheFile) {
   const json::Value more = {{"op", "append"}, {"target", "end_of_page"}, {"content", "more"}};
   const auto patch = [&, version = write("a.md", "text").text()] {
-    return call("memory_patch_page", {{"path", "a.md"},
-                                      {"expected_page_id", version},
-                                      {"edits", json::Array{more}}});
+    return call("memory_patch_page",
+                {{"path", "a.md"}, {"expected_page_id", version}, {"edits", json::Array{more}}});
   };
   edit("a.md", "---\ntier: hot\n---\ntext");
   EXPECT_EQ(patch(), "existing page has unknown tier 'hot'");
@@ -226,8 +227,9 @@ TEST_F(PageToolsTest, TheProfileHasADirectoryOfItsOwn) {
       call("memory_read_page", {{"path", "profile/style.md"}, {"scope", "global"}});
   EXPECT_EQ(page.at("body"), "Two spaces.");
   EXPECT_FALSE(written.as_object().contains("digest_warning"));
-  const json::Value long_one = call(
-      "memory_write_page", {{"path", "a.md"}, {"body", std::string(241, 'x')}, {"scope", "profile"}});
+  const json::Value long_one =
+      call("memory_write_page",
+           {{"path", "a.md"}, {"body", std::string(241, 'x')}, {"scope", "profile"}});
   EXPECT_THAT(json::text_of(long_one, "digest_warning"),
               testing::HasSubstr("the first 240 bytes of this entry's 241-byte statement"));
 }
@@ -269,7 +271,8 @@ TEST_F(PageToolsTest, WhereSlotsArePersonalNobodyReadsOrRatesThoseOfOthers) {
   for (const bool per_user : {false, true}) {
     config.slots.per_user = per_user;
     EXPECT_EQ(call("memory_read_page", {{"path", path}}).is_string(), per_user);
-    EXPECT_EQ(call("memory_feedback", {{"path", path}, {"signal", "helpful"}}).is_string(), per_user);
+    EXPECT_EQ(call("memory_feedback", {{"path", path}, {"signal", "helpful"}}).is_string(),
+              per_user);
   }
   // Anna wrote it as the shared one.
   http::Request request;

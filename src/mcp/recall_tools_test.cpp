@@ -177,8 +177,8 @@ TEST_F(RecallToolsTest, WhatAgentsDoWithResultsIsNoted) {
     // Its end waits for the notes.
     Server asked(services, ToolProfile::full);
     call(asked, "memory_query", {{"query", "Token cache"}, {"tag", "none"}}, &request);
-    call(asked, "memory_query", {{"query", "Token cache password=hunter2hunter2"}, {"explain", true}},
-         &request);
+    call(asked, "memory_query",
+         {{"query", "Token cache password=hunter2hunter2"}, {"explain", true}}, &request);
     call(asked, "memory_feedback", {{"path", "notes/a.md"}, {"signal", "helpful"}}, &request);
   }
   store.read([&](db::Connection& db) {

@@ -13,7 +13,9 @@ const record::Names& names_of(SchemaFlavor) {
       "SchemaFlavor",
       {{moonshot, "moonshot", {}, "Drop root-level `anyOf`/`oneOf`/`allOf` (Moonshot)"},
        {bedrock, "bedrock", {}, "Same rewrite, for Bedrock-backed clients"},
-       {gemini, "gemini", {"vertex"},
+       {gemini,
+        "gemini",
+        {"vertex"},
         "The above, plus nullable unions collapsed to a single `type` plus `nullable: true` (Gemini / "
         "Vertex)"}});
   return names;

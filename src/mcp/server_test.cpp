@@ -137,8 +137,9 @@ TEST_F(McpServerTest, AgentsSayWhichOfTheirSessionsCalls) {
   const char* told[] = {R"("ai.opencode/sessionID":" s1 ")",
                         R"("x-codex-turn-metadata":{"session_id":"s1"})", R"("sessionId":"s1")"};
   for (const char* meta : told) {
-    const std::string call =
-        fmt::format(R"({{"id":1,"method":"tools/call","params":{{"name":"memory_status","_meta":{{{}}}}}}})", meta);
+    const std::string call = fmt::format(
+        R"({{"id":1,"method":"tools/call","params":{{"name":"memory_status","_meta":{{{}}}}}}})",
+        meta);
     EXPECT_THAT(ask(call), HasSubstr(R"(\"project\": \"api\")")) << meta;
   }
 }

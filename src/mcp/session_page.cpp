@@ -48,9 +48,8 @@ void entitle(PageWrite& page, const sessions::Session& session, const ToolContex
   const std::string given =
       page.title ? *page.title : page_title(page.frontmatter, page.body, page.path);
   std::string title = given;
-  context.store.read([&](db::Connection& db) {
-    consolidate::make_title_unique(db, session, title, page.body);
-  });
+  context.store.read(
+      [&](db::Connection& db) { consolidate::make_title_unique(db, session, title, page.body); });
   if (title != given) page.title = std::move(title);
 }
 

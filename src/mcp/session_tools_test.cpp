@@ -46,8 +46,8 @@ constexpr std::string_view read = "memory_read_session_observations";
 
 TEST_F(SessionToolsTest, ASessionIsReadAsItWasCaptured) {
   const std::string id = work("ses_1", "/srv/api", std::string(201, 'x'));
-  const json::Value answer =
-      call(read, {{"session_id", " ses_1 "}, {"body_max_chars", 5}, {"limit", 0}, {"order", "Desc"}});
+  const json::Value answer = call(
+      read, {{"session_id", " ses_1 "}, {"body_max_chars", 5}, {"limit", 0}, {"order", "Desc"}});
   EXPECT_EQ(json::text_of(answer.at("session"), "session_id"), id);
   const json::Value& observation = answer.at("observations").at(0);
   EXPECT_EQ(json::text_of(observation, "body"),

@@ -35,7 +35,8 @@ std::string topic_of(const PageWrite& page) {
   if (has_many_of_its_kind(page.path)) return {};
   constexpr std::size_t all = -1;
   std::string title = page_title(page.frontmatter, page.body, page.path);
-  std::ranges::replace_if(title, [](char c) { return c == '-' || c == '_'; }, ' ');
+  std::ranges::replace_if(
+      title, [](char c) { return c == '-' || c == '_'; }, ' ');
   std::string topic;
   add_words(topic, title, all);
   const bool says_little = std::ranges::count(topic, ' ') < 2;

@@ -33,11 +33,6 @@ void Tool::read_arguments(const json::Value& given, const record::Table& table, 
   }
 }
 
-std::optional<std::string> given(const std::optional<std::string>& argument) {
-  if (!argument || text::is_blank(*argument)) return std::nullopt;
-  return std::string(text::trim(*argument));
-}
-
 bool takes_scope(const json::Object& definition) {
   const json::Value* schema = definition.if_contains("inputSchema");
   const json::Value* arguments = schema ? json::find(*schema, "properties") : nullptr;

@@ -20,6 +20,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/given.h"
 #include "base/json.h"
 #include "base/record.h"
 #include "mcp/tool_context.h"
@@ -80,9 +81,6 @@ class Tool {
   Effects effects_;
   Run run_;
 };
-
-// A text argument without the white space around it. A blank one counts as not given.
-std::optional<std::string> given(const std::optional<std::string>& argument);
 
 // Whether calls of the tool with this definition can name the project that they are about.
 bool takes_scope(const json::Object& definition);

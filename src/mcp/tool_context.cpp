@@ -9,7 +9,9 @@ namespace orvane::mcp {
 
 constexpr log::Target log_server{"orvane_mcp::server"};
 
-Reader ToolContext::reader() const { return Reader::of(caller, viewer, config.slots); }
+Reader ToolContext::reader() const {
+  return Reader::of(caller, viewer, config.slots);
+}
 
 void ToolContext::require_operator() const {
   if (const auto refusal = auth.refuses_as_operator(caller))

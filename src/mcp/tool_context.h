@@ -25,14 +25,14 @@
 namespace orvane::consolidate {
 class Consolidator;
 class Improver;
-}
+}  // namespace orvane::consolidate
 namespace orvane {
 class Meaning;
 }
 namespace orvane::llm {
 class Chains;
 class Reranking;
-}
+}  // namespace orvane::llm
 
 namespace orvane::mcp {
 
@@ -45,11 +45,12 @@ struct Services {
   ActiveProjects& active_projects;
   const Sanitizer& sanitizer;
   AdmissionChain& admission;
-  // Which project a checkout belongs to. `place` is what an agent's bridge says of it, see fallback_scope.h.
+  // Which project a checkout belongs to. `place` is what an agent's bridge says of it, see
+  // fallback_scope.h.
   std::function<scope::Names(std::string_view place, const Viewer& viewer)> project_at{};
   consolidate::Consolidator* consolidator = nullptr;  // where a language model is configured
-  Meaning* meaning = nullptr;  // of a server that finds pages by it
-  consolidate::Improver* improver = nullptr;  // where a language model is configured
+  Meaning* meaning = nullptr;                         // of a server that finds pages by it
+  consolidate::Improver* improver = nullptr;          // where a language model is configured
   llm::Chains* models = nullptr;
   llm::Reranking* reranking = nullptr;  // where one is configured
 };
@@ -61,7 +62,8 @@ struct ToolContext : Services {
   ActiveProject active;  // what the caller calls the current project
   std::stop_token stop;  // fires when nobody waits for the answer any more
   RecallNotes& notes;
-  // Where the project begins that the arguments name, if the bridge has filled them in: see scope::Names.
+  // Where the project begins that the arguments name, if the bridge has filled them in: see
+  // scope::Names.
   std::optional<std::string> begins_in{};
 
   // What of other people the caller may see.
@@ -75,7 +77,8 @@ struct ToolContext : Services {
 // The project that a call reads: the one that its arguments name, or the caller's current one.
 template <class Args>
 ResolvedScope scope_to_read(db::Connection& db, const Args& args, const ToolContext& context) {
-  return scope::for_reading(db, {args.workspace, args.project, context.begins_in}, context.viewer, context.active);
+  return scope::for_reading(db, {args.workspace, args.project, context.begins_in}, context.viewer,
+                            context.active);
 }
 
 // How answers name the project that they are about.

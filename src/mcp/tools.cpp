@@ -35,12 +35,16 @@ std::vector<Tool> all_tools() {
 }
 
 const record::Names& names_of(ToolProfile) {
-  static const record::Names names("McpToolProfile", {
-      {ToolProfile::full, "full", {}, "Default 27-tool MCP surface"},
-      {ToolProfile::core, "core", {},
-       "Compact 8-tool daily coding surface (`query`, `read_page`, `recent`, `write_page`, "
-       "`patch_page`, `handoff_list`, `handoff_accept`, `feedback`)"},
-  });
+  static const record::Names names(
+      "McpToolProfile",
+      {
+          {ToolProfile::full, "full", {}, "Default 27-tool MCP surface"},
+          {ToolProfile::core,
+           "core",
+           {},
+           "Compact 8-tool daily coding surface (`query`, `read_page`, `recent`, `write_page`, "
+           "`patch_page`, `handoff_list`, `handoff_accept`, `feedback`)"},
+      });
   return names;
 }
 

@@ -24,8 +24,8 @@ TEST_F(ToolsTest, StatusCountsWhatAProjectHolds) {
       const Uuid page = Uuid::generate();
       db.run(
           "INSERT INTO pages (id, workspace_id, project_id, path, title, tier, body, body_sha256, "
-          "is_latest, "
-          "created_at, updated_at) VALUES (?1, ?2, ?3, 'a.md', 'A', 'semantic', '', x'', ?4, 0, 0)",
+          "is_latest, created_at, updated_at) VALUES (?1, ?2, ?3, 'a.md', 'A', 'semantic', '', "
+          "x'', ?4, 0, 0)",
           page, project.workspace, project.project, is_latest);
       db.run("INSERT INTO page_evidence VALUES (?1, 'session', 's', 0)", page);
     }
@@ -73,11 +73,17 @@ TEST_F(ToolsTest, ARestrictedProjectIsClosedToEveryTool) {
   request.attach(Caller{.level = AuthLevel::user, .user_id = Uuid::generate()});
   const std::string id = Uuid::generate().text();
   // Together they suit every tool.
-  const json::Object arguments = {
-      {"workspace", "default"}, {"project", "scratch"}, {"path", "a.md"},
-      {"query", "secret"},      {"body", "mine"},       {"summary", "mine"},
-      {"signal", "wrong"},      {"handoff_id", id},     {"expected_page_id", id},
-      {"edits", json::Array()}, {"pages", {{{"path", "b.md"}, {"body", "mine"}}}}};
+  const json::Object arguments = {{"workspace", "default"},
+                                  {"project", "scratch"},
+                                  {"path", "a.md"},
+                                  {"query", "secret"},
+                                  {"body", "mine"},
+                                  {"summary", "mine"},
+                                  {"signal", "wrong"},
+                                  {"handoff_id", id},
+                                  {"expected_page_id", id},
+                                  {"edits", json::Array()},
+                                  {"pages", {{{"path", "b.md"}, {"body", "mine"}}}}};
   for (const Tool& tool : all_tools()) {
     if (!takes_scope(tool.definition())) continue;
     const json::Value answer = call(server, tool.name(), arguments, &request);

@@ -102,6 +102,8 @@ struct Signals {
   std::optional<double> salience;
   std::optional<Micros> compacted_at;
   json::Value frontmatter;
+
+  bool is_expired(Micros now) const { return expires_at && *expires_at <= now; }
 };
 // Of every page of a project, expired ones too.
 std::vector<Signals> signals(db::Connection& db, const Scope& scope);

@@ -1,9 +1,10 @@
 #include "store/project_settings.h"
 
+#include <fmt/format.h>
+
 #include "base/json.h"
 #include "base/time.h"
 #include "store/audit_log.h"
-#include "store/projects.h"
 
 namespace orvane::project_settings {
 
@@ -38,6 +39,14 @@ void set_profile_participation(db::Connection& db, const Uuid& project,
       "UPDATE projects SET profile_contribute = ?2, profile_consume = ?3"
       " WHERE id = ?1 AND (profile_contribute <> ?2 OR profile_consume <> ?3)",
       project, flags.contributes, flags.consumes);
+}
+
+std::vector<projects::Project> kept_from_profiles(db::Connection& db) {
+  std::vector<projects::Project> kept;
+  for (const db::Row& row : db.query(fmt::format(
+           "{} WHERE p.profile_contribute = 0 ORDER BY w.name, p.name", projects::select)))
+    kept.push_back(projects::from_row(row));
+  return kept;
 }
 
 RetrievalDefaults retrieval_defaults(db::Connection& db, const Uuid& project) {

@@ -6,6 +6,7 @@
 
 #include "base/sqlite.h"
 #include "store/access.h"
+#include "store/projects.h"
 
 namespace orvane::project_settings {
 
@@ -23,6 +24,8 @@ struct ProfileParticipation {
 ProfileParticipation profile_participation(db::Connection& db, const Uuid& project);
 void set_profile_participation(db::Connection& db, const Uuid& project,
                                const ProfileParticipation& flags);
+// Those from which no profile learns, by their names.
+std::vector<projects::Project> kept_from_profiles(db::Connection& db);
 
 // For searches that do not say; absent values leave it to the configuration.
 struct RetrievalDefaults {

@@ -3,13 +3,14 @@
 namespace orvane::statistics {
 
 const record::Table& Counts::table() {
-  static const auto table = record::Table::of<Counts>("StatusCounts", {
-      record::required<&Counts::pages_latest>("pages_latest"),
-      record::required<&Counts::pages_all>("pages_all"),
-      record::required<&Counts::sessions>("sessions"),
-      record::required<&Counts::observations>("observations"),
-      record::required<&Counts::evidence_rows>("evidence_rows"),
-  });
+  static const auto table = record::Table::of<Counts>(
+      "StatusCounts", {
+                          record::required<&Counts::pages_latest>("pages_latest"),
+                          record::required<&Counts::pages_all>("pages_all"),
+                          record::required<&Counts::sessions>("sessions"),
+                          record::required<&Counts::observations>("observations"),
+                          record::required<&Counts::evidence_rows>("evidence_rows"),
+                      });
   return table;
 }
 
@@ -27,14 +28,15 @@ Counts all_counts(db::Connection& db) {
 }
 
 const record::Table& Storage::table() {
-  static const auto table = record::Table::of<Storage>("StorageStatus", {
-      record::required<&Storage::page_size>("page_size"),
-      record::required<&Storage::page_count>("page_count"),
-      record::required<&Storage::freelist_count>("freelist_count"),
-      record::required<&Storage::database_bytes>("database_bytes"),
-      record::required<&Storage::reclaimable_bytes>("reclaimable_bytes"),
-      record::optional<&Storage::data_dir_free_bytes>("data_dir_free_bytes"),
-  });
+  static const auto table = record::Table::of<Storage>(
+      "StorageStatus", {
+                           record::required<&Storage::page_size>("page_size"),
+                           record::required<&Storage::page_count>("page_count"),
+                           record::required<&Storage::freelist_count>("freelist_count"),
+                           record::required<&Storage::database_bytes>("database_bytes"),
+                           record::required<&Storage::reclaimable_bytes>("reclaimable_bytes"),
+                           record::optional<&Storage::data_dir_free_bytes>("data_dir_free_bytes"),
+                       });
   return table;
 }
 
@@ -48,6 +50,10 @@ Storage storage(db::Connection& db, const std::filesystem::path& data_dir) {
   const std::filesystem::space_info disk = std::filesystem::space(data_dir, unknown);
   if (!unknown) storage.data_dir_free_bytes = disk.available;
   return storage;
+}
+
+bool was_wiki_migrated(db::Connection& db) {
+  return db.value<bool>("SELECT EXISTS (SELECT 1 FROM wiki_migrations WHERE name LIKE '%okf%')");
 }
 
 }  // namespace orvane::statistics

@@ -35,4 +35,7 @@ struct Storage {
 };
 Storage storage(db::Connection& db, const std::filesystem::path& data_dir);
 
+// Whether the wiki was brought into its present form, and did not have it from the beginning.
+bool was_wiki_migrated(db::Connection& db);
+
 }  // namespace orvane::statistics

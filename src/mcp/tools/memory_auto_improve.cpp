@@ -113,8 +113,7 @@ Subject find_subject(const AutoImproveArgs& args, const ToolContext& context) {
     if (!latest)
       throw Error(Error::invalid_params,
                   "no completed session without an auto-improvement run found for the resolved "
-                  "project; pass "
-                  "session_id to rerun a specific session");
+                  "project; pass session_id to rerun a specific session");
     return {project, *latest};
   });
 }
@@ -123,15 +122,13 @@ json::Value auto_improve(const AutoImproveArgs& args, ToolContext& context) {
   if (args.dry_run || args.stage || args.mode)
     throw Error(Error::invalid_params,
                 "auto-improve dry_run/stage/mode arguments were removed; set "
-                "[auto_improve].require_approval = "
-                "true for manual review");
-  const auto owner =
-      context.auth.distinguishes_operators() ? context.caller.actor.identity_key() : std::nullopt;
+                "[auto_improve].require_approval = true for manual review");
+  const auto learner = consolidate::Learner::asked_by(
+      context.caller, context.auth.distinguishes_operators(), context.stop);
   try {
     const Subject subject = find_subject(args, context);
     return record::to_json(context.improver->learn_from(
-        subject.project, subject.session, args.limits(context.config.auto_improve),
-        {.caller = context.caller, .owner = owner, .is_awaited = true, .stop = context.stop}));
+        subject.project, subject.session, args.limits(context.config.auto_improve), learner));
   } catch (const consolidate::ReviewError& error) {
     throw Error(
         Error::internal,

@@ -16,27 +16,29 @@ struct BriefingArgs {
 
   static const record::Table& table() {
     using A = BriefingArgs;
-    static const auto table = record::Table::of<A>("BriefingArgs", {
-        record::optional<&A::recent_pages_limit>("recent_pages_limit")
-            .count()
-            .says("How many recently-updated pages to include (default 10, max 100)."),
-        record::optional<&A::recent_sessions_limit>("recent_sessions_limit")
-            .count()
-            .says("How many sessions to include in `recent_sessions` (default 5, max 50).\n"
-                  "Raise it to see every harness active in a busy project before addressing a "
-                  "message."),
-        record::optional<&A::project>("project").says(
-            "Project to brief on. Session-aware clients may omit it for the current\n"
-            "project. Static MCP clients must pass it together with `workspace` for\n"
-            "every project-scoped call."),
-        record::optional<&A::workspace>("workspace")
-            .says("Workspace to brief together with `project`. Session-aware clients may\n"
-                  "omit both for the current project; static MCP clients must pass both."),
-        record::optional<&A::settled_first>("settled_first")
-            .says("Lead the briefing with the project's settled rule/decision pages\n"
-                  "(highest-standing, ordered by evidence then recency). Default `false`\n"
-                  "leaves the briefing shape unchanged."),
-    });
+    static const auto table = record::Table::of<A>(
+        "BriefingArgs",
+        {
+            record::optional<&A::recent_pages_limit>("recent_pages_limit")
+                .count()
+                .says("How many recently-updated pages to include (default 10, max 100)."),
+            record::optional<&A::recent_sessions_limit>("recent_sessions_limit")
+                .count()
+                .says("How many sessions to include in `recent_sessions` (default 5, max 50).\n"
+                      "Raise it to see every harness active in a busy project before addressing a "
+                      "message."),
+            record::optional<&A::project>("project").says(
+                "Project to brief on. Session-aware clients may omit it for the current\n"
+                "project. Static MCP clients must pass it together with `workspace` for\n"
+                "every project-scoped call."),
+            record::optional<&A::workspace>("workspace")
+                .says("Workspace to brief together with `project`. Session-aware clients may\n"
+                      "omit both for the current project; static MCP clients must pass both."),
+            record::optional<&A::settled_first>("settled_first")
+                .says("Lead the briefing with the project's settled rule/decision pages\n"
+                      "(highest-standing, ordered by evidence then recency). Default `false`\n"
+                      "leaves the briefing shape unchanged."),
+        });
     return table;
   }
 };

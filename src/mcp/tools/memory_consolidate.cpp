@@ -88,8 +88,8 @@ json::Value consolidate_session(const ConsolidateArgs& args, ToolContext& contex
   if (!context.consolidator)
     throw Error(Error::internal,
                 "memory_consolidate not configured (set ORVANE_LLM_PROVIDER and the provider's "
-                "required credentials; "
-                "providers without a built-in model also require ORVANE_LLM_MODEL)");
+                "required credentials; providers without a built-in model also require "
+                "ORVANE_LLM_MODEL)");
   const consolidate::ConsolidationRequest request{.session = find_session(args, context),
                                                   .caller = context.caller,
                                                   .instructions = given(args.instructions),

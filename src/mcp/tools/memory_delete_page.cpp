@@ -13,28 +13,30 @@ struct DeletePageArgs {
   std::optional<std::string> expected_page_id;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<DeletePageArgs>("DeletePageArgs", {
-        record::required<&DeletePageArgs::path>("path").says(
-            "Exact wiki path to delete (e.g. `notes/foo.md`)."),
-        record::optional<&DeletePageArgs::project>("project").says(
-            "Project to delete from. Session-aware clients may omit it for the current\n"
-            "project. Static MCP clients must pass it together with `workspace` for\n"
-            "every project-scoped call."),
-        record::optional<&DeletePageArgs::workspace>("workspace")
-            .says("Workspace to delete from together with `project`. Session-aware clients\n"
-                  "may omit both for the current project; static MCP clients must pass both.\n"
-                  "Missing explicit sibling scope fails closed instead of falling back."),
-        record::optional<&DeletePageArgs::scope>("scope").says(
-            "Set to `\"profile\"` to delete an entry of your cross-project profile\n"
-            "(`path` is taken under `profile/`). Cannot be combined with\n"
-            "`workspace`/`project`."),
-        record::optional<&DeletePageArgs::expected_page_id>("expected_page_id")
-            .says("Delete only if this is still the page's latest version id (the\n"
-                  "`page_id` that `memory_read_page` returned). If the page changed or is\n"
-                  "already gone, nothing is deleted and the call fails with\n"
-                  "`reason: \"precondition_failed\"` and the current id. Omit for a normal\n"
-                  "delete."),
-    });
+    static const auto table = record::Table::of<DeletePageArgs>(
+        "DeletePageArgs",
+        {
+            record::required<&DeletePageArgs::path>("path").says(
+                "Exact wiki path to delete (e.g. `notes/foo.md`)."),
+            record::optional<&DeletePageArgs::project>("project").says(
+                "Project to delete from. Session-aware clients may omit it for the current\n"
+                "project. Static MCP clients must pass it together with `workspace` for\n"
+                "every project-scoped call."),
+            record::optional<&DeletePageArgs::workspace>("workspace")
+                .says("Workspace to delete from together with `project`. Session-aware clients\n"
+                      "may omit both for the current project; static MCP clients must pass both.\n"
+                      "Missing explicit sibling scope fails closed instead of falling back."),
+            record::optional<&DeletePageArgs::scope>("scope").says(
+                "Set to `\"profile\"` to delete an entry of your cross-project profile\n"
+                "(`path` is taken under `profile/`). Cannot be combined with\n"
+                "`workspace`/`project`."),
+            record::optional<&DeletePageArgs::expected_page_id>("expected_page_id")
+                .says("Delete only if this is still the page's latest version id (the\n"
+                      "`page_id` that `memory_read_page` returned). If the page changed or is\n"
+                      "already gone, nothing is deleted and the call fails with\n"
+                      "`reason: \"precondition_failed\"` and the current id. Omit for a normal\n"
+                      "delete."),
+        });
     return table;
   }
 };
@@ -52,8 +54,8 @@ json::Value delete_page(const DeletePageArgs& args, ToolContext& context) {
   };
   if (seen && latest() != seen->latest) throw precondition_failed(path, *seen, latest());
 
-  // What is about to go must be in the history, or nobody could bring it back. With nothing reported, the
-  // commit would look through the whole tree.
+  // What is about to go must be in the history, or nobody could bring it back. With nothing
+  // reported, the commit would look through the whole tree.
   context.wiki.files().report(wiki::file_of({project.scope.ids, path}));
   const auto before = context.wiki.history().commit("pre-memory_delete_page: " + path);
   const bool is_gone = context.wiki.remove({project.scope.ids, path}, context.caller,

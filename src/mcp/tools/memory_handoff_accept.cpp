@@ -15,30 +15,32 @@ struct HandoffAcceptArgs {
 
   static const record::Table& table() {
     using A = HandoffAcceptArgs;
-    static const auto table = record::Table::of<A>("HandoffAcceptArgs", {
-        record::optional<&A::cwd>("cwd").says(
-            "Set the receiving cwd so automatic handoffs from that directory or a\n"
-            "path-boundary ancestor are eligible. **Omit this unless the user explicitly\n"
-            "asks about a handoff from a *different* directory**: by default the call\n"
-            "scopes to the current project, and the session-start hook usually fetches\n"
-            "the handoff into your context beforehand."),
-        record::optional<&A::any_owner>("any_owner")
-            .says("Also consider handoffs that belong to OTHER operators. Off by default:\n"
-                  "on a shared server you only see your own plus the ones published to the\n"
-                  "whole project. Use this for recovery (\"somebody left a baton here and\n"
-                  "they are away\"), knowing it consumes their handoff."),
-        record::optional<&A::project>("project").says(
-            "Project to accept a handoff from. Session-aware clients may omit it for\n"
-            "the current project. Static MCP clients must pass it together with\n"
-            "`workspace` for every project-scoped call."),
-        record::optional<&A::workspace>("workspace")
-            .says("Workspace to accept from, together with `project`. Session-aware clients\n"
-                  "may omit both for the current project; static MCP clients must pass both."),
-        record::optional<&A::handoff_id>("handoff_id")
-            .says("Exact open handoff id returned by `memory_handoff_list` or\n"
-                  "`memory_handoff_begin`. When set, this call claims that row rather than\n"
-                  "the latest eligible open handoff. Omit to keep the latest-open behavior."),
-    });
+    static const auto table = record::Table::of<A>(
+        "HandoffAcceptArgs",
+        {
+            record::optional<&A::cwd>("cwd").says(
+                "Set the receiving cwd so automatic handoffs from that directory or a\n"
+                "path-boundary ancestor are eligible. **Omit this unless the user explicitly\n"
+                "asks about a handoff from a *different* directory**: by default the call\n"
+                "scopes to the current project, and the session-start hook usually fetches\n"
+                "the handoff into your context beforehand."),
+            record::optional<&A::any_owner>("any_owner")
+                .says("Also consider handoffs that belong to OTHER operators. Off by default:\n"
+                      "on a shared server you only see your own plus the ones published to the\n"
+                      "whole project. Use this for recovery (\"somebody left a baton here and\n"
+                      "they are away\"), knowing it consumes their handoff."),
+            record::optional<&A::project>("project").says(
+                "Project to accept a handoff from. Session-aware clients may omit it for\n"
+                "the current project. Static MCP clients must pass it together with\n"
+                "`workspace` for every project-scoped call."),
+            record::optional<&A::workspace>("workspace")
+                .says("Workspace to accept from, together with `project`. Session-aware clients\n"
+                      "may omit both for the current project; static MCP clients must pass both."),
+            record::optional<&A::handoff_id>("handoff_id")
+                .says("Exact open handoff id returned by `memory_handoff_list` or\n"
+                      "`memory_handoff_begin`. When set, this call claims that row rather than\n"
+                      "the latest eligible open handoff. Omit to keep the latest-open behavior."),
+        });
     return table;
   }
 };
@@ -62,21 +64,21 @@ bool was_delivered(const std::optional<Uuid>& asked, const Scope& scope,
 
 json::Value accept(const HandoffAcceptArgs& args, ToolContext& context) {
   const ResolvedScope scope = project_to_write({args.workspace, args.project}, context).scope;
-  handoffs::Receiver receiver{
-      .scope = scope.ids,
-      .agent = AgentKind::other,
-      .visibility = handoffs_of(args.any_owner.value_or(false), context)};
+  handoffs::Receiver receiver{.scope = scope.ids,
+                              .agent = AgentKind::other,
+                              .visibility = handoffs_of(args.any_owner.value_or(false), context)};
   receiver.directory = given(args.cwd);
   const std::optional<Uuid> asked = asked_for(args);
 
-  const auto found = context.store.read([&](db::Connection& db) -> std::optional<handoffs::Handoff> {
-    const CallingAgent agent = calling_agent(db, scope.ids, context);
-    receiver.agent = agent.kind;
-    if (!agent.is_guest) receiver.session = agent.session;
-    auto next = asked ? handoffs::find(db, scope.ids, *asked, receiver.visibility)
-                      : handoffs::next_for(db, receiver, now_micros());
-    return next && handoffs::can_accept(db, *next, receiver) ? next : std::nullopt;
-  });
+  const auto found =
+      context.store.read([&](db::Connection& db) -> std::optional<handoffs::Handoff> {
+        const CallingAgent agent = calling_agent(db, scope.ids, context);
+        receiver.agent = agent.kind;
+        if (!agent.is_guest) receiver.session = agent.session;
+        auto next = asked ? handoffs::find(db, scope.ids, *asked, receiver.visibility)
+                          : handoffs::next_for(db, receiver, now_micros());
+        return next && handoffs::can_accept(db, *next, receiver) ? next : std::nullopt;
+      });
   if (found) {
     const AdmissionContext admitted = admit(AdmissionOp::handoff_accept, scope, context);
     const auto accepted = context.store.write("accept_handoff", [&](db::Connection& db) {
@@ -87,9 +89,9 @@ json::Value accept(const HandoffAcceptArgs& args, ToolContext& context) {
       return {{"handoff", json_of(*accepted)}, {"status", "claimed"}};
     }
   }
-  return {{"handoff", nullptr},
-          {"status",
-           was_delivered(asked, scope.ids, context) ? "consumed_by_hook" : "none_pending"}};
+  return {
+      {"handoff", nullptr},
+      {"status", was_delivered(asked, scope.ids, context) ? "consumed_by_hook" : "none_pending"}};
 }
 
 }  // namespace

@@ -24,42 +24,44 @@ struct HandoffBeginArgs {
 
   static const record::Table& table() {
     using A = HandoffBeginArgs;
-    static const auto table = record::Table::of<A>("HandoffBeginArgs", {
-        record::required<&A::summary>("summary").says(
-            "Short prose summary of where the session left off. Capped at 3000 chars."),
-        record::defaulted<&A::open_questions>("open_questions")
-            .says("Questions the next agent should resolve. Each item is capped at\n"
-                  "1500 chars; the list keeps at most 20 items and 6000 chars, counting\n"
-                  "one separator char between items and the marker on a clipped item."),
-        record::defaulted<&A::next_steps>("next_steps")
-            .says("Suggested next steps. Each item is capped at 1500 chars; the list keeps\n"
-                  "at most 20 items and 6000 chars, counting one separator char between\n"
-                  "items and the marker on a clipped item."),
-        record::defaulted<&A::files_touched>("files_touched")
-            .says("Files touched during the session. Each entry is capped at 512 chars;\n"
-                  "the list keeps at most 20 entries and 4096 chars, counting one\n"
-                  "separator char between entries and the marker on a clipped entry."),
-        record::optional<&A::cwd>("cwd").says(
-            "Working directory at the time of handoff. Recorded on the handoff and\n"
-            "used to scope AUTOMATIC session-end handoffs by path boundary. A handoff\n"
-            "created through this tool is project-wide, so `cwd` does not narrow who\n"
-            "receives it — ownership does."),
-        record::optional<&A::shared>("shared").says(
-            "Publish the handoff to everyone in the project instead of keeping it for\n"
-            "you. By default a handoff belongs to the operator that created it, so that\n"
-            "on a shared server a teammate's session cannot consume it by accident. Set\n"
-            "this when you want to pass the baton to whoever picks the project up next."),
-        record::optional<&A::project>("project").says(
-            "Project to scope the handoff to. Session-aware clients may omit it for\n"
-            "the current project. Static MCP clients must pass it together with\n"
-            "`workspace` for every project-scoped call. When set to a name that\n"
-            "doesn't exist yet, the project is **created**."),
-        record::optional<&A::workspace>("workspace")
-            .says("Workspace to scope the handoff to, together with `project`; created if it\n"
-                  "doesn't exist. Session-aware clients may omit both for the current\n"
-                  "project; static MCP clients must pass both. Missing explicit scope can\n"
-                  "route a cross-workspace handoff to the wrong project."),
-    });
+    static const auto table = record::Table::of<A>(
+        "HandoffBeginArgs",
+        {
+            record::required<&A::summary>("summary").says(
+                "Short prose summary of where the session left off. Capped at 3000 chars."),
+            record::defaulted<&A::open_questions>("open_questions")
+                .says("Questions the next agent should resolve. Each item is capped at\n"
+                      "1500 chars; the list keeps at most 20 items and 6000 chars, counting\n"
+                      "one separator char between items and the marker on a clipped item."),
+            record::defaulted<&A::next_steps>("next_steps")
+                .says("Suggested next steps. Each item is capped at 1500 chars; the list keeps\n"
+                      "at most 20 items and 6000 chars, counting one separator char between\n"
+                      "items and the marker on a clipped item."),
+            record::defaulted<&A::files_touched>("files_touched")
+                .says("Files touched during the session. Each entry is capped at 512 chars;\n"
+                      "the list keeps at most 20 entries and 4096 chars, counting one\n"
+                      "separator char between entries and the marker on a clipped entry."),
+            record::optional<&A::cwd>("cwd").says(
+                "Working directory at the time of handoff. Recorded on the handoff and\n"
+                "used to scope AUTOMATIC session-end handoffs by path boundary. A handoff\n"
+                "created through this tool is project-wide, so `cwd` does not narrow who\n"
+                "receives it — ownership does."),
+            record::optional<&A::shared>("shared").says(
+                "Publish the handoff to everyone in the project instead of keeping it for\n"
+                "you. By default a handoff belongs to the operator that created it, so that\n"
+                "on a shared server a teammate's session cannot consume it by accident. Set\n"
+                "this when you want to pass the baton to whoever picks the project up next."),
+            record::optional<&A::project>("project").says(
+                "Project to scope the handoff to. Session-aware clients may omit it for\n"
+                "the current project. Static MCP clients must pass it together with\n"
+                "`workspace` for every project-scoped call. When set to a name that\n"
+                "doesn't exist yet, the project is **created**."),
+            record::optional<&A::workspace>("workspace")
+                .says("Workspace to scope the handoff to, together with `project`; created if it\n"
+                      "doesn't exist. Session-aware clients may omit both for the current\n"
+                      "project; static MCP clients must pass both. Missing explicit scope can\n"
+                      "route a cross-workspace handoff to the wrong project."),
+        });
     return table;
   }
 };
@@ -99,8 +101,7 @@ class Editor {
       const std::size_t length = text::count_code_points(clean);
       original_chars += length;
       std::string clipped = clip(clean, limits.item, limits.item_name);
-      const std::size_t with_it =
-          used + text::count_code_points(clipped) + (kept.empty() ? 0 : 1);
+      const std::size_t with_it = used + text::count_code_points(clipped) + (kept.empty() ? 0 : 1);
       has_room = has_room && kept.size() < most_items && with_it <= limits.list;
       if (!has_room) continue;
       kept.push_back(std::move(clipped));
@@ -149,8 +150,8 @@ json::Value begin(const HandoffBeginArgs& args, ToolContext& context) {
       .files_touched = editor.list("files_touched", args.files_touched, of_files)};
   if (!args.shared.value_or(false) && context.auth.distinguishes_operators())
     handoff.owner = context.caller.actor.identity_key();
-  const CallingAgent agent = context.store.read(
-      [&](db::Connection& db) { return calling_agent(db, scope.ids, context); });
+  const CallingAgent agent =
+      context.store.read([&](db::Connection& db) { return calling_agent(db, scope.ids, context); });
   handoff.from_agent = agent.kind;
   handoff.from_session = agent.session;
   handoff.directory = args.cwd ? args.cwd : agent.directory;

@@ -13,22 +13,24 @@ struct HandoffCancelArgs {
 
   static const record::Table& table() {
     using A = HandoffCancelArgs;
-    static const auto table = record::Table::of<A>("HandoffCancelArgs", {
-        record::optional<&A::any_owner>("any_owner")
-            .says("Cancel even when the handoff belongs to another operator. Off by\n"
-                  "default; requires the same authority as other cross-operator actions."),
-        record::required<&A::handoff_id>("handoff_id")
-            .says("Exact handoff id returned by `memory_handoff_begin`. Required so this\n"
-                  "tool only discards a handoff the agent can identify."),
-        record::optional<&A::project>("project").says(
-            "Project to cancel within. Session-aware clients may omit it for the\n"
-            "current project. Static MCP clients must pass it together with\n"
-            "`workspace` for every project-scoped call."),
-        record::optional<&A::workspace>("workspace")
-            .says("Workspace to cancel within, together with `project`. Session-aware\n"
-                  "clients may omit both for the current project; static MCP clients must\n"
-                  "pass both."),
-    });
+    static const auto table = record::Table::of<A>(
+        "HandoffCancelArgs",
+        {
+            record::optional<&A::any_owner>("any_owner")
+                .says("Cancel even when the handoff belongs to another operator. Off by\n"
+                      "default; requires the same authority as other cross-operator actions."),
+            record::required<&A::handoff_id>("handoff_id")
+                .says("Exact handoff id returned by `memory_handoff_begin`. Required so this\n"
+                      "tool only discards a handoff the agent can identify."),
+            record::optional<&A::project>("project").says(
+                "Project to cancel within. Session-aware clients may omit it for the\n"
+                "current project. Static MCP clients must pass it together with\n"
+                "`workspace` for every project-scoped call."),
+            record::optional<&A::workspace>("workspace")
+                .says("Workspace to cancel within, together with `project`. Session-aware\n"
+                      "clients may omit both for the current project; static MCP clients must\n"
+                      "pass both."),
+        });
     return table;
   }
 };

@@ -15,22 +15,24 @@ struct HandoffListArgs {
 
   static const record::Table& table() {
     using A = HandoffListArgs;
-    static const auto table = record::Table::of<A>("HandoffListArgs", {
-        record::optional<&A::any_owner>("any_owner")
-            .says("Also list handoffs that belong to OTHER operators. Off by default:\n"
-                  "on a shared server you only see your own plus the ones published to the\n"
-                  "whole project. Root-only recovery; requires an explicit user request."),
-        record::optional<&A::limit>("limit").says(
-            "Maximum open handoffs to return (clamped to 1..=200, default 50)."),
-        record::optional<&A::project>("project").says(
-            "Project to list within. Session-aware clients may omit it for the\n"
-            "current project. Static MCP clients must pass it together with\n"
-            "`workspace` for every project-scoped call."),
-        record::optional<&A::workspace>("workspace")
-            .says("Workspace to list within, together with `project`. Session-aware\n"
-                  "clients may omit both for the current project; static MCP clients must\n"
-                  "pass both."),
-    });
+    static const auto table = record::Table::of<A>(
+        "HandoffListArgs",
+        {
+            record::optional<&A::any_owner>("any_owner")
+                .says("Also list handoffs that belong to OTHER operators. Off by default:\n"
+                      "on a shared server you only see your own plus the ones published to the\n"
+                      "whole project. Root-only recovery; requires an explicit user request."),
+            record::optional<&A::limit>("limit").says(
+                "Maximum open handoffs to return (clamped to 1..=200, default 50)."),
+            record::optional<&A::project>("project").says(
+                "Project to list within. Session-aware clients may omit it for the\n"
+                "current project. Static MCP clients must pass it together with\n"
+                "`workspace` for every project-scoped call."),
+            record::optional<&A::workspace>("workspace")
+                .says("Workspace to list within, together with `project`. Session-aware\n"
+                      "clients may omit both for the current project; static MCP clients must\n"
+                      "pass both."),
+        });
     return table;
   }
 };
@@ -40,9 +42,8 @@ std::optional<sessions::Activity> newer_work(db::Connection& db, const Scope& pr
                                              const std::vector<handoffs::Handoff>& listed,
                                              const OwnerVisibility& visibility,
                                              const ToolContext& context) {
-  for (const sessions::Activity& latest :
-       sessions::recently_active(db, project, visibility,
-                                 now_micros() - sessions::recent_activity, 2)) {
+  for (const sessions::Activity& latest : sessions::recently_active(
+           db, project, visibility, now_micros() - sessions::recent_activity, 2)) {
     if (latest.session == context.own_session()) continue;
     if (latest.has_ended || latest.is_handed_off) break;
     if (!listed.empty() && listed.front().created_at >= latest.last_at) break;

@@ -9,12 +9,14 @@ struct InstallSelfRoutingArgs {
   std::optional<bool> compact;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<InstallSelfRoutingArgs>("InstallSelfRoutingArgs", {
-        record::optional<&InstallSelfRoutingArgs::compact>("compact").says(
-            "Return the compact routing block instead of full operational guidance.\n"
-            "Use when managed Agent Skills are installed or when refreshing a file that\n"
-            "already uses the compact snippet."),
-    });
+    static const auto table = record::Table::of<InstallSelfRoutingArgs>(
+        "InstallSelfRoutingArgs",
+        {
+            record::optional<&InstallSelfRoutingArgs::compact>("compact").says(
+                "Return the compact routing block instead of full operational guidance.\n"
+                "Use when managed Agent Skills are installed or when refreshing a file that\n"
+                "already uses the compact snippet."),
+        });
     return table;
   }
 };

@@ -21,27 +21,29 @@ struct PatchPageArgs {
   std::optional<std::string> scope;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<PatchPageArgs>("PatchPageArgs", {
-        record::required<&PatchPageArgs::path>("path").says("Existing page path to patch."),
-        record::required<&PatchPageArgs::expected_page_id>("expected_page_id")
-            .says("Required latest page version from `memory_read_page`. The entire batch\n"
-                  "fails if another writer changed or deleted the page."),
-        record::required<&PatchPageArgs::edits>("edits").says(
-            "Anchored edits, all resolved against the same captured base body."),
-        record::optional<&PatchPageArgs::project>("project").says(
-            "Project containing the existing page. Session-aware clients may omit it\n"
-            "for the current project. Static MCP clients must pass it together with\n"
-            "`workspace` for every project-scoped call; partial explicit scope fails\n"
-            "closed."),
-        record::optional<&PatchPageArgs::workspace>("workspace")
-            .says("Workspace containing the existing page, together with `project`.\n"
-                  "Session-aware clients may omit both for the current project; static MCP\n"
-                  "clients must pass both."),
-        record::optional<&PatchPageArgs::scope>("scope").says(
-            "Set to `\"global\"` to patch a page in the reserved cross-project global\n"
-            "scope, as `memory_read_page` and `memory_write_page` do. Cannot be\n"
-            "combined with `workspace` or `project`."),
-    });
+    static const auto table = record::Table::of<PatchPageArgs>(
+        "PatchPageArgs",
+        {
+            record::required<&PatchPageArgs::path>("path").says("Existing page path to patch."),
+            record::required<&PatchPageArgs::expected_page_id>("expected_page_id")
+                .says("Required latest page version from `memory_read_page`. The entire batch\n"
+                      "fails if another writer changed or deleted the page."),
+            record::required<&PatchPageArgs::edits>("edits").says(
+                "Anchored edits, all resolved against the same captured base body."),
+            record::optional<&PatchPageArgs::project>("project").says(
+                "Project containing the existing page. Session-aware clients may omit it\n"
+                "for the current project. Static MCP clients must pass it together with\n"
+                "`workspace` for every project-scoped call; partial explicit scope fails\n"
+                "closed."),
+            record::optional<&PatchPageArgs::workspace>("workspace")
+                .says("Workspace containing the existing page, together with `project`.\n"
+                      "Session-aware clients may omit both for the current project; static MCP\n"
+                      "clients must pass both."),
+            record::optional<&PatchPageArgs::scope>("scope").says(
+                "Set to `\"global\"` to patch a page in the reserved cross-project global\n"
+                "scope, as `memory_read_page` and `memory_write_page` do. Cannot be\n"
+                "combined with `workspace` or `project`."),
+        });
     return table;
   }
 };
@@ -81,10 +83,11 @@ json::Value patch_page(const PatchPageArgs& args, ToolContext& context) {
   auto page = wiki::read_page(context.wiki, {project.scope.ids, path});
   const pages::Seen seen{expected};
   if (!page && !given(args.scope)) {
-    throw precondition_failed(path, seen, std::nullopt,
-                              fmt::format(". {} has no page in the resolved project; if you read it "
-                                          "with scope: \"global\", pass scope: \"global\" here too",
-                                          path));
+    throw precondition_failed(
+        path, seen, std::nullopt,
+        fmt::format(". {} has no page in the resolved project; if you read it "
+                    "with scope: \"global\", pass scope: \"global\" here too",
+                    path));
   }
   if (!page || page->version != expected)
     throw precondition_failed(path, seen, page ? page->version : std::nullopt);

@@ -15,13 +15,12 @@
 #include "llm/deadline.h"
 #include "llm/reranking.h"
 #include "llm/structured.h"
-#include "mcp/answer_prompt.h"
+#include "mcp/query_answer.h"
 #include "mcp/query_args.h"
 #include "mcp/tools.h"
 #include "store/observation_search.h"
 #include "store/profile.h"
 #include "store/retrieval_history.h"
-#include "store/search_hit.h"
 
 namespace orvane::mcp {
 namespace {
@@ -35,74 +34,6 @@ constexpr std::int64_t usual_history = 500;
 // Many clients give up after a minute, and would lose the hits, too.
 constexpr std::chrono::seconds longest_call{50};
 constexpr std::size_t longest_answer = 32'000;  // more than any model is allowed to write
-
-struct RawHit {
-  std::string id;
-  std::string kind;
-  std::string title;
-  std::string snippet;  // HTML
-  double rank;
-  std::string created_at;
-
-  static const record::Table& table() {
-    static const auto table = record::Table::of<RawHit>("RawHit", {
-        record::required<&RawHit::id>("id"),
-        record::required<&RawHit::kind>("kind"),
-        record::required<&RawHit::title>("title"),
-        record::required<&RawHit::snippet>("snippet"),
-        record::required<&RawHit::rank>("rank"),
-        record::required<&RawHit::created_at>("created_at"),
-    });
-    return table;
-  }
-};
-
-// What a language model draws from the hits.
-struct Answer {
-  std::string text;
-  std::vector<std::string> citations;
-
-  static const record::Table& table() {
-    static const auto table = record::Table::of<Answer>("Answer", {
-        record::required<&Answer::text>("text"),
-        record::required<&Answer::citations>("citations"),
-    });
-    return table;
-  }
-};
-
-struct QueryAnswer {
-  std::vector<SearchHit> hits;
-  std::optional<Answer> answer;
-  std::optional<std::string> answer_unavailable;
-  std::optional<std::string> relevance_filter_unavailable;
-  std::optional<AnswerContext> answer_context;
-  std::vector<RawHit> raw_hits;
-  std::vector<GlobalHit> global_hits;
-  std::vector<SearchHit> global_scope_hits;
-  std::optional<std::vector<std::string>> streams_active;
-  std::optional<SearchTimes> timings;
-
-  static const record::Table& table() {
-    using A = QueryAnswer;
-    static const auto table = record::Table::of<A>(
-        "QueryAnswer",
-        {
-            record::required<&A::hits>("hits"),
-            record::optional<&A::answer>("answer").left_out(),
-            record::optional<&A::answer_unavailable>("answer_unavailable").left_out(),
-            record::optional<&A::relevance_filter_unavailable>("relevance_filter_unavailable")
-                .left_out(),
-            record::optional<&A::answer_context>("answer_context").left_out(),
-            record::defaulted<&A::raw_hits>("raw_hits").left_out(),
-            record::defaulted<&A::global_hits>("global_hits").left_out(),
-            record::defaulted<&A::global_scope_hits>("global_scope_hits").left_out(),
-            record::optional<&A::streams_active>("streams_active").left_out(),
-            record::optional<&A::timings>("timings").left_out(),
-        });
-    return table;
-  }
-};
 
 // One call on its way from the question to the answer.
 class Query {
@@ -173,8 +104,7 @@ class Query {
     if (!plan_.query.as_of) floor_ = relevance_floor(args_, context_.config, defaults);
     PageQuery query = plan_.query;
     // The reranker may find the best of them far behind.
-    if (is_reranked())
-      query.limit = std::max<std::int64_t>(query.limit, llm::most_candidates);
+    if (is_reranked()) query.limit = std::max<std::int64_t>(query.limit, llm::most_candidates);
     PageResults results = page_search::in_projects(db, projects, query, reader_, context_.config);
     found_ = std::move(results.hits);
     explain(results);
@@ -208,8 +138,7 @@ class Query {
   void search_profile(db::Connection& db) {
     if (!project_settings::profile_participation(db, project_->ids.project).consumes) return;
     try {
-      const auto name =
-          profile_scope(db, context_.config, context_.viewer, project_->workspace);
+      const auto name = profile_scope(db, context_.config, context_.viewer, project_->workspace);
       const bool is_searched = name && name->project == project_names::global;
       if (name && !is_searched) search_shared(db, *name, "profile");
     } catch (const ScopeError& error) {
@@ -280,27 +209,30 @@ class Query {
     llm::Model* const model =
         context_.models ? context_.models->find(llm::Workload::query_answer) : nullptr;
     if (!model)
-      return unavailable("no LLM provider configured on the server; returning hits without a "
-                         "synthesized answer");
-    const AnswerPrompt prompt = answer_prompt(args_.query, snippets(),
-                                              args_.reasoning.value_or(ReasoningTier::minimal),
-                                              context_.config.query_answer.max_context_tokens);
+      return unavailable(
+          "no LLM provider configured on the server; returning hits without a "
+          "synthesized answer");
+    const AnswerPrompt prompt =
+        answer_prompt(args_.query, snippets(), args_.reasoning.value_or(ReasoningTier::minimal),
+                      context_.config.query_answer.max_context_tokens);
     answer_.answer_context = prompt.context;
     if (!prompt.request)
-      return unavailable("answer context budget leaves no meaningful evidence; returning hits "
-                         "without an answer");
+      return unavailable(
+          "answer context budget leaves no meaningful evidence; returning hits "
+          "without an answer");
     const auto passed = std::chrono::duration_cast<std::chrono::milliseconds>(
         std::chrono::steady_clock::now() - begin_);
     const llm::Deadline deadline(longest_call - passed, context_.stop);
     try {
-      const llm::CallScope scope = project_ ? llm::CallScope{project_->workspace, project_->project}
-                                            : llm::CallScope{};
+      const llm::CallScope scope =
+          project_ ? llm::CallScope{project_->workspace, project_->project} : llm::CallScope{};
       auto answer = prompt.checked(llm::complete_structured<AnswerSynthesis>(
           *model, *prompt.request,
           {.workload = llm::Workload::query_answer, .scope = scope, .stop = deadline.token()}));
       if (!answer)
-        return unavailable("answer citations did not identify unambiguous supplied evidence; "
-                           "returning hits without an answer");
+        return unavailable(
+            "answer citations did not identify unambiguous supplied evidence; "
+            "returning hits without an answer");
       if (text::is_blank(answer->answer))
         return unavailable("the model's answer is empty; returning hits without an answer");
       answer_.answer = {text::shortened(answer->answer, longest_answer),
@@ -312,8 +244,8 @@ class Query {
       const std::string status = error.status() ? fmt::to_string(*error.status()) : "none";
       log_server.warn("memory_query answer synthesis failed; returning hits without an answer",
                       {{"class", error.class_name()}, {"status", status}});
-      unavailable(fmt::format("answer synthesis failed: class={} status={}", error.class_name(),
-                              status));
+      unavailable(
+          fmt::format("answer synthesis failed: class={} status={}", error.class_name(), status));
     }
   }
 
@@ -323,8 +255,8 @@ class Query {
     for (const auto* hits : {&answer_.hits, &answer_.global_scope_hits})
       for (const SearchHit& hit : *hits) {
         pages.push_back(*Uuid::parse(hit.id));
-        snippets.push_back({pages.back(), hit.path, hit.title, snippet_text(hit.snippet, "", ""),
-                            hit.superseded});
+        snippets.push_back(
+            {pages.back(), hit.path, hit.title, snippet_text(hit.snippet, "", ""), hit.superseded});
       }
     const auto evidence =
         context_.store.read([&](db::Connection& db) { return answer_evidence(db, pages); });
@@ -372,7 +304,8 @@ class Query {
     if (entry.query.empty()) return;
     for (const SearchHit& hit : answer_.hits) {
       entry.hits.push_back({.page_path = hit.path, .page_version = hit.id});
-      const auto found = std::ranges::find(found_, hit.id, [](const PageHit& f) { return f.id.text(); });
+      const auto found =
+          std::ranges::find(found_, hit.id, [](const PageHit& f) { return f.id.text(); });
       if (found != found_.end()) entry.hits.back().relevance = found->details.rerank_score;
       if (hit.score_details)
         entry.hits.back().explanation = json::write(record::to_json(*hit.score_details));

@@ -28,49 +28,51 @@ struct ReadPageArgs {
   std::optional<std::uint64_t> max_chars;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<ReadPageArgs>("ReadPageArgs", {
-        record::optional<&ReadPageArgs::query>("query")
-            .alias("q search")
-            .says("FTS5 query to find the page (searches and returns the top hit's full\n"
-                  "body). You MUST pass exactly one of `query` or `path` — never neither,\n"
-                  "and never `null`. Ignored when `path` is provided."),
-        record::optional<&ReadPageArgs::path>("path").says(
-            "Exact wiki path (e.g. `notes/foo.md`), typically taken verbatim from a\n"
-            "`memory_recent` or `memory_query` hit. You MUST pass exactly one of\n"
-            "`path` or `query` — never neither, and never `null`. Takes precedence\n"
-            "over `query`."),
-        record::optional<&ReadPageArgs::project>("project").says(
-            "Project to read from. Session-aware clients may omit it for the current\n"
-            "project. Static MCP clients must pass it together with `workspace` for\n"
-            "every project-scoped call."),
-        record::optional<&ReadPageArgs::project_id>("project_id")
-            .says("Stable id of an existing project. Requires `workspace`, is mutually\n"
-                  "exclusive with `project` and `scope`, and never creates a project."),
-        record::optional<&ReadPageArgs::workspace>("workspace")
-            .says("Workspace to read together with `project`. Session-aware clients may omit\n"
-                  "both for the current project; static MCP clients must pass both."),
-        record::optional<&ReadPageArgs::scope>("scope").says(
-            "Set to `\"global\"` to read from the reserved cross-project global\n"
-            "scope, or `\"profile\"` to read a cross-project profile entry (same\n"
-            "target as `memory_write_page` / `memory_delete_page` with\n"
-            "`scope: \"profile\"`; paths are placed under `profile/` if needed).\n"
-            "Cannot be combined with `workspace` or `project`."),
-        record::defaulted<&ReadPageArgs::include_related>("include_related")
-            .says("Opt-in: also walk the link graph outward from this page and return the\n"
-                  "reachable pages in a `related` array. Default false → the response is\n"
-                  "byte-identical to a plain single-page read (no `related` field)."),
-        record::optional<&ReadPageArgs::related_depth>("related_depth")
-            .says("How many hops to walk when `include_related` is set. Default 1 (direct\n"
-                  "neighbours only); hard-capped at 3, so a larger value is clamped.\n"
-                  "Ignored when `include_related` is false."),
-        record::optional<&ReadPageArgs::max_chars>("max_chars")
-            .count()
-            .says("Cap the returned body at this many characters (default 12000, min\n"
-                  "500, max 64000). Longer bodies end with a visible truncation marker\n"
-                  "and the response adds `truncated: true` and `total_chars`. Raise\n"
-                  "this only when you actually need the whole page; most callers should\n"
-                  "keep the default."),
-    });
+    static const auto table = record::Table::of<ReadPageArgs>(
+        "ReadPageArgs",
+        {
+            record::optional<&ReadPageArgs::query>("query")
+                .alias("q search")
+                .says("FTS5 query to find the page (searches and returns the top hit's full\n"
+                      "body). You MUST pass exactly one of `query` or `path` — never neither,\n"
+                      "and never `null`. Ignored when `path` is provided."),
+            record::optional<&ReadPageArgs::path>("path").says(
+                "Exact wiki path (e.g. `notes/foo.md`), typically taken verbatim from a\n"
+                "`memory_recent` or `memory_query` hit. You MUST pass exactly one of\n"
+                "`path` or `query` — never neither, and never `null`. Takes precedence\n"
+                "over `query`."),
+            record::optional<&ReadPageArgs::project>("project").says(
+                "Project to read from. Session-aware clients may omit it for the current\n"
+                "project. Static MCP clients must pass it together with `workspace` for\n"
+                "every project-scoped call."),
+            record::optional<&ReadPageArgs::project_id>("project_id")
+                .says("Stable id of an existing project. Requires `workspace`, is mutually\n"
+                      "exclusive with `project` and `scope`, and never creates a project."),
+            record::optional<&ReadPageArgs::workspace>("workspace")
+                .says("Workspace to read together with `project`. Session-aware clients may omit\n"
+                      "both for the current project; static MCP clients must pass both."),
+            record::optional<&ReadPageArgs::scope>("scope").says(
+                "Set to `\"global\"` to read from the reserved cross-project global\n"
+                "scope, or `\"profile\"` to read a cross-project profile entry (same\n"
+                "target as `memory_write_page` / `memory_delete_page` with\n"
+                "`scope: \"profile\"`; paths are placed under `profile/` if needed).\n"
+                "Cannot be combined with `workspace` or `project`."),
+            record::defaulted<&ReadPageArgs::include_related>("include_related")
+                .says("Opt-in: also walk the link graph outward from this page and return the\n"
+                      "reachable pages in a `related` array. Default false → the response is\n"
+                      "byte-identical to a plain single-page read (no `related` field)."),
+            record::optional<&ReadPageArgs::related_depth>("related_depth")
+                .says("How many hops to walk when `include_related` is set. Default 1 (direct\n"
+                      "neighbours only); hard-capped at 3, so a larger value is clamped.\n"
+                      "Ignored when `include_related` is false."),
+            record::optional<&ReadPageArgs::max_chars>("max_chars")
+                .count()
+                .says("Cap the returned body at this many characters (default 12000, min\n"
+                      "500, max 64000). Longer bodies end with a visible truncation marker\n"
+                      "and the response adds `truncated: true` and `total_chars`. Raise\n"
+                      "this only when you actually need the whole page; most callers should\n"
+                      "keep the default."),
+        });
     return table;
   }
 };

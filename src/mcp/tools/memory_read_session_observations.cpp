@@ -26,45 +26,47 @@ struct ReadSessionObservationsArgs {
 
   static const record::Table& table() {
     using A = ReadSessionObservationsArgs;
-    static const auto table = record::Table::of<A>("ReadSessionObservationsArgs", {
-        record::optional<&A::session_id>("session_id").says(
-            "Session id to read: the UUID from a `memory_query` raw hit,\n"
-            "`memory_briefing`'s `recent_sessions`, a session-start notice or an\n"
-            "admin session listing, or the harness's own native id (an OpenCode\n"
-            "`ses_…` id, for example), which maps to the same session. Pass\n"
-            "`\"current\"` for your own session when your client forwards its\n"
-            "lifecycle-hook session id (a session-aware bridge, OpenCode 2); otherwise\n"
-            "it is refused. Omit to read the session with the newest captured work\n"
-            "visible to you in the resolved project, ended or cut off, other than your\n"
-            "own: one in your own cwd first, then any; with no work in the last 30\n"
-            "days, the latest completed session."),
-        record::optional<&A::limit>("limit").count().says(
-            "Maximum observations per call (default 20, max 200)."),
-        record::optional<&A::offset>("offset").count().says(
-            "Observations to skip before the first returned one (default 0).\n"
-            "Combine with `total` from a previous response to page."),
-        record::optional<&A::order>("order").says(
-            "`asc` (capture order, default) or `desc` (newest first)."),
-        record::optional<&A::kinds>("kinds").says(
-            "Keep only these observation kinds, e.g. `[\"user-prompt\", \"stop\"]`.\n"
-            "Known kinds: `session-start`, `user-prompt`, `pre-tool-use`,\n"
-            "`post-tool-use`, `pre-compact`, `post-compaction`, `notification`,\n"
-            "`stop`, `session-end`, `other`. Omit to keep every kind."),
-        record::optional<&A::query>("query").says(
-            "Optional full-text query over observation titles and bodies,\n"
-            "restricted to this session. Omit to list the session in order."),
-        record::optional<&A::body_max_chars>("body_max_chars")
-            .count()
-            .says("Cap each returned body at this many characters (default 1000, min\n"
-                  "200, max 16384). Longer bodies end with a visible truncation marker."),
-        record::optional<&A::project>("project").says(
-            "Project the session belongs to. Session-aware clients may omit it for\n"
-            "the current project. Static MCP clients must pass it together with\n"
-            "`workspace` for every project-scoped call."),
-        record::optional<&A::workspace>("workspace")
-            .says("Workspace to read together with `project`. Session-aware clients may omit\n"
-                  "both for the current project; static MCP clients must pass both."),
-    });
+    static const auto table = record::Table::of<A>(
+        "ReadSessionObservationsArgs",
+        {
+            record::optional<&A::session_id>("session_id")
+                .says("Session id to read: the UUID from a `memory_query` raw hit,\n"
+                      "`memory_briefing`'s `recent_sessions`, a session-start notice or an\n"
+                      "admin session listing, or the harness's own native id (an OpenCode\n"
+                      "`ses_…` id, for example), which maps to the same session. Pass\n"
+                      "`\"current\"` for your own session when your client forwards its\n"
+                      "lifecycle-hook session id (a session-aware bridge, OpenCode 2); otherwise\n"
+                      "it is refused. Omit to read the session with the newest captured work\n"
+                      "visible to you in the resolved project, ended or cut off, other than your\n"
+                      "own: one in your own cwd first, then any; with no work in the last 30\n"
+                      "days, the latest completed session."),
+            record::optional<&A::limit>("limit").count().says(
+                "Maximum observations per call (default 20, max 200)."),
+            record::optional<&A::offset>("offset").count().says(
+                "Observations to skip before the first returned one (default 0).\n"
+                "Combine with `total` from a previous response to page."),
+            record::optional<&A::order>("order").says(
+                "`asc` (capture order, default) or `desc` (newest first)."),
+            record::optional<&A::kinds>("kinds").says(
+                "Keep only these observation kinds, e.g. `[\"user-prompt\", \"stop\"]`.\n"
+                "Known kinds: `session-start`, `user-prompt`, `pre-tool-use`,\n"
+                "`post-tool-use`, `pre-compact`, `post-compaction`, `notification`,\n"
+                "`stop`, `session-end`, `other`. Omit to keep every kind."),
+            record::optional<&A::query>("query").says(
+                "Optional full-text query over observation titles and bodies,\n"
+                "restricted to this session. Omit to list the session in order."),
+            record::optional<&A::body_max_chars>("body_max_chars")
+                .count()
+                .says("Cap each returned body at this many characters (default 1000, min\n"
+                      "200, max 16384). Longer bodies end with a visible truncation marker."),
+            record::optional<&A::project>("project").says(
+                "Project the session belongs to. Session-aware clients may omit it for\n"
+                "the current project. Static MCP clients must pass it together with\n"
+                "`workspace` for every project-scoped call."),
+            record::optional<&A::workspace>("workspace")
+                .says("Workspace to read together with `project`. Session-aware clients may omit\n"
+                      "both for the current project; static MCP clients must pass both."),
+        });
     return table;
   }
 };
@@ -130,8 +132,9 @@ json::Value read_observations(const ReadSessionObservationsArgs& args, ToolConte
     const ResolvedScope scope = scope_to_read(db, args, context);
     const observations::Query query = query_of(args);
     const std::string asked = asked_session(args, context);
-    const auto id = asked.empty() ? latest_other_session(db, scope.ids, viewer, context.own_session())
-                                  : session_uuid_from_native(asked);
+    const auto id = asked.empty()
+                        ? latest_other_session(db, scope.ids, viewer, context.own_session())
+                        : session_uuid_from_native(asked);
     if (!id) {
       throw Error(
           Error::invalid_params,
@@ -143,8 +146,8 @@ json::Value read_observations(const ReadSessionObservationsArgs& args, ToolConte
                   fmt::format("session {} not found in {}", asked, scope.label()));
     }
 
-    observations::Page page = observations::list(
-        db, {*id, scope.ids}, query, stopwords(context.config.search.fts.stopwords));
+    observations::Page page = observations::list(db, {*id, scope.ids}, query,
+                                                 stopwords(context.config.search.fts.stopwords));
     const std::uint64_t body_chars =
         std::clamp<std::uint64_t>(args.body_max_chars.value_or(1000), 200, 16'384);
     for (observations::Entry& entry : page.entries)
@@ -164,9 +167,8 @@ json::Value read_observations(const ReadSessionObservationsArgs& args, ToolConte
 }  // namespace
 
 Tool memory_read_session_observations() {
-  return Tool::of<ReadSessionObservationsArgs>("memory_read_session_observations",
-                                               "Read session observations", reads,
-                                               read_observations);
+  return Tool::of<ReadSessionObservationsArgs>(
+      "memory_read_session_observations", "Read session observations", reads, read_observations);
 }
 
 }  // namespace orvane::mcp

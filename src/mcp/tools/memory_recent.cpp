@@ -39,10 +39,11 @@ struct RecentAnswer {
   std::vector<GlobalHit> global_hits;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<RecentAnswer>("RecentAnswer", {
-        record::required<&RecentAnswer::hits>("hits"),
-        record::defaulted<&RecentAnswer::global_hits>("global_hits").left_out(),
-    });
+    static const auto table = record::Table::of<RecentAnswer>(
+        "RecentAnswer", {
+                            record::required<&RecentAnswer::hits>("hits"),
+                            record::defaulted<&RecentAnswer::global_hits>("global_hits").left_out(),
+                        });
     return table;
   }
 };

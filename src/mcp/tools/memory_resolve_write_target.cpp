@@ -11,16 +11,18 @@ struct ResolveWriteTargetArgs {
   std::optional<std::string> project_id;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<ResolveWriteTargetArgs>("ResolveWriteTargetArgs", {
-        record::required<&ResolveWriteTargetArgs::workspace>("workspace").says(
-            "Existing workspace containing the destination."),
-        record::optional<&ResolveWriteTargetArgs::project>("project").says(
-            "Existing project name. Static MCP clients must pass it together with\n"
-            "`workspace`. Exactly one of `project` or `project_id` is required."),
-        record::optional<&ResolveWriteTargetArgs::project_id>("project_id").says(
-            "Stable id of an existing project in `workspace`. Exactly one of\n"
-            "`project` or `project_id` is required."),
-    });
+    static const auto table = record::Table::of<ResolveWriteTargetArgs>(
+        "ResolveWriteTargetArgs",
+        {
+            record::required<&ResolveWriteTargetArgs::workspace>("workspace")
+                .says("Existing workspace containing the destination."),
+            record::optional<&ResolveWriteTargetArgs::project>("project").says(
+                "Existing project name. Static MCP clients must pass it together with\n"
+                "`workspace`. Exactly one of `project` or `project_id` is required."),
+            record::optional<&ResolveWriteTargetArgs::project_id>("project_id")
+                .says("Stable id of an existing project in `workspace`. Exactly one of\n"
+                      "`project` or `project_id` is required."),
+        });
     return table;
   }
 };

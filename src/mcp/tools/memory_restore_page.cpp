@@ -18,21 +18,23 @@ struct RestorePageArgs {
   std::optional<std::string> workspace;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<RestorePageArgs>("RestorePageArgs", {
-        record::required<&RestorePageArgs::path>("path").says(
-            "Exact wiki path to restore or inspect (e.g. `notes/foo.md`)."),
-        record::optional<&RestorePageArgs::rev>("rev").says(
-            "Checkpoint commit to restore from, as listed by a call without `rev`\n"
-            "(the newest one is the change being undone). Omit it to\n"
-            "list the checkpoints that changed this page."),
-        record::optional<&RestorePageArgs::limit>("limit").count().says(
-            "Maximum checkpoints to list when `rev` is omitted (default 20, max 100)."),
-        record::optional<&RestorePageArgs::project>("project").says(
-            "Project of the page. Static MCP clients must pass it together with\n"
-            "`workspace` on every project-scoped call."),
-        record::optional<&RestorePageArgs::workspace>("workspace")
-            .says("Workspace of the page, together with `project`."),
-    });
+    static const auto table = record::Table::of<RestorePageArgs>(
+        "RestorePageArgs",
+        {
+            record::required<&RestorePageArgs::path>("path").says(
+                "Exact wiki path to restore or inspect (e.g. `notes/foo.md`)."),
+            record::optional<&RestorePageArgs::rev>("rev").says(
+                "Checkpoint commit to restore from, as listed by a call without `rev`\n"
+                "(the newest one is the change being undone). Omit it to\n"
+                "list the checkpoints that changed this page."),
+            record::optional<&RestorePageArgs::limit>("limit").count().says(
+                "Maximum checkpoints to list when `rev` is omitted (default 20, max 100)."),
+            record::optional<&RestorePageArgs::project>("project").says(
+                "Project of the page. Static MCP clients must pass it together with\n"
+                "`workspace` on every project-scoped call."),
+            record::optional<&RestorePageArgs::workspace>("workspace")
+                .says("Workspace of the page, together with `project`."),
+        });
     return table;
   }
 };
@@ -50,7 +52,8 @@ Uuid restored(const WikiFile& page, const ParsedPage& state, ToolContext& contex
     return context.wiki.restore(page, state, context.caller);
   } catch (const StoreError& error) {
     if (error.kind() != StoreError::Kind::session_purged) throw;
-    throw Error(Error::invalid_params, fmt::format("cannot restore {}: {}", page.path, error.what()));
+    throw Error(Error::invalid_params,
+                fmt::format("cannot restore {}: {}", page.path, error.what()));
   }
 }
 

@@ -11,15 +11,17 @@ struct StatusArgs {
   std::optional<std::string> workspace;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<StatusArgs>("StatusArgs", {
-        record::optional<&StatusArgs::project>("project").says(
-            "Project to report counts for. Session-aware clients may omit it for the\n"
-            "current project. Static MCP clients must pass it together with\n"
-            "`workspace` for every project-scoped call."),
-        record::optional<&StatusArgs::workspace>("workspace").says(
-            "Workspace to report together with `project`. Session-aware clients may\n"
-            "omit both for the current project; static MCP clients must pass both."),
-    });
+    static const auto table = record::Table::of<StatusArgs>(
+        "StatusArgs",
+        {
+            record::optional<&StatusArgs::project>("project").says(
+                "Project to report counts for. Session-aware clients may omit it for the\n"
+                "current project. Static MCP clients must pass it together with\n"
+                "`workspace` for every project-scoped call."),
+            record::optional<&StatusArgs::workspace>("workspace")
+                .says("Workspace to report together with `project`. Session-aware clients may\n"
+                      "omit both for the current project; static MCP clients must pass both."),
+        });
     return table;
   }
 };

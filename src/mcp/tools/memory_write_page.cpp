@@ -22,66 +22,68 @@ struct WritePageArgs : PageDraft {
   bool create_only = false;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<WritePageArgs>("WritePageArgs", with_metadata({
-        record::required<&WritePageArgs::path>("path").says(
-            "Relative wiki path to write, e.g. `notes/budget.md`."),
-        record::required<&WritePageArgs::body>("body").says(
-            "Markdown body. Pass the durable fact/note content, not a handoff\n"
-            "summary. Start the body with `# Some Title` — orvane derives the\n"
-            "page title from that H1 automatically, so you do not need (and should\n"
-            "not pass) the `title` argument."),
-        record::optional<&WritePageArgs::title>("title").says(
-            "**Prefer omitting this.** The title is derived from the first `# H1` of\n"
-            "`body`, or from the path stem when there is no heading. Passing a title\n"
-            "forces you to JSON-escape it, a known source of JSON parsing errors; set\n"
-            "it only when the body has no usable H1."),
-        record::optional<&WritePageArgs::tier>("tier").says(
-            "Tier (`working`, `episodic`, `semantic`, `procedural`). Default semantic."),
-        record::defaulted<&WritePageArgs::tags>("tags").says("Tags to attach to the page."),
-        record::defaulted<&WritePageArgs::pinned>("pinned").says(
-            "Pin the page so the decay sweep skips it."),
-        record::optional<&WritePageArgs::project>("project").says(
-            "Project to write into. Session-aware clients may omit it for the current\n"
-            "project; static MCP clients must pass it together with `workspace` for\n"
-            "every project-scoped call. Omit it with `scope: \"global\"`. A name that\n"
-            "does not exist yet is created."),
-        record::optional<&WritePageArgs::project_id>("project_id")
-            .says("Stable id of an existing project. Requires `workspace`, is mutually\n"
-                  "exclusive with `project` and `scope`, and never creates a project."),
-        record::optional<&WritePageArgs::workspace>("workspace")
-            .says("Workspace to write into. Only honoured together with an explicit\n"
-                  "`project`; created if it doesn't exist. Session-aware clients may omit\n"
-                  "both for the current project; static MCP clients must pass both. Omit\n"
-                  "both when `scope: \"global\"`."),
-        record::optional<&WritePageArgs::scope>("scope").says(
-            "Set to `\"profile\"` to add a standing preference to the cross-project\n"
-            "profile (the path is placed under `profile/`; every project receives\n"
-            "it as a default), or to `\"global\"` to write the reserved `_global`\n"
-            "preferences scope directly. Both are unioned into default `memory_query`\n"
-            "reads. Cannot be combined with `workspace`/`project`."),
-        record::optional<&WritePageArgs::expires_at>("expires_at")
-            .says("Optional TTL: RFC3339 instant (`2026-09-01T12:00:00Z`) or bare\n"
-                  "date (`2026-09-01` = end of that day, UTC). After this instant\n"
-                  "the page is hidden from search/recent/briefing and hard-deleted\n"
-                  "by the next forget sweep. Omit for pages that never expire."),
-        record::optional<&WritePageArgs::session_id>("session_id")
-            .says("Optional session this page was written from. The session must belong to\n"
-                  "the project the page is written to. The page records it as evidence, and\n"
-                  "a pinned page is not overwritten. Writing `sessions/<session_id>.md` also\n"
-                  "stamps the session-page frontmatter and marks the session's pending\n"
-                  "consolidation job completed, so that you can write the session page with\n"
-                  "your own model. Not combinable with `scope`."),
-        record::optional<&WritePageArgs::expected_page_id>("expected_page_id")
-            .says("Write only if this is still the page's latest version id (the\n"
-                  "`page_id` that `memory_read_page` or an earlier write returned). If\n"
-                  "someone changed the page since, nothing is written and the call fails\n"
-                  "with `reason: \"precondition_failed\"` and the current id. Omit for a\n"
-                  "normal write. Not combinable with `create_only`."),
-        record::defaulted<&WritePageArgs::create_only>("create_only")
-            .says("Write only if no page exists at `path` yet; otherwise fail with\n"
-                  "`reason: \"precondition_failed\"`. Not combinable with\n"
-                  "`expected_page_id`."),
-    }));
+    static const auto table = record::Table::of<WritePageArgs>(
+        "WritePageArgs",
+        with_metadata({
+            record::required<&WritePageArgs::path>("path").says(
+                "Relative wiki path to write, e.g. `notes/budget.md`."),
+            record::required<&WritePageArgs::body>("body").says(
+                "Markdown body. Pass the durable fact/note content, not a handoff\n"
+                "summary. Start the body with `# Some Title` — orvane derives the\n"
+                "page title from that H1 automatically, so you do not need (and should\n"
+                "not pass) the `title` argument."),
+            record::optional<&WritePageArgs::title>("title").says(
+                "**Prefer omitting this.** The title is derived from the first `# H1` of\n"
+                "`body`, or from the path stem when there is no heading. Passing a title\n"
+                "forces you to JSON-escape it, a known source of JSON parsing errors; set\n"
+                "it only when the body has no usable H1."),
+            record::optional<&WritePageArgs::tier>("tier").says(
+                "Tier (`working`, `episodic`, `semantic`, `procedural`). Default semantic."),
+            record::defaulted<&WritePageArgs::tags>("tags").says("Tags to attach to the page."),
+            record::defaulted<&WritePageArgs::pinned>("pinned").says(
+                "Pin the page so the decay sweep skips it."),
+            record::optional<&WritePageArgs::project>("project").says(
+                "Project to write into. Session-aware clients may omit it for the current\n"
+                "project; static MCP clients must pass it together with `workspace` for\n"
+                "every project-scoped call. Omit it with `scope: \"global\"`. A name that\n"
+                "does not exist yet is created."),
+            record::optional<&WritePageArgs::project_id>("project_id")
+                .says("Stable id of an existing project. Requires `workspace`, is mutually\n"
+                      "exclusive with `project` and `scope`, and never creates a project."),
+            record::optional<&WritePageArgs::workspace>("workspace")
+                .says("Workspace to write into. Only honoured together with an explicit\n"
+                      "`project`; created if it doesn't exist. Session-aware clients may omit\n"
+                      "both for the current project; static MCP clients must pass both. Omit\n"
+                      "both when `scope: \"global\"`."),
+            record::optional<&WritePageArgs::scope>("scope").says(
+                "Set to `\"profile\"` to add a standing preference to the cross-project\n"
+                "profile (the path is placed under `profile/`; every project receives\n"
+                "it as a default), or to `\"global\"` to write the reserved `_global`\n"
+                "preferences scope directly. Both are unioned into default `memory_query`\n"
+                "reads. Cannot be combined with `workspace`/`project`."),
+            record::optional<&WritePageArgs::expires_at>("expires_at")
+                .says("Optional TTL: RFC3339 instant (`2026-09-01T12:00:00Z`) or bare\n"
+                      "date (`2026-09-01` = end of that day, UTC). After this instant\n"
+                      "the page is hidden from search/recent/briefing and hard-deleted\n"
+                      "by the next forget sweep. Omit for pages that never expire."),
+            record::optional<&WritePageArgs::session_id>("session_id")
+                .says("Optional session this page was written from. The session must belong to\n"
+                      "the project the page is written to. The page records it as evidence, and\n"
+                      "a pinned page is not overwritten. Writing `sessions/<session_id>.md` also\n"
+                      "stamps the session-page frontmatter and marks the session's pending\n"
+                      "consolidation job completed, so that you can write the session page with\n"
+                      "your own model. Not combinable with `scope`."),
+            record::optional<&WritePageArgs::expected_page_id>("expected_page_id")
+                .says("Write only if this is still the page's latest version id (the\n"
+                      "`page_id` that `memory_read_page` or an earlier write returned). If\n"
+                      "someone changed the page since, nothing is written and the call fails\n"
+                      "with `reason: \"precondition_failed\"` and the current id. Omit for a\n"
+                      "normal write. Not combinable with `create_only`."),
+            record::defaulted<&WritePageArgs::create_only>("create_only")
+                .says("Write only if no page exists at `path` yet; otherwise fail with\n"
+                      "`reason: \"precondition_failed\"`. Not combinable with\n"
+                      "`expected_page_id`."),
+        }));
     return table;
   }
 };

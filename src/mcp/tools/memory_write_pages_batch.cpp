@@ -18,26 +18,29 @@ struct BatchPage : PageDraft {
   bool create_only = false;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<BatchPage>("BatchWritePageEntry", with_metadata({
-        record::required<&BatchPage::path>("path").says("Relative wiki path to write."),
-        record::required<&BatchPage::body>("body").says(
-            "Complete Markdown body for this version."),
-        record::optional<&BatchPage::title>("title").says(
-            "Explicit title; normally omit and start the body with an H1."),
-        record::optional<&BatchPage::tier>("tier").says(
-            "Tier (`working`, `episodic`, `semantic`, `procedural`). Default semantic."),
-        record::defaulted<&BatchPage::tags>("tags").says("Tags to attach to the page."),
-        record::defaulted<&BatchPage::pinned>("pinned").says(
-            "Pin the page so the decay sweep skips it."),
-        record::optional<&BatchPage::expires_at>("expires_at")
-            .says("Optional TTL (RFC3339 instant or `YYYY-MM-DD`)."),
-        record::optional<&BatchPage::expected_page_id>("expected_page_id")
-            .says(
-                "Require this latest page version. Mutually exclusive with `create_only`."),
-        record::defaulted<&BatchPage::create_only>("create_only")
-            .says("Require the path to be absent. Mutually exclusive "
-                  "with\n`expected_page_id`."),
-    }))
+    static const auto table =
+        record::Table::of<BatchPage>(
+            "BatchWritePageEntry",
+            with_metadata({
+                record::required<&BatchPage::path>("path").says("Relative wiki path to write."),
+                record::required<&BatchPage::body>("body").says(
+                    "Complete Markdown body for this version."),
+                record::optional<&BatchPage::title>("title").says(
+                    "Explicit title; normally omit and start the body with an H1."),
+                record::optional<&BatchPage::tier>("tier").says(
+                    "Tier (`working`, `episodic`, `semantic`, `procedural`). Default semantic."),
+                record::defaulted<&BatchPage::tags>("tags").says("Tags to attach to the page."),
+                record::defaulted<&BatchPage::pinned>("pinned").says(
+                    "Pin the page so the decay sweep skips it."),
+                record::optional<&BatchPage::expires_at>("expires_at")
+                    .says("Optional TTL (RFC3339 instant or `YYYY-MM-DD`)."),
+                record::optional<&BatchPage::expected_page_id>("expected_page_id")
+                    .says(
+                        "Require this latest page version. Mutually exclusive with `create_only`."),
+                record::defaulted<&BatchPage::create_only>("create_only")
+                    .says("Require the path to be absent. Mutually exclusive "
+                          "with\n`expected_page_id`."),
+            }))
             .says("One fully materialized page in an atomic conditional batch.");
     return table;
   }
@@ -50,18 +53,20 @@ struct BatchWritePagesArgs {
   std::vector<BatchPage> pages;
 
   static const record::Table& table() {
-    static const auto table = record::Table::of<BatchWritePagesArgs>("BatchWritePagesArgs", {
-        record::required<&BatchWritePagesArgs::workspace>("workspace")
-            .says("Existing destination workspace."),
-        record::optional<&BatchWritePagesArgs::project>("project").says(
-            "Existing destination project name. Static MCP clients must pass it together\n"
-            "with `workspace`. Mutually exclusive with `project_id`."),
-        record::optional<&BatchWritePagesArgs::project_id>("project_id")
-            .says("Stable id of an existing project in `workspace`. Mutually exclusive\n"
-                  "with `project`; this form never creates a project."),
-        record::required<&BatchWritePagesArgs::pages>("pages").says(
-            "Conditional page versions to write atomically, in response order."),
-    });
+    static const auto table = record::Table::of<BatchWritePagesArgs>(
+        "BatchWritePagesArgs",
+        {
+            record::required<&BatchWritePagesArgs::workspace>("workspace")
+                .says("Existing destination workspace."),
+            record::optional<&BatchWritePagesArgs::project>("project").says(
+                "Existing destination project name. Static MCP clients must pass it together\n"
+                "with `workspace`. Mutually exclusive with `project_id`."),
+            record::optional<&BatchWritePagesArgs::project_id>("project_id")
+                .says("Stable id of an existing project in `workspace`. Mutually exclusive\n"
+                      "with `project`; this form never creates a project."),
+            record::required<&BatchWritePagesArgs::pages>("pages").says(
+                "Conditional page versions to write atomically, in response order."),
+        });
     return table;
   }
 };
