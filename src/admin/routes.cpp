@@ -41,6 +41,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "core/page_metadata.h"
+#include "wiki/errors.h"
 #include "wiki/frontmatter.h"
 
 namespace orvane::admin {

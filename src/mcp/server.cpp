@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "mcp/fallback_scope.h"
 #include "mcp/schema_flavor.h"
+#include "wiki/errors.h"
 #include "wiki/frontmatter.h"
 
 namespace orvane::mcp {
