@@ -38,7 +38,8 @@ std::vector<ProposalSummary> list_pending_writes(const PendingWritesQuery& query
                                                  const Context& context) {
   const Scope project = find_project(context, query.workspace, query.project).ids;
   std::optional<ProposalStatus> status;
-  if (const std::string_view name = text::trim(query.status.value_or("")); !name.empty()) {
+  const std::string given = query.status.value_or("");
+  if (const std::string_view name = text::trim(given); !name.empty()) {
     status = record::find<ProposalStatus>(name);
     if (!status)
       throw Refusal(

@@ -31,7 +31,8 @@ std::optional<scope::FullName> name_of(db::Connection& db, const std::string& wo
                                        const std::optional<std::string>& user,
                                        const Context& context) {
   Viewer viewer{.is_unrestricted = true};
-  if (const auto name = text::trim(user.value_or("")); !name.empty()) {
+  const std::string given = user.value_or("");
+  if (const auto name = text::trim(given); !name.empty()) {
     viewer.user = users::find(db, name);
     if (!viewer.user) throw Refusal(404, "no user named " + std::string(name));
   }
