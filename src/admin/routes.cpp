@@ -41,6 +41,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "core/page_metadata.h"
+#include "wiki/errors.h"
 #include "wiki/frontmatter.h"
 
 namespace orvane::admin {
@@ -100,6 +101,8 @@ http::Response answer(const http::Request& request, const std::function<http::Re
     const auto* refusal = dynamic_cast<const StoreError*>(&error);
     if (refusal && refusal->kind() == StoreError::Kind::session_purged)
       return refuse(409, error.what());
+    const auto* fault = dynamic_cast<const WikiError*>(&error);
+    if (fault && fault->kind() == WikiError::Kind::confinement) return refuse(422, error.what());
     log_admin.warn("admin request failed",
                    {{"status", 500}, {"operation", request.path}, {"error", describe(error)}});
     return refuse(500, describe(error));

@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "mcp/fallback_scope.h"
 #include "mcp/schema_flavor.h"
+#include "wiki/errors.h"
 #include "wiki/frontmatter.h"
 
 namespace orvane::mcp {
@@ -263,6 +264,9 @@ json::Object Server::call_tool(const Request& request) {
   } catch (const ScopeError& error) {
     throw refusal_of(error);
   } catch (const FrontmatterError& error) {  // somebody has to mend the file first
+    throw Error(Error::invalid_request, error.what());
+  } catch (const WikiError& error) {  // the same, for a link in a file's place
+    if (error.kind() != WikiError::Kind::confinement) throw;
     throw Error(Error::invalid_request, error.what());
   }
 }
