@@ -18,9 +18,11 @@ class RecallTest(harness.TestCase):
         return service, server
 
     def query(self, server, **arguments):
+        return self.call(server, "memory_query", query="cache", **arguments)
+
+    def call(self, server, tool, **arguments):
         message = {"jsonrpc": "2.0", "id": 1, "method": "tools/call",
-                   "params": {"name": "memory_query",
-                              "arguments": {"query": "cache", "workspace": "default", "project": "p", **arguments}}}
+                   "params": {"name": tool, "arguments": {"workspace": "default", "project": "p", **arguments}}}
         _, _, answer = server.request("POST", "/mcp", message, {"accept": "application/json, text/event-stream"})
         if isinstance(answer, bytes):
             answer = json.loads(answer.decode().split("data: ", 1)[1])
@@ -39,6 +41,19 @@ class RecallTest(harness.TestCase):
         self.assertIn("did not identify", answer["answer_unavailable"])
         self.assertIn("is empty", self.query(server, answer=True)["answer_unavailable"])
         self.assertRegex(self.query(server, answer=True)["answer_unavailable"], "answer synthesis failed: class=")
+
+    def test_a_digest_tells_how_long_nobody_was_here(self):
+        service, server = self.start_with("Nothing happened yet.", "cut")
+        digest = self.call(server, "memory_explore", focus="caches")
+        self.assertEqual((digest["prose"], digest["gap"]["bucket"]), ("Nothing happened yet.", "none"))
+        question = service.seen[0]["messages"][-1]["content"]
+        self.assertIn("Bucket: `none` — no prior activity recorded for this project.", question)
+        self.assertIn("specifically interested in: caches", question)
+        self.assertEqual(service.refused, [])
+        without = self.call(server, "memory_explore")
+        self.assertIsNone(without["prose"])
+        self.assertRegex(without["reason"], "^LLM call failed: class=")
+        self.assertEqual(without["briefing"]["counts"]["pages_latest"], 2)
 
     def test_a_reranker_chooses(self):
         def judge(first, second):

@@ -86,8 +86,11 @@ class WikiTest(harness.TestCase):
         self.start()
         self.edit("a.md", "text")
         self.expect({"a.md": "text"})
-        status, _, answer = self.server.request("GET", "/admin/read-page?workspace=default&project=scratch&path=broken.md")
-        self.assertEqual((status, answer), (422, {"error": "the file is no text that we can read; save it as UTF-8"}))
+        for path, error in (("broken.md", "the file is no text that we can read; save it as UTF-8"),
+                            ("link.md", "symbolic links and reparse points are not allowed")):
+            status, _, answer = self.server.request("GET", f"/admin/read-page?workspace=default&project=scratch&path={path}")
+            self.assertEqual(status, 422, answer)
+            self.assertIn(error, answer["error"])
 
     def test_without_a_watcher_files_wait_for_the_next_start(self):
         self.start("--no-watcher")

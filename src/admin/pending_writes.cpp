@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <fmt/format.h>
 
-#include "base/text.h"
+#include "base/given.h"
 #include "wiki/proposal_pages.h"
 #include "wiki/webhook.h"
 
@@ -38,11 +38,11 @@ std::vector<ProposalSummary> list_pending_writes(const PendingWritesQuery& query
                                                  const Context& context) {
   const Scope project = find_project(context, query.workspace, query.project).ids;
   std::optional<ProposalStatus> status;
-  if (const std::string_view name = text::trim(query.status.value_or("")); !name.empty()) {
-    status = record::find<ProposalStatus>(name);
+  if (const auto name = given(query.status)) {
+    status = record::find<ProposalStatus>(*name);
     if (!status)
       throw Refusal(
-          400, fmt::format("malformed record: unknown auto-improve proposal status: {}", name));
+          400, fmt::format("malformed record: unknown auto-improve proposal status: {}", *name));
   }
   const auto limit = static_cast<std::int64_t>(std::clamp<std::uint64_t>(query.limit, 1, 200));
   return context.store.read(

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/given.h"
 #include "base/text.h"
 #include "store/operators.h"
 #include "store/profile.h"
@@ -32,9 +33,9 @@ std::optional<scope::FullName> name_of(db::Connection& db, const std::string& wo
                                        const std::optional<std::string>& user,
                                        const Context& context) {
   Viewer viewer{.is_unrestricted = true};
-  if (const auto name = text::trim(user.value_or("")); !name.empty()) {
-    viewer.user = users::find(db, name);
-    if (!viewer.user) throw Refusal(404, "no user named " + std::string(name));
+  if (const auto name = given(user)) {
+    viewer.user = users::find(db, *name);
+    if (!viewer.user) throw Refusal(404, "no user named " + *name);
   }
   if (share_of_profile(db, context.config) == ProfileShare::user && !viewer.user)
     return std::nullopt;

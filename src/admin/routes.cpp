@@ -41,6 +41,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "core/page_metadata.h"
+#include "wiki/errors.h"
 #include "wiki/frontmatter.h"
 
 namespace orvane::admin {
@@ -57,7 +58,8 @@ http::Response refuse(int status, std::string_view text) {
 // Returns the answer to a request that does not fit the record.
 std::optional<http::Response> read_input(const http::Request& request, const record::Table& table,
                                          void* input) {
-  if (request.method != "GET" && request.method != "HEAD") return http::read_body(request, table, input);
+  if (request.method != "GET" && request.method != "HEAD")
+    return http::read_body(request, table, input);
   try {
     table.read(record::members_of_query(table, request.query), input, record::Source::texts);
     return std::nullopt;
@@ -99,6 +101,8 @@ http::Response answer(const http::Request& request, const std::function<http::Re
     const auto* refusal = dynamic_cast<const StoreError*>(&error);
     if (refusal && refusal->kind() == StoreError::Kind::session_purged)
       return refuse(409, error.what());
+    const auto* fault = dynamic_cast<const WikiError*>(&error);
+    if (fault && fault->kind() == WikiError::Kind::confinement) return refuse(422, error.what());
     log_admin.warn("admin request failed",
                    {{"status", 500}, {"operation", request.path}, {"error", describe(error)}});
     return refuse(500, describe(error));
@@ -106,7 +110,9 @@ http::Response answer(const http::Request& request, const std::function<http::Re
 }
 
 // Few operations answer with more than a record.
-http::Response response(http::Response answer) { return answer; }
+http::Response response(http::Response answer) {
+  return answer;
+}
 template <class Answer>
 http::Response response(const Answer& answer) {
   return http::Response::json(record::to_json(answer));

@@ -2,11 +2,9 @@
 
 #include <pthread.h>
 
-#include <condition_variable>
-#include <mutex>
-
 #include "base/error.h"
 #include "base/log.h"
+#include "base/pause.h"
 
 namespace orvane {
 namespace {
@@ -15,16 +13,13 @@ constexpr log::Target log_scheduler{"orvane_base::scheduler"};
 
 void run_until_stopped(std::chrono::seconds interval, const std::string& name,
                        const Scheduler::Job& job, const std::stop_token& stop) {
-  std::mutex mutex;
-  std::condition_variable_any stopped;
-  std::unique_lock lock(mutex);
   while (!stop.stop_requested()) {
     try {
       job(stop);
     } catch (const std::exception& error) {
       log_scheduler.warn("scheduled job failed", {{"job", name}, {"error", describe(error)}});
     }
-    stopped.wait_for(lock, stop, interval, [] { return false; });
+    pause_for(interval, stop);
   }
 }
 

@@ -1,12 +1,11 @@
 #include "cli/inbox_channel.h"
 
 #include <algorithm>
-#include <condition_variable>
 #include <fmt/format.h>
-#include <mutex>
 
 #include "base/error.h"
 #include "base/log.h"
+#include "base/pause.h"
 #include "hooks/agent_text.h"
 
 namespace orvane::cli::inbox_channel {
@@ -35,13 +34,9 @@ void watch(const std::stop_token& stop, http::Client::Request request, const Sen
            const std::function<void(http::Headers&)>& update, std::chrono::milliseconds shortest_wait) {
   http::Client client;
   request.stop = stop;
-  std::mutex lock;
-  std::condition_variable_any stopped;
   std::string told;
   for (auto wait = shortest_wait;;) {
-    std::unique_lock guard(lock);
-    stopped.wait_for(guard, stop, wait, [] { return false; });
-    if (stop.stop_requested()) return;
+    if (!pause_for(wait, stop)) return;
     wait = std::min(wait * 2, shortest_wait * longest_wait);
     std::string notice;
     try {

@@ -1,11 +1,10 @@
 #include "consolidate/ask.h"
 
 #include <algorithm>
-#include <condition_variable>
 #include <fmt/format.h>
-#include <mutex>
 
 #include "base/log.h"
+#include "base/pause.h"
 
 namespace orvane::consolidate {
 namespace {
@@ -34,11 +33,7 @@ bool wait_for_retry(const LlmError& error, int attempts, std::chrono::steady_clo
        {"wait_ms", wait.count()},
        {"error_class", error.class_name()},
        {"error_status", error.status().value_or(0)}});
-  std::mutex lock;
-  std::condition_variable_any never;
-  std::unique_lock guard(lock);
-  never.wait_for(guard, call.stop, wait, [] { return false; });
-  return !call.stop.stop_requested();
+  return pause_for(wait, call.stop);
 }
 
 }  // namespace orvane::consolidate

@@ -7,13 +7,13 @@
 #include "base/digest.h"
 #include "base/text.h"
 #include "core/clip.h"
+#include "llm/token_estimate.h"
 
 namespace orvane::consolidate {
 namespace {
 
 using Chunk = BootstrapPlan::Chunk;
 
-constexpr std::uint64_t bytes_per_token = 4;
 // Less would be spent on instructions alone: a README in thousands of calls.
 constexpr std::uint64_t least_room = 1000;
 // The subjects of commits can be of any length, and stand in their texts too.
@@ -29,7 +29,7 @@ std::uint64_t room_in(std::uint64_t budget) {
 
 // In parts that fit into a call of their own.
 Chunk split(const BootstrapSource& source, std::uint64_t room) {
-  const std::size_t longest = room * bytes_per_token - longest_label - 64;
+  const std::size_t longest = room * llm::bytes_per_token - longest_label - 64;
   Chunk parts;
   for (std::string_view rest = source.text; !rest.empty();) {
     const std::string_view part = text::first_bytes(rest, longest);
@@ -71,12 +71,11 @@ std::vector<Chunk> chunks_of(const std::vector<BootstrapSource>& sources, std::u
 
 std::uint64_t estimated_tokens(const BootstrapSource& source) {
   constexpr std::uint64_t of_heading = 4;
-  const std::uint64_t bytes = source.label.size() + source.text.size();
-  return (bytes + bytes_per_token - 1) / bytes_per_token + of_heading;
+  return llm::tokens_of_bytes(source.label.size() + source.text.size()) + of_heading;
 }
 
 std::uint64_t most_bytes(const BootstrapBudget& budget) {
-  return room_in(budget.whole) * bytes_per_token;
+  return room_in(budget.whole) * llm::bytes_per_token;
 }
 
 BootstrapPlan plan_bootstrap(std::vector<BootstrapSource> sources, const BootstrapBudget& budget,

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "core/page_path.h"
 #include "core/title_key.h"
+#include "llm/token_estimate.h"
 
 namespace orvane::consolidate {
 namespace {
@@ -198,8 +199,8 @@ class Checks {
   // Of the whole page, as it will be.
   Fault fault_of_text(std::string_view path, std::string_view body,
                       std::string_view extra_title) const {
-    constexpr std::uint64_t longest = 32'000, bytes_per_token = 4;
-    const std::uint64_t tokens = (body.size() + bytes_per_token - 1) / bytes_per_token;
+    constexpr std::uint64_t longest = 32'000;
+    const std::uint64_t tokens = llm::tokens_of_bytes(body.size());
     if (body.size() > std::min(settings_.max_final_body_chars, longest)) return "body_too_large";
     if (path.starts_with(rules) && tokens > settings_.max_rule_page_tokens)
       return "rule_page_budget_exceeded";

@@ -29,7 +29,7 @@ bool is_pinned(const pages::Signals& page);
 // How fast such a page loses its worth, by exp(-fading * days).
 double fading_per_day(const DecaySettings& settings);
 
-// None, where the clock was wrong.
+// 0 where the clock was wrong.
 double days_between(Micros from, Micros to);
 
 // Of a page that went into another one, only the way there is left.

@@ -12,14 +12,13 @@
 #include "consolidate/prompt_sections.h"
 #include "core/clip.h"
 #include "core/page_path.h"
+#include "llm/token_estimate.h"
 #include "store/projects.h"
 
 namespace orvane::consolidate {
 namespace {
 
 constexpr log::Target log_review{"orvane_consolidate::auto_improve"};
-
-constexpr std::size_t bytes_per_token = 4;
 
 std::size_t fixed_length(std::string_view system) {
   static const std::size_t schema = json::write(ReviewAnswer::schema()).size();
@@ -158,11 +157,11 @@ void append(std::vector<T>& list, std::vector<T> more) {
 
 std::size_t room_for_prompt(std::uint64_t tokens, std::string_view system) {
   constexpr std::uint64_t most = 100'000'000;
-  return left_of(std::min(tokens, most) * bytes_per_token * 80 / 100, fixed_length(system));
+  return left_of(std::min(tokens, most) * llm::bytes_per_token * 80 / 100, fixed_length(system));
 }
 
 std::uint64_t estimate_tokens(std::string_view system, std::string_view prompt) {
-  return (prompt.size() + fixed_length(system) + bytes_per_token - 1) / bytes_per_token;
+  return llm::tokens_of_bytes(prompt.size() + fixed_length(system));
 }
 
 void answer_question(const Reviewing& reviewing, ReviewQuestion question, std::string_view kind,

@@ -3,11 +3,11 @@
 
 #include <atomic>
 #include <chrono>
-#include <condition_variable>
 #include <functional>
-#include <mutex>
 #include <stop_token>
 #include <thread>
+
+#include "base/pause.h"
 
 namespace orvane::llm {
 
@@ -17,10 +17,7 @@ class Deadline {
   Deadline(std::chrono::milliseconds timeout, const std::stop_token& stop)
       : forward_(stop, [this] { source_.request_stop(); }),
         timer_([this, timeout](const std::stop_token& done) {
-          std::mutex mutex;
-          std::unique_lock lock(mutex);
-          std::condition_variable_any().wait_for(lock, done, timeout, [] { return false; });
-          if (done.stop_requested()) return;
+          if (!pause_for(timeout, done)) return;
           has_passed_ = true;
           source_.request_stop();
         }) {}

@@ -2,13 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <condition_variable>
 #include <fmt/format.h>
-#include <mutex>
 #include <utility>
 
 #include "base/digest.h"
 #include "base/log.h"
+#include "base/pause.h"
 #include "base/text.h"
 #include "llm/error.h"
 #include "llm/exchange.h"
@@ -40,13 +39,6 @@ std::optional<std::chrono::seconds> delay_after(const LlmError& refusal, int att
   const auto delay = wish ? std::min(std::chrono::ceil<std::chrono::seconds>(*wish), 32s)
                           : std::chrono::seconds(1 << attempt);
   return waited + delay <= 62s ? std::optional(delay) : std::nullopt;
-}
-
-void wait(std::chrono::seconds delay, const std::stop_token& stop) {
-  std::mutex mutex;
-  std::unique_lock lock(mutex);
-  std::condition_variable_any().wait_for(lock, stop, delay, [] { return false; });
-  if (stop.stop_requested()) throw Stopped();
 }
 
 [[noreturn]] void refuse_shape(std::string text) {
@@ -134,7 +126,7 @@ json::Value EmbeddingService::answer(std::string_view text, Side side, const Emb
                                                            {"delay", delay->count()},
                                                            {"status", *error.status()}});
       waited += *delay;
-      wait(*delay, call.stop);
+      if (!pause_for(*delay, call.stop)) throw Stopped();
     }
   }
 }

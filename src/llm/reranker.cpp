@@ -17,6 +17,7 @@
 #include "llm/local/local_reranker.h"
 #include "llm/local_models.h"
 #include "llm/structured.h"
+#include "llm/token_estimate.h"
 
 namespace orvane::llm {
 namespace {
@@ -199,7 +200,7 @@ void RerankRecord::end(const LlmError* error) const {
   using std::chrono::duration_cast, std::chrono::microseconds;
   health_.record_rerank(
       {.elapsed = duration_cast<microseconds>(std::chrono::steady_clock::now() - begin_),
-       .estimated_input = (bytes_ + 3) / 4,
+       .estimated_input = tokens_of_bytes(bytes_),
        .error = error});
 }
 

@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "mcp/fallback_scope.h"
 #include "mcp/schema_flavor.h"
+#include "wiki/errors.h"
 #include "wiki/frontmatter.h"
 
 namespace orvane::mcp {
@@ -164,7 +165,10 @@ std::string Server::Request::client(const Caller& caller) const {
 }
 
 Server::Server(const Services& services, ToolProfile widest)
-    : services_(services), widest_(widest), tools_(all_tools()), calls_(services.store),
+    : services_(services),
+      widest_(widest),
+      tools_(all_tools()),
+      calls_(services.store),
       notes_(services.store, services.config.retrieval) {}
 
 Reply Server::receive(const json::Value& message, Peer& peer, const std::stop_token& gone,
@@ -261,6 +265,9 @@ json::Object Server::call_tool(const Request& request) {
     throw refusal_of(error);
   } catch (const FrontmatterError& error) {  // somebody has to mend the file first
     throw Error(Error::invalid_request, error.what());
+  } catch (const WikiError& error) {  // the same, for a link in a file's place
+    if (error.kind() != WikiError::Kind::confinement) throw;
+    throw Error(Error::invalid_request, error.what());
   }
 }
 
@@ -284,8 +291,8 @@ ToolContext Server::context_of(const Request& request) {
   std::optional<std::string>& own_session = caller.actor.session_id;
   if (!own_session)
     if (const auto told = session_in(request.params); !told.empty()) own_session = told;
-  const std::string session(
-      own_session ? *own_session : request.header("mcp-session-id").value_or(""));
+  const std::string session(own_session ? *own_session
+                                        : request.header("mcp-session-id").value_or(""));
   const CallerKey key{caller.actor.identity_key().value_or(""), session};
 
   return {services_,

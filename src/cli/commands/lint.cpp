@@ -1,7 +1,6 @@
+#include "base/pause.h"
 #include "cli/commands/lint.h"
 
-#include <condition_variable>
-#include <mutex>
 #include <thread>
 
 #include "admin/lint.h"
@@ -45,10 +44,7 @@ std::optional<std::vector<SourceDrift>> drift_in(const std::filesystem::path& ch
 // Says after a while why there is no answer yet.
 std::jthread note_slow_model(const Invocation& invocation) {
   return std::jthread([&](const std::stop_token& stop) {
-    std::mutex nobody;
-    std::unique_lock lock(nobody);
-    std::condition_variable_any().wait_for(lock, stop, 5s, [] { return false; });
-    if (!stop.stop_requested()) invocation.note("cli-lint-slow-model");
+    if (pause_for(5s, stop)) invocation.note("cli-lint-slow-model");
   });
 }
 

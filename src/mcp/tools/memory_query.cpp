@@ -31,8 +31,6 @@ constexpr std::size_t most_scopes = 25;
 constexpr std::int64_t most_pinned = 10;
 constexpr std::size_t longest_kept_query = 4096;
 constexpr std::int64_t usual_history = 500;
-// Many clients give up after a minute, and would lose the hits, too.
-constexpr std::chrono::seconds longest_call{50};
 constexpr std::size_t longest_answer = 32'000;  // more than any model is allowed to write
 
 // One call on its way from the question to the answer.
