@@ -29,6 +29,10 @@ void set(http::Response& response, const Cookie& cookie, bool only_over_https) {
                                    cookie.seconds, only_over_https ? "; Secure" : ""));
 }
 
+bool changes_nothing(std::string_view method) {
+  return method == "GET" || method == "HEAD" || method == "OPTIONS";
+}
+
 bool has_csrf_token(const http::Request& request, const web_sessions::Session& session) {
   const auto sent = request.headers.find("x-csrf-token");
   const auto kept = cookie(request.headers, csrf_cookie);
@@ -45,10 +49,6 @@ http::Response not_kept(http::Response response) {
 
 http::Response refuse(int status, std::string_view text) {
   return not_kept(http::Response::json({{"error", text}}, status));
-}
-
-bool changes_nothing(std::string_view method) {
-  return method == "GET" || method == "HEAD" || method == "OPTIONS";
 }
 
 std::optional<std::string_view> cookie(const http::Headers& headers, std::string_view name) {

@@ -19,9 +19,6 @@ http::Response refuse(int status, std::string_view text);
 // Logs what went wrong and tells nobody.
 http::Response unavailable(const std::exception& error);
 
-// Whether a request with this method needs no second token.
-bool changes_nothing(std::string_view method);
-
 // Of the request's first Cookie header.
 std::optional<std::string_view> cookie(const http::Headers& headers, std::string_view name);
 

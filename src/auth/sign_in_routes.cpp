@@ -250,9 +250,11 @@ http::Response SignIns::introspect(const http::Request& request) {
     return *std::move(refusal);
   const auto session = auth_.store().read(
       [&](db::Connection& db) { return web_sessions::find(db, question.session, now_micros()); });
-  const bool may_change = question.csrf && session && session->has_csrf_token(*question.csrf);
+  const std::string method = text::ascii_upper(question.method);
+  const bool changes =
+      method == "POST" || method == "PUT" || method == "PATCH" || method == "DELETE";
   if (!session || session->user.disabled_at ||
-      !(may_change || browser::changes_nothing(text::ascii_upper(question.method))))
+      (changes && !(question.csrf && session->has_csrf_token(*question.csrf))))
     return answer(SessionVerdict());
   const users::User& user = session->user;
   return answer(SessionVerdict{
