@@ -90,9 +90,9 @@ const record::Names& names_of(Kind) {
 
 std::string failure_summary(std::string_view pass, const std::exception& error) {
   const auto* llm = find_in_chain<LlmError>(error);
-  const auto status = llm ? llm->status() : std::nullopt;
-  return fmt::format("{} failed: class={} status={}{}", pass, class_of(error),
-                     status ? std::to_string(*status) : "none", llm ? advice_on(pass, *llm) : "");
+  return fmt::format("{} failed: {}{}", pass,
+                     failure_label(class_of(error), llm ? llm->status() : std::nullopt),
+                     llm ? advice_on(pass, *llm) : "");
 }
 
 std::string failure_summary(const std::exception& error) {

@@ -81,6 +81,10 @@ LlmError::LlmError(Kind kind, std::string detail, const Circumstances& circumsta
       detail_(std::move(detail)),
       circumstances_(circumstances) {}
 
+std::string failure_label(std::string_view class_name, std::optional<std::uint16_t> status) {
+  return fmt::format("class={} status={}", class_name, status ? fmt::to_string(*status) : "none");
+}
+
 std::string_view LlmError::class_name() const {
   if (kind_ == Kind::provider && failure_class() == FailureClass::quota_exhausted)
     return "quota-exhausted";

@@ -73,6 +73,9 @@ class LlmError : public std::runtime_error {
 };
 const record::Names& names_of(LlmError::Kind);
 
+// "class=provider status=503", "class=serde status=none": how reports and tools tell of a failure.
+std::string failure_label(std::string_view class_name, std::optional<std::uint16_t> status);
+
 namespace llm {
 
 // The caller's stop token has ended the call. That is no failure: nothing is recorded or tried

@@ -146,11 +146,9 @@ json::Value explore(const ExploreArgs& args, ToolContext& context) {
     if (!deadline.has_passed()) throw;
     return without_prose("the model took too long; returning structured briefing instead");
   } catch (const LlmError& error) {
-    const std::string status = error.status() ? fmt::to_string(*error.status()) : "none";
-    log_server.warn("memory_explore LLM call failed; degrading to briefing",
-                    {{"class", error.class_name()}, {"status", status}});
-    return without_prose(
-        fmt::format("LLM call failed: class={} status={}", error.class_name(), status));
+    const std::string label = failure_label(error.class_name(), error.status());
+    log_server.warn("memory_explore LLM call failed; degrading to briefing " + label);
+    return without_prose("LLM call failed: " + label);
   }
 }
 

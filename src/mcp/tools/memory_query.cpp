@@ -239,11 +239,10 @@ class Query {
       if (!deadline.has_passed()) throw;
       unavailable("the model took too long; returning hits without an answer");
     } catch (const LlmError& error) {
-      const std::string status = error.status() ? fmt::to_string(*error.status()) : "none";
-      log_server.warn("memory_query answer synthesis failed; returning hits without an answer",
-                      {{"class", error.class_name()}, {"status", status}});
-      unavailable(
-          fmt::format("answer synthesis failed: class={} status={}", error.class_name(), status));
+      const std::string label = failure_label(error.class_name(), error.status());
+      log_server.warn("memory_query answer synthesis failed; returning hits without an answer " +
+                      label);
+      unavailable("answer synthesis failed: " + label);
     }
   }
 
