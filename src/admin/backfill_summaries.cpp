@@ -48,9 +48,8 @@ std::optional<Scope> project_of(const BackfillSummariesRequest& request, const C
 }
 
 Micros days_ago(std::uint64_t days) {
-  constexpr Micros a_day = 86400 * micros_per_second;
   const Micros now = now_micros();
-  return now - static_cast<Micros>(std::min<std::uint64_t>(days, now / a_day)) * a_day;
+  return now - static_cast<Micros>(std::min<std::uint64_t>(days, now / micros_per_day)) * micros_per_day;
 }
 
 // False when the session has changed meanwhile.

@@ -21,7 +21,7 @@ const record::Table& ClientActivityAnswer::table() {
 }
 
 ClientActivityAnswer client_activity(const ClientActivityQuery& query, const Context& context) {
-  const std::int64_t today = now_micros() / client_activity::micros_per_day;
+  const std::int64_t today = now_micros() / micros_per_day;
   const std::int64_t first = query.since_days == 0 ? 0 : today - std::int64_t{query.since_days};
   return {
       context.store.read([&](db::Connection& db) { return client_activity::totals(db, first); })};

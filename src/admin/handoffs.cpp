@@ -85,8 +85,7 @@ ExpireHandoffsAnswer expire_handoffs(const ExpireHandoffsRequest& request, const
   const Micros now = now_micros();
   std::optional<Micros> until;
   if (request.older_than_days) {
-    constexpr Micros a_day = 86400 * micros_per_second;
-    until = now - std::min(Micros{*request.older_than_days}, now / a_day) * a_day;
+    until = now - std::min(Micros{*request.older_than_days}, now / micros_per_day) * micros_per_day;
   }
   const int expired = context.store.write("expire_open_handoffs", [&](db::Connection& db) {
     return handoffs::expire(db, project.ids, {.owner = context.caller.actor.identity_key()}, until,

@@ -11,6 +11,8 @@ namespace orvane {
 using Micros = std::int64_t;
 
 constexpr Micros micros_per_second = 1'000'000;
+constexpr Micros micros_per_hour = 3600 * micros_per_second;
+constexpr Micros micros_per_day = 24 * micros_per_hour;
 
 Micros now_micros();
 

@@ -21,7 +21,7 @@ namespace {
 
 constexpr log::Target log_bootstrap{"orvane_consolidate::bootstrap"};
 
-constexpr Micros longest_pause = 30 * 86'400 * micros_per_second;
+constexpr Micros longest_pause = 30 * micros_per_day;
 
 // Nobody has changed it since the last bootstrap, nor has a session said more.
 bool is_from_bootstrap(db::Connection& db, const pages::Page& page) {

@@ -75,9 +75,8 @@ std::vector<ImprovementFinding> findings_in(const ProposalCounts& counts, bool h
 ImprovementStatistics ImprovementStatistics::of(db::Connection& db, const ResolvedScope& project,
                                                 std::uint32_t days, std::uint64_t most,
                                                 Micros now) {
-  constexpr Micros day = 24 * 3600 * micros_per_second;
   constexpr std::uint32_t century = 36'525;
-  const Micros since = now - std::min(days, century) * day;
+  const Micros since = now - std::min(days, century) * micros_per_day;
   ImprovementStatistics statistics{.workspace = project.workspace,
                                    .project = project.project,
                                    .generated_at = rfc3339(now),

@@ -19,7 +19,7 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::UnorderedElementsAre;
 
-constexpr Micros day = 86400 * micros_per_second;
+constexpr Micros day = micros_per_day;
 
 struct LintTest : testing::Test {
   TestWiki memory;

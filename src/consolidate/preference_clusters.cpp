@@ -107,7 +107,6 @@ double Cluster::likeness(const WordSet& topic) const {
 }
 
 std::uint64_t Cluster::count_projects() const {
-  constexpr Micros hour = 3600 * micros_per_second;
   std::map<std::string, std::vector<const Known*>> by_quote;
   for (const Member& member : members) by_quote[quote_of(*member.said)].push_back(member.said);
   std::set<std::string> projects;
@@ -119,7 +118,7 @@ std::uint64_t Cluster::count_projects() const {
     std::optional<Micros> latest;
     for (const Known* each : said) {
       if (each->source == Source::page && !pages.insert(each->reference).second) continue;
-      if (latest && each->observed_at < *latest + hour) continue;
+      if (latest && each->observed_at < *latest + micros_per_hour) continue;
       latest = each->observed_at;
       projects.insert(each->project_label);
     }

@@ -18,7 +18,7 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
 
-constexpr Micros hour = 3600 * micros_per_second;
+constexpr Micros hour = micros_per_hour;
 constexpr Micros day = 24 * hour;
 
 struct ProfilePassTest : testing::Test {

@@ -17,8 +17,7 @@ double fading_per_day(const DecaySettings& settings) {
 }
 
 double days_between(Micros from, Micros to) {
-  constexpr double micros_per_day = 24.0 * 3600 * micros_per_second;
-  return std::max(0.0, static_cast<double>(to - from) / micros_per_day);
+  return std::max(0.0, static_cast<double>(to - from) / static_cast<double>(micros_per_day));
 }
 
 bool is_merged_away(const pages::Signals& page) {

@@ -5,7 +5,7 @@
 namespace orvane::consolidate {
 namespace {
 
-constexpr Micros day = 24 * 3600 * micros_per_second;
+constexpr Micros day = micros_per_day;
 constexpr Micros now = 1'000 * day;
 
 pages::Signals page_of(double age_days) {

@@ -60,9 +60,8 @@ ReviewMaterial ReviewMaterial::load(db::Connection& db, const Scope& scope,
   for (auto* pages : {&material.pages, &material.global_pages})
     pages->resize(std::min(pages->size(), most_listed));
   if (settings.max_rejection_context > 0 && settings.rejection_context_days > 0) {
-    constexpr Micros day = 24 * 3600 * micros_per_second;
     material.rejections =
-        rejections::recent(db, scope, now_micros() - settings.rejection_context_days * day,
+        rejections::recent(db, scope, now_micros() - settings.rejection_context_days * micros_per_day,
                            static_cast<std::int64_t>(settings.max_rejection_context));
   }
   return material;

@@ -180,7 +180,7 @@ void SessionWorker::end_well(const Job& job, const PageOutcome& outcome) {
 
 void SessionWorker::end_badly(const Job& job, const std::exception& error) {
   // By then the others had their turn: what is refused may be this one session after all.
-  constexpr Micros turn = 3600 * micros_per_second;
+  constexpr Micros turn = micros_per_hour;
   const Micros now = now_micros();
   if (const LlmError* const refusal = refusal_of_all(error)) {
     const auto [first, is_first] = refused_.try_emplace(job.session, now);

@@ -31,8 +31,7 @@ void check(const DecaySettings& settings) {
 
 // Whole centuries make no difference, and nothing overflows.
 Micros days_before(Micros now, std::int64_t days) {
-  constexpr Micros day = 24 * 3600 * micros_per_second;
-  return now - std::clamp<std::int64_t>(days, 0, 1'000'000) * day;
+  return now - std::clamp<std::int64_t>(days, 0, 1'000'000) * micros_per_day;
 }
 
 // Counted from the year 0.

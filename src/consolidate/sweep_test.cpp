@@ -17,7 +17,7 @@ using testing::HasSubstr;
 
 using testing::SizeIs;
 
-constexpr Micros day = 24 * 3600 * micros_per_second;
+constexpr Micros day = micros_per_day;
 
 struct SweepTest : testing::Test, TestWiki {
   const VectorSpace space{"local", "test", 2};

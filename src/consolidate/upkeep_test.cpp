@@ -11,7 +11,7 @@ namespace {
 using namespace std::chrono_literals;
 
 struct UpkeepTest : testing::Test {
-  static constexpr Micros hour = 3600 * micros_per_second;
+  static constexpr Micros hour = micros_per_hour;
   TestDirectory directory;
   const Micros start = now_micros();
   int passes = 0;

@@ -25,7 +25,6 @@ namespace {
 constexpr log::Target log_hooks{"orvane_hooks::router"};
 constexpr log::Target log_idle{"orvane_hooks::idle_end"};
 
-constexpr Micros hour = 3600 * micros_per_second;
 // A session that is ending at this moment is left to the request that ends it.
 constexpr Micros longest_end = 60 * micros_per_second;
 
@@ -76,7 +75,7 @@ std::optional<SessionStory> story_of_visit(db::Connection& db, const sessions::S
 // days, and close them all at once: whoever comes next wants to know what was done last.
 bool is_outdated(db::Connection& db, const sessions::Session& session, Micros now) {
   constexpr Micros silence = 900 * micros_per_second;
-  constexpr Micros longest = 30 * 24 * hour;
+  constexpr Micros longest = 30 * micros_per_day;
   constexpr std::int64_t most_others = 100;
   const auto key = [](const std::optional<std::string>& path) { return directory_key(path.value_or("")); };
   bool has_successor = false;
@@ -218,7 +217,7 @@ void SessionEnds::queue(const sessions::Session& session) {
 void SessionEnds::end_silent(const std::stop_token& stop) {
   constexpr int most_at_once = 25;  // of which each is a page to write
   const Micros now = now_micros();
-  const Micros idle = config_.sessions.idle_end_after_hours * hour;
+  const Micros idle = config_.sessions.idle_end_after_hours * micros_per_hour;
   Silenced done;
   for (const sessions::Silent& silent : store_.read([&](db::Connection& db) {
          return sessions::silent(db, idle > 0 ? now - idle : 0, now - longest_end);

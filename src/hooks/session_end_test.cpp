@@ -13,7 +13,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-constexpr Micros hour = 3600 * micros_per_second;
+constexpr Micros hour = micros_per_hour;
 
 struct SessionEndTest : testing::Test {
   TestWiki memory;

@@ -36,7 +36,7 @@ constexpr std::size_t most_for_codex = 10000;  // bytes
 
 // A session that did nothing for so long is over, whether it said so or not.
 constexpr Micros idle = 900 * micros_per_second;
-constexpr Micros week = 7 * 24 * 3600 * micros_per_second;
+constexpr Micros week = 7 * micros_per_day;
 
 constexpr auto longest_admission = 750ms;
 

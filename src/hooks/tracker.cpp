@@ -18,7 +18,7 @@ namespace {
 constexpr log::Target log_hooks{"orvane_hooks::router"};
 
 // Events that are older come from an import, and say nothing of where people work now.
-constexpr Micros current_for = 3600 * micros_per_second;
+constexpr Micros current_for = micros_per_hour;
 
 // Whether the event belongs where its session began, and not where its directory leads.
 bool stays_with(const sessions::Session& session, const Event& event, MidSessionRouting routing,

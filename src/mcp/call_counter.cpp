@@ -37,7 +37,7 @@ std::string client_label(std::string_view name) {
 void CallCounter::count(const std::string& client, bool is_read) {
   totals_.add_call(is_read);
   const std::lock_guard guard(lock_);
-  std::pair key{client, now_micros() / client_activity::micros_per_day};
+  std::pair key{client, now_micros() / micros_per_day};
   if (counts_.size() >= client_activity::most_clients && !counts_.contains(key))
     key.first = client_activity::other_clients;
   client_activity::Calls& calls = counts_[key];

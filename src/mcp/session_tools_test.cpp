@@ -12,7 +12,7 @@ namespace {
 using testing::StartsWith;
 
 struct SessionToolsTest : testing::Test, TestServer {
-  Micros now = now_micros() - 3600 * micros_per_second;
+  Micros now = now_micros() - micros_per_hour;
 
   // A session with one prompt.
   std::string work(std::string_view native_id, std::string directory, std::string prompt = "text",

@@ -88,7 +88,7 @@ TEST_F(AccountsTest, SessionsEndAfterAWeekOrWhenTheAccountChanges) {
   const auto session = web_sessions::find(db, here.session, now);
   EXPECT_EQ(session->user.username, "ann");
   EXPECT_EQ(session->csrf_hash, digest::sha256(here.csrf));
-  EXPECT_EQ(session->expires_at, now + 7 * 86'400 * micros_per_second);
+  EXPECT_EQ(session->expires_at, now + 7 * micros_per_day);
   EXPECT_FALSE(web_sessions::find(db, here.session, session->expires_at));
 
   const Tokens renewed = Tokens::generate();
@@ -110,7 +110,7 @@ TEST_F(AccountsTest, SessionsEndAfterAWeekOrWhenTheAccountChanges) {
   enable(db, ann.user.id);
   EXPECT_FALSE(is_signed_in(last));
 
-  now += web_sessions::remembered_for + 8 * 86'400 * micros_per_second;
+  now += web_sessions::remembered_for + 8 * micros_per_day;
   sign_in_again();
   EXPECT_EQ(web_sessions::user_of(db, there.session), std::nullopt);
 }

@@ -18,8 +18,6 @@ struct Calls {
   std::uint64_t writes = 0;
 };
 
-constexpr Micros micros_per_day = 24 * 60 * 60 * micros_per_second;
-
 // Counted by client and day (since the Unix epoch, in UTC).
 using Counts = std::map<std::pair<std::string, std::int64_t>, Calls>;
 

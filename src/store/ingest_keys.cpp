@@ -9,7 +9,7 @@
 namespace orvane::ingest_keys {
 namespace {
 
-constexpr Micros lifetime = 30 * 24 * 3600 * micros_per_second;
+constexpr Micros lifetime = 30 * micros_per_day;
 
 bool is_of_recovery(std::string_view key) {
   constexpr std::string_view prefix = "recovery_";

@@ -14,7 +14,6 @@ namespace {
 using record::optional;
 using record::required;
 
-constexpr Micros day = 24 * 3600 * micros_per_second;
 constexpr Micros ever = std::numeric_limits<Micros>::min();
 constexpr std::string_view lint_report = "_lint/report.md";
 
@@ -99,7 +98,7 @@ class Snapshot {
   }
 
   ProjectActivity activity(std::uint32_t days) const {
-    const Micros since = now - days * day;
+    const Micros since = now - days * micros_per_day;
     return {.days = days,
             .sessions = sessions(since),
             .observations = observations(since),

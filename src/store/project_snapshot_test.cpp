@@ -35,7 +35,7 @@ struct ProjectSnapshotTest : PagesTest {
 };
 
 TEST_F(ProjectSnapshotTest, WhatBelongsToOthersIsNeitherShownNorCounted) {
-  const Micros day = 24 * 3600 * micros_per_second, then = now - 20 * day;
+  const Micros day = micros_per_day, then = now - 20 * day;
   add_work({}, then);
   add_work("user:anna", then);
   add_work("user:ben", now);

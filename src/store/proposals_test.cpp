@@ -239,7 +239,7 @@ TEST_F(ProposalsTest, InterruptedReviewsWaitForAPerson) {
 
 TEST_F(ProposalsTest, OldNewsStaysAsItIs) {
   using namespace review_claims;
-  constexpr Micros day = 24ll * 3600 * micros_per_second;
+  constexpr Micros day = micros_per_day;
   const auto count = [&] { return candidates(db, scope, 99 * day, 9).size(); };
   db.run("DELETE FROM auto_improve_scheduler_state");
   end_session(day);

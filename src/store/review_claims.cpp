@@ -29,7 +29,7 @@ std::string is_due() {
 }  // namespace
 
 void begin(db::Connection& db, Micros now) {
-  constexpr Micros month = 30ll * 24 * 3600 * micros_per_second;
+  constexpr Micros month = 30 * micros_per_day;
   // Projects of older databases have no state yet.
   db.run(
       "INSERT OR IGNORE INTO auto_improve_scheduler_state"

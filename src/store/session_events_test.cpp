@@ -123,7 +123,7 @@ TEST_F(SessionEventsTest, AKeyedEventIsStoredOnce) {
   EXPECT_EQ(observations_in(api), 1);
   EXPECT_EQ(admit(in(web, "/srv/web", keyed)), Admission::stored) << "keys belong to a project";
 
-  now += 31 * 24 * 3600 * micros_per_second;
+  now += 31 * micros_per_day;
   EXPECT_EQ(admit(keyed), Admission::stored) << "after a month it is forgotten";
 }
 
@@ -131,7 +131,7 @@ TEST_F(SessionEventsTest, AKeyOfARecoveryIsBoundToItsEventForGood) {
   sessions::Event keyed = event(HookEvent::user_prompt);
   keyed.key = "recovery_" + std::string(55, 'a');
   EXPECT_EQ(admit(keyed), Admission::stored);
-  now += 31 * 24 * 3600 * micros_per_second;
+  now += 31 * micros_per_day;
   EXPECT_EQ(admit(keyed), Admission::resumed);
   keyed.observation.title = "titl";
   keyed.observation.body = "e";

@@ -39,7 +39,7 @@ struct ActivityEntry {
 };
 
 // How far back agents look for work to go on with.
-constexpr Micros recent_activity = 30 * 24 * 3600 * micros_per_second;
+constexpr Micros recent_activity = 30 * micros_per_day;
 
 // What was active since then, the latest first.
 std::vector<Activity> recently_active(db::Connection& db, const Scope& project,

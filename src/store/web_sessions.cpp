@@ -10,7 +10,7 @@
 namespace orvane::web_sessions {
 namespace {
 
-constexpr Micros lifetime = 7LL * 24 * 3600 * micros_per_second;
+constexpr Micros lifetime = 7 * micros_per_day;
 
 template <std::size_t bytes>
 std::string random_text() {

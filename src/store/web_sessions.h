@@ -44,6 +44,6 @@ void revoke_all(db::Connection& db, const Uuid& user, Micros now,
                 const std::optional<Uuid>& but = {});
 
 // How long a browser is remembered after its session has expired.
-inline constexpr Micros remembered_for = 90LL * 24 * 3600 * micros_per_second;
+inline constexpr Micros remembered_for = 90 * micros_per_day;
 
 }  // namespace orvane::web_sessions

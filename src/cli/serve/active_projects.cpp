@@ -9,7 +9,7 @@ namespace orvane::cli {
 namespace {
 
 constexpr log::Target log_serve{"orvane_cli::commands::serve"};
-constexpr Micros week = 7 * 24 * 3600 * micros_per_second;
+constexpr Micros week = 7 * micros_per_day;
 
 }  // namespace
 
