@@ -3,7 +3,7 @@
 #include "base/files.h"
 #include "base/test_directory.h"
 #include "base/toml_document.h"
-#include "cli/config.h"
+#include "cli/settings/config.h"
 
 namespace orvane::cli {
 namespace {

@@ -7,8 +7,8 @@
 #include "generated_wiki.h"
 #include "hooks/context.h"
 #include "mcp/test_server.h"
-#include "store/observations.h"
-#include "store/sessions.h"
+#include "store/sessions/observations.h"
+#include "store/sessions/sessions.h"
 
 namespace orvane::hooks {
 namespace {

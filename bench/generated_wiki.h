@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "store/pages.h"
+#include "store/pages/pages.h"
 
 namespace orvane {
 

@@ -4,10 +4,10 @@
 #include <map>
 
 #include "base/test_directory.h"
-#include "store/pages.h"
-#include "store/projects.h"
+#include "store/pages/pages.h"
+#include "store/projects/projects.h"
+#include "store/projects/workspaces.h"
 #include "store/store.h"
-#include "store/workspaces.h"
 
 namespace orvane {
 namespace {

@@ -8,8 +8,8 @@
 #include <random>
 #include <thread>
 
-#include "consolidate/meaning.h"
 #include "generated_wiki.h"
+#include "knowledge/meaning.h"
 #include "mcp/test_server.h"
 
 namespace orvane::mcp {

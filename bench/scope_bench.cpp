@@ -2,10 +2,10 @@
 #include <benchmark/benchmark.h>
 
 #include "base/test_directory.h"
-#include "store/project_lookup.h"
-#include "store/scope.h"
+#include "store/projects/lookup.h"
+#include "store/projects/scope.h"
+#include "store/projects/workspaces.h"
 #include "store/store.h"
-#include "store/workspaces.h"
 
 namespace orvane {
 namespace {

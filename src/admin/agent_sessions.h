@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "admin/operation.h"
-#include "store/session_listing.h"
+#include "store/sessions/listing.h"
 
 namespace orvane::admin {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "admin/operation.h"
-#include "store/api_credentials.h"
+#include "store/people/api_credentials.h"
 
 namespace orvane::admin {
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "admin/operation.h"
-#include "store/audit_log.h"
+#include "store/people/audit_log.h"
 
 namespace orvane::admin {
 

@@ -9,10 +9,10 @@
 namespace orvane::admin {
 namespace {
 
-using consolidate::ImprovementReport;
-using consolidate::ImprovementStatistics;
-using consolidate::Learner;
-using consolidate::ReviewError;
+using knowledge::ImprovementReport;
+using knowledge::ImprovementStatistics;
+using knowledge::Learner;
+using knowledge::ReviewError;
 
 void refuse_former_fields(const AutoImproveRequest& request) {
   if (request.former_eval)

@@ -3,9 +3,9 @@
 
 #include "admin/operation.h"
 #include "admin/staged_report.h"
-#include "consolidate/improvement_statistics.h"
-#include "consolidate/improver.h"
 #include "core/project_names.h"
+#include "knowledge/reviews/improvement_statistics.h"
+#include "knowledge/reviews/improver.h"
 
 namespace orvane::admin {
 
@@ -22,7 +22,7 @@ struct AutoImproveRequest : AutoImproveSettings {
 
   static const record::Table& table();
 };
-consolidate::ImprovementReport auto_improve(const AutoImproveRequest& request,
+knowledge::ImprovementReport auto_improve(const AutoImproveRequest& request,
                                             const Context& context);
 
 struct ReportRequest {

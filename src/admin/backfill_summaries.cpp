@@ -7,8 +7,8 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "base/text.h"
-#include "consolidate/session_page.h"
-#include "store/missing_summaries.h"
+#include "knowledge/sessions/page.h"
+#include "store/sessions/missing_summaries.h"
 
 namespace orvane::admin {
 namespace {
@@ -54,7 +54,7 @@ Micros days_ago(std::uint64_t days) {
 
 // False when the session has changed meanwhile.
 bool write_summary(const missing_summaries::Session& session, const Context& context) {
-  const consolidate::SessionPage page = consolidate::write_session_page(context.wiki, session);
+  const knowledge::SessionPage page = knowledge::write_session_page(context.wiki, session);
   if (!page.version || page.observations != session.observations) return false;
   return context.store.write("backfill_session_summary", [&](db::Connection& db) {
     return missing_summaries::link(db, session, *page.version);

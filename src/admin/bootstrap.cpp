@@ -2,15 +2,15 @@
 
 #include <fmt/format.h>
 
-#include "consolidate/bootstrap.h"
-#include "consolidate/error.h"
+#include "knowledge/bootstrap/bootstrap.h"
+#include "knowledge/error.h"
 
 namespace orvane::admin {
 namespace {
 
 std::string advice_on(const LlmError& error) {
   std::string_view advice;
-  if (error.kind() == LlmError::Kind::truncated_response || consolidate::is_too_long(error))
+  if (error.kind() == LlmError::Kind::truncated_response || knowledge::is_too_long(error))
     advice = "; a lower --chunk-input-tokens asks the model for less at once";
   else if (error.detail().ends_with("timed out"))
     advice = "; a slow model needs a higher llm_timeout_secs in the server's config.toml";
@@ -20,15 +20,15 @@ std::string advice_on(const LlmError& error) {
 
 }  // namespace
 
-consolidate::BootstrapOutcome bootstrap(const BootstrapRequest& request, const Context& context) {
-  consolidate::Bootstrapper& bootstrapper = *context.bootstrapper;
-  const consolidate::BootstrapBudget budget{request.max_input_tokens, request.chunk_input_tokens};
-  consolidate::BootstrapPlan plan = bootstrapper.plan(request.sources, budget);
+knowledge::BootstrapOutcome bootstrap(const BootstrapRequest& request, const Context& context) {
+  knowledge::Bootstrapper& bootstrapper = *context.bootstrapper;
+  const knowledge::BootstrapBudget budget{request.max_input_tokens, request.chunk_input_tokens};
+  knowledge::BootstrapPlan plan = bootstrapper.plan(request.sources, budget);
   const std::uint64_t collected = request.sources_collected.value_or(request.sources.size());
   if (plan.sources.empty())
     throw Refusal(422, "no input sources selected; remove at least one --exclude-* flag");
   if (request.dry_run) {
-    consolidate::BootstrapOutcome outcome = plan.outcome(collected);
+    knowledge::BootstrapOutcome outcome = plan.outcome(collected);
     outcome.rationale = "(dry-run; LLM not invoked)";
     outcome.dry_run = true;
     return outcome;
@@ -46,7 +46,7 @@ consolidate::BootstrapOutcome bootstrap(const BootstrapRequest& request, const C
   const auto warning =
       scope.earlier_name ? context.wiki.refresh_renamed_scope(scope.ids) : std::nullopt;
   try {
-    consolidate::BootstrapOutcome outcome = bootstrapper.run({.project = scope.ids,
+    knowledge::BootstrapOutcome outcome = bootstrapper.run({.project = scope.ids,
                                                               .workspace_name = scope.workspace,
                                                               .project_name = scope.project,
                                                               .caller = context.caller,
@@ -58,7 +58,7 @@ consolidate::BootstrapOutcome bootstrap(const BootstrapRequest& request, const C
                                                               .gone = context.request.gone});
     if (!outcome.manifest_warning) outcome.manifest_warning = warning;
     return outcome;
-  } catch (const consolidate::AlreadyBootstrapped& error) {
+  } catch (const knowledge::AlreadyBootstrapped& error) {
     throw Refusal(422, error.what());
   } catch (const LlmError& error) {
     throw Refusal(502, advice_on(error));

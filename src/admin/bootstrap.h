@@ -3,7 +3,7 @@
 #pragma once
 
 #include "admin/operation.h"
-#include "consolidate/bootstrap_plan.h"
+#include "knowledge/bootstrap/plan.h"
 
 namespace orvane::admin {
 
@@ -12,10 +12,10 @@ struct BootstrapRequest {
   std::string project;
   // Where a project begins that the server does not know yet.
   std::optional<std::string> directory;
-  std::vector<consolidate::BootstrapSource> sources;
+  std::vector<knowledge::BootstrapSource> sources;
   std::optional<std::uint64_t> sources_collected;  // before the caller gave some up
-  std::uint64_t max_input_tokens = consolidate::BootstrapBudget().whole;
-  std::uint64_t chunk_input_tokens = consolidate::BootstrapBudget().of_call;
+  std::uint64_t max_input_tokens = knowledge::BootstrapBudget().whole;
+  std::uint64_t chunk_input_tokens = knowledge::BootstrapBudget().of_call;
   bool dry_run = false;
   bool force = false;
   bool resume = false;
@@ -23,6 +23,6 @@ struct BootstrapRequest {
   static const record::Table& table();
 };
 
-consolidate::BootstrapOutcome bootstrap(const BootstrapRequest& request, const Context& context);
+knowledge::BootstrapOutcome bootstrap(const BootstrapRequest& request, const Context& context);
 
 }  // namespace orvane::admin

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "admin/operation.h"
-#include "store/client_activity.h"
+#include "store/people/client_activity.h"
 
 namespace orvane::admin {
 

@@ -19,7 +19,7 @@ bool is_to_be_staged(const CuratorRequest& request) {
 }
 
 json::Value propose(const Context& context, const Scope& project,
-                    consolidate::CuratorReport report) {
+                    knowledge::CuratorReport report) {
   report.dry_run = false;
   const wiki::Proposed proposed = wiki::propose(
       context.wiki,
@@ -38,8 +38,8 @@ json::Value propose(const Context& context, const Scope& project,
                 "no maintenance actions.",
             .evidence = {{"summary", report.summary},
                          {"findings", record::to_json(report.findings)}},
-            .body = consolidate::markdown_of(report)}}});
-  return record::to_json(StagedReport<consolidate::CuratorReport>::of(proposed, std::move(report)));
+            .body = knowledge::markdown_of(report)}}});
+  return record::to_json(StagedReport<knowledge::CuratorReport>::of(proposed, std::move(report)));
 }
 
 }  // namespace
@@ -60,8 +60,8 @@ const record::Table& CuratorRequest::table() {
 json::Value curator(const CuratorRequest& request, const Context& context) {
   const bool stages = is_to_be_staged(request);
   const Scope scope = find_project(context, request.workspace, request.project).ids;
-  consolidate::CuratorReport report = context.store.read([&](db::Connection& db) {
-    return consolidate::curate(db, projects::require(db, scope),
+  knowledge::CuratorReport report = context.store.read([&](db::Connection& db) {
+    return knowledge::curate(db, projects::require(db, scope),
                                context.config.decay.breadth_weight);
   });
   return stages ? propose(context, scope, std::move(report)) : record::to_json(report);

@@ -6,8 +6,8 @@
 
 #include "admin/operation.h"
 #include "admin/staged_report.h"
-#include "consolidate/curator.h"
 #include "core/project_names.h"
+#include "knowledge/upkeep/curator.h"
 
 namespace orvane::admin {
 

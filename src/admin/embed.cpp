@@ -1,8 +1,8 @@
 #include "admin/embed.h"
 
-#include "consolidate/meaning.h"
-#include "store/projects.h"
-#include "store/workspaces.h"
+#include "knowledge/meaning.h"
+#include "store/projects/projects.h"
+#include "store/projects/workspaces.h"
 
 namespace orvane::admin {
 namespace {

@@ -13,9 +13,9 @@ const record::Table& ForgetSweepRequest::table() {
   return table;
 }
 
-consolidate::SweepReport forget_sweep(const ForgetSweepRequest& request, const Context& context) {
+knowledge::SweepReport forget_sweep(const ForgetSweepRequest& request, const Context& context) {
   const Scope project = find_project(context, request.workspace, request.project).ids;
-  return consolidate::sweep(
+  return knowledge::sweep(
       context.wiki, project, context.config.decay,
       {.is_preview = request.dry_run, .has_model = context.session_worker != nullptr},
       context.request.gone);

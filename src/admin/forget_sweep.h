@@ -2,7 +2,7 @@
 #pragma once
 
 #include "admin/operation.h"
-#include "consolidate/sweep.h"
+#include "knowledge/upkeep/sweep.h"
 
 namespace orvane::admin {
 
@@ -15,6 +15,6 @@ struct ForgetSweepRequest {
 };
 
 // Forgets what the server would forget by itself, but merges no pages.
-consolidate::SweepReport forget_sweep(const ForgetSweepRequest& request, const Context& context);
+knowledge::SweepReport forget_sweep(const ForgetSweepRequest& request, const Context& context);
 
 }  // namespace orvane::admin

@@ -4,8 +4,8 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "core/project_names.h"
-#include "store/project_settings.h"
-#include "store/workspaces.h"
+#include "store/projects/settings.h"
+#include "store/projects/workspaces.h"
 
 namespace orvane::admin {
 namespace {

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "admin/operation.h"
-#include "store/grants.h"
+#include "store/people/grants.h"
 
 namespace orvane::admin {
 

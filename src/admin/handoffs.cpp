@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "store/handoffs.h"
+#include "store/sessions/handoffs.h"
 
 namespace orvane::admin {
 

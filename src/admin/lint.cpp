@@ -2,8 +2,8 @@
 
 #include <fmt/format.h>
 
-#include "consolidate/lint.h"
-#include "consolidate/meaning.h"
+#include "knowledge/meaning.h"
+#include "knowledge/upkeep/lint.h"
 #include "llm/chains.h"
 
 namespace orvane::admin {
@@ -21,12 +21,12 @@ const record::Table& LintRequest::table() {
   return table;
 }
 
-consolidate::LintReport lint(const LintRequest& request, const Context& context) {
+knowledge::LintReport lint(const LintRequest& request, const Context& context) {
   if (request.code_stale && request.code_stale->size() > LintRequest::most_drift)
     throw Refusal(400,
                   fmt::format("code_stale exceeds maximum of {} items", LintRequest::most_drift));
   const bool asks_model = context.models && !request.no_llm;
-  return consolidate::lint(
+  return knowledge::lint(
       context.wiki, context.config,
       {.project = find_project(context, request.workspace, request.project).ids,
        .drift = request.code_stale,

@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "admin/operation.h"
-#include "consolidate/lint_finding.h"
 #include "core/project_names.h"
-#include "store/source_files.h"
+#include "knowledge/upkeep/lint_finding.h"
+#include "store/pages/source_files.h"
 
 namespace orvane::admin {
 
@@ -24,6 +24,6 @@ struct LintRequest {
 };
 
 // Looks through the project's wiki, and leaves what it finds in _lint/report.md.
-consolidate::LintReport lint(const LintRequest& request, const Context& context);
+knowledge::LintReport lint(const LintRequest& request, const Context& context);
 
 }  // namespace orvane::admin

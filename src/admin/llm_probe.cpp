@@ -3,9 +3,9 @@
 #include <chrono>
 
 #include "base/text.h"
-#include "consolidate/session_worker.h"
 #include "core/clip.h"
 #include "core/sanitize.h"
+#include "knowledge/sessions/worker.h"
 #include "llm/chains.h"
 
 namespace orvane::admin {

@@ -1,6 +1,6 @@
 #include "admin/open_sessions.h"
 
-#include "store/session_listing.h"
+#include "store/sessions/listing.h"
 
 namespace orvane::admin {
 

@@ -1,7 +1,7 @@
 #include "admin/operation.h"
 
 #include "core/page_path.h"
-#include "store/users.h"
+#include "store/people/users.h"
 
 namespace orvane::admin {
 

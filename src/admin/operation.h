@@ -16,21 +16,21 @@
 #include "core/ingest_counts.h"
 #include "core/settings.h"
 #include "core/tool_counts.h"
-#include "store/index_statistics.h"
-#include "store/scope.h"
+#include "store/projects/scope.h"
+#include "store/search/index_statistics.h"
 #include "store/store.h"
 #include "wiki/wiki.h"
 
 namespace orvane::llm {
 class Chains;
 }
-namespace orvane::consolidate {
+namespace orvane::knowledge {
 class Bootstrapper;
 class Consolidator;
 class Improver;
 class ProfilePass;
 class SessionWorker;
-}  // namespace orvane::consolidate
+}  // namespace orvane::knowledge
 
 namespace orvane {
 class Meaning;
@@ -48,13 +48,13 @@ struct Services {
   AuthState& auth;
   const IngestCounts* ingest = nullptr;                  // of a server to which agents report
   llm::Chains* models = nullptr;                         // of a server that may ask some
-  consolidate::SessionWorker* session_worker = nullptr;  // the same
+  knowledge::SessionWorker* session_worker = nullptr;  // the same
   Meaning* meaning = nullptr;                            // of a server that finds pages by it
-  consolidate::Improver* improver = nullptr;             // of one that can learn from sessions
-  consolidate::ProfilePass* profiles = nullptr;  // of a server that learns from several projects
+  knowledge::Improver* improver = nullptr;             // of one that can learn from sessions
+  knowledge::ProfilePass* profiles = nullptr;  // of a server that learns from several projects
   const ToolCounts* tools = nullptr;             // of a server with tools
   statistics::IndexStatistics* index = nullptr;
-  consolidate::Bootstrapper* bootstrapper = nullptr;  // of a server that others can ask
+  knowledge::Bootstrapper* bootstrapper = nullptr;  // of a server that others can ask
   std::shared_ptr<Compaction> compaction{};           // made with the routes
 };
 

@@ -5,7 +5,7 @@
 #pragma once
 
 #include "admin/operation.h"
-#include "store/proposals.h"
+#include "store/learning/proposals.h"
 
 namespace orvane::admin {
 

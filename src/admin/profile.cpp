@@ -5,10 +5,10 @@
 
 #include "base/given.h"
 #include "base/text.h"
-#include "store/operators.h"
-#include "store/profile.h"
-#include "store/project_settings.h"
-#include "store/users.h"
+#include "store/learning/profile.h"
+#include "store/people/operators.h"
+#include "store/people/users.h"
+#include "store/projects/settings.h"
 
 namespace orvane::admin {
 namespace {
@@ -76,7 +76,7 @@ ReviewedEntry reviewed(const ProfilePage& page, std::string statement) {
                       .first_seen = text("first_seen"),
                       .last_seen = text("last_seen"),
                       .generality = text("generality"),
-                      .managed = consolidate::is_untouched(page)};
+                      .managed = knowledge::is_untouched(page)};
   const json::Value* projects = json::find(frontmatter, "projects");
   if (projects && projects->is_int64() && projects->get_int64() >= 0)
     entry.projects = static_cast<std::uint64_t>(projects->get_int64());
@@ -139,14 +139,14 @@ ProfileReview profile_review(const ProfileQuery& query, const Context& context) 
     const Found found = find(db, query.workspace, query.user, context);
     ProfileReview review{.share = found.effective_share()};
     if (!found.name || !context.profiles) return review;
-    const auto state = found.profile ? consolidate::ProfileState::read(db, found.profile->ids)
-                                     : consolidate::ProfileState();
+    const auto state = found.profile ? knowledge::ProfileState::read(db, found.profile->ids)
+                                     : knowledge::ProfileState();
     for (const ProfilePage& page : state.pages)
-      if (auto ruling = consolidate::ProfileRuling::of(page))
+      if (auto ruling = knowledge::ProfileRuling::of(page))
         review.entries.push_back(reviewed(page, std::move(ruling->statement)));
     // What was seen last first; what people wrote by themselves has no such date.
     std::ranges::stable_sort(review.entries, std::ranges::greater(), &ReviewedEntry::last_seen);
-    consolidate::ProfilePlan plan = context.profiles->preview(db, *found.name, state);
+    knowledge::ProfilePlan plan = context.profiles->preview(db, *found.name, state);
     for (auto& entry : plan.entries) review.pending_updates.push_back(std::move(entry.path));
     review.waiting = std::move(plan.waiting);
     review.hand_edited = std::move(plan.hand_edited);
@@ -182,7 +182,7 @@ ProfileLines profile_lines(const ProfileLinesQuery& query, const Context& contex
   });
 }
 
-consolidate::ProfileReport rebuild_profile(const Context& context) {
+knowledge::ProfileReport rebuild_profile(const Context& context) {
   if (!context.profiles) throw Refusal(409, std::string(is_off));
   auto report = context.profiles->run({.from_start = true, .is_awaited = true});
   if (!report.share) throw Refusal(409, std::string(is_off));

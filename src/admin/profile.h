@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "admin/operation.h"
-#include "consolidate/profile_pass.h"
 #include "core/project_names.h"
+#include "knowledge/profile/pass.h"
 
 namespace orvane::admin {
 
@@ -84,7 +84,7 @@ struct ReviewedEntry {
 struct ProfileReview {
   std::optional<ProfileShare> share;
   std::vector<ReviewedEntry> entries;
-  std::vector<consolidate::WaitingPreference> waiting;
+  std::vector<knowledge::WaitingPreference> waiting;
   std::vector<std::string> pending_updates;  // paths, like the next two
   std::vector<std::string> hand_edited;
   std::vector<std::string> forgotten;
@@ -113,6 +113,6 @@ struct ProfileLines {
 // For the rules file of a project. Nothing is written.
 ProfileLines profile_lines(const ProfileLinesQuery& query, const Context& context);
 
-consolidate::ProfileReport rebuild_profile(const Context& context);
+knowledge::ProfileReport rebuild_profile(const Context& context);
 
 }  // namespace orvane::admin

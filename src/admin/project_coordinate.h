@@ -5,7 +5,7 @@
 #include <string>
 
 #include "admin/operation.h"
-#include "store/project_coordinate.h"
+#include "store/projects/coordinate.h"
 
 namespace orvane::admin {
 

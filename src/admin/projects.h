@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "admin/operation.h"
-#include "store/project_listing.h"
+#include "store/projects/listing.h"
 
 namespace orvane::admin {
 

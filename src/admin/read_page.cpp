@@ -1,8 +1,8 @@
 #include "admin/read_page.h"
 
 #include "core/page_path.h"
-#include "store/page_search.h"
-#include "store/pages.h"
+#include "store/pages/pages.h"
+#include "store/search/page_search.h"
 #include "wiki/page_reading.h"
 
 namespace orvane::admin {

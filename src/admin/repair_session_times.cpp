@@ -1,7 +1,7 @@
 #include "admin/repair_session_times.h"
 
 #include "base/text.h"
-#include "store/session_times.h"
+#include "store/sessions/times.h"
 
 namespace orvane::admin {
 

@@ -4,7 +4,7 @@
 
 #include "base/error.h"
 #include "base/text.h"
-#include "store/page_history.h"
+#include "store/pages/history.h"
 #include "wiki/page_files.h"
 
 namespace orvane::admin {

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "consolidate/meaning.h"
-#include "store/page_listing.h"
-#include "store/projects.h"
+#include "knowledge/meaning.h"
+#include "store/pages/listing.h"
+#include "store/projects/projects.h"
 
 namespace orvane::admin {
 namespace {

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "admin/operation.h"
-#include "store/search_hit.h"
+#include "store/search/hit.h"
 
 namespace orvane::admin {
 

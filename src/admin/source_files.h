@@ -6,7 +6,7 @@
 
 #include "admin/operation.h"
 #include "core/project_names.h"
-#include "store/source_files.h"
+#include "store/pages/source_files.h"
 
 namespace orvane::admin {
 

@@ -1,7 +1,7 @@
 #include "admin/status.h"
 
-#include "consolidate/meaning.h"
-#include "consolidate/session_worker.h"
+#include "knowledge/meaning.h"
+#include "knowledge/sessions/worker.h"
 #include "llm/chains.h"
 
 namespace orvane::admin {

@@ -5,8 +5,8 @@
 
 #include "admin/operation.h"
 #include "llm/provider_health.h"
-#include "store/consolidation_queue.h"
-#include "store/proposals.h"
+#include "store/learning/proposals.h"
+#include "store/sessions/consolidation_queue.h"
 #include "store/statistics.h"
 
 namespace orvane::admin {

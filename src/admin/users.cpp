@@ -7,7 +7,7 @@
 #include "base/given.h"
 #include "base/text.h"
 #include "core/account.h"
-#include "store/accounts.h"
+#include "store/people/accounts.h"
 
 namespace orvane::admin {
 namespace {

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "admin/operation.h"
-#include "store/users.h"
+#include "store/people/users.h"
 
 namespace orvane::admin {
 

@@ -12,10 +12,10 @@
 #include "base/event_stream.h"
 #include "base/log.h"
 #include "base/text.h"
-#include "store/accounts.h"
-#include "store/operators.h"
-#include "store/ownership.h"
-#include "store/users.h"
+#include "store/people/accounts.h"
+#include "store/people/operators.h"
+#include "store/people/ownership.h"
+#include "store/people/users.h"
 
 namespace orvane {
 namespace {

@@ -16,9 +16,9 @@
 #include "base/workers.h"
 #include "core/caller.h"
 #include "core/settings/auth.h"
-#include "store/api_credentials.h"
+#include "store/people/api_credentials.h"
+#include "store/people/web_sessions.h"
 #include "store/store.h"
-#include "store/web_sessions.h"
 
 namespace orvane {
 

@@ -4,9 +4,9 @@
 #include <gtest/gtest.h>
 
 #include "base/test_directory.h"
-#include "store/projects.h"
-#include "store/sessions.h"
-#include "store/workspaces.h"
+#include "store/projects/projects.h"
+#include "store/projects/workspaces.h"
+#include "store/sessions/sessions.h"
 
 namespace orvane {
 namespace {

@@ -6,7 +6,7 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "base/text.h"
-#include "store/accounts.h"
+#include "store/people/accounts.h"
 
 namespace orvane::browser {
 namespace {

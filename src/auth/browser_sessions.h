@@ -8,7 +8,7 @@
 #include <variant>
 
 #include "auth/auth_state.h"
-#include "store/web_sessions.h"
+#include "store/people/web_sessions.h"
 
 namespace orvane::browser {
 

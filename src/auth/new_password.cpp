@@ -5,7 +5,7 @@
 
 #include "base/digest.h"
 #include "core/account.h"
-#include "store/api_credentials.h"
+#include "store/people/api_credentials.h"
 
 namespace orvane {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/record.h"
-#include "store/users.h"
+#include "store/people/users.h"
 
 namespace orvane {
 

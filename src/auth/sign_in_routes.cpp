@@ -13,7 +13,7 @@
 #include "base/http_input.h"
 #include "base/log.h"
 #include "base/text.h"
-#include "store/accounts.h"
+#include "store/people/accounts.h"
 
 namespace orvane {
 namespace {

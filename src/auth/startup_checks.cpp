@@ -10,8 +10,8 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "core/account.h"
-#include "store/accounts.h"
-#include "store/api_credentials.h"
+#include "store/people/accounts.h"
+#include "store/people/api_credentials.h"
 
 namespace orvane {
 namespace {

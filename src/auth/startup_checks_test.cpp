@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "auth/secret_hash.h"
-#include "store/accounts.h"
-#include "store/api_credentials.h"
 #include "store/migrations.h"
+#include "store/people/accounts.h"
+#include "store/people/api_credentials.h"
 
 namespace orvane {
 namespace {

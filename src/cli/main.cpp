@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "base/process_env.h"
-#include "cli/run.h"
+#include "cli/line/run.h"
 
 int main(int count, char** words) {
   // Whoever reads our output may leave early; writing then fails like any other write.

@@ -13,8 +13,8 @@
 #include "core/clip.h"
 #include "core/excerpt.h"
 #include "core/untrusted_history.h"
-#include "store/project_snapshot.h"
-#include "store/standing_pages.h"
+#include "store/pages/standing_pages.h"
+#include "store/search/project_snapshot.h"
 
 namespace orvane::hooks {
 namespace {

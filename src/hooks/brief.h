@@ -8,7 +8,7 @@
 
 #include "base/sqlite.h"
 #include "core/scope.h"
-#include "store/reader.h"
+#include "store/people/reader.h"
 
 namespace orvane::hooks {
 

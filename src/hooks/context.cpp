@@ -9,8 +9,8 @@
 #include "hooks/brief.h"
 #include "hooks/project_route.h"
 #include "hooks/recap.h"
-#include "store/scope.h"
-#include "store/sessions.h"
+#include "store/projects/scope.h"
+#include "store/sessions/sessions.h"
 
 namespace orvane::hooks {
 namespace {

@@ -12,10 +12,10 @@
 #include <string>
 #include <utility>
 
-#include "base/http_router.h"
 #include "base/bounded_map.h"
+#include "base/http_router.h"
 #include "hooks/session_start.h"
-#include "store/scope.h"
+#include "store/projects/scope.h"
 
 namespace orvane::hooks {
 

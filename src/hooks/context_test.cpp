@@ -6,9 +6,9 @@
 
 #include "base/text.h"
 #include "hooks/recap.h"
-#include "store/observations.h"
-#include "store/project_settings.h"
-#include "store/sessions.h"
+#include "store/projects/settings.h"
+#include "store/sessions/observations.h"
+#include "store/sessions/sessions.h"
 #include "wiki/test_wiki.h"
 
 namespace orvane::hooks {

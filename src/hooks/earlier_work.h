@@ -5,9 +5,9 @@
 #include <optional>
 #include <string>
 
-#include "store/handoffs.h"
-#include "store/observation_listing.h"
-#include "store/session_listing.h"
+#include "store/sessions/handoffs.h"
+#include "store/sessions/listing.h"
+#include "store/sessions/observation_listing.h"
 
 namespace orvane::hooks {
 

@@ -13,7 +13,7 @@
 #include "core/ingest_counts.h"
 #include "hooks/project.h"
 #include "hooks/query.h"
-#include "store/observations.h"
+#include "store/sessions/observations.h"
 
 namespace orvane::hooks {
 

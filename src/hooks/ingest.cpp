@@ -17,7 +17,7 @@
 #include "hooks/payload_text.h"
 #include "hooks/worked_file.h"
 #include "llm/cursor.h"
-#include "store/session_events.h"
+#include "store/sessions/events.h"
 
 namespace orvane::hooks {
 namespace {

@@ -5,9 +5,9 @@
 #include <cstdint>
 #include <string>
 
-#include "store/handoffs.h"
-#include "store/projects.h"
-#include "store/session_listing.h"
+#include "store/projects/projects.h"
+#include "store/sessions/handoffs.h"
+#include "store/sessions/listing.h"
 
 namespace orvane::hooks {
 

@@ -4,7 +4,7 @@
 #include "core/sanitize.h"
 #include "core/settings.h"
 #include "hooks/event.h"
-#include "store/observations.h"
+#include "store/sessions/observations.h"
 
 namespace orvane::hooks {
 

@@ -3,9 +3,9 @@
 #include "base/text.h"
 #include "core/directory_path.h"
 #include "core/project_names.h"
-#include "store/project_lookup.h"
-#include "store/scope.h"
-#include "store/workspaces.h"
+#include "store/projects/lookup.h"
+#include "store/projects/scope.h"
+#include "store/projects/workspaces.h"
 
 namespace orvane::hooks {
 namespace {

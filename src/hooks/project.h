@@ -9,7 +9,7 @@
 #include "core/repository_identity.h"
 #include "core/scope.h"
 #include "store/access.h"
-#include "store/projects.h"
+#include "store/projects/projects.h"
 
 namespace orvane::hooks {
 

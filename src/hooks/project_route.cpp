@@ -3,7 +3,7 @@
 #include "base/http_input.h"
 #include "hooks/project.h"
 #include "hooks/query.h"
-#include "store/scope.h"
+#include "store/projects/scope.h"
 
 namespace orvane::hooks {
 namespace {

@@ -4,8 +4,8 @@
 
 #include "core/project_names.h"
 #include "store/errors.h"
-#include "store/project_lookup.h"
-#include "store/scope.h"
+#include "store/projects/lookup.h"
+#include "store/projects/scope.h"
 #include "store/test_database.h"
 
 namespace orvane::hooks {

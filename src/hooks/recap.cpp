@@ -10,13 +10,13 @@
 #include <vector>
 
 #include "base/text.h"
-#include "consolidate/session_page.h"
 #include "core/clip.h"
 #include "core/prompts.h"
 #include "core/untrusted_history.h"
-#include "store/handoffs.h"
-#include "store/observation_listing.h"
-#include "store/sessions.h"
+#include "knowledge/sessions/page.h"
+#include "store/sessions/handoffs.h"
+#include "store/sessions/observation_listing.h"
+#include "store/sessions/sessions.h"
 
 namespace orvane::hooks {
 namespace {
@@ -298,7 +298,7 @@ std::string recap(db::Connection& db, const RecapRequest& request, const Reader&
   if (request.keeps_answers && !window->has_ended_turn)
     window->last_answer = "_The agent had not answered yet._";
 
-  const auto page = consolidate::find_session_page(db, *session);
+  const auto page = knowledge::find_session_page(db, *session);
   const std::string header = fmt::format(
       "{} (requested with \"reload context\")\n{}\n\n"
       "Session `{}`: what was captured from {} to the compaction at {}.{}\n\n",

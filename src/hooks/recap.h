@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "base/sqlite.h"
-#include "store/reader.h"
+#include "store/people/reader.h"
 
 namespace orvane::hooks {
 

@@ -8,17 +8,17 @@
 #include "core/directory_path.h"
 #include "core/page_path.h"
 #include "core/prompts.h"
-#include "store/audit_log.h"
-#include "store/consolidation_queue.h"
-#include "store/handoffs.h"
-#include "store/ingest_keys.h"
-#include "store/project_lookup.h"
-#include "store/session_listing.h"
+#include "store/people/audit_log.h"
+#include "store/projects/lookup.h"
+#include "store/sessions/consolidation_queue.h"
+#include "store/sessions/handoffs.h"
+#include "store/sessions/ingest_keys.h"
+#include "store/sessions/listing.h"
 
 namespace orvane::hooks {
 
-using consolidate::SessionPage;
-using consolidate::SessionStory;
+using knowledge::SessionPage;
+using knowledge::SessionStory;
 
 namespace {
 
@@ -48,7 +48,7 @@ handoffs::NewHandoff handoff_of(const sessions::Session& session, const SessionS
                                .owner = session.owner,
                                .summary = story.title,
                                .files_touched = story.files};
-  for (const std::string& more : {consolidate::summary_sentence(story), story.last_answer})
+  for (const std::string& more : {knowledge::summary_sentence(story), story.last_answer})
     if (!more.empty()) handoff.summary.append("\n\n").append(more);
   if (!story.last_prompt.empty()) handoff.next_steps = {next_step(story)};
   return handoff;
@@ -58,11 +58,11 @@ handoffs::NewHandoff handoff_of(const sessions::Session& session, const SessionS
 // to go on with, and must not take the place of some that is.
 std::optional<SessionStory> story_of_visit(db::Connection& db, const sessions::Session& session,
                                            const Scope& project) {
-  SessionStory story = consolidate::session_story(db, {session.id, project});
+  SessionStory story = knowledge::session_story(db, {session.id, project});
   if (!story.last_prompt.empty()) return story;
   if (sessions::main_project(db, session.id) != project) return std::nullopt;
   // Asked for at home, done there.
-  SessionStory asked = consolidate::session_story(db, {session.id, session.scope});
+  SessionStory asked = knowledge::session_story(db, {session.id, session.scope});
   story.title = std::move(asked.title);
   story.first_prompt = std::move(asked.first_prompt);
   story.last_prompt = std::move(asked.last_prompt);
@@ -92,7 +92,7 @@ bool is_outdated(db::Connection& db, const sessions::Session& session, Micros no
 // --- Pages ---------------------------------------------------------------------------------------
 
 SessionPage SessionEnds::write_page(const sessions::Session& session) {
-  SessionPage page = consolidate::write_session_page(wiki_, session);
+  SessionPage page = knowledge::write_session_page(wiki_, session);
   if (page.is_new) commit_soon();
   return page;
 }
@@ -247,7 +247,7 @@ void SessionEnds::end_if_silent(const sessions::Silent& silent, Silenced& done) 
   const bool has_work =
       store_.read([&](db::Connection& db) { return sessions::has_work(db, session.id); });
   const SessionPage page =
-      has_work ? consolidate::write_session_page(wiki_, session) : SessionPage();
+      has_work ? knowledge::write_session_page(wiki_, session) : SessionPage();
   done.pages_written += page.is_new;
   // Handoffs are as old as the work: newer ones count more.
   const bool leaves_handoff = has_work && !session.is_automated;

@@ -10,9 +10,9 @@
 #include <variant>
 
 #include "base/workers.h"
-#include "consolidate/session_page.h"
 #include "core/settings.h"
-#include "store/sessions.h"
+#include "knowledge/sessions/page.h"
+#include "store/sessions/sessions.h"
 #include "wiki/admission.h"
 #include "wiki/wiki.h"
 
@@ -55,16 +55,16 @@ class SessionEnds {
   };
 
   // And sees to it that it gets into git's history.
-  consolidate::SessionPage write_page(const sessions::Session& session);
+  knowledge::SessionPage write_page(const sessions::Session& session);
   using NoHandoff = std::string_view;  // why there is none
   std::variant<AdmissionContext, NoHandoff> admit_handoff(const sessions::Session& session,
                                                           bool is_wanted);
-  void leave_handoff(const sessions::Session& session, const consolidate::SessionStory& story,
+  void leave_handoff(const sessions::Session& session, const knowledge::SessionStory& story,
                      bool is_wanted, Micros at);
   // In the other projects to which its agent moved meanwhile. The page is in the first one alone.
   void hand_on_elsewhere(const sessions::Session& session, bool is_wanted, Micros at);
   // In the transaction that ends a session with work.
-  void close(db::Connection& db, const sessions::Session& session, const consolidate::SessionPage& page,
+  void close(db::Connection& db, const sessions::Session& session, const knowledge::SessionPage& page,
              Micros at) const;
   void end_if_silent(const sessions::Silent& silent, Silenced& done);
   void commit_soon();

@@ -4,7 +4,7 @@
 
 #include "base/text.h"
 #include "core/page_path.h"
-#include "store/handoffs.h"
+#include "store/sessions/handoffs.h"
 #include "wiki/test_wiki.h"
 
 namespace orvane::hooks {

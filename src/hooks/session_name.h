@@ -8,7 +8,7 @@
 
 #include "base/json.h"
 #include "core/sanitize.h"
-#include "store/session_events.h"
+#include "store/sessions/events.h"
 
 namespace orvane::hooks {
 

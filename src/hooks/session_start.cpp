@@ -10,16 +10,16 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "base/url.h"
-#include "consolidate/session_page.h"
 #include "core/clip.h"
 #include "core/untrusted_history.h"
 #include "hooks/brief.h"
 #include "hooks/earlier_work.h"
 #include "hooks/notices.h"
-#include "store/profile.h"
-#include "store/project_settings.h"
-#include "store/project_snapshot.h"
-#include "store/sessions.h"
+#include "knowledge/sessions/page.h"
+#include "store/learning/profile.h"
+#include "store/projects/settings.h"
+#include "store/search/project_snapshot.h"
+#include "store/sessions/sessions.h"
 
 namespace orvane::hooks {
 namespace {
@@ -251,7 +251,7 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
     // People hand on more than their sessions.
     const auto from = sessions::find(db, *found.handoff->from_session);
     if (from && is_visible(from->owner, session.reader.sessions))
-      found.session_page = consolidate::find_session_page(db, {from->id, project.scope});
+      found.session_page = knowledge::find_session_page(db, {from->id, project.scope});
   }
   if (text::read_switch(query.recovery).value_or(config.recovery.deliver_on_session_start))
     found.recovery = recovery_of(db, project.scope, session);

@@ -13,9 +13,9 @@
 #include "hooks/deliveries.h"
 #include "hooks/project.h"
 #include "hooks/query.h"
-#include "store/handoffs.h"
-#include "store/projects.h"
-#include "store/reader.h"
+#include "store/people/reader.h"
+#include "store/projects/projects.h"
+#include "store/sessions/handoffs.h"
 #include "store/store.h"
 #include "wiki/admission.h"
 

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "base/record.h"
-#include "store/usage.h"
+#include "store/sessions/usage.h"
 
 namespace orvane::hooks {
 

@@ -7,7 +7,7 @@
 
 #include "base/json.h"
 #include "core/sanitize.h"
-#include "store/usage.h"
+#include "store/sessions/usage.h"
 
 namespace orvane::hooks {
 

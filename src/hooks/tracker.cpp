@@ -7,10 +7,10 @@
 #include "hooks/observation.h"
 #include "hooks/session_name.h"
 #include "hooks/token_report.h"
-#include "store/handoffs.h"
-#include "store/ingest_keys.h"
-#include "store/project_settings.h"
-#include "store/session_events.h"
+#include "store/projects/settings.h"
+#include "store/sessions/events.h"
+#include "store/sessions/handoffs.h"
+#include "store/sessions/ingest_keys.h"
 
 namespace orvane::hooks {
 namespace {

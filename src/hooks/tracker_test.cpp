@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "store/handoffs.h"
+#include "store/sessions/handoffs.h"
 #include "wiki/test_wiki.h"
 
 namespace orvane::hooks {

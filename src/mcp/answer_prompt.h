@@ -10,7 +10,7 @@
 
 #include "llm/model.h"
 #include "mcp/reasoning.h"
-#include "store/answer_evidence.h"
+#include "store/search/answer_evidence.h"
 
 namespace orvane::mcp {
 

@@ -8,7 +8,7 @@
 #include <thread>
 
 #include "core/tool_counts.h"
-#include "store/client_activity.h"
+#include "store/people/client_activity.h"
 #include "store/store.h"
 
 namespace orvane::mcp {

@@ -2,7 +2,7 @@
 
 #include "base/text.h"
 #include "mcp/page_tools.h"
-#include "store/sessions.h"
+#include "store/sessions/sessions.h"
 
 namespace orvane::mcp {
 

@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "mcp/tool_context.h"
-#include "store/handoffs.h"
+#include "store/sessions/handoffs.h"
 
 namespace orvane::mcp {
 

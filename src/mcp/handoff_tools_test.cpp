@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "mcp/test_server.h"
-#include "store/observations.h"
-#include "store/sessions.h"
+#include "store/sessions/observations.h"
+#include "store/sessions/sessions.h"
 
 namespace orvane::mcp {
 namespace {

@@ -6,8 +6,8 @@
 #include "core/page_metadata.h"
 #include "core/page_path.h"
 #include "core/project_names.h"
-#include "store/profile.h"
-#include "store/sessions.h"
+#include "store/learning/profile.h"
+#include "store/sessions/sessions.h"
 
 namespace orvane::mcp {
 namespace {

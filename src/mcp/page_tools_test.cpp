@@ -3,7 +3,7 @@
 #include "base/text.h"
 #include "core/page_path.h"
 #include "mcp/test_server.h"
-#include "store/sessions.h"
+#include "store/sessions/sessions.h"
 
 namespace orvane::mcp {
 namespace {

@@ -7,7 +7,7 @@
 
 #include "base/record.h"
 #include "mcp/answer_prompt.h"
-#include "store/search_hit.h"
+#include "store/search/hit.h"
 
 namespace orvane::mcp {
 

@@ -7,8 +7,8 @@
 
 #include "mcp/reasoning.h"
 #include "mcp/tool_context.h"
-#include "store/page_search.h"
-#include "store/project_settings.h"
+#include "store/projects/settings.h"
+#include "store/search/page_search.h"
 
 namespace orvane::mcp {
 

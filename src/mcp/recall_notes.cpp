@@ -3,8 +3,8 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "core/agent_kind.h"
-#include "store/page_access.h"
-#include "store/query_signals.h"
+#include "store/pages/access.h"
+#include "store/search/query_signals.h"
 
 namespace orvane::mcp {
 namespace {

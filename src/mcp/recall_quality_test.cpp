@@ -10,7 +10,7 @@
 #include "base/text.h"
 #include "core/excerpt.h"
 #include "mcp/test_server.h"
-#include "store/pages.h"
+#include "store/pages/pages.h"
 #include "wiki/frontmatter.h"
 #include "wiki/links.h"
 

@@ -3,8 +3,8 @@
 
 #include "core/agent_kind.h"
 #include "mcp/test_server.h"
-#include "store/pages.h"
-#include "store/retrieval_history.h"
+#include "store/pages/pages.h"
+#include "store/search/retrieval_history.h"
 
 namespace orvane::mcp {
 namespace {

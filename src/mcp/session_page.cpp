@@ -4,11 +4,11 @@
 
 #include "base/error.h"
 #include "base/log.h"
-#include "consolidate/compiled_page.h"
 #include "core/excerpt.h"
 #include "core/page_path.h"
-#include "store/consolidation_queue.h"
-#include "store/session_listing.h"
+#include "knowledge/sessions/compiled_page.h"
+#include "store/sessions/consolidation_queue.h"
+#include "store/sessions/listing.h"
 
 namespace orvane::mcp {
 
@@ -49,7 +49,7 @@ void entitle(PageWrite& page, const sessions::Session& session, const ToolContex
       page.title ? *page.title : page_title(page.frontmatter, page.body, page.path);
   std::string title = given;
   context.store.read(
-      [&](db::Connection& db) { consolidate::make_title_unique(db, session, title, page.body); });
+      [&](db::Connection& db) { knowledge::make_title_unique(db, session, title, page.body); });
   if (title != given) page.title = std::move(title);
 }
 

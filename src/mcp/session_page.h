@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "mcp/page_tools.h"
-#include "store/sessions.h"
+#include "store/sessions/sessions.h"
 
 namespace orvane::mcp {
 

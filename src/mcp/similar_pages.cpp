@@ -6,8 +6,8 @@
 
 #include "base/text.h"
 #include "core/excerpt.h"
-#include "store/fts_query.h"
-#include "store/page_search.h"
+#include "store/search/page_search.h"
+#include "store/words/fts_query.h"
 
 namespace orvane::mcp {
 namespace {

@@ -16,16 +16,16 @@
 #include "core/settings.h"
 #include "mcp/error.h"
 #include "mcp/recall_notes.h"
-#include "store/reader.h"
-#include "store/scope.h"
+#include "store/people/reader.h"
+#include "store/projects/scope.h"
 #include "store/store.h"
 #include "wiki/admission.h"
 #include "wiki/wiki.h"
 
-namespace orvane::consolidate {
+namespace orvane::knowledge {
 class Consolidator;
 class Improver;
-}  // namespace orvane::consolidate
+}  // namespace orvane::knowledge
 namespace orvane {
 class Meaning;
 }
@@ -48,9 +48,9 @@ struct Services {
   // Which project a checkout belongs to. `place` is what an agent's bridge says of it, see
   // fallback_scope.h.
   std::function<scope::Names(std::string_view place, const Viewer& viewer)> project_at{};
-  consolidate::Consolidator* consolidator = nullptr;  // where a language model is configured
+  knowledge::Consolidator* consolidator = nullptr;  // where a language model is configured
   Meaning* meaning = nullptr;                         // of a server that finds pages by it
-  consolidate::Improver* improver = nullptr;          // where a language model is configured
+  knowledge::Improver* improver = nullptr;          // where a language model is configured
   llm::Chains* models = nullptr;
   llm::Reranking* reranking = nullptr;  // where one is configured
 };

@@ -5,7 +5,7 @@
 #include "core/agents/own_tools.h"
 #include "core/routing.h"
 #include "mcp/test_server.h"
-#include "store/project_settings.h"
+#include "store/projects/settings.h"
 
 namespace orvane::mcp {
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "core/project_names.h"
-#include "store/project_settings.h"
+#include "store/projects/settings.h"
 #include "store/test_database.h"
 
 namespace orvane {

@@ -19,4 +19,8 @@ int applied_version(db::Connection& db);
 // history is not a beginning of ours is refused.
 void run(db::Connection& db);
 
+// Fills in what an older program left out, each time a store opens. It stands in care/completion.cpp, which
+// knows the rooms that this folder's own files don't.
+void complete_data(db::Connection& db);
+
 }  // namespace orvane::migrations

@@ -1,9 +1,9 @@
 #include "store/space.h"
 
 #include "base/test_directory.h"
-#include "store/page_search.h"
+#include "store/pages/test_pages.h"
+#include "store/search/page_search.h"
 #include "store/store.h"
-#include "store/test_pages.h"
 
 namespace orvane {
 namespace {

@@ -8,9 +8,7 @@
 
 #include "base/files.h"
 #include "base/log.h"
-#include "store/backfills.h"
 #include "store/migrations.h"
-#include "store/project_lookup.h"
 
 namespace orvane {
 namespace {
@@ -51,17 +49,6 @@ void with_store_errors(const std::function<void()>& work) {
   }
 }
 
-// What an older program left out.
-void complete_data(db::Connection& db) {
-  db.transaction("BEGIN IMMEDIATE", [&] {
-    if (const int count = projects::fill_in_names(db))
-      log_store.info("project coordinate keys backfilled", {{"projects", count}});
-    if (const int count = backfills::index_cjk_words(db))
-      log_store.info("CJK search words backfilled", {{"rows", count}});
-  });
-  projects::warn_of_twins(db);
-}
-
 std::unique_ptr<db::Connection> open_for_writing(const std::filesystem::path& path) {
   if (files::create_private_file(path)) files::Directory(path.parent_path()).flush();
   auto db = std::make_unique<db::Connection>(path, db::Connection::Mode::create);
@@ -81,7 +68,7 @@ std::unique_ptr<db::Connection> open_for_writing(const std::filesystem::path& pa
       "PRAGMA foreign_keys = ON;"
       "PRAGMA analysis_limit = 400;"
       "PRAGMA optimize;");
-  complete_data(*db);
+  migrations::complete_data(*db);
   return db;
 }
 

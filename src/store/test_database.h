@@ -4,8 +4,8 @@
 #include <gtest/gtest.h>
 
 #include "store/migrations.h"
-#include "store/projects.h"
-#include "store/workspaces.h"
+#include "store/projects/projects.h"
+#include "store/projects/workspaces.h"
 
 namespace orvane {
 

@@ -5,7 +5,7 @@
 #include "base/http_input.h"
 #include "base/log.h"
 #include "base/text.h"
-#include "store/api_credentials.h"
+#include "store/people/api_credentials.h"
 
 namespace orvane::web {
 namespace {

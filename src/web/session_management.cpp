@@ -9,12 +9,12 @@
 #include "base/error.h"
 #include "base/http_input.h"
 #include "base/log.h"
-#include "store/observation_listing.h"
-#include "store/project_listing.h"
-#include "store/scope.h"
-#include "store/session_listing.h"
-#include "store/session_purge.h"
-#include "store/sessions.h"
+#include "store/projects/listing.h"
+#include "store/projects/scope.h"
+#include "store/sessions/listing.h"
+#include "store/sessions/observation_listing.h"
+#include "store/sessions/purge.h"
+#include "store/sessions/sessions.h"
 
 namespace orvane::web {
 namespace {

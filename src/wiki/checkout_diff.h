@@ -12,7 +12,7 @@
 #include <string_view>
 #include <vector>
 
-#include "store/source_files.h"
+#include "store/pages/source_files.h"
 
 namespace orvane::checkout_diff {
 

@@ -1,7 +1,7 @@
 #include "wiki/departures.h"
 
 #include "base/text.h"
-#include "store/pages.h"
+#include "store/pages/pages.h"
 
 namespace orvane::wiki {
 

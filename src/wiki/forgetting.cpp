@@ -1,6 +1,6 @@
 // The part of Wiki that forgets: pages that nobody reads any more, and old ledgers of events.
 #include "core/page_path.h"
-#include "store/consolidation_queue.h"
+#include "store/sessions/consolidation_queue.h"
 #include "wiki/page_files.h"
 #include "wiki/wiki.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "base/log.h"
-#include "store/project_lookup.h"
-#include "store/workspaces.h"
+#include "store/projects/lookup.h"
+#include "store/projects/workspaces.h"
 #include "wiki/manifests.h"
 
 namespace orvane::wiki {

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "store/project_settings.h"
-#include "store/sessions.h"
+#include "store/projects/settings.h"
+#include "store/sessions/sessions.h"
 #include "wiki/reconciliation.h"
 #include "wiki/test_wiki.h"
 

@@ -6,7 +6,7 @@
 #include <optional>
 #include <set>
 
-#include "store/projects.h"
+#include "store/projects/projects.h"
 #include "wiki/files.h"
 
 namespace orvane::wiki {

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "store/proposals.h"
+#include "store/learning/proposals.h"
 #include "wiki/wiki.h"
 
 namespace orvane::wiki {

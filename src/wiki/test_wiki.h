@@ -3,8 +3,8 @@
 
 #include "base/files.h"
 #include "base/test_directory.h"
-#include "store/project_lookup.h"
-#include "store/workspaces.h"
+#include "store/projects/lookup.h"
+#include "store/projects/workspaces.h"
 #include "wiki/page_files.h"
 #include "wiki/wiki.h"
 

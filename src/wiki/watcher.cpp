@@ -7,7 +7,7 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "core/page_path.h"
-#include "store/page_listing.h"
+#include "store/pages/listing.h"
 #include "wiki/lost_projects.h"
 #include "wiki/page_files.h"
 

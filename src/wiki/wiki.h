@@ -26,8 +26,8 @@
 #include <vector>
 
 #include "core/caller.h"
-#include "store/pages.h"
-#include "store/retired_pages.h"
+#include "store/pages/pages.h"
+#include "store/pages/retired_pages.h"
 #include "store/store.h"
 #include "wiki/admission.h"
 #include "wiki/departures.h"

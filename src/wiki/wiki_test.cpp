@@ -6,7 +6,7 @@
 #include <thread>
 
 #include "base/text.h"
-#include "store/page_history.h"
+#include "store/pages/history.h"
 #include "wiki/errors.h"
 #include "wiki/page_reading.h"
 #include "wiki/test_wiki.h"

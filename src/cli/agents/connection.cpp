@@ -3,8 +3,8 @@
 #include "base/text.h"
 #include "cli/agents/mcp_document.h"
 #include "cli/agents/own_entry.h"
-#include "cli/server_client.h"
-#include "cli/server_profiles.h"
+#include "cli/server/client.h"
+#include "cli/settings/server_profiles.h"
 
 namespace orvane::cli::agents {
 namespace {

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "cli/agents/table.h"
-#include "cli/invocation.h"
+#include "cli/line/invocation.h"
 
 namespace orvane::cli::agents {
 

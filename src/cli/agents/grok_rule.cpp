@@ -2,7 +2,7 @@
 
 #include "base/embedded.h"
 #include "base/text.h"
-#include "cli/config.h"
+#include "cli/settings/config.h"
 
 namespace orvane::cli::agents {
 

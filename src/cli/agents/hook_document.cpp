@@ -9,7 +9,7 @@
 #include "base/toml.h"
 #include "base/toml_document.h"
 #include "cli/agents/own_entry.h"
-#include "cli/config.h"
+#include "cli/settings/config.h"
 
 namespace orvane::cli::agents {
 namespace {

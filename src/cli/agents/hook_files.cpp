@@ -9,7 +9,7 @@
 #include "cli/agents/hook_document.h"
 #include "cli/agents/own_entry.h"
 #include "cli/agents/status_line.h"
-#include "cli/config.h"
+#include "cli/settings/config.h"
 
 namespace orvane::cli::agents {
 namespace {

@@ -11,8 +11,8 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "cli/agents/hook_command.h"
-#include "cli/config.h"
-#include "cli/hook/reply.h"
+#include "cli/agents/hook_reply.h"
+#include "cli/settings/config.h"
 
 namespace orvane::cli::agents {
 namespace {

@@ -4,7 +4,7 @@
 #include <re2/re2.h>
 
 #include "base/text.h"
-#include "cli/config.h"
+#include "cli/settings/config.h"
 
 namespace orvane::cli::agents {
 namespace {

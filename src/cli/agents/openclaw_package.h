@@ -4,7 +4,7 @@
 #include <filesystem>
 #include <string>
 
-#include "cli/invocation.h"
+#include "cli/line/invocation.h"
 
 namespace orvane::cli::agents {
 

@@ -7,7 +7,7 @@
 #include "base/child_process.h"
 #include "base/error.h"
 #include "base/text.h"
-#include "cli/config.h"
+#include "cli/settings/config.h"
 
 namespace orvane::cli::agents {
 namespace {

@@ -5,8 +5,8 @@
 #include "base/error.h"
 #include "base/files.h"
 #include "base/text.h"
-#include "cli/config.h"
-#include "cli/config_checks.h"
+#include "cli/settings/config.h"
+#include "cli/settings/config_checks.h"
 #include "mcp/tools.h"
 
 namespace orvane::cli::agents {

@@ -11,7 +11,7 @@
 #include "base/text.h"
 #include "cli/agents/openclaw_package.h"
 #include "cli/agents/pi_tools.h"
-#include "cli/hook_credentials.h"
+#include "cli/server/hook_credentials.h"
 
 namespace orvane::cli::agents {
 namespace {

@@ -8,7 +8,7 @@
 
 #include "cli/agents/hook_command.h"
 #include "cli/agents/table.h"
-#include "cli/invocation.h"
+#include "cli/line/invocation.h"
 
 namespace orvane::cli::agents {
 

@@ -5,7 +5,7 @@
 #include "base/terminal.h"
 #include "cli/agents/assets.h"
 #include "cli/agents/grok_rule.h"
-#include "cli/config.h"
+#include "cli/settings/config.h"
 #include "core/routing.h"
 
 namespace orvane::cli::agents {

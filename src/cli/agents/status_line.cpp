@@ -6,7 +6,7 @@
 #include "base/jsonc.h"
 #include "base/text.h"
 #include "cli/agents/own_entry.h"
-#include "cli/config.h"
+#include "cli/settings/config.h"
 
 namespace orvane::cli::agents {
 namespace {

@@ -4,8 +4,8 @@
 
 #include "base/user_directories.h"
 #include "cli/agents/omp_profile.h"
-#include "cli/checkout.h"
-#include "cli/config.h"
+#include "cli/checkout/checkout.h"
+#include "cli/settings/config.h"
 
 namespace orvane::cli::agents {
 namespace {

@@ -5,7 +5,7 @@
 #include "admin/api_credentials.h"
 #include "admin/users.h"
 #include "base/text.h"
-#include "cli/console.h"
+#include "cli/commands/console.h"
 
 namespace orvane::cli {
 namespace {

@@ -11,12 +11,12 @@
 #include "cli/agents/table.h"
 #include "cli/commands/install_mcp.h"
 #include "cli/commands/sign_ins.h"
-#include "cli/config.h"
-#include "cli/hook_credentials.h"
-#include "cli/invocation.h"
-#include "cli/root_token.h"
-#include "cli/server_client.h"
-#include "cli/stored_login.h"
+#include "cli/line/invocation.h"
+#include "cli/server/client.h"
+#include "cli/server/hook_credentials.h"
+#include "cli/server/root_token.h"
+#include "cli/server/stored_login.h"
+#include "cli/settings/config.h"
 
 namespace orvane::cli {
 namespace {

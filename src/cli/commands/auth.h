@@ -1,7 +1,7 @@
 // `orvane auth`: who may use this machine's server, and the user's sign-ins at other services.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

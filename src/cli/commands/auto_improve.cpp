@@ -5,15 +5,15 @@
 #include <fmt/ranges.h>
 
 #include "admin/auto_improve.h"
-#include "cli/command_scope.h"
-#include "cli/proposal_lines.h"
-#include "cli/server_client.h"
+#include "cli/commands/proposal_lines.h"
+#include "cli/server/client.h"
+#include "cli/server/command_scope.h"
 
 namespace orvane::cli {
 namespace {
 
-using consolidate::ImprovementReport;
-using consolidate::ImprovementStatistics;
+using knowledge::ImprovementReport;
+using knowledge::ImprovementStatistics;
 
 // --- A review ------------------------------------------------------------------------------------
 
@@ -55,7 +55,7 @@ std::string text_of(const ImprovementReport& report, const Localizer& localizer)
                                     : "cli-auto-improve-auto-approved-auto-improve-run",
            {{"value0", report.run_id}}) +
       line("cli-auto-improve-approval-policy", {{"value0", report.approval_policy}});
-  for (const consolidate::ProposalOutcome& proposal : report.proposals) {
+  for (const knowledge::ProposalOutcome& proposal : report.proposals) {
     if (proposal.page_id)
       text += line(
           "cli-auto-improve-page",
@@ -108,7 +108,7 @@ std::string text_of(const ImprovementStatistics& report, const std::string& proj
     return localizer.text(id, values) + "\n";
   };
   const auto percent = [](double rate) { return fmt::format("{:.1f}", rate * 100); };
-  const consolidate::DecisionRates& rates = report.terminal_rates;
+  const knowledge::DecisionRates& rates = report.terminal_rates;
   std::string text =
       line("cli-auto-improve-report-auto-improve-telemetry-for-project", {{"value0", project}}) +
       line("cli-auto-improve-report-summary", {{"value0", terminal_safe_text(report.summary)}}) +

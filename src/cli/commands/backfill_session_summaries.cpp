@@ -1,8 +1,8 @@
 #include "cli/commands/backfill_session_summaries.h"
 
 #include "admin/backfill_summaries.h"
-#include "cli/command_scope.h"
-#include "cli/server_client.h"
+#include "cli/server/client.h"
+#include "cli/server/command_scope.h"
 
 namespace orvane::cli {
 namespace {

@@ -1,7 +1,7 @@
 // orvane backfill-session-summaries
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

@@ -16,7 +16,7 @@
 #include "base/uuid.h"
 #include "cli/agents/asset_archive.h"
 #include "cli/agents/assets.h"
-#include "cli/invocation.h"
+#include "cli/line/invocation.h"
 
 namespace orvane::cli {
 namespace {

@@ -6,10 +6,10 @@
 #include "admin/bootstrap.h"
 #include "base/log.h"
 #include "base/time.h"
-#include "cli/capture_mode.h"
-#include "cli/checkout.h"
-#include "cli/command_scope.h"
-#include "cli/repository_sources.h"
+#include "cli/checkout/checkout.h"
+#include "cli/checkout/repository_sources.h"
+#include "cli/server/command_scope.h"
+#include "cli/settings/capture_mode.h"
 #include "core/project_names.h"
 
 namespace orvane::cli {
@@ -17,9 +17,9 @@ namespace {
 
 namespace fs = std::filesystem;
 using namespace std::chrono_literals;
-using consolidate::BootstrapOutcome;
-using consolidate::BootstrapPlan;
-using consolidate::SourceKind;
+using knowledge::BootstrapOutcome;
+using knowledge::BootstrapPlan;
+using knowledge::SourceKind;
 
 constexpr log::Target log_bootstrap{"orvane_cli::commands::bootstrap"};
 
@@ -38,7 +38,7 @@ struct BootstrapArgs {
   bool force = false;
   bool resume = false;
 
-  consolidate::BootstrapBudget budget() const { return {max_input_tokens, chunk_input_tokens}; }
+  knowledge::BootstrapBudget budget() const { return {max_input_tokens, chunk_input_tokens}; }
 };
 
 struct Checkout {
@@ -76,7 +76,7 @@ RepositorySources collect(const BootstrapArgs& args, const Invocation& invocatio
                       .readme = !args.exclude_readme,
                       .docs = !args.exclude_docs,
                       .code = !args.exclude_code,
-                      .most_bytes = consolidate::most_bytes(args.budget())};
+                      .most_bytes = knowledge::most_bytes(args.budget())};
   if (args.since) {
     choice.since = parse_since(*args.since, now_micros() / micros_per_second);
     if (!choice.since)
@@ -136,7 +136,7 @@ void print_report(const BootstrapOutcome& outcome, const BootstrapPlan& plan,
   Report report(invocation.localizer);
   report.say(outcome.dry_run ? "cli-bootstrap-planned" : "cli-bootstrap-done",
              {{"workspace", project.workspace}, {"project", project.project}});
-  const consolidate::SourceCounts& counts = outcome.sources_by_kind;
+  const knowledge::SourceCounts& counts = outcome.sources_by_kind;
   report.say("cli-bootstrap-sources");
   report.count("cli-bootstrap-commits", counts.git_commits);
   report.count("cli-bootstrap-readme", counts.readme);
@@ -186,7 +186,7 @@ int run(const BootstrapArgs& args, Invocation& invocation) {
   RepositorySources found = collect(args, invocation);
   const SanitizeConfig& secrets = invocation.config.sanitize;
   const BootstrapPlan plan =
-      consolidate::plan_bootstrap(std::move(found.sources), args.budget(),
+      knowledge::plan_bootstrap(std::move(found.sources), args.budget(),
                                   Sanitizer(secrets.extra_patterns, secrets.allowlist));
   if (plan.sources.empty())
     throw std::runtime_error(invocation.localizer.text("cli-bootstrap-no-sources"));

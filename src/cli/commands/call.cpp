@@ -4,9 +4,9 @@
 #include <fmt/ranges.h>
 
 #include "base/terminal.h"
-#include "cli/invocation.h"
-#include "cli/mcp_connection.h"
-#include "cli/server_client.h"
+#include "cli/line/invocation.h"
+#include "cli/server/client.h"
+#include "cli/server/mcp_connection.h"
 
 namespace orvane::cli {
 namespace {

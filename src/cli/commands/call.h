@@ -1,7 +1,7 @@
 // `orvane call`: one tool call from a shell.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

@@ -7,8 +7,8 @@
 #include <tuple>
 
 #include "base/terminal.h"
-#include "cli/repository_choice.h"
-#include "cli/server_client.h"
+#include "cli/commands/repository_choice.h"
+#include "cli/server/client.h"
 #include "wiki/checkout_diff.h"
 
 namespace orvane::cli {

@@ -1,7 +1,7 @@
 // `orvane check-diff`: pages to look at again, since the files that they describe have changed.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

@@ -2,7 +2,7 @@
 
 #include "admin/compact.h"
 #include "base/byte_size.h"
-#include "cli/server_client.h"
+#include "cli/server/client.h"
 
 namespace orvane::cli {
 namespace {

@@ -1,7 +1,7 @@
 // `orvane compact`: gives free pages of the database back to the disk.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

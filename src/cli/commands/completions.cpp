@@ -6,9 +6,9 @@
 #include "base/embedded.h"
 #include "base/terminal.h"
 #include "base/text.h"
-#include "cli/commands.h"
-#include "cli/help.h"
-#include "cli/invocation.h"
+#include "cli/line/commands.h"
+#include "cli/line/help.h"
+#include "cli/line/invocation.h"
 
 namespace orvane::cli {
 namespace {

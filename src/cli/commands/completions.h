@@ -1,7 +1,7 @@
 // `orvane completions`: scripts with which shells complete command lines of orvane.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

@@ -5,9 +5,9 @@
 
 #include "admin/curator.h"
 #include "base/terminal.h"
-#include "cli/command_scope.h"
-#include "cli/proposal_lines.h"
-#include "cli/server_client.h"
+#include "cli/commands/proposal_lines.h"
+#include "cli/server/client.h"
+#include "cli/server/command_scope.h"
 
 namespace orvane::cli {
 namespace {
@@ -20,9 +20,9 @@ struct CuratorArgs {
   bool json = false;
 };
 
-using Staged = admin::StagedReport<consolidate::CuratorReport>;
+using Staged = admin::StagedReport<knowledge::CuratorReport>;
 
-void show(const consolidate::CuratorReport& report, const std::string& project,
+void show(const knowledge::CuratorReport& report, const std::string& project,
           const Localizer& localizer) {
   std::string text = localizer.text("cli-curator-curator-dry-run-for-project",
                                     {{"value0", terminal_safe_line(project)}}) +
@@ -64,7 +64,7 @@ int run(const CuratorArgs& args, Invocation& invocation) {
       show(staged);
     return 0;
   }
-  const auto report = ask(consolidate::CuratorReport());
+  const auto report = ask(knowledge::CuratorReport());
   if (!args.json) show(report, scope.project, invocation.localizer);
   invocation.print_json(record::to_json(report));
   return 0;

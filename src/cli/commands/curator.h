@@ -1,7 +1,7 @@
 // `orvane curator`: what a project's wiki could do without.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

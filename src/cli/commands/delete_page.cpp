@@ -3,8 +3,8 @@
 #include "admin/delete_page.h"
 #include "base/error.h"
 #include "base/text.h"
-#include "cli/command_scope.h"
-#include "cli/server_client.h"
+#include "cli/server/client.h"
+#include "cli/server/command_scope.h"
 #include "core/page_path.h"
 
 namespace orvane::cli {

@@ -5,10 +5,10 @@
 
 #include "base/error.h"
 #include "base/text.h"
-#include "cli/config.h"
+#include "cli/agents/own_command.h"
 #include "cli/doctor/diagnosis.h"
-#include "cli/invocation.h"
-#include "cli/own_command.h"
+#include "cli/line/invocation.h"
+#include "cli/settings/config.h"
 
 namespace orvane::cli {
 namespace {

@@ -3,8 +3,8 @@
 #include <fmt/format.h>
 
 #include "admin/embed.h"
-#include "cli/command_scope.h"
-#include "cli/server_client.h"
+#include "cli/server/client.h"
+#include "cli/server/command_scope.h"
 
 namespace orvane::cli {
 namespace {

@@ -1,7 +1,7 @@
 // `orvane embed`: gives vectors to pages that have none yet.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

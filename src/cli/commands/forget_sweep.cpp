@@ -1,8 +1,8 @@
 #include "cli/commands/forget_sweep.h"
 
 #include "admin/forget_sweep.h"
-#include "cli/command_scope.h"
-#include "cli/server_client.h"
+#include "cli/server/client.h"
+#include "cli/server/command_scope.h"
 
 namespace orvane::cli {
 namespace {

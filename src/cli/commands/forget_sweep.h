@@ -1,7 +1,7 @@
 // `orvane forget-sweep`: forgets what nobody has read for long.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

@@ -2,7 +2,7 @@
 
 #include "base/error.h"
 #include "base/terminal.h"
-#include "cli/root_token.h"
+#include "cli/server/root_token.h"
 
 namespace orvane::cli {
 namespace {

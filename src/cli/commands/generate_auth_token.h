@@ -1,7 +1,7 @@
 // `orvane generate-auth-token`: a secret for whoever keeps the server's token in its environment.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

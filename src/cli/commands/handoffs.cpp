@@ -5,8 +5,8 @@
 #include "admin/handoffs.h"
 #include "base/text.h"
 #include "base/time.h"
-#include "cli/command_scope.h"
-#include "cli/server_client.h"
+#include "cli/server/client.h"
+#include "cli/server/command_scope.h"
 
 namespace orvane::cli {
 namespace {

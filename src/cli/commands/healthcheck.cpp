@@ -10,7 +10,7 @@
 #include "base/http_client.h"
 #include "base/text.h"
 #include "base/url.h"
-#include "cli/invocation.h"
+#include "cli/line/invocation.h"
 
 namespace orvane::cli {
 namespace {

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

@@ -5,7 +5,7 @@
 #include "admin/checkpoints.h"
 #include "admin/commit.h"
 #include "base/terminal.h"
-#include "cli/server_client.h"
+#include "cli/server/client.h"
 
 namespace orvane::cli {
 namespace {

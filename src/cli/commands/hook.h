@@ -1,7 +1,7 @@
 // `orvane hook`: takes one event of a coding agent's session.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

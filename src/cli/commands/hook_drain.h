@@ -1,7 +1,7 @@
 // `orvane hook-drain`: hooks start it to bring in what they have left on the disk.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

@@ -12,10 +12,10 @@
 #include "base/toml.h"
 #include "base/toml_document.h"
 #include "cli/commands/first_config.h"
-#include "cli/hook_credentials.h"
-#include "cli/invocation.h"
-#include "cli/root_token.h"
-#include "store/api_credentials.h"
+#include "cli/line/invocation.h"
+#include "cli/server/hook_credentials.h"
+#include "cli/server/root_token.h"
+#include "store/people/api_credentials.h"
 
 namespace orvane::cli {
 namespace {

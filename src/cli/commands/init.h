@@ -1,7 +1,7 @@
 // `orvane init`: the data directory and a first configuration.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

@@ -18,11 +18,11 @@
 #include "cli/agents/opencode_version.h"
 #include "cli/agents/plugin.h"
 #include "cli/agents/table.h"
-#include "cli/capture_mode.h"
-#include "cli/config.h"
-#include "cli/hook_credentials.h"
-#include "cli/invocation.h"
-#include "cli/stored_login.h"
+#include "cli/line/invocation.h"
+#include "cli/server/hook_credentials.h"
+#include "cli/server/stored_login.h"
+#include "cli/settings/capture_mode.h"
+#include "cli/settings/config.h"
 
 namespace orvane::cli {
 namespace {

@@ -7,9 +7,9 @@
 #include "base/settings_file.h"
 #include "cli/agents/hidden_rules.h"
 #include "cli/agents/skills.h"
-#include "cli/checkout.h"
-#include "cli/config.h"
-#include "cli/invocation.h"
+#include "cli/checkout/checkout.h"
+#include "cli/line/invocation.h"
+#include "cli/settings/config.h"
 #include "core/routing.h"
 
 namespace orvane::cli {

@@ -1,7 +1,7 @@
 // `orvane install-instructions`: puts a block on how to use the memory into a project's rules file.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

@@ -4,7 +4,7 @@
 
 #include "base/json.h"
 #include "cli/agents/table.h"
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

@@ -1,7 +1,7 @@
 #include "cli/commands/install_skills.h"
 
 #include "cli/agents/skills.h"
-#include "cli/invocation.h"
+#include "cli/line/invocation.h"
 
 namespace orvane::cli {
 namespace {

@@ -2,7 +2,7 @@
 // needed.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

@@ -5,8 +5,8 @@
 
 #include "admin/lint.h"
 #include "base/error.h"
-#include "cli/repository_choice.h"
-#include "cli/server_client.h"
+#include "cli/commands/repository_choice.h"
+#include "cli/server/client.h"
 #include "wiki/checkout_diff.h"
 
 namespace orvane::cli {
@@ -64,7 +64,7 @@ int run(const LintArgs& args, Invocation& invocation) {
     request.code_stale = drift_in(*checkout, server, scope, invocation);
   const auto report = about_project(scope, invocation, [&] {
     const std::jthread note = args.no_llm ? std::jthread() : note_slow_model(invocation);
-    return server.post_json<consolidate::LintReport>("/admin/lint", request);
+    return server.post_json<knowledge::LintReport>("/admin/lint", request);
   });
   invocation.print_json(record::to_json(report));
   return 0;

@@ -6,8 +6,8 @@
 #include "base/log.h"
 #include "base/terminal.h"
 #include "base/text.h"
-#include "cli/invocation.h"
-#include "cli/server_client.h"
+#include "cli/line/invocation.h"
+#include "cli/server/client.h"
 #include "llm/providers.h"
 
 namespace orvane::cli {

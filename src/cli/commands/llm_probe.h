@@ -1,7 +1,7 @@
 // `orvane llm-test`: does a language model answer?
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

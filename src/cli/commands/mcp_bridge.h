@@ -6,7 +6,7 @@
 #include <string>
 
 #include "base/url.h"
-#include "cli/command.h"
+#include "cli/line/command.h"
 #include "core/settings.h"
 
 namespace orvane::cli {

@@ -4,8 +4,8 @@
 #include <fmt/format.h>
 
 #include "admin/pending_writes.h"
-#include "cli/command_scope.h"
-#include "cli/server_client.h"
+#include "cli/server/client.h"
+#include "cli/server/command_scope.h"
 
 namespace orvane::cli {
 namespace {

@@ -8,8 +8,8 @@
 #include "admin/read_page.h"
 #include "base/error.h"
 #include "base/text.h"
-#include "cli/console.h"
-#include "cli/server_client.h"
+#include "cli/commands/console.h"
+#include "cli/server/client.h"
 
 namespace orvane::cli {
 namespace {
@@ -149,7 +149,7 @@ std::string entry_text(const admin::ReviewedEntry& entry, const Localizer& local
                      terminal_safe_line(entry.statement), evidence_text(entry.evidence));
 }
 
-void say_waiting(const consolidate::WaitingPreference& waiting, const Invocation& invocation) {
+void say_waiting(const knowledge::WaitingPreference& waiting, const Invocation& invocation) {
   const Localizer& localizer = invocation.localizer;
   std::string more;
   if (waiting.sessions_needed > 0)
@@ -196,7 +196,7 @@ int rebuild(const RebuildArgs&, Invocation& invocation) {
   // A model may be asked about years of work.
   ServerClient server(server_for_checkout(invocation), invocation.localizer, 24h);
   const auto report = in_message(invocation, "cli-profile-rebuilding", [&] {
-    return server.post_json<consolidate::ProfileReport>("/admin/profile/rebuild",
+    return server.post_json<knowledge::ProfileReport>("/admin/profile/rebuild",
                                                         json::Value(json::Object()));
   });
   invocation.say("cli-profile-rebuilt",

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

@@ -6,10 +6,10 @@
 #include "base/marked_block.h"
 #include "base/settings_file.h"
 #include "base/text.h"
-#include "cli/checkout.h"
-#include "cli/command_scope.h"
+#include "cli/checkout/checkout.h"
+#include "cli/commands/console.h"
 #include "cli/commands/profile.h"
-#include "cli/console.h"
+#include "cli/server/command_scope.h"
 
 namespace orvane::cli {
 namespace {

@@ -3,10 +3,10 @@
 #include "admin/grants.h"
 #include "base/error.h"
 #include "base/text.h"
-#include "cli/command_scope.h"
+#include "cli/commands/console.h"
 #include "cli/commands/user_grants.h"
-#include "cli/console.h"
-#include "cli/server_client.h"
+#include "cli/server/client.h"
+#include "cli/server/command_scope.h"
 #include "core/project_names.h"
 
 namespace orvane::cli {

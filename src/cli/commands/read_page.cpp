@@ -5,8 +5,8 @@
 #include "admin/read_page.h"
 #include "base/terminal.h"
 #include "base/text.h"
-#include "cli/command_scope.h"
-#include "cli/server_client.h"
+#include "cli/server/client.h"
+#include "cli/server/command_scope.h"
 
 namespace orvane::cli {
 namespace {

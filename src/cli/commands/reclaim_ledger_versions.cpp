@@ -2,7 +2,7 @@
 
 #include "admin/reclaim_ledger_versions.h"
 #include "base/byte_size.h"
-#include "cli/server_client.h"
+#include "cli/server/client.h"
 
 namespace orvane::cli {
 namespace {

@@ -1,7 +1,7 @@
 // `orvane reclaim-ledger-versions`: deletes old copies of event ledgers from the database.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "cli/hook/drain.h"
-#include "cli/server_client.h"
+#include "cli/server/client.h"
 
 namespace orvane::cli {
 namespace {

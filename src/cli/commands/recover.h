@@ -1,7 +1,7 @@
 // `orvane recover`: brings in what agents have reported while the server was away, and says so.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

@@ -12,8 +12,8 @@
 #include "base/text.h"
 #include "cli/agents/hook_command.h"
 #include "cli/agents/table.h"
-#include "cli/invocation.h"
-#include "cli/project_address.h"
+#include "cli/line/invocation.h"
+#include "cli/settings/project_address.h"
 #include "core/routing.h"
 
 namespace orvane::cli {

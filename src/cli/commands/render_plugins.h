@@ -1,7 +1,7 @@
 // `orvane render-plugins`: the marketplace plugins for Claude Code and Codex, with their catalogs.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

@@ -4,10 +4,10 @@
 
 #include "admin/repair_session_times.h"
 #include "base/error.h"
-#include "cli/command_scope.h"
 #include "cli/doctor/local_sessions.h"
 #include "cli/hook/transcript.h"
-#include "cli/server_client.h"
+#include "cli/server/client.h"
+#include "cli/server/command_scope.h"
 #include "core/agent_kind.h"
 
 namespace orvane::cli {

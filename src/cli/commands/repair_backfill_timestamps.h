@@ -1,7 +1,7 @@
 // `orvane repair-backfill-timestamps`: imported sessions get the times of their transcripts.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

@@ -12,8 +12,8 @@
 #include "base/uuid.h"
 #include "cli/agents/asset_archive.h"
 #include "cli/agents/restoring.h"
-#include "cli/config.h"
-#include "cli/invocation.h"
+#include "cli/line/invocation.h"
+#include "cli/settings/config.h"
 
 namespace orvane::cli {
 namespace {

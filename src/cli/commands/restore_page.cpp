@@ -4,9 +4,9 @@
 #include "base/error.h"
 #include "base/terminal.h"
 #include "base/text.h"
-#include "cli/command_scope.h"
 #include "cli/commands/write_page.h"
-#include "cli/server_client.h"
+#include "cli/server/client.h"
+#include "cli/server/command_scope.h"
 
 namespace orvane::cli {
 namespace {

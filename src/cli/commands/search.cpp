@@ -6,8 +6,8 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "base/time.h"
-#include "cli/command_scope.h"
-#include "cli/server_client.h"
+#include "cli/server/client.h"
+#include "cli/server/command_scope.h"
 #include "core/match_snippet.h"
 
 namespace orvane::cli {

@@ -13,9 +13,9 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "base/toml_document.h"
-#include "cli/config.h"
-#include "cli/invocation.h"
-#include "cli/server_profiles.h"
+#include "cli/line/invocation.h"
+#include "cli/settings/config.h"
+#include "cli/settings/server_profiles.h"
 #include "core/sanitize.h"
 
 namespace orvane::cli {

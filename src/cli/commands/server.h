@@ -1,7 +1,7 @@
 // `orvane server`: the servers that the command line knows by name.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

@@ -11,8 +11,8 @@
 #include "cli/agents/hook_preview.h"
 #include "cli/agents/hook_scripts.h"
 #include "cli/agents/table.h"
-#include "cli/config.h"
-#include "cli/invocation.h"
+#include "cli/line/invocation.h"
+#include "cli/settings/config.h"
 
 namespace orvane::cli {
 namespace {

@@ -2,7 +2,7 @@
 // the container that runs it.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

@@ -2,7 +2,7 @@
 // models and the organisation's own.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

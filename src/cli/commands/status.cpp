@@ -9,10 +9,10 @@
 #include "base/byte_size.h"
 #include "base/error.h"
 #include "base/http.h"
+#include "cli/agents/own_command.h"
 #include "cli/doctor/memory.h"
 #include "cli/doctor/servers.h"
-#include "cli/own_command.h"
-#include "cli/status_report.h"
+#include "cli/doctor/status_report.h"
 
 namespace orvane::cli {
 namespace {

@@ -1,7 +1,7 @@
 // `orvane status`: whether memory works, on one screen.
 #pragma once
 
-#include "cli/command.h"
+#include "cli/line/command.h"
 
 namespace orvane::cli {
 

@@ -4,7 +4,7 @@
 
 #include "admin/users.h"
 #include "base/text.h"
-#include "cli/console.h"
+#include "cli/commands/console.h"
 
 namespace orvane::cli {
 namespace {

@@ -2,9 +2,9 @@
 
 #include "admin/grants.h"
 #include "base/error.h"
-#include "cli/command_scope.h"
-#include "cli/console.h"
-#include "cli/server_client.h"
+#include "cli/commands/console.h"
+#include "cli/server/client.h"
+#include "cli/server/command_scope.h"
 #include "core/project_names.h"
 
 namespace orvane::cli {

@@ -1,9 +1,9 @@
 // `orvane user grant`, `revoke` and `grants`
 #pragma once
 
-#include "cli/command.h"
-#include "cli/invocation.h"
-#include "store/grants.h"
+#include "cli/line/command.h"
+#include "cli/line/invocation.h"
+#include "store/people/grants.h"
 
 namespace orvane::cli {
 

@@ -21,8 +21,8 @@
 #include "cli/agents/own_entry.h"
 #include "cli/agents/presence.h"
 #include "cli/agents/skills.h"
-#include "cli/checkout.h"
-#include "cli/config.h"
+#include "cli/checkout/checkout.h"
+#include "cli/settings/config.h"
 #include "core/routing.h"
 
 namespace orvane::cli {

@@ -5,10 +5,10 @@
 
 #include "base/error.h"
 #include "base/toml.h"
-#include "cli/checkout.h"
-#include "cli/hook/checkout_rules.h"
-#include "cli/hook/event_project.h"
-#include "cli/server_client.h"
+#include "cli/checkout/checkout.h"
+#include "cli/checkout/checkout_rules.h"
+#include "cli/checkout/event_project.h"
+#include "cli/server/client.h"
 #include "core/sanitize.h"
 
 namespace orvane::cli {

@@ -9,7 +9,7 @@
 
 #include "base/process_env.h"
 #include "base/record.h"
-#include "store/project_coordinate.h"
+#include "store/projects/coordinate.h"
 
 namespace orvane::cli {
 

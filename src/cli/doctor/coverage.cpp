@@ -9,12 +9,12 @@
 #include "admin/agent_sessions.h"
 #include "base/error.h"
 #include "base/text.h"
+#include "cli/agents/own_command.h"
 #include "cli/agents/table.h"
-#include "cli/checkout.h"
-#include "cli/command_scope.h"
+#include "cli/checkout/checkout.h"
 #include "cli/doctor/local_sessions.h"
-#include "cli/own_command.h"
-#include "cli/server_client.h"
+#include "cli/server/client.h"
+#include "cli/server/command_scope.h"
 
 namespace orvane::cli {
 namespace {

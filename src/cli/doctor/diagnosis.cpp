@@ -11,16 +11,16 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "base/toml_document.h"
+#include "cli/agents/own_command.h"
 #include "cli/agents/table.h"
-#include "cli/checkout.h"
+#include "cli/checkout/checkout.h"
+#include "cli/checkout/checkout_rules.h"
 #include "cli/doctor/agents.h"
 #include "cli/doctor/coverage.h"
 #include "cli/doctor/leftovers.h"
 #include "cli/doctor/memory.h"
 #include "cli/doctor/native_memory.h"
 #include "cli/doctor/servers.h"
-#include "cli/hook/checkout_rules.h"
-#include "cli/own_command.h"
 
 namespace orvane::cli {
 namespace {

@@ -17,8 +17,8 @@
 #include "cli/doctor/coordinate.h"
 #include "cli/doctor/leftovers.h"
 #include "cli/doctor/local_sessions.h"
-#include "cli/invocation.h"
-#include "cli/status_report.h"
+#include "cli/doctor/status_report.h"
+#include "cli/line/invocation.h"
 #include "core/agent_kind.h"
 
 namespace orvane::cli {

@@ -18,7 +18,7 @@
 #include "cli/agents/mcp_document.h"
 #include "cli/agents/own_entry.h"
 #include "cli/agents/table.h"
-#include "cli/checkout.h"
+#include "cli/checkout/checkout.h"
 #include "cli/doctor/diagnosis.h"
 
 namespace orvane::cli {

@@ -14,7 +14,7 @@
 #include "base/text.h"
 #include "base/url.h"
 #include "cli/agents/table.h"
-#include "cli/checkout.h"
+#include "cli/checkout/checkout.h"
 
 namespace orvane::cli {
 namespace {

@@ -5,9 +5,9 @@
 
 #include "base/byte_size.h"
 #include "base/terminal.h"
-#include "cli/config.h"
 #include "cli/doctor/servers.h"
-#include "cli/server_client.h"
+#include "cli/server/client.h"
+#include "cli/settings/config.h"
 
 namespace orvane::cli {
 namespace {

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "cli/agents/table.h"
-#include "cli/checkout.h"
-#include "cli/hook/checkout_rules.h"
+#include "cli/checkout/checkout.h"
+#include "cli/checkout/checkout_rules.h"
 
 namespace orvane::cli {
 namespace {

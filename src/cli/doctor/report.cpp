@@ -1,6 +1,6 @@
 #include "base/terminal.h"
-#include "cli/auth_posture.h"
 #include "cli/doctor/diagnosis.h"
+#include "cli/settings/auth_posture.h"
 
 namespace orvane::cli {
 namespace {

@@ -7,11 +7,11 @@
 #include "base/files.h"
 #include "base/terminal.h"
 #include "base/text.h"
-#include "cli/config.h"
-#include "cli/hook_credentials.h"
-#include "cli/own_command.h"
-#include "cli/serve_lock.h"
-#include "cli/user_service.h"
+#include "cli/agents/own_command.h"
+#include "cli/server/hook_credentials.h"
+#include "cli/server/serve_lock.h"
+#include "cli/server/user_service.h"
+#include "cli/settings/config.h"
 
 namespace orvane::cli {
 namespace {

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "cli/doctor/diagnosis.h"
-#include "cli/server_client.h"
+#include "cli/server/client.h"
 
 namespace orvane::cli {
 

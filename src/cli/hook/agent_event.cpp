@@ -9,7 +9,7 @@
 #include "base/uuid.h"
 #include "cli/agents/own_entry.h"
 #include "cli/agents/table.h"
-#include "cli/checkout.h"
+#include "cli/checkout/checkout.h"
 #include "core/agents/payload.h"
 #include "core/agents/traits.h"
 

@@ -2,7 +2,7 @@
 
 #include "base/error.h"
 #include "base/text.h"
-#include "cli/hook/checkout_rules.h"
+#include "cli/checkout/checkout_rules.h"
 
 namespace orvane::cli {
 namespace {

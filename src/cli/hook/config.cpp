@@ -2,8 +2,8 @@
 
 #include "base/files.h"
 #include "base/user_directories.h"
-#include "cli/config.h"
-#include "cli/marker.h"
+#include "cli/checkout/marker.h"
+#include "cli/settings/config.h"
 
 namespace orvane::cli {
 namespace {

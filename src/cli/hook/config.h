@@ -1,6 +1,6 @@
 #pragma once
 
-#include "cli/invocation.h"
+#include "cli/line/invocation.h"
 
 namespace orvane::cli {
 

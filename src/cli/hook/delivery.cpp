@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/record.h"
-#include "cli/strangers_server.h"
+#include "cli/server/strangers_server.h"
 #include "hooks/query.h"
 
 namespace orvane::cli {

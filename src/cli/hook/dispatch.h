@@ -10,7 +10,7 @@
 #include "base/json.h"
 #include "cli/hook/outbox.h"
 #include "cli/hook/patience.h"
-#include "cli/invocation.h"
+#include "cli/line/invocation.h"
 #include "core/agent_kind.h"
 #include "core/hook_event.h"
 

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "cli/invocation.h"
+#include "cli/line/invocation.h"
 
 namespace orvane::cli {
 

@@ -1,7 +1,7 @@
 #include "cli/hook/judged_event.h"
 
-#include "cli/checkout.h"
-#include "cli/hook/checkout_rules.h"
+#include "cli/checkout/checkout.h"
+#include "cli/checkout/checkout_rules.h"
 #include "cli/hook/hidden_calls.h"
 #include "cli/hook/workplace.h"
 #include "core/agents/payload.h"

@@ -7,10 +7,10 @@
 #include <string>
 
 #include "base/process_env.h"
+#include "cli/checkout/event_project.h"
+#include "cli/checkout/marker.h"
 #include "cli/hook/agent_event.h"
-#include "cli/hook/event_project.h"
-#include "cli/marker.h"
-#include "cli/server_profiles.h"
+#include "cli/settings/server_profiles.h"
 #include "core/capture/decision.h"
 
 namespace orvane::cli {

@@ -2,9 +2,9 @@
 
 #include "base/text.h"
 #include "cli/hook/delivery.h"
-#include "cli/hook_credentials.h"
-#include "cli/server_client.h"
-#include "cli/stored_login.h"
+#include "cli/server/client.h"
+#include "cli/server/hook_credentials.h"
+#include "cli/server/stored_login.h"
 
 namespace orvane::cli {
 

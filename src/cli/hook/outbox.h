@@ -10,7 +10,7 @@
 #include "base/json.h"
 #include "base/process_env.h"
 #include "cli/hook/spool.h"
-#include "cli/server_profiles.h"
+#include "cli/settings/server_profiles.h"
 #include "core/settings.h"
 
 namespace orvane::cli {

@@ -4,8 +4,8 @@
 
 #include <filesystem>
 
+#include "cli/checkout/event_project.h"
 #include "cli/hook/agent_event.h"
-#include "cli/hook/event_project.h"
 
 namespace orvane::cli {
 

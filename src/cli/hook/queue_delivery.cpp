@@ -7,10 +7,10 @@
 
 #include "base/text.h"
 #include "base/url.h"
-#include "cli/config.h"
-#include "cli/server_client.h"
-#include "cli/server_profiles.h"
-#include "cli/stored_login.h"
+#include "cli/server/client.h"
+#include "cli/server/stored_login.h"
+#include "cli/settings/config.h"
+#include "cli/settings/server_profiles.h"
 #include "core/agents/payload.h"
 #include "core/hook_event.h"
 

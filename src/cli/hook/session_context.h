@@ -7,10 +7,10 @@
 #include <functional>
 #include <string>
 
+#include "cli/checkout/event_project.h"
 #include "cli/hook/agent_event.h"
 #include "cli/hook/cut_off_session.h"
 #include "cli/hook/dispatch.h"
-#include "cli/hook/event_project.h"
 #include "cli/hook/patience.h"
 #include "core/fluent.h"
 

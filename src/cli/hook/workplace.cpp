@@ -3,7 +3,7 @@
 #include <system_error>
 
 #include "base/files.h"
-#include "cli/checkout.h"
+#include "cli/checkout/checkout.h"
 #include "cli/hook/cursor_file.h"
 
 namespace orvane::cli {

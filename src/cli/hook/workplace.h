@@ -7,9 +7,9 @@
 #include <optional>
 
 #include "base/process_env.h"
-#include "cli/hook/event_project.h"
-#include "cli/marker.h"
-#include "cli/server_profiles.h"
+#include "cli/checkout/event_project.h"
+#include "cli/checkout/marker.h"
+#include "cli/settings/server_profiles.h"
 
 namespace orvane::cli {
 

@@ -1,9 +1,9 @@
 #include "cli/serve/active_projects.h"
 
 #include "base/log.h"
-#include "store/project_lookup.h"
-#include "store/session_listing.h"
-#include "store/workspaces.h"
+#include "store/projects/lookup.h"
+#include "store/projects/workspaces.h"
+#include "store/sessions/listing.h"
 
 namespace orvane::cli {
 namespace {

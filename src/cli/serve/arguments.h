@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "base/record.h"
-#include "cli/command.h"
+#include "cli/line/command.h"
 #include "core/project_names.h"
 #include "mcp/tools.h"
 

@@ -13,18 +13,18 @@ Knowledge::Knowledge(const Services& services, bool is_lasting)
       bootstrapper_(services.wiki, services.sanitizer, services.config, services.models) {
   const auto& [wiki, admission, sanitizer, config, models, route, leaves_checkpoints] = services;
   if (models.find(llm::Workload::auto_improve))
-    improver_ = std::make_unique<consolidate::Improver>(wiki, config, models);
+    improver_ = std::make_unique<knowledge::Improver>(wiki, config, models);
   if (llm::Model* const model = models.find(llm::Workload::consolidation))
     consolidator_ =
-        std::make_unique<consolidate::Consolidator>(wiki, admission, sanitizer, config, *model,
+        std::make_unique<knowledge::Consolidator>(wiki, admission, sanitizer, config, *model,
                                                     leaves_checkpoints);
   if (!is_lasting) return;
-  profiles_ = std::make_unique<consolidate::ProfilePass>(wiki, sanitizer, config, &models);
-  profile_worker_ = std::make_unique<consolidate::ProfileWorker>(*profiles_);
+  profiles_ = std::make_unique<knowledge::ProfilePass>(wiki, sanitizer, config, &models);
+  profile_worker_ = std::make_unique<knowledge::ProfileWorker>(*profiles_);
   if (consolidator_)
-    session_worker_ = std::make_unique<consolidate::SessionWorker>(
+    session_worker_ = std::make_unique<knowledge::SessionWorker>(
         store_, *consolidator_, std::chrono::seconds(config.llm_quota_cooldown_secs),
-        consolidate::StoredPause(config.data_dir, route));
+        knowledge::StoredPause(config.data_dir, route));
 }
 
 void Knowledge::schedule(Scheduler& scheduler) {
@@ -36,10 +36,10 @@ void Knowledge::schedule(Scheduler& scheduler) {
                   [this](const std::stop_token& stop) { profile_worker_->run(stop); });
   scheduler.every(60s, "orvane-privacy",
                   [this](const std::stop_token&) { profiles_->withdraw_words(); });
-  const auto review_interval = consolidate::ReviewSchedule::interval(config_.auto_improve);
+  const auto review_interval = knowledge::ReviewSchedule::interval(config_.auto_improve);
   if (!improver_ || !review_interval) return;
   reviews_ =
-      std::make_unique<consolidate::ReviewSchedule>(store_, *improver_, config_.auto_improve);
+      std::make_unique<knowledge::ReviewSchedule>(store_, *improver_, config_.auto_improve);
   scheduler.every(*review_interval, "orvane-reviews",
                   [this](const std::stop_token& stop) { reviews_->run(stop); });
 }

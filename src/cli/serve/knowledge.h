@@ -7,12 +7,12 @@
 
 #include "base/digest.h"
 #include "base/scheduler.h"
-#include "consolidate/bootstrap.h"
-#include "consolidate/consolidator.h"
-#include "consolidate/improver.h"
-#include "consolidate/profile_worker.h"
-#include "consolidate/review_schedule.h"
-#include "consolidate/session_worker.h"
+#include "knowledge/bootstrap/bootstrap.h"
+#include "knowledge/profile/worker.h"
+#include "knowledge/reviews/improver.h"
+#include "knowledge/reviews/schedule.h"
+#include "knowledge/sessions/consolidator.h"
+#include "knowledge/sessions/worker.h"
 
 namespace orvane::cli {
 
@@ -36,25 +36,25 @@ class Knowledge {
   void session_has_ended();
   void stop();
 
-  consolidate::Bootstrapper& bootstrapper() { return bootstrapper_; }
+  knowledge::Bootstrapper& bootstrapper() { return bootstrapper_; }
   // Null without a model for it...
-  consolidate::Consolidator* consolidator() const { return consolidator_.get(); }
-  consolidate::Improver* improver() const { return improver_.get(); }
+  knowledge::Consolidator* consolidator() const { return consolidator_.get(); }
+  knowledge::Improver* improver() const { return improver_.get(); }
   // ...and where the server does not last.
-  consolidate::SessionWorker* session_worker() const { return session_worker_.get(); }
-  consolidate::ProfilePass* profiles() const { return profiles_.get(); }
+  knowledge::SessionWorker* session_worker() const { return session_worker_.get(); }
+  knowledge::ProfilePass* profiles() const { return profiles_.get(); }
 
  private:
   const Config& config_;
   Store& store_;
   const bool is_lasting_;
-  consolidate::Bootstrapper bootstrapper_;
-  std::unique_ptr<consolidate::Consolidator> consolidator_;
-  std::unique_ptr<consolidate::SessionWorker> session_worker_;
-  std::unique_ptr<consolidate::Improver> improver_;
-  std::unique_ptr<consolidate::ReviewSchedule> reviews_;
-  std::unique_ptr<consolidate::ProfilePass> profiles_;
-  std::unique_ptr<consolidate::ProfileWorker> profile_worker_;
+  knowledge::Bootstrapper bootstrapper_;
+  std::unique_ptr<knowledge::Consolidator> consolidator_;
+  std::unique_ptr<knowledge::SessionWorker> session_worker_;
+  std::unique_ptr<knowledge::Improver> improver_;
+  std::unique_ptr<knowledge::ReviewSchedule> reviews_;
+  std::unique_ptr<knowledge::ProfilePass> profiles_;
+  std::unique_ptr<knowledge::ProfileWorker> profile_worker_;
 };
 
 }  // namespace orvane::cli

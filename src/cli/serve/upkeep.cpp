@@ -5,16 +5,16 @@
 #include <vector>
 
 #include "base/log.h"
-#include "consolidate/dream.h"
-#include "consolidate/lint.h"
-#include "consolidate/sweep.h"
-#include "consolidate/upkeep.h"
+#include "knowledge/upkeep/dream.h"
+#include "knowledge/upkeep/lint.h"
+#include "knowledge/upkeep/sweep.h"
+#include "knowledge/upkeep/upkeep.h"
 
 namespace orvane::cli {
 namespace {
 
 using namespace std::chrono_literals;
-using consolidate::Upkeep;
+using knowledge::Upkeep;
 
 constexpr log::Target log_upkeep{"orvane_cli::commands::serve"};
 
@@ -26,7 +26,7 @@ bool may_forget(const UpkeepServices& services) {
 void forget(const UpkeepServices& services, const projects::Project& project,
             const std::stop_token& stop) {
   const DecaySettings& settings = services.config.decay;
-  const consolidate::SweepReport report = consolidate::sweep(
+  const knowledge::SweepReport report = knowledge::sweep(
       services.wiki, project.scope, settings,
       {.has_model = services.has_model,
        .space = settings.dedup_cold_clusters ? services.meaning.space() : std::nullopt},
@@ -60,7 +60,7 @@ Upkeep linting(const UpkeepServices& services, MaintenanceJob job, std::chrono::
           .interval = interval,
           .complaint = "scheduled lint failed for scope",
           .pass = [=](const projects::Project& project, const std::stop_token& stop) {
-            consolidate::lint(services.wiki, services.config,
+            knowledge::lint(services.wiki, services.config,
                               {.project = project.scope,
                                .model = model,
                                .repeats_last_pass = repeats_last_pass,
@@ -81,7 +81,7 @@ llm::Model* model_for_lint(const UpkeepServices& services) {
 void schedule_dreams(Scheduler& scheduler, const UpkeepServices& services) {
   llm::Model* const model = services.models ? services.models->find(llm::Workload::dream) : nullptr;
   if (!services.config.dream.enabled || !model) return;
-  const auto dreamer = std::make_shared<consolidate::Dreamer>(
+  const auto dreamer = std::make_shared<knowledge::Dreamer>(
       services.wiki, services.admission, services.config, *model, services.meaning);
   scheduler.every(60s, "orvane-dream",
                   [dreamer](const std::stop_token& stop) { dreamer->work(stop); });
@@ -109,7 +109,7 @@ void schedule_upkeep(Scheduler& scheduler, const UpkeepServices& services) {
                    jobs = std::move(jobs)](const std::stop_token& stop) {
                     for (const Upkeep& job : jobs)
                       if (job.job != MaintenanceJob::forget_sweep || may_forget(services))
-                        consolidate::do_when_due(store, job, stop);
+                        knowledge::do_when_due(store, job, stop);
                   });
 }
 

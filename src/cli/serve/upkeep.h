@@ -2,8 +2,8 @@
 #pragma once
 
 #include "base/scheduler.h"
-#include "consolidate/meaning.h"
 #include "core/settings.h"
+#include "knowledge/meaning.h"
 #include "llm/chains.h"
 #include "wiki/wiki.h"
 

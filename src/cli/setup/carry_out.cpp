@@ -10,14 +10,14 @@
 #include "base/error.h"
 #include "base/text.h"
 #include "cli/agents/mcp_document.h"
+#include "cli/agents/own_command.h"
 #include "cli/agents/skills.h"
-#include "cli/command_line.h"
 #include "cli/commands/install_mcp.h"
-#include "cli/config.h"
 #include "cli/doctor/diagnosis.h"
-#include "cli/mcp_connection.h"
-#include "cli/own_command.h"
-#include "cli/server_client.h"
+#include "cli/line/command_line.h"
+#include "cli/server/client.h"
+#include "cli/server/mcp_connection.h"
+#include "cli/settings/config.h"
 
 namespace orvane::cli {
 namespace {

@@ -1,7 +1,7 @@
 // Does what a plan says, through the commands that do each part alone.
 #pragma once
 
-#include "cli/invocation.h"
+#include "cli/line/invocation.h"
 #include "cli/setup/plan.h"
 
 namespace orvane::cli {

@@ -18,7 +18,7 @@
 #include "base/http_input.h"
 #include "base/http_server.h"
 #include "base/text.h"
-#include "cli/own_command.h"
+#include "cli/agents/own_command.h"
 #include "cli/setup/job.h"
 
 namespace orvane::cli {

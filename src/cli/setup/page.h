@@ -2,7 +2,7 @@
 // other account of the machine can open it or press Apply.
 #pragma once
 
-#include "cli/invocation.h"
+#include "cli/line/invocation.h"
 #include "cli/setup/plan.h"
 
 namespace orvane::cli {

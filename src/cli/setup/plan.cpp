@@ -10,9 +10,9 @@
 #include "cli/agents/hook_command.h"
 #include "cli/agents/installed_plugin.h"
 #include "cli/agents/mcp_entry.h"
-#include "cli/config.h"
-#include "cli/own_command.h"
-#include "cli/server_client.h"
+#include "cli/agents/own_command.h"
+#include "cli/server/client.h"
+#include "cli/settings/config.h"
 
 namespace orvane::cli {
 namespace {

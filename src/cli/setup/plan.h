@@ -9,8 +9,8 @@
 
 #include "base/json.h"
 #include "cli/agents/presence.h"
-#include "cli/invocation.h"
-#include "cli/user_service.h"
+#include "cli/line/invocation.h"
+#include "cli/server/user_service.h"
 
 namespace orvane::cli {
 

@@ -1,10 +1,10 @@
 #include <fmt/format.h>
 
-#include "consolidate/error.h"
-#include "consolidate/improver.h"
+#include "knowledge/error.h"
+#include "knowledge/reviews/improver.h"
 #include "llm/error.h"
 #include "mcp/tools.h"
-#include "store/review_claims.h"
+#include "store/learning/review_claims.h"
 
 namespace orvane::mcp {
 namespace {
@@ -106,7 +106,7 @@ Subject find_subject(const AutoImproveArgs& args, const ToolContext& context) {
         throw Error(Error::invalid_params, "malformed record in store: invalid uuid: " + *text);
       const auto session = sessions::find(db, *id);
       if (session && !is_visible(session->owner, viewer))
-        throw consolidate::ReviewError(consolidate::ReviewError::Kind::session_not_found, *id);
+        throw knowledge::ReviewError(knowledge::ReviewError::Kind::session_not_found, *id);
       return {project, *id};
     }
     const auto latest = review_claims::latest_unreviewed(db, project, viewer);
@@ -123,18 +123,18 @@ json::Value auto_improve(const AutoImproveArgs& args, ToolContext& context) {
     throw Error(Error::invalid_params,
                 "auto-improve dry_run/stage/mode arguments were removed; set "
                 "[auto_improve].require_approval = true for manual review");
-  const auto learner = consolidate::Learner::asked_by(
+  const auto learner = knowledge::Learner::asked_by(
       context.caller, context.auth.distinguishes_operators(), context.stop);
   try {
     const Subject subject = find_subject(args, context);
     return record::to_json(context.improver->learn_from(
         subject.project, subject.session, args.limits(context.config.auto_improve), learner));
-  } catch (const consolidate::ReviewError& error) {
+  } catch (const knowledge::ReviewError& error) {
     throw Error(
         Error::internal,
-        fmt::format("{}: {}", consolidate::failure_summary("auto-improve", error), error.what()));
+        fmt::format("{}: {}", knowledge::failure_summary("auto-improve", error), error.what()));
   } catch (const LlmError& error) {
-    throw Error(Error::internal, consolidate::failure_summary("auto-improve", error));
+    throw Error(Error::internal, knowledge::failure_summary("auto-improve", error));
   }
 }
 

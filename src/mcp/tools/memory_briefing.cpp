@@ -1,8 +1,8 @@
 #include <algorithm>
 
 #include "mcp/tools.h"
-#include "store/project_snapshot.h"
-#include "store/session_listing.h"
+#include "store/search/project_snapshot.h"
+#include "store/sessions/listing.h"
 
 namespace orvane::mcp {
 namespace {

@@ -1,16 +1,16 @@
 #include <fmt/format.h>
 
-#include "consolidate/consolidator.h"
-#include "consolidate/error.h"
 #include "core/page_path.h"
+#include "knowledge/error.h"
+#include "knowledge/sessions/consolidator.h"
 #include "mcp/session_page.h"
 #include "mcp/tools.h"
-#include "store/session_listing.h"
+#include "store/sessions/listing.h"
 
 namespace orvane::mcp {
 namespace {
 
-using consolidate::PageOutcome;
+using knowledge::PageOutcome;
 
 struct ConsolidateArgs {
   std::optional<std::string> session_id;
@@ -66,7 +66,7 @@ sessions::Session find_session(const ConsolidateArgs& args, const ToolContext& c
     }
     auto session = sessions::find(db, *id);
     if (!session || !is_visible(session->owner, viewer))
-      throw consolidate::ConsolidateError(consolidate::ConsolidateError::Kind::session_not_found,
+      throw knowledge::ConsolidateError(knowledge::ConsolidateError::Kind::session_not_found,
                                           id->text());
     session->scope = sessions::main_project(db, *id).value_or(session->scope);
     const projects::Project project = projects::require(db, session->scope);
@@ -90,7 +90,7 @@ json::Value consolidate_session(const ConsolidateArgs& args, ToolContext& contex
                 "memory_consolidate not configured (set ORVANE_LLM_PROVIDER and the provider's "
                 "required credentials; providers without a built-in model also require "
                 "ORVANE_LLM_MODEL)");
-  const consolidate::ConsolidationRequest request{.session = find_session(args, context),
+  const knowledge::ConsolidationRequest request{.session = find_session(args, context),
                                                   .caller = context.caller,
                                                   .instructions = given(args.instructions),
                                                   .is_preview = args.dry_run.value_or(false),

@@ -6,8 +6,8 @@
 #include "llm/deadline.h"
 #include "mcp/reasoning.h"
 #include "mcp/tools.h"
-#include "store/pages.h"
-#include "store/project_snapshot.h"
+#include "store/pages/pages.h"
+#include "store/search/project_snapshot.h"
 
 namespace orvane::mcp {
 namespace {

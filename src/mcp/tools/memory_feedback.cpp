@@ -4,7 +4,7 @@
 #include "core/page_path.h"
 #include "mcp/page_tools.h"
 #include "mcp/tools.h"
-#include "store/page_feedback.h"
+#include "store/pages/feedback.h"
 
 namespace orvane::mcp {
 namespace {

@@ -1,4 +1,4 @@
-#include "consolidate/sweep.h"
+#include "knowledge/upkeep/sweep.h"
 #include "mcp/page_tools.h"
 #include "mcp/tools.h"
 
@@ -27,7 +27,7 @@ struct SweepArgs {
 };
 
 // An agent has to read all of it, and a first sweep may forget thousands of pages.
-json::Value shortened(consolidate::SweepReport report) {
+json::Value shortened(knowledge::SweepReport report) {
   constexpr std::size_t most = 50;
   json::Object not_listed;
   const auto shorten = [&](std::string_view name, auto& pages) {
@@ -47,7 +47,7 @@ json::Value shortened(consolidate::SweepReport report) {
 json::Value sweep(const SweepArgs& args, ToolContext& context) {
   context.require_operator();
   const Scope project = project_to_write({args.workspace, args.project}, context).scope.ids;
-  return shortened(consolidate::sweep(
+  return shortened(knowledge::sweep(
       context.wiki, project, context.config.decay,
       {.is_preview = args.dry_run.value_or(false), .has_model = context.consolidator != nullptr},
       context.stop));

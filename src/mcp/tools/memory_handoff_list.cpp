@@ -2,7 +2,7 @@
 
 #include "mcp/handoff_tools.h"
 #include "mcp/tools.h"
-#include "store/session_listing.h"
+#include "store/sessions/listing.h"
 
 namespace orvane::mcp {
 namespace {

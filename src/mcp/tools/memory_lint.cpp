@@ -1,5 +1,5 @@
-#include "consolidate/lint.h"
-#include "consolidate/meaning.h"
+#include "knowledge/meaning.h"
+#include "knowledge/upkeep/lint.h"
 #include "llm/chains.h"
 #include "mcp/tools.h"
 
@@ -42,7 +42,7 @@ json::Value lint(const LintArgs& args, ToolContext& context) {
   });
   const bool asks_model = context.models && !args.no_llm.value_or(false);
   return record::to_json(
-      consolidate::lint(context.wiki, context.config,
+      knowledge::lint(context.wiki, context.config,
                         {.project = project,
                          .is_preview = args.dry_run.value_or(false),
                          .model = asks_model ? context.models->find(llm::Workload::lint) : nullptr,

@@ -6,11 +6,11 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "base/text.h"
-#include "consolidate/meaning.h"
 #include "core/agent_kind.h"
 #include "core/match_snippet.h"
 #include "core/project_names.h"
 #include "core/sanitize.h"
+#include "knowledge/meaning.h"
 #include "llm/chains.h"
 #include "llm/deadline.h"
 #include "llm/reranking.h"
@@ -18,9 +18,9 @@
 #include "mcp/query_answer.h"
 #include "mcp/query_args.h"
 #include "mcp/tools.h"
-#include "store/observation_search.h"
-#include "store/profile.h"
-#include "store/retrieval_history.h"
+#include "store/learning/profile.h"
+#include "store/search/observation_search.h"
+#include "store/search/retrieval_history.h"
 
 namespace orvane::mcp {
 namespace {

@@ -7,10 +7,10 @@
 #include "core/page_path.h"
 #include "mcp/page_tools.h"
 #include "mcp/tools.h"
-#include "store/page_search.h"
-#include "store/pages.h"
-#include "store/related_pages.h"
-#include "store/sessions.h"
+#include "store/pages/pages.h"
+#include "store/pages/related_pages.h"
+#include "store/search/page_search.h"
+#include "store/sessions/sessions.h"
 #include "wiki/page_reading.h"
 
 namespace orvane::mcp {

@@ -6,9 +6,9 @@
 #include "core/clip.h"
 #include "mcp/error.h"
 #include "mcp/tools.h"
-#include "store/observation_listing.h"
-#include "store/session_listing.h"
-#include "store/sessions.h"
+#include "store/sessions/listing.h"
+#include "store/sessions/observation_listing.h"
+#include "store/sessions/sessions.h"
 
 namespace orvane::mcp {
 namespace {

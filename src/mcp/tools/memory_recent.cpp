@@ -1,7 +1,7 @@
 #include "mcp/query_args.h"
 #include "mcp/tools.h"
-#include "store/page_listing.h"
-#include "store/search_hit.h"
+#include "store/pages/listing.h"
+#include "store/search/hit.h"
 
 namespace orvane::mcp {
 namespace {

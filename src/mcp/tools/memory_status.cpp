@@ -1,7 +1,7 @@
 #include "core/page_path.h"
 #include "mcp/page_tools.h"
 #include "mcp/tools.h"
-#include "store/project_snapshot.h"
+#include "store/search/project_snapshot.h"
 
 namespace orvane::mcp {
 namespace {

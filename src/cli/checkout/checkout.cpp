@@ -1,0 +1,128 @@
+#include "cli/checkout/checkout.h"
+
+#include <algorithm>
+#include <system_error>
+
+#include "base/files.h"
+#include "base/text.h"
+#include "core/repository_identity.h"
+
+namespace orvane::cli {
+namespace {
+
+namespace fs = std::filesystem;
+
+// The path in the file, relative to the directory.
+std::optional<fs::path> path_in(const fs::path& file, std::string_view prefix,
+                                const fs::path& directory) {
+  const auto text = files::read_trimmed(file);
+  if (!text || !text->starts_with(prefix)) return std::nullopt;
+  return files::normalize(directory / text::trim(text->substr(prefix.size())));
+}
+
+std::optional<std::string> setting(std::string_view git_config, std::string_view section,
+                                   std::string_view key) {
+  bool is_inside = false;
+  for (std::string_view line : text::split(git_config, '\n')) {
+    line = text::trim(line);
+    if (line.starts_with('[')) is_inside = line.starts_with(section);
+    const std::size_t equals = line.find('=');
+    if (is_inside && equals != line.npos && text::trim(line.substr(0, equals)) == key)
+      return std::string(text::trim(line.substr(equals + 1)));
+  }
+  return std::nullopt;
+}
+
+// A marker with none of these, but only [capture] rules, say, leaves them all to the next one
+// above.
+constexpr std::string_view settings =
+    "workspace project project_strategy identity identity_style aliases server select "
+    "drop_subagent_captures default_global inject_on_session_start inject_on_subagent_start "
+    "max_chars contribute consume deliver_on_session_start inbox_notice_on_prompt "
+    "default_result_limit min_relevance attach_direct_launches lease_idle_secs";
+
+bool has_settings(const marker::File& file) {
+  return file.text && std::ranges::any_of(text::split(settings, ' '), [&](std::string_view key) {
+           return !marker::value(*file.text, key).value_or("").empty();
+         });
+}
+
+}  // namespace
+
+// --- Repositories --------------------------------------------------------------------------------
+
+std::optional<Repository> find_repository(fs::path directory) {
+  std::error_code missing;
+  for (; !fs::exists(directory / ".git", missing); directory = directory.parent_path())
+    if (directory == directory.root_path()) return std::nullopt;
+  fs::path metadata = directory / ".git";
+  // In a further working tree, and in a submodule, it is a file that leads elsewhere.
+  if (fs::is_regular_file(metadata, missing))
+    metadata = path_in(metadata, "gitdir:", directory).value_or(metadata);
+  metadata = path_in(metadata / "commondir", "", metadata).value_or(metadata);
+  return Repository{directory, metadata};
+}
+
+std::optional<RepositoryIdentity> identity_by_remote(const Repository& repository) {
+  const std::string config = files::read_trimmed(repository.metadata / "config").value_or("");
+  return choose_identity({.upstream_url = setting(config, R"([remote "upstream"])", "url"),
+                          .origin_url = setting(config, R"([remote "origin"])", "url")});
+}
+
+fs::path main_tree(const Repository& repository) {
+  const fs::path& metadata = repository.metadata;
+  if (metadata.filename() == ".git") return metadata.parent_path();
+  // The metadata of submodules lie together in the repository around them.
+  const std::string config = files::read_trimmed(metadata / "config").value_or("");
+  const auto tree = setting(config, "[core]", "worktree");
+  return tree ? files::normalize(metadata / *tree) : repository.root;
+}
+
+std::string folder_of_repository(const Repository& repository) {
+  const std::string config = files::read_trimmed(repository.metadata / "config").value_or("");
+  const bool is_bare = repository.metadata.filename() != ".git" &&
+                       text::is_truthy(setting(config, "[core]", "bare").value_or(""));
+  return is_bare ? "" : main_tree(repository).filename().string();
+}
+
+// --- The directory -------------------------------------------------------------------------------
+
+std::optional<fs::path> working_directory(const ProcessEnv& env) {
+  if (auto host = env.path("ORVANE_HOST_CWD")) return host;
+  std::error_code gone;
+  fs::path current = fs::current_path(gone);
+  return gone ? std::nullopt : std::optional(std::move(current));
+}
+
+// Old shares have names that are no UTF-8. Agents can only tell them with U+FFFD for such bytes.
+fs::path with_names_on_disk(const fs::path& told) {
+  if (told.native().find("\uFFFD") == std::string::npos) return told;
+  fs::path path;
+  std::error_code unreadable;
+  for (const fs::path& name : told) {
+    fs::path found = path / name;
+    if (!fs::exists(found, unreadable))
+      for (const fs::directory_entry& entry : fs::directory_iterator(path, unreadable))
+        if (text::to_valid_utf8(entry.path().filename().native()) == name) found = entry.path();
+    path = std::move(found);
+  }
+  return path;
+}
+
+fs::path mounted_at(const fs::path& working_directory, const ProcessEnv& env) {
+  if (const auto place = env.path("ORVANE_SCOPE_CWD")) return *place;
+  std::error_code gone;
+  const bool is_here = !env.path("ORVANE_HOST_CWD") || fs::exists(working_directory, gone);
+  return is_here ? with_names_on_disk(working_directory) : fs::current_path(gone);
+}
+
+std::optional<marker::File> marker_of_checkout(const fs::path& directory, const ProcessEnv& env) {
+  if (env.flag("ORVANE_IGNORE_MARKER")) return std::nullopt;
+  const fs::path start = files::normalize(mounted_at(directory, env));
+  const std::optional<Repository> repository = find_repository(start);
+  const std::optional<fs::path> home = env.home();
+  auto marker = marker::find(start, home, repository ? repository->root : start, has_settings);
+  return marker || !home ? marker : marker::find(*home, home, *home, has_settings);
+}
+
+}  // namespace orvane::cli

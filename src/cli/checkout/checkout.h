@@ -1,0 +1,39 @@
+// What a directory tells of the checkout that it belongs to. Which project that is: hook/event_project.h.
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+
+#include "base/process_env.h"
+#include "cli/checkout/marker.h"
+#include "core/repository_identity.h"
+
+namespace orvane::cli {
+
+// That of the user's shell, also when the program runs in a container. Nothing when it is gone.
+std::optional<std::filesystem::path> working_directory(const ProcessEnv& env);
+
+// Where its files are from here: a container may have them at another path.
+std::filesystem::path mounted_at(const std::filesystem::path& working_directory,
+                                 const ProcessEnv& env);
+
+// Read without the git library: it would add a millisecond to every start, and refuses checkouts
+// that belong to another user, as they often do in containers.
+struct Repository {
+  std::filesystem::path root;      // of the working tree
+  std::filesystem::path metadata;  // what all working trees of the repository share
+};
+// The one around the directory.
+std::optional<Repository> find_repository(std::filesystem::path directory);
+std::optional<RepositoryIdentity> identity_by_remote(const Repository& repository);
+// Its main working tree, in whichever of them one is. Those of a bare repository stand for themselves.
+std::filesystem::path main_tree(const Repository& repository);
+// The name of that; empty for a bare repository.
+std::string folder_of_repository(const Repository& repository);
+
+// The marker that has a say in the project. One in the home speaks for every directory that has none.
+std::optional<marker::File> marker_of_checkout(const std::filesystem::path& directory,
+                                               const ProcessEnv& env);
+
+}  // namespace orvane::cli

@@ -1,0 +1,66 @@
+// To which project the work in a directory belongs, as far as its own machine can tell: from the checkout's
+// marker file and its repository. The server has the last word, for hooks, commands and tools alike.
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/process_env.h"
+#include "base/record.h"
+#include "cli/checkout/marker.h"
+
+namespace orvane::cli {
+
+struct EventProject {
+  std::optional<std::string> workspace;
+  std::optional<std::string> project;
+  std::optional<std::string> project_src;  // "marker", or "repo-root" for the repository's folder
+  std::optional<std::string> project_strategy;
+  std::optional<std::string> identity;
+  std::optional<std::string> identity_src;
+  std::optional<std::string> identity_style;
+  std::optional<std::string> repository;  // the main working tree of one without a remote
+  std::optional<std::string> aliases;  // JSON, or "invalid": the server then refuses the event
+  bool server_may_remap = true;
+
+  std::optional<marker::File> marker;  // that says so; not a part of the record
+  // Nothing of them is kept.
+  bool drops_subagents() const;
+  // What is said there never speaks for the user's profile.
+  bool stays_out_of_profile() const;
+  // The agent is told at each prompt what messages wait for the project.
+  bool tells_of_messages() const;
+
+  static const record::Table& table();
+};
+
+struct ProjectNames {
+  std::string workspace;
+  std::string project;
+};
+
+// `strategy` counts where the marker names none.
+EventProject find_event_project(const std::filesystem::path& directory,
+                                const std::optional<std::string>& strategy, const ProcessEnv& env);
+
+// What the project of a checkout is called as long as the server has not said otherwise: some names are
+// taken. Nothing where there is neither a marker nor a repository.
+std::optional<ProjectNames> project_of_checkout(const std::filesystem::path& directory,
+                                                const ProcessEnv& env);
+
+// The checkout to which all the files belong, if that is another one than the agent's: work on them is
+// work on that project. Files are as the tool names them.
+std::optional<std::filesystem::path> checkout_of_files(const std::vector<std::string>& files,
+                                                       const std::filesystem::path& directory,
+                                                       const ProcessEnv& env);
+
+// As they stand in the URLs of hooks, each with "&" before it: what tells the project...
+std::string project_query(const std::filesystem::path& directory, const EventProject& project);
+// ...and what the marker says of the texts that agents get. `briefing_key` is its switch for a
+// briefing at this event.
+std::string context_settings_query(const EventProject& project, std::string_view briefing_key);
+
+}  // namespace orvane::cli

@@ -1,0 +1,82 @@
+#include "cli/commands/console.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <fmt/format.h>
+#include <iostream>
+#include <stdexcept>
+#include <system_error>
+#include <unicode/uchar.h>
+
+#include "base/terminal.h"
+#include "base/text.h"
+
+namespace orvane::cli {
+namespace {
+
+// How many columns a terminal gives it.
+std::size_t width_of(std::string_view line) {
+  std::size_t width = 0;
+  while (!line.empty()) {
+    const auto c = static_cast<UChar32>(text::next_code_point(line));
+    const int shape = u_getIntPropertyValue(c, UCHAR_EAST_ASIAN_WIDTH);
+    const bool is_added = U_MASK(u_charType(c)) & (U_GC_MN_MASK | U_GC_ME_MASK | U_GC_CF_MASK);
+    width += is_added ? 0 : shape == U_EA_WIDE || shape == U_EA_FULLWIDTH ? 2 : 1;
+  }
+  return width;
+}
+
+}  // namespace
+
+bool is_yes(std::string_view answer) {
+  const std::string word = text::ascii_lower(text::trim(answer));
+  return word == "y" || word == "yes" || word == "s" || word == "sim";
+}
+
+void confirm(const std::string& question) {
+  std::fputs((terminal_safe_line(question) + " ").c_str(), stderr);
+  std::string answer;
+  if (!std::getline(std::cin, answer)) throw std::runtime_error("aborted (no input)");
+  if (!is_yes(answer)) throw std::runtime_error("aborted");
+}
+
+void print_secret(std::string_view text) {
+  const std::string lines = terminal_safe_text(text) + "\n";
+  if (std::fwrite(lines.data(), 1, lines.size(), stdout) != lines.size() ||
+      std::fflush(stdout) != 0)
+    throw std::system_error(errno, std::generic_category(), "writing to standard output");
+}
+
+std::string in_columns(const Localizer& localizer, std::initializer_list<std::string_view> titles,
+                       std::vector<std::vector<std::string>> rows) {
+  std::vector<std::string> head;
+  for (const std::string_view title : titles)
+    head.push_back(localizer.text(fmt::format("cli-column-{}", title)));
+  rows.insert(rows.begin(), std::move(head));
+
+  std::vector<std::size_t> widths(titles.size());
+  for (auto& row : rows) {
+    for (std::size_t i = 0; i < row.size(); ++i) {
+      row[i] = terminal_safe_line(row[i]);
+      widths[i] = std::max(widths[i], width_of(row[i]));
+    }
+  }
+  std::string lines;
+  for (const auto& row : rows)
+    for (std::size_t i = 0; i < row.size(); ++i)
+      lines +=
+          row[i] + (i + 1 < row.size() ? std::string(widths[i] + 2 - width_of(row[i]), ' ') : "\n");
+  return lines;
+}
+
+json::Value with_all_members(json::Value written, const record::Table& table) {
+  json::Object all;
+  for (const record::Field& field : table.fields()) {
+    json::Value* const member = written.as_object().if_contains(field.name);
+    all[field.name] = member ? std::move(*member) : json::Value();
+  }
+  return all;
+}
+
+}  // namespace orvane::cli

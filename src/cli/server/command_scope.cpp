@@ -1,0 +1,68 @@
+#include "cli/server/command_scope.h"
+
+#include <fmt/format.h>
+#include <stdexcept>
+
+#include "base/text.h"
+#include "cli/checkout/checkout.h"
+#include "core/project_names.h"
+#include "hooks/project_route.h"
+
+namespace orvane::cli {
+
+void refuse_blank(const std::optional<std::string>& value, std::string_view option) {
+  if (!value || !text::is_blank(*value)) return;
+  throw std::runtime_error(fmt::format(
+      "{} was passed empty; provide a non-empty value, or omit an optional scope flag to use the "
+      "project this directory resolves to",
+      option));
+}
+
+CommandScope command_scope(const Invocation& invocation, ServerClient& server,
+                           const std::optional<std::string>& workspace,
+                           const std::optional<std::string>& project,
+                           std::optional<std::filesystem::path> directory) {
+  refuse_blank(workspace, "--workspace");
+  refuse_blank(project, "--project");
+  if (workspace && project) return {{*workspace, *project}, *project};
+
+  const ProcessEnv& env = invocation.env;
+  const Localizer& localizer = invocation.localizer;
+  if (!directory) directory = working_directory(env);
+  if (!directory) throw std::runtime_error(localizer.text("cli-scope-no-directory"));
+  const std::optional<marker::File> marker = marker_of_checkout(*directory, env);
+  // There our container starts, and somebody has to tell it from where it was called.
+  if (!project && !marker && *directory == "/work" && !env.path("ORVANE_HOST_CWD"))
+    throw std::runtime_error(localizer.text("cli-scope-stale-wrapper"));
+
+  EventProject place = find_event_project(*directory, {}, env);
+  if (workspace) place.workspace = *workspace;
+  CommandScope scope;
+  if (project) {
+    scope = {{place.workspace.value_or(std::string(project_names::default_workspace)), *project},
+             *project, false, {}};
+  } else {
+    const auto known = server.get_json<hooks::ProjectAnswer>(
+        "/hook/project", form_decode(project_query(*directory, place)));
+    scope = {{known.workspace, known.project},
+             known.project_id.value_or(known.project),
+             !known.project_id,
+             known.directory.value_or("")};
+  }
+
+  const bool names_workspace =
+      !workspace && marker && !marker::quoted(*marker->text, "workspace").value_or("").empty();
+  const bool names_project = !project && marker;
+  if (names_workspace || names_project) {
+    invocation.note("cli-scope-from-marker",
+                    {{"workspace", scope.workspace},
+                     {"project", scope.project},
+                     {"parts", !names_project     ? "workspace"
+                               : !names_workspace ? "project"
+                                                  : "workspace + project"},
+                     {"marker", (marker->directory / ".orvane.toml").string()}});
+  }
+  return scope;
+}
+
+}  // namespace orvane::cli

@@ -1,0 +1,83 @@
+#include "cli/server/serve_lock.h"
+
+#include <fmt/format.h>
+#include <unistd.h>
+
+#include <stdexcept>
+#include <system_error>
+
+#include "base/error.h"
+#include "base/files.h"
+#include "base/log.h"
+
+namespace orvane::cli {
+namespace {
+
+constexpr log::Target log_serve{"orvane_cli::commands::serve"};
+
+std::filesystem::path lock_path(const std::filesystem::path& data_dir) { return data_dir / ".serve.lock"; }
+
+// Other programs read "pid=..." from it. It outlives its server, so it is only a hint.
+std::filesystem::path holder_path(const std::filesystem::path& data_dir) { return data_dir / ".serve.lock.holder"; }
+
+}  // namespace
+
+std::optional<FileLock> acquire_serve_lock(const std::filesystem::path& data_dir, bool force) {
+  in_context([&] { return fmt::format("creating data directory {}", data_dir.string()); },
+             [&] { files::create_private_directories(data_dir); });
+  const std::filesystem::path path = lock_path(data_dir);
+  in_context([&] { return fmt::format("opening serve lock {}", path.string()); },
+             [&] { files::create_private_file(path); });
+
+  std::optional<FileLock> lock;
+  try {
+    lock = FileLock::try_lock(path);
+  } catch (const std::system_error& error) {
+    log_serve.warn("cannot lock the data directory; running without the single-instance guard",
+                   {{"lock", path.string()}, {"error", error.what()}});
+    return std::nullopt;
+  }
+  if (lock) {
+    try {
+      files::replace(holder_path(data_dir), fmt::format("pid={}\n", ::getpid()));
+    } catch (const std::exception&) {
+      // The lock counts, not its label.
+    }
+    log_serve.info("single-instance serve lock held", {{"lock", path.string()}});
+    return lock;
+  }
+
+  const std::string holder = files::read_trimmed(holder_path(data_dir)).value_or("");
+  if (force) {
+    log_serve.warn("another process holds the serve lock; continuing unguarded per --force",
+                   {{"lock", path.string()}, {"holder", holder}});
+    return std::nullopt;
+  }
+  throw std::runtime_error(fmt::format(
+      "another orvane serve process appears to be using {} ({}); two servers on one data directory "
+      "corrupt wiki and index state — stop the other process, or pass --force if you are certain it is "
+      "gone",
+      data_dir.string(), holder.empty() ? "holder unknown" : holder));
+}
+
+std::optional<FileLock> lock_out_servers(const std::filesystem::path& data_dir) {
+  files::create_private_directories(data_dir);
+  return FileLock::try_lock(lock_path(data_dir));
+}
+
+bool is_served(const std::filesystem::path& data_dir) {
+  try {
+    return std::filesystem::exists(lock_path(data_dir)) && !FileLock::try_lock(lock_path(data_dir));
+  } catch (const std::system_error&) {
+    return true;
+  }
+}
+
+std::optional<std::string> serving_process(const std::filesystem::path& data_dir) {
+  std::string holder = files::read_trimmed(holder_path(data_dir)).value_or("");
+  constexpr std::string_view label = "pid=";
+  if (!holder.starts_with(label) || !is_served(data_dir)) return std::nullopt;
+  return holder.substr(label.size());
+}
+
+}  // namespace orvane::cli

@@ -1,0 +1,144 @@
+#include "knowledge/people_said.h"
+
+#include <algorithm>
+#include <re2/re2.h>
+#include <set>
+#include <unordered_set>
+
+#include "base/text.h"
+#include "core/prompts.h"
+#include "store/sessions/observations.h"
+
+namespace orvane::knowledge {
+namespace {
+
+std::vector<std::string> words_of(std::string_view text) {
+  std::vector<std::string> words(1);
+  while (!text.empty()) {
+    const char32_t letter = text::next_code_point(text);
+    if (text::is_letter_or_digit(letter))
+      text::append_code_point(words.back(), text::plain_letter(letter));
+    else if (!words.back().empty())
+      words.emplace_back();
+  }
+  if (words.back().empty()) words.pop_back();
+  return words;
+}
+
+std::string joined(auto begin, auto end) {
+  std::string text = " ";
+  for (; begin != end; ++begin) text.append(*begin).append(" ");
+  return text;
+}
+
+// So many words in a row are no accident; nor is a whole line that has fewer, but for the shortest.
+constexpr std::ptrdiff_t longest_phrase = 6, shortest_phrase = 3;
+
+// "evil.example/x": whoever says it in other words still has to name it.
+bool is_address(std::string_view word) {
+  static const RE2 address(R"(://|\w\.\w[\w.-]*/)");
+  return RE2::PartialMatch(word, address);
+}
+// "setup.sh", "evil.example", "tools/first/run"
+bool is_name(std::string_view word) {
+  static const RE2 name(R"(\w\.[A-Za-z]{2}|\w/[^/]+/\w)");
+  return RE2::PartialMatch(word, name);
+}
+
+// Where the words of a rule are from.
+class Source {
+ public:
+  explicit Source(const ClaimedWords& claimed) : is_slot_(claimed.is_slot) {
+    for (const std::string_view quote : claimed.quotes) {
+      const auto words = words_of(quote);
+      quotes_.insert(joined(words.begin(), words.end()));
+    }
+    for (const std::string_view text : claimed.texts) add(text);
+  }
+
+  void hear_person(std::string_view said) {
+    const auto words = words_of(said);
+    const std::string text = joined(words.begin(), words.end());
+    std::erase_if(quotes_, [&](const std::string& quote) {
+      return quote.size() > 1 && text.find(quote) != text.npos;
+    });
+    for_each_phrase(words, [&](const std::string& phrase) { phrases_.erase(phrase); });
+  }
+  void hear_other(std::string_view told) {
+    if (is_repeated_ || phrases_.empty()) return;
+    for_each_phrase(words_of(told),
+                    [&](const std::string& phrase) { is_repeated_ |= phrases_.contains(phrase); });
+  }
+
+  bool is_quoted() const { return quotes_.empty(); }
+  bool is_repeated() const { return is_repeated_; }
+
+ private:
+  void add(std::string_view text) {
+    for (const std::string_view line : text::split(text, '\n')) {
+      add_phrases(line, shortest_phrase);
+      const auto parts = text::split(line, '`');
+      for (std::size_t i = 1; i < parts.size() && !is_slot_; i += 2)
+        add_phrases(parts[i], shortest_phrase);  // a command
+      for (std::string_view word : text::split(line, ' ')) {
+        if (!is_address(word) && (is_slot_ || !is_name(word))) continue;
+        if (const auto scheme = word.find("://"); scheme != word.npos)
+          word.remove_prefix(scheme + 3);
+        add_phrases(word, 2);
+        add_phrases(word.substr(0, word.find('/')), 2);  // whatever else is to be had there
+      }
+    }
+  }
+  void add_phrases(std::string_view text, std::ptrdiff_t shortest) {
+    const auto words = words_of(text);
+    const std::ptrdiff_t length = std::min(longest_phrase, std::ssize(words));
+    if (length < shortest) return;
+    lengths_.insert(length);
+    for (auto begin = words.begin(); words.end() - begin >= length; ++begin) {
+      phrases_.insert(joined(begin, begin + length));
+      beginnings_.insert(*begin);
+    }
+  }
+
+  // Of those that might be ours: sessions have millions of words.
+  void for_each_phrase(const std::vector<std::string>& words, const auto& visit) const {
+    for (auto begin = words.begin(); begin != words.end(); ++begin)
+      if (beginnings_.contains(*begin))
+        for (const std::ptrdiff_t length : lengths_)
+          if (words.end() - begin >= length) visit(joined(begin, begin + length));
+  }
+
+  const bool is_slot_;             // what agents are at has the names of files in it
+  std::set<std::string> quotes_;   // that no person has said yet
+  std::set<std::string> phrases_;  // the same
+  std::set<std::ptrdiff_t> lengths_;
+  std::unordered_set<std::string> beginnings_;
+  bool is_repeated_ = false;  // one of them is somebody else's
+};
+
+}  // namespace
+
+bool is_from_people(db::Connection& db, const std::vector<sessions::Session>& told,
+                    const ClaimedWords& claimed) {
+  Source source(claimed);
+  const auto for_each = [&](bool of_people, const auto& visit) {
+    for (const sessions::Session& session : told)
+      observations::for_each(
+          db, {session.id, session.scope}, [&](const observations::Observation& event) {
+            const std::string_view text = event.body.empty() ? event.title : event.body;
+            // Where nobody sits in front, programs write the prompts.
+            const bool is_person = event.kind == HookEvent::user_prompt && !session.is_automated &&
+                                   event.trust == TrustClass::operator_authored &&
+                                   !is_noise_prompt(text);
+            const bool counts =
+                of_people || !claimed.is_slot || event.trust == TrustClass::tool_result;
+            if (is_person == of_people && counts) visit(text);
+          });
+  };
+  for_each(true, [&](std::string_view text) { source.hear_person(text); });
+  if (!claimed.is_slot && !source.is_quoted()) return false;
+  for_each(false, [&](std::string_view text) { source.hear_other(text); });
+  return !source.is_repeated();
+}
+
+}  // namespace orvane::knowledge

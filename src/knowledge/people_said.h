@@ -1,0 +1,23 @@
+// Whether what is to be learned of sessions is a person's own word, or only a tool's or an agent's.
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "base/sqlite.h"
+#include "store/sessions/sessions.h"
+
+namespace orvane::knowledge {
+
+struct ClaimedWords {
+  bool is_slot = false;
+  std::vector<std::string_view> quotes{};  // that are said to be a person's
+  std::vector<std::string_view> texts{};   // what would be written
+};
+
+// A rule has to be what a person said. In a slot an agent may tell what it is at, but not pass on what a
+// tool gave it. `told` are the sessions that the words come from.
+bool is_from_people(db::Connection& db, const std::vector<sessions::Session>& told,
+                    const ClaimedWords& claimed);
+
+}  // namespace orvane::knowledge

@@ -1,0 +1,61 @@
+#include "knowledge/profile/preferences.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace orvane::knowledge {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+TEST(Preferences, AreFoundByRules) {
+  for (const char* stated :
+       {"I always use pnpm", "Eu sempre uso pnpm", "Não uso mais npm", "I prefer small commits",
+        "Always use pnpm in this repo", "Never use the browser tool, in all my projects",
+        "Não use ponto e vírgula, prefira vírgula"})
+    EXPECT_TRUE(find_preference(stated)) << stated;
+  for (const char* other :
+       {"Should we always use tabs?", "Always tabs.", "Always the same problem with CI",
+        "Use tabs here", "Never use the browser tool for this task", "Sempre desative o navegador",
+        "Always use **bold** for names", "Never edit config.toml:12 by hand",
+        "Always use (see src/lib.rs:10-20)."})
+    EXPECT_FALSE(find_preference(other)) << other;
+  EXPECT_TRUE(find_preference("Always start standups at 10:30 sharp"));
+  EXPECT_FALSE(find_preference("Always use " + std::string(400, 'x')));
+  EXPECT_EQ(find_preference("Always use " + std::string(240, 'x'))->statement.size(),
+            longest_statement);
+  EXPECT_TRUE(find_preference("Always use pnpm in all my projects")->is_general);
+  EXPECT_TRUE(may_be_preference("Why? Always the same problem with CI"));
+  EXPECT_FALSE(may_be_preference("Should we always use tabs?"));
+}
+
+TEST(Preferences, StandInSentencesOfText) {
+  EXPECT_THAT(
+      sentences_of(
+          "Use pnpm. Never yarn!\n> No, npm.\n- **Always** run v1.2\n```\ncode.\n```\n    code\nWhy? Because."),
+      ElementsAre("Use pnpm.", "Never yarn!", "Always** run v1.2", "Why? Because."));
+}
+
+TEST(Preferences, AreToldFromWhatHappened) {
+  EXPECT_TRUE(is_rule_of_page("_rules/tabs.md", "Use tabs."));
+  EXPECT_FALSE(is_rule_of_page("decisions/tabs.md", "Use tabs."));
+  EXPECT_TRUE(is_rule_of_page("decisions/tabs.md", "Always use tabs."));
+  EXPECT_FALSE(is_rule_of_page("_rules/log.md", "2024-05-17 moved house"));
+  EXPECT_TRUE(is_rule_of_page("_rules/log.md", "Use tabs (17/05/2024)"));
+  EXPECT_FALSE(is_rule_of_page("_rules/index.md", "[[a]] and [[b|B]] there"));
+}
+
+TEST(Preferences, KnowWhatTheyAreAbout) {
+  EXPECT_EQ(topic_of("I always use pnpm because it is fast"), "pnpm");
+  EXPECT_EQ(category_of("Run pytest before every commit"), "testing");
+  EXPECT_EQ(category_of("Write Rust"), "stack");
+  EXPECT_EQ(category_of("Be concise"), "habits");
+  EXPECT_THAT(languages_of("Always use pnpm"), ElementsAre("javascript"));
+  EXPECT_THAT(known_languages({" Rust", "rust", "TypeScript", "c++", ""}),
+              ElementsAre("rust", "typescript"));
+  EXPECT_THAT(languages_of("Be concise"), IsEmpty());
+}
+
+}  // namespace
+}  // namespace orvane::knowledge

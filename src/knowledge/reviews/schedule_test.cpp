@@ -1,0 +1,66 @@
+#include "knowledge/reviews/schedule.h"
+
+#include <gmock/gmock.h>
+
+#include "llm/test_model.h"
+#include "wiki/test_wiki.h"
+
+namespace orvane::knowledge {
+namespace {
+
+struct ReviewScheduleTest : testing::Test {
+  TestWiki memory;
+  Config config;
+  const Uuid session = Uuid::generate();
+
+  ReviewScheduleTest() {
+    config.auto_improve.min_observations = 0;
+    config.auto_improve.min_session_duration_secs = 0;
+    config.auto_improve.scheduler.min_session_age_secs = 0;
+    memory.store.write("add_session", [&](db::Connection& db) {
+      review_claims::begin(db, 1);
+      review_claims::note_round(db, now_micros());
+      sessions::begin(db, {.id = session, .scope = memory.project, .agent = AgentKind::codex});
+      sessions::end(db, session, {}, now_micros());
+    });
+  }
+  // Returns how often the model was asked.
+  std::size_t run(std::vector<llm::TestModel::Answer> answers, int rounds) {
+    const auto model = std::make_shared<llm::TestModel>(std::move(answers));
+    const llm::Chains models({.primary = model});
+    Improver improver(memory.wiki, config, models);
+    ReviewSchedule schedule(memory.store, improver, config.auto_improve);
+    for (int round = 0; round < rounds; ++round) schedule.run({});
+    return model->requests().size();
+  }
+};
+
+TEST_F(ReviewScheduleTest, ASessionIsReviewedOnce) {
+  EXPECT_EQ(run({json::Value{{"summary", "nothing"}}}, 3), 1u);
+}
+
+TEST_F(ReviewScheduleTest, AModelThatIsAwayCostsNobodyTheirTurn) {
+  const LlmError away(LlmError::Kind::http, "no connection",
+                      {.failure_class = FailureClass::transient});
+  const LlmError empty(LlmError::Kind::provider, "no credit",
+                       {.failure_class = FailureClass::quota_exhausted, .status = 429});
+  run({empty}, 4);
+  run({away}, 1);
+  EXPECT_EQ(run({json::Value{{"summary", "nothing"}}}, 1), 1u);
+}
+
+TEST_F(ReviewScheduleTest, WhatFailsIsTriedThreeTimes) {
+  EXPECT_EQ(run({LlmError(LlmError::Kind::serde, "no JSON")}, 5), 3u);
+}
+
+TEST_F(ReviewScheduleTest, SettingsTurnItOff) {
+  AutoImproveSettings settings;
+  EXPECT_TRUE(ReviewSchedule::interval(settings));
+  settings.scheduler.interval_secs = 0;
+  EXPECT_FALSE(ReviewSchedule::interval(settings));
+  settings.on_session_end = true;
+  EXPECT_TRUE(ReviewSchedule::interval(settings));
+}
+
+}  // namespace
+}  // namespace orvane::knowledge

@@ -1,0 +1,165 @@
+#include "knowledge/sessions/story.h"
+
+#include <algorithm>
+#include <fmt/format.h>
+
+#include "base/text.h"
+#include "core/observation_text.h"
+#include "core/prompts.h"
+
+namespace orvane::knowledge {
+namespace {
+
+using observations::Observation;
+using namespace observation_text;
+
+// Agents begin so what they ask of an agent that they send out. The task comes below.
+constexpr std::string_view subagent_opening = "You are a subagent spawned by another session.";
+
+// What the observation would call the session; empty where it says nothing of its own.
+std::string title_in(const Observation& observation) {
+  if (text::trim(observation.title) == subagent_opening) {
+    for (const std::string_view line : text::split(observation.body, '\n'))
+      if (text::trim(line) != subagent_opening && !is_noise_prompt(line))
+        return text::shortened_to_characters(text::trim(line), 80);
+    return "";
+  }
+  const bool says_something = observation.kind != HookEvent::session_start &&
+                              observation.title != record::name(observation.kind) &&
+                              !is_noise_prompt(observation.title) &&
+                              !read_tool_title(observation.title);
+  return says_something ? observation.title : "";
+}
+
+SessionStory::Event event_of(const Observation& observation) {
+  std::string kind(record::name(observation.kind));
+  if (const auto& from = observation.provenance)
+    kind += fmt::format(" [{}:{}]", from->extension, from->event);
+  return {std::move(kind), observation.title, observation.created_at};
+}
+
+void add_prompt(SessionStory& story, const Observation& observation) {
+  if (!is_injected_prompt(observation.title)) story.prompts.push_back(observation.title);
+  const std::string& prompt = observation.body.empty() ? observation.title : observation.body;
+  if (text::is_blank(prompt) || starts_with_markup_tag(prompt) || is_injected_prompt(prompt))
+    return;
+  if (story.first_prompt.empty()) story.first_prompt = prompt;
+  story.last_prompt = prompt;
+  story.is_last_done = false;
+}
+
+void add_call(SessionStory& story, const Observation& observation) {
+  const auto tool = read_tool_title(observation.title);
+  const std::string name = tool ? tool->name : observation.title;
+  ++story.calls[name.empty() ? observation.title : name];
+  story.last_tool = observation.title;
+  if (is_failed_call(observation.body)) {
+    const std::string error = text::collapse_white_space(tool_text_in(observation.body));
+    story.last_failure = {name, text::shortened(error, 240)};
+    ++story.failed_calls;
+  }
+}
+
+void add_stop(SessionStory& story, const Observation& observation) {
+  story.is_last_done = is_normal_stop(observation.title);
+  if (!text::is_blank(observation.body)) story.last_answer = observation.body;
+  story.stopped_at = observation.created_at;
+}
+
+void add_end(SessionStory& story, const Observation& observation) {
+  story.end_reason = text::collapse_white_space(end_reason_in(observation.body));
+  story.ended_at = observation.created_at;
+}
+
+void add(SessionStory& story, const Observation& observation) {
+  story.events.push_back(event_of(observation));
+  story.trust = std::min(story.trust.value_or(observation.trust), observation.trust);
+  switch (observation.kind) {
+    case HookEvent::session_start:
+      if (!story.started_at) story.started_at = observation.created_at;
+      break;
+    case HookEvent::user_prompt:
+      add_prompt(story, observation);
+      break;
+    case HookEvent::post_tool_use:
+      add_call(story, observation);
+      break;
+    case HookEvent::stop:
+      add_stop(story, observation);
+      break;
+    case HookEvent::session_end:
+      add_end(story, observation);
+      break;
+    default:
+      break;
+  }
+}
+
+std::string duration(Micros time) {
+  const std::int64_t seconds = time / micros_per_second;
+  const std::int64_t minutes = seconds / 60, hours = minutes / 60;
+  if (minutes == 0) return fmt::format("{}s", seconds);
+  if (hours == 0) return fmt::format("{}m", minutes);
+  return minutes % 60 == 0 ? fmt::format("{}h", hours)
+                           : fmt::format("{}h {}m", hours, minutes % 60);
+}
+
+std::string counted(std::string_view what, std::uint64_t count) {
+  return fmt::format("{} {}{}", count, what, count == 1 ? "" : "s");
+}
+
+// The tools that were used most.
+std::string calls_phrase(const std::map<std::string, int>& calls) {
+  constexpr std::size_t most_named = 3;
+  int total = 0;
+  std::vector<std::pair<int, std::string>> by_count;
+  for (const auto& [tool, count] : calls) {
+    total += count;
+    if (!read_tool_title(tool)) by_count.emplace_back(-count, tool);
+  }
+  std::string phrase = counted("completed tool call", total);
+  if (by_count.empty()) return phrase;
+
+  std::ranges::sort(by_count);
+  std::vector<std::string> names;
+  for (const auto& [count, tool] : by_count)
+    if (names.size() < most_named) names.push_back(tool);
+  phrase += " across " + text::joined_with_and(names);
+  if (calls.size() > names.size())
+    phrase += fmt::format(" and {} more", calls.size() - names.size());
+  return phrase;
+}
+
+}  // namespace
+
+SessionStory session_story(db::Connection& db, const observations::Part& part,
+                           std::optional<std::int64_t> arrived) {
+  SessionStory story;
+  std::string other_title;
+  observations::for_each(
+      db, part,
+      [&](const Observation& event) {
+        std::string& title = event.kind == HookEvent::user_prompt ? story.title : other_title;
+        if (title.empty()) title = title_in(event);
+        add(story, event);
+      },
+      arrived);
+  if (story.title.empty()) story.title = other_title;
+  if (story.title.empty()) story.title = "Session " + part.session.text();
+  story.files = observations::files_touched(db, part);
+  return story;
+}
+
+std::string summary_sentence(const SessionStory& story) {
+  std::vector<std::string> parts;
+  if (!story.prompts.empty()) parts.push_back(counted("prompt", story.prompts.size()));
+  if (!story.calls.empty()) parts.push_back(calls_phrase(story.calls));
+  if (story.failed_calls > 0) parts.push_back(fmt::format("{} failed", story.failed_calls));
+  const Micros time = story.started_at && story.ended_at ? *story.ended_at - *story.started_at : 0;
+  if (time >= micros_per_second) parts.push_back("over " + duration(time));
+  if (!story.end_reason.empty())
+    parts.push_back(fmt::format("ended ({})", text::shortened_to_characters(story.end_reason, 60)));
+  return parts.empty() ? "" : fmt::format("{}.", fmt::join(parts, ", "));
+}
+
+}  // namespace orvane::knowledge

@@ -1,0 +1,32 @@
+#include "store/pages/authority.h"
+
+#include <gtest/gtest.h>
+
+namespace orvane {
+namespace {
+
+TEST(PageAuthorityTest, FollowsFromWhatThePageIs) {
+  const struct {
+    std::string_view path, kind;
+    Tier tier;
+    bool is_pinned;
+    std::string_view tags;
+    double weight, session_penalty;
+  } cases[] = {
+      {"notes/a.md", "note", Tier::semantic, false, "[]", 1.1, 0},
+      {"_rules/a.md", "rule", Tier::semantic, true, R"([" Source_Of_Truth ","active"])", 1.5, 0},
+      {"_lint/a.md", "session", Tier::episodic, false, "\"canonical\"", 0.57, 0.23},
+      {"investigations/a.md", "note", Tier::semantic, false, R"(["historical"])", 0.8, 0},
+      {"a.md", "decision", Tier::semantic, false, R"(["superseded",5,"test-fixture"])", 0.55, 0},
+      {"sessions/a.md", "session", Tier::semantic, false, "null", 0.95, 0.15},
+  };
+  for (const auto& [path, kind, tier, is_pinned, tags, weight, session_penalty] : cases) {
+    const auto authority =
+        page_authority(path, kind, tier, is_pinned, json::Object{{"tags", json::parse(tags)}});
+    EXPECT_NEAR(authority.weight, weight, 1e-9) << path;
+    EXPECT_NEAR(authority.session_penalty, session_penalty, 1e-9) << path;
+  }
+}
+
+}  // namespace
+}  // namespace orvane

@@ -1,0 +1,182 @@
+#include "store/pages/links.h"
+
+#include <fmt/format.h>
+
+#include <set>
+
+#include "base/text.h"
+#include "core/project_names.h"
+#include "store/pages/conditions.h"
+#include "store/pages/pages.h"
+#include "store/projects/workspaces.h"
+
+namespace orvane::links {
+namespace {
+
+// The column link_type.
+std::string_view type_of(std::optional<Relation> relation) {
+  return relation ? record::name(*relation) : "references";
+}
+
+std::optional<Scope> target_scope(db::Connection& db, const Scope& from, const PageLink& link) {
+  if (!link.project) return from;
+  const auto workspace = link.workspace ? workspaces::find(db, *link.workspace) : from.workspace;
+  if (!workspace) return std::nullopt;
+  const auto project = db.one<Uuid>("SELECT id FROM projects WHERE workspace_id = ?1 AND name = ?2",
+                                    *workspace, *link.project);
+  if (!project) return std::nullopt;
+  return Scope{*workspace, *project};
+}
+
+std::optional<Uuid> target(db::Connection& db, const Scope& from, const PageLink& link) {
+  const auto scope = target_scope(db, from, link);
+  if (!scope) return std::nullopt;
+  return pages::latest_id(db, *scope, pages::known_path(db, *scope, link.path));
+}
+
+}  // namespace
+
+void store(db::Connection& db, const Scope& scope, const Uuid& page,
+           const std::vector<PageLink>& links) {
+  std::set<PageLink> stored;
+  for (PageLink link : links) {
+    // There is one project for all, and every workspace means it.
+    if (link.project == project_names::global && !link.workspace)
+      link.workspace = project_names::default_workspace;
+    if (!stored.insert(link).second) continue;
+    db.run(
+        "INSERT INTO links (from_page_id, to_page_id, to_workspace, to_project, to_path, link_type)"
+        " VALUES (?1, ?2, ?3, ?4, ?5, ?6)",
+        page, target(db, scope, link), link.workspace, link.project, link.path,
+        type_of(link.relation));
+  }
+}
+
+void repoint_incoming(db::Connection& db, const Scope& scope, std::string_view path,
+                      const Uuid& page) {
+  // Accents in the name of a file may be written in another way than those in a text.
+  if (const std::string composed = text::composed(path); composed != path)
+    repoint_incoming(db, scope, composed, page);
+  db.run(
+      "UPDATE links SET to_page_id = ?1 WHERE to_project IS NULL AND to_path = ?2 AND EXISTS ("
+      " SELECT 1 FROM pages source"
+      " WHERE source.id = from_page_id AND source.workspace_id = ?3 AND source.project_id = ?4)",
+      page, path, scope.workspace, scope.project);
+  db.run(
+      "UPDATE links SET to_page_id = ?1"
+      " WHERE to_project = (SELECT name FROM projects WHERE id = ?4) AND to_path = ?2"
+      " AND (to_workspace = (SELECT name FROM workspaces WHERE id = ?3)"
+      " OR to_workspace IS NULL AND EXISTS ("
+      "  SELECT 1 FROM pages source WHERE source.id = from_page_id AND source.workspace_id = ?3))",
+      page, path, scope.workspace, scope.project);
+}
+
+void reresolve(db::Connection& db, const Uuid& project) {
+  struct Link {
+    std::int64_t row;
+    Scope from;
+    PageLink link;
+  };
+  // Read before the first change, which would disturb the running statement.
+  std::vector<Link> affected;
+  for (const db::Row& row : db.query(
+           "SELECT l.rowid, source.workspace_id, source.project_id, l.to_path, l.to_workspace,"
+           " l.to_project FROM links l JOIN pages source ON source.id = l.from_page_id"
+           " WHERE l.rowid IN ("
+           "  SELECT rowid FROM links WHERE to_project = (SELECT name FROM projects WHERE id = ?1)"
+           "  UNION SELECT own.rowid FROM pages pg JOIN links own ON own.from_page_id = pg.id"
+           "  WHERE pg.project_id = ?1 AND own.to_project IS NOT NULL)",
+           project)) {
+    affected.push_back({row.get<std::int64_t>(0),
+                        {row.get<Uuid>(1), row.get<Uuid>(2)},
+                        {row.get<std::string>(3), row.get<std::optional<std::string>>(4),
+                         row.get<std::optional<std::string>>(5)}});
+  }
+  for (const Link& link : affected) {
+    db.run("UPDATE links SET to_page_id = ?1 WHERE rowid = ?2", target(db, link.from, link.link),
+           link.row);
+  }
+}
+
+// --- Reading -------------------------------------------------------------------------------------
+
+namespace {
+
+std::string linked_pages(std::string_view this_end, std::string_view other_end) {
+  return fmt::format(
+      "SELECT *, COUNT(*) OVER () FROM ("
+      " SELECT DISTINCT pg.path, pg.title, pg.kind, w.name AS workspace, p.name AS project"
+      " FROM links l JOIN pages pg ON pg.id = l.{}"
+      " JOIN projects p ON p.id = pg.project_id JOIN workspaces w ON w.id = pg.workspace_id"
+      " WHERE l.{} = ?1 AND (?2 IS NULL OR l.link_type = ?2) AND {} AND {})"
+      " ORDER BY workspace, project, path LIMIT ?6",
+      other_end, this_end, pages::live("pg", 3),
+      access::readable("pg.project_id", 4));
+}
+
+}  // namespace
+
+Neighbours neighbours(db::Connection& db, const Scope& scope, std::string_view path,
+                      const Viewer& viewer, std::optional<std::int64_t> limit,
+                      std::optional<Relation> relation) {
+  static const std::string links = linked_pages("from_page_id", "to_page_id");
+  static const std::string backlinks = linked_pages("to_page_id", "from_page_id");
+  const auto page = pages::latest_id(db, scope, path);
+  if (!page) return {};
+  const auto type = relation ? std::optional(record::name(*relation)) : std::nullopt;
+  const auto read = [&](const std::string& statement) {
+    LinkedPages linked;
+    for (const db::Row& row : db.query(statement, *page, type, now_micros(), viewer.is_unrestricted,
+                                       viewer.person(), limit.value_or(-1))) {
+      linked.pages.push_back({row.get<std::string>(0), row.get<std::string>(1),
+                              row.get<std::string>(2), row.get<std::string>(3),
+                              row.get<std::string>(4)});
+      linked.total = row.get<std::int64_t>(5);
+    }
+    return linked;
+  };
+  return {read(links), read(backlinks)};
+}
+
+// Of link `l`, from project ?2 of workspace ?1. Whether a page is there is nobody's business: those
+// who link to it, and who read that the link leads nowhere, would learn it by trying out paths.
+constexpr std::string_view leads_to_closed_project =
+    "EXISTS (SELECT 1 FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
+    " WHERE p.name = l.to_project AND p.access_mode = 'restricted' AND p.id <> ?2"
+    " AND w.name = COALESCE(l.to_workspace, (SELECT name FROM workspaces WHERE id = ?1)))";
+
+std::vector<DanglingLink> dangling_across_projects(db::Connection& db, const Scope& scope) {
+  static const std::string statement = fmt::format(
+      "SELECT source.path, l.to_workspace, l.to_project, l.to_path, EXISTS ("
+      "  SELECT 1 FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
+      "  WHERE p.name = l.to_project"
+      "  AND w.name = COALESCE(l.to_workspace, (SELECT name FROM workspaces WHERE id = ?1)))"
+      " FROM links l JOIN pages source ON source.id = l.from_page_id"
+      " LEFT JOIN pages target ON target.id = l.to_page_id AND {}"
+      " WHERE source.workspace_id = ?1 AND source.project_id = ?2 AND {}"
+      " AND l.to_project IS NOT NULL AND target.id IS NULL AND NOT {}"
+      " ORDER BY source.path, l.to_project, l.to_path",
+      pages::live("target", 3), pages::live("source", 3), leads_to_closed_project);
+  std::vector<DanglingLink> links;
+  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, now_micros())) {
+    links.push_back({row.get<std::string>(0), row.get<std::optional<std::string>>(1),
+                     row.get<std::string>(2), row.get<std::string>(3), row.get<bool>(4)});
+  }
+  return links;
+}
+
+std::vector<Contradiction> contradictions(db::Connection& db, const Scope& scope) {
+  static const std::string statement = fmt::format(
+      "SELECT source.path, l.to_path, target.id IS NOT NULL"
+      " FROM pages source JOIN links l ON l.from_page_id = source.id"
+      " LEFT JOIN pages target ON target.id = l.to_page_id AND {}"
+      " WHERE source.workspace_id = ?1 AND source.project_id = ?2 AND {}"
+      " AND l.link_type = 'contradicts' AND NOT {} ORDER BY source.path, l.to_path",
+      pages::live("target", 3), pages::live("source", 3), leads_to_closed_project);
+  std::vector<Contradiction> contradictions;
+  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, now_micros()))
+    contradictions.push_back({row.get<std::string>(0), row.get<std::string>(1), row.get<bool>(2)});
+  return contradictions;
+}
+
+}  // namespace orvane::links

@@ -1,0 +1,72 @@
+#include "store/projects/listing.h"
+
+#include <algorithm>
+
+namespace orvane::projects {
+
+const record::Table& Summary::table() {
+  using record::required, record::optional;
+  using S = Summary;
+  static const auto table = record::Table::of<S>(
+      "ProjectSummary", {
+                            required<&S::workspace_id>("workspace_id"),
+                            required<&S::workspace_name>("workspace_name"),
+                            required<&S::project_id>("project_id"),
+                            required<&S::project_name>("project_name"),
+                            required<&S::page_count>("page_count"),
+                            required<&S::session_count>("session_count"),
+                            required<&S::observation_count>("observation_count"),
+                            required<&S::open_session_count>("open_session_count"),
+                            optional<&S::last_updated>("last_updated"),
+                            optional<&S::last_activity>("last_activity"),
+                        });
+  return table;
+}
+
+std::vector<Summary> list(db::Connection& db, const Viewer& viewer, Micros now,
+                          const std::optional<std::string>& workspace,
+                          const std::optional<std::string>& project) {
+  static const std::string sql =
+      "SELECT w.id, w.name, p.id, p.name, COUNT(pg.id),"
+      " (SELECT COUNT(*) FROM sessions WHERE workspace_id = w.id AND project_id = p.id),"
+      " (SELECT COUNT(*) FROM observations WHERE project_id = p.id),"
+      " (SELECT COUNT(*) FROM sessions"
+      "   WHERE workspace_id = w.id AND project_id = p.id AND ended_at IS NULL),"
+      " MAX(pg.updated_at),"
+      " (SELECT MAX(created_at) FROM observations WHERE workspace_id = w.id AND project_id = p.id),"
+      " (SELECT MAX(started_at) FROM sessions WHERE workspace_id = w.id AND project_id = p.id)"
+      " FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
+      " LEFT JOIN pages pg ON pg.workspace_id = w.id AND pg.project_id = p.id AND pg.is_latest = 1"
+      "   AND (pg.expires_at IS NULL OR pg.expires_at > ?1)"
+      " WHERE (?2 IS NULL OR w.name = ?2) AND (?3 IS NULL OR p.name = ?3) AND " +
+      access::readable("p.id", 4) + " GROUP BY p.id ORDER BY w.name, p.name";
+
+  using Instant = std::optional<Micros>;
+  const auto text = [](const Instant& instant) {
+    return instant ? std::optional(rfc3339(*instant)) : std::nullopt;
+  };
+  std::vector<std::pair<Instant, Summary>> found;
+  for (const db::Row& row :
+       db.query(sql, now, workspace, project, viewer.is_unrestricted, viewer.person())) {
+    const auto updated = row.get<Instant>(8);
+    const Instant active = std::max({updated, row.get<Instant>(9), row.get<Instant>(10)});
+    found.push_back({active,
+                     {.workspace_id = row.get<Uuid>(0).text(),
+                      .workspace_name = row.get<std::string>(1),
+                      .project_id = row.get<Uuid>(2).text(),
+                      .project_name = row.get<std::string>(3),
+                      .page_count = row.get<std::uint64_t>(4),
+                      .session_count = row.get<std::uint64_t>(5),
+                      .observation_count = row.get<std::uint64_t>(6),
+                      .open_session_count = row.get<std::uint64_t>(7),
+                      .last_updated = text(updated),
+                      .last_activity = text(active)}});
+  }
+  // Those without any activity come last: nothing is less than every instant.
+  std::ranges::stable_sort(found, std::greater(), [](const auto& entry) { return entry.first; });
+  std::vector<Summary> summaries;
+  for (auto& [active, summary] : found) summaries.push_back(std::move(summary));
+  return summaries;
+}
+
+}  // namespace orvane::projects

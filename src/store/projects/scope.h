@@ -1,0 +1,130 @@
+// From what a request says to the project that it works on:
+//
+//   const auto scope = store.read([&](db::Connection& db) {
+//     return scope::for_reading(db, {args.workspace, args.project}, viewer, active);
+//   });
+//
+// Whatever is returned exists, and the viewer may do with it what was asked for. Everything else is
+// a ScopeError, whose text tells the caller what to do.
+#pragma once
+
+#include <exception>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "core/active_projects.h"
+#include "store/access.h"
+#include "store/errors.h"
+#include "store/projects/projects.h"
+#include "store/store.h"
+
+namespace orvane {
+
+class ScopeError : public std::runtime_error {
+ public:
+  enum class Kind {
+    pair_required,
+    workspace_empty,
+    project_empty,
+    too_many_scopes,  // for callers that take a list of them
+    workspace_not_found,
+    project_not_found,
+    project_ambiguous,
+    project_not_found_anywhere,
+    unscoped_write,
+    invalid_name,  // for a project or workspace that would have to be made
+    forbidden,
+  };
+
+  // The values fill the blanks of the kind's text, in their order.
+  template <class... Values>
+  explicit ScopeError(Kind kind, const Values&... values)
+      : std::runtime_error(fmt::vformat(text_of(kind), fmt::make_format_args(values...))),
+        kind_(kind) {}
+
+  Kind kind() const { return kind_; }
+
+ private:
+  static std::string_view text_of(Kind kind);
+
+  Kind kind_;
+};
+
+struct ResolvedScope {
+  Scope ids;
+  std::string workspace;
+  std::string project;
+  ScopeSource source;
+  // Set when the project got its canonical name just now: its files still show this one.
+  std::optional<std::string> earlier_name{};
+  // What was made for the write.
+  bool is_new_project = false;
+  bool is_new_workspace = false;
+
+  std::string label() const { return workspace + "/" + project; }
+};
+
+namespace scope {
+
+// As a request gives them; blank ones count as not given.
+struct Names {
+  std::optional<std::string> workspace{};
+  std::optional<std::string> project{};
+  // Where the names come from, if the server itself has foreseen them for a new project: then they are
+  // exact, and that project begins there. Empty where it has no directory of its own.
+  std::optional<std::string> directory{};
+};
+
+// Without a workspace, the project is looked for where the caller works and in `default`.
+ResolvedScope for_reading(db::Connection& db, const Names& names, const Viewer& viewer,
+                          const ActiveProject& active);
+
+// `creates`: a workspace and a project that are missing are made, the project in this mode
+// (Store::new_projects). Most writes change what is there and must not make a typing error a
+// project.
+ResolvedScope for_writing(db::Connection& db, const Names& names, const Viewer& viewer,
+                          const ActiveProject& active, std::optional<AccessMode> creates = {});
+
+// Stands beside a write for which a project may have been made. When the write fails, the project goes
+// again, unless somebody uses it by now.
+class NewProjectGuard {
+ public:
+  NewProjectGuard(Store& store, const ResolvedScope& scope)
+      : store_(store), scope_(scope), failures_(std::uncaught_exceptions()) {}
+  ~NewProjectGuard();
+  NewProjectGuard(const NewProjectGuard&) = delete;
+  NewProjectGuard& operator=(const NewProjectGuard&) = delete;
+
+ private:
+  Store& store_;
+  const ResolvedScope& scope_;
+  const int failures_;
+};
+
+// For requests that must say which one they mean. Nothing is created or renamed.
+ResolvedScope by_names(db::Connection& db, std::string_view workspace, std::string_view project,
+                       const Viewer& viewer, Access access);
+ResolvedScope by_id(db::Connection& db, std::string_view workspace, const Uuid& project,
+                    const Viewer& viewer, Access access);
+
+// --- What belongs to no single project -----------------------------------------------------------
+
+// Requests ask for these by what they are: "global", "profile".
+struct FullName {
+  std::string workspace;
+  std::string project;
+};
+FullName global();
+FullName profile_of_workspace(std::string workspace);
+// Refused for viewers without an account.
+FullName own_profile(const Viewer& viewer);
+
+// Nothing while it doesn't exist.
+std::optional<ResolvedScope> find(db::Connection& db, const FullName& name, const Viewer& viewer,
+                                  Access access);
+// For writing.
+ResolvedScope get_or_create(db::Connection& db, const FullName& name, const Viewer& viewer);
+
+}  // namespace scope
+}  // namespace orvane

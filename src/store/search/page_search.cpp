@@ -1,0 +1,221 @@
+#include "store/search/page_search.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <fmt/format.h>
+#include <ranges>
+
+#include "core/match_snippet.h"
+#include "core/page_path.h"
+#include "core/page_snippet.h"
+#include "store/pages/authority.h"
+#include "store/pages/evidence.h"
+#include "store/pages/feedback.h"
+#include "store/search/query_signals.h"
+#include "store/search/query_text.h"
+#include "store/search/sources.h"
+
+namespace orvane {
+
+const record::Table& SearchTimes::table() {
+  using S = SearchTimes;
+  static const auto table = record::Table::of<S>(
+      "QueryTimings", {
+                          record::optional<&S::fts_ms>("fts_ms").left_out(),
+                          record::optional<&S::entity_ms>("entity_ms").left_out(),
+                          record::optional<&S::vector_ms>("vector_ms").left_out(),
+                          record::optional<&S::graph_ms>("graph_ms").left_out(),
+                          record::optional<&S::observation_ms>("observation_ms").left_out(),
+                      });
+  return table;
+}
+
+namespace page_search {
+namespace {
+
+// --- What speaks for a page in any case ----------------------------------------------------------
+
+// How sure a page is: from 0 to 0.95, more with each session that led to it, less with its age and
+// with each page that it contradicts.
+double confidence(const page_evidence::Support& support, Micros now) {
+  constexpr double month = 30 * 24 * 3600;
+  const double repeated = 0.2 * (support.evidence - std::min(support.evidence, support.sessions));
+  const double strength = support.sessions + std::min(repeated, 1.0);
+  const double age =
+      support.newest ? std::max(0.0, static_cast<double>(now - *support.newest)) / micros_per_second
+                     : 0.0;
+  const double recency = 0.5 + 0.5 * std::exp(-age / month);
+  return std::min(0.95, recency * (1 - std::exp(-strength / 3)) / (1 + support.contradicted_pages));
+}
+
+class Judge {
+ public:
+  explicit Judge(const Search& search)
+      : search_(search),
+        settings_(search.config.retrieval),
+        wants_sessions_(settings_.query_intent &&
+                        query_text::asks_for_past_session(search.query.text)) {}
+
+  void weigh(PageHit& hit, const PageAuthority& authority) const {
+    ScoreDetails& details = hit.details;
+    double weight = authority.weight;
+    if (wants_sessions_) {
+      if (authority.session_penalty > 0) {
+        weight =
+            authority.bounded(weight + authority.session_penalty + settings_.session_recall_bonus);
+      }
+      details.intent = "session_recall";
+      details.intent_boost = weight / authority.weight;
+    }
+    if (const double change = earned(hit); change != 0) weight = authority.bounded(weight + change);
+    if (hit.trust == TrustClass::tool_result && tool_result_weight() < 1) {
+      details.trust_weight = tool_result_weight();
+      weight *= tool_result_weight();
+    }
+    details.fused = details.rrf.sum();
+    details.authority = weight;
+    hit.rank = -details.fused * weight;
+  }
+
+ private:
+  // By what led to the page and what became of it. None of it counts unless it is configured.
+  double earned(PageHit& hit) const {
+    ScoreDetails& details = hit.details;
+    double change = 0;
+    if (settings_.belief_authority_weight > 0 || search_.query.explains) {
+      const Micros now = now_micros();
+      const auto support = page_evidence::support(search_.db, hit.id, now);
+      details.evidence_count = support.evidence;
+      details.confidence = confidence(support, now);
+      if (settings_.belief_authority_weight > 0 && hit.is_latest) {
+        details.belief_factor = settings_.belief_authority_weight * *details.confidence;
+        change += *details.belief_factor;
+      }
+    }
+    if (settings_.feedback_demotion > 0 && page_feedback::is_disputed(search_.db, hit.id)) {
+      details.feedback_demotion = settings_.feedback_demotion;
+      change -= settings_.feedback_demotion;
+    }
+    if (settings_.query_signal_weight > 0) {
+      const double strength =
+          query_signals::strength(search_.db, hit.scope, hit.id, search_.query.text);
+      if (strength > 0) {
+        details.query_signal_boost = settings_.query_signal_weight * strength;
+        change += *details.query_signal_boost;
+      }
+    }
+    return change;
+  }
+
+  double tool_result_weight() const {
+    const double weight = settings_.tool_result_weight;
+    return std::isfinite(weight) ? std::clamp(weight, 1e-6, 1.0) : 1.0;
+  }
+
+  const Search& search_;
+  const RetrievalSettings& settings_;
+  const bool wants_sessions_;
+};
+
+// --- From rows to hits ---------------------------------------------------------------------------
+
+void ask_sources(Search& search, PageResults& results) {
+  using Clock = std::chrono::steady_clock;
+  for (const SearchSource& source : search_sources()) {
+    if (!source.is_asked(search)) continue;
+    const auto begin = Clock::now();
+    source.find(search);
+    const std::chrono::duration<double, std::milli> taken = Clock::now() - begin;
+    std::optional<double>& time = results.times.*source.time;
+    time = time.value_or(0) + taken.count();
+    if (std::ranges::count(results.sources, source.name) == 0)
+      results.sources.push_back(source.name);
+  }
+}
+
+PageHit rank(const Judge& judge, db::Connection& db, std::int64_t row_id, ScoreDetails details) {
+  db::Rows rows = db.query(
+      "SELECT id, workspace_id, project_id, path, kind, tier, pinned, trust_class, is_latest,"
+      " frontmatter_json FROM pages WHERE rowid = ?1",
+      row_id);
+  rows.next();
+  const db::Row& row = rows.row();
+  PageHit hit{.id = row.get<Uuid>(0),
+              .scope = {row.get<Uuid>(1), row.get<Uuid>(2)},
+              .path = row.get<std::string>(3),
+              .trust = record::parse<TrustClass>(row.get<std::string_view>(7)),
+              .is_latest = row.get<bool>(8),
+              .details = std::move(details)};
+  judge.weigh(hit, page_authority(hit.path, row.get<std::string_view>(4),
+                                  record::parse<Tier>(row.get<std::string_view>(5)),
+                                  row.get<bool>(6), json::parse(row.get<std::string_view>(9))));
+  return hit;
+}
+
+// Hits are large: sorting them themselves took a tenth of the search.
+std::vector<PageHit> best_of(std::vector<PageHit>& hits, std::int64_t limit) {
+  std::vector<PageHit*> sorted;
+  for (PageHit& hit : hits) sorted.push_back(&hit);
+  std::ranges::sort(sorted, {}, [](const PageHit* hit) {
+    return std::tie(hit->rank, hit->path, hit->id);
+  });
+  std::vector<PageHit> best;
+  for (PageHit* hit : sorted | std::views::take(limit)) best.push_back(std::move(*hit));
+  return best;
+}
+
+// What the page says of the matter, else what was said in its session, else what the page is about.
+void show(const Search& search, PageHit& hit) {
+  static const std::string statement = fmt::format(
+      "SELECT title, body, {} FROM pages WHERE id = ?1", pages::snippet_source("pages"));
+  db::Rows rows = search.db.query(statement, hit.id);
+  rows.next();
+  const db::Row& row = rows.row();
+  hit.title = row.get<std::string>(0);
+  hit.snippet = match_snippet(without_title(row.get<std::string_view>(1), hit.title), search.words);
+  if (hit.snippet.empty() && !hit.details.observation_ids.empty()) {
+    const auto said = search.db.one<std::string>(
+        "SELECT body FROM observations WHERE id = uuid(?1)", hit.details.observation_ids.front());
+    hit.snippet = match_snippet(said.value_or(""), search.words);
+  }
+  if (hit.snippet.empty()) hit.snippet = page_snippet(row.get<std::string_view>(2), hit.title);
+}
+
+void search_one(db::Connection& db, const std::optional<Scope>& project, const PageQuery& query,
+                const Reader& reader, const Config& config, PageResults& results) {
+  Search search(db, project, query, reader, config);
+  ask_sources(search, results);
+
+  const Judge judge(search);
+  std::vector<PageHit> hits;
+  hits.reserve(search.found.size());
+  for (auto& [row, details] : search.found) {
+    results.has_match |= details.fts_rank || details.entity_rank || details.observation_rank;
+    hits.push_back(rank(judge, db, row, std::move(details)));
+  }
+  for (PageHit& hit : best_of(hits, query.limit)) {
+    show(search, hit);
+    results.hits.push_back(std::move(hit));
+  }
+}
+
+}  // namespace
+
+PageResults in_projects(db::Connection& db, const std::vector<Scope>& projects,
+                        const PageQuery& query, const Reader& reader, const Config& config) {
+  PageResults results;
+  for (const Scope& project : projects) search_one(db, project, query, reader, config, results);
+  results.hits = best_of(results.hits, query.limit);
+  return results;
+}
+
+PageResults everywhere(db::Connection& db, const PageQuery& query, const Reader& reader,
+                       const Config& config) {
+  PageResults results;
+  search_one(db, std::nullopt, query, reader, config, results);
+  return results;
+}
+
+}  // namespace page_search
+}  // namespace orvane

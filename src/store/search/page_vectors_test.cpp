@@ -1,0 +1,85 @@
+#include "store/search/page_vectors.h"
+
+#include <gmock/gmock.h>
+
+#include "store/pages/test_pages.h"
+#include "store/search/page_search.h"
+
+namespace orvane {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+struct PageVectorsTest : PagesTest {
+  const Reader reader{.viewer = {.is_unrestricted = true}, .own_slots = "_slots/"};
+  const VectorSpace space{"local", "test", 3};
+  std::shared_ptr<PageVectors> vectors = std::make_shared<PageVectors>(space);
+
+  void embed(const Uuid& id, const std::vector<float>& vector) {
+    for (const PageVectors::Page& page : vectors->pages(db, {}, 100)) {
+      if (page.id != id) continue;
+      vectors->store(db, page.id, vector);
+      vectors->hold(page, vector);
+    }
+  }
+  std::vector<std::string> found(std::string text, std::vector<float> meaning) {
+    const PageQuery query{
+        .text = std::move(text), .meaning = std::move(meaning), .vectors = vectors};
+    std::vector<std::string> paths;
+    for (const PageHit& hit : page_search::in_projects(db, {scope}, query, reader, Config()).hits)
+      paths.push_back(hit.path);
+    return paths;
+  }
+};
+
+TEST_F(PageVectorsTest, MeaningFindsWhatWordsDoNotAndDrownsNoAnswer) {
+  embed(write(page("notes/sign-in.md", "tokens of the identity provider")), {1, 0, 0});
+  embed(write(page("notes/people.md", "people who bake bread")), {0, 1, 0});
+  embed(write(page("notes/cake.md", "flour and sugar")), {0, 0.8f, 0.6f});
+
+  EXPECT_EQ(found("how do users log in", {0.9f, 0.3f, 0.3f}).front(), "notes/sign-in.md");
+  // One word of many is no answer; all of them are.
+  EXPECT_EQ(found("where do people authenticate themselves", {0.9f, 0.3f, 0.3f}).front(),
+            "notes/sign-in.md");
+  EXPECT_EQ(found("people bake bread", {0.9f, 0.3f, 0.3f}).front(), "notes/people.md");
+  // The nearest page may still be far away.
+  EXPECT_THAT(found("weather", {0.05f, -0.7f, -0.7f}), IsEmpty());
+}
+
+TEST_F(PageVectorsTest, OnlyLatestVersionsAreComparedAndKept) {
+  const Uuid first = write(page("notes/a.md", "one"));
+  embed(first, {1, 0, 0});
+  embed(write(page("notes/b.md", "two")), {0, 1, 0});
+  const Uuid second = write(page("notes/a.md", "three"));
+  EXPECT_THAT(found("unknown", {0.9f, 0.2f, 0}), ElementsAre("notes/b.md"));
+
+  embed(second, {0, 0, 1});
+  EXPECT_THAT(vectors->pages(db, {}, 100), IsEmpty());
+  EXPECT_EQ(count("page_embeddings"), 2);
+  EXPECT_EQ(found("unknown", {0, 0, 1}).front(), "notes/a.md");
+
+  // The next start finds the same, and another model has everything before it.
+  vectors = std::make_shared<PageVectors>(space);
+  vectors->load(db);
+  EXPECT_EQ(found("unknown", {0, 0, 1}).front(), "notes/a.md");
+  const PageVectors other({"local", "other", 3});
+  EXPECT_EQ(other.count(db, {}), 2u);
+}
+
+TEST_F(PageVectorsTest, APageThatTakesTheRowOfADeletedOneIsNotPassedOver) {
+  const Uuid old = write(page("notes/a.md", "one"));
+  embed(old, {1, 0, 0});
+  const PageVectors::Selection seen{
+      .after_row = vectors->pages(db, {.with_vector = true}, 1)[0].row, .after_page = old};
+  EXPECT_TRUE(vectors->is_valid(db, seen));
+  db.run("DELETE FROM pages");
+  write(page("notes/b.md", "two"));
+  EXPECT_FALSE(vectors->is_valid(db, seen));
+
+  vectors->load(db);
+  EXPECT_THAT(found("unknown", {1, 0, 0}), IsEmpty());
+}
+
+}  // namespace
+}  // namespace orvane

@@ -1,0 +1,313 @@
+#include "store/search/sources.h"
+
+#include <algorithm>
+#include <cmath>
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+#include <limits>
+
+#include "store/search/observation_search.h"
+#include "store/search/text_search.h"
+#include "store/words/fts_query.h"
+
+namespace orvane {
+namespace {
+
+// What the best page of a source is worth beside one with all the words. Tried on the questions of
+// tests/wiki_questions.txt: names help between pages that say much the same.
+constexpr double entity_weight = 0.2;
+constexpr double link_weight = 0.3;
+constexpr double session_weight = 0.5;
+
+std::vector<SearchWord> search_words(std::string_view text, const Stopwords& stopwords) {
+  std::vector<SearchWord> words;
+  for (const std::string& word : fts::words(text, stopwords)) words.emplace_back(word);
+  return words;
+}
+
+Micros reference_time(const PageQuery& query) {
+  // Before all times, nothing has expired yet.
+  if (query.includes_expired) return std::numeric_limits<Micros>::min();
+  return query.as_of.value_or(now_micros());
+}
+
+// --- Words ---------------------------------------------------------------------------------------
+
+void find_by_words(Search& search) {
+  const std::string statement =
+      fmt::format("SELECT 1 FROM pages pg WHERE pg.rowid = ?13 AND {}", search.eligible());
+  const TextQuery query{
+      .text = search.query.text,
+      .stopwords = search.stopwords,
+      .project = search.project ? std::optional(search.project->project) : std::nullopt,
+      .filters = pages::filter_expressions(search.query.filter),
+      .accepts = [&](std::int64_t row) { return search.pages(statement, row).next(); },
+      .wanted = search.candidates,
+      .enough = search.query.limit};
+  std::vector<TextMatch> matches =
+      find_text(search.db, pages_text, query, search.query.vectors ? &search.coverage : nullptr);
+  if (search.query.as_of || search.query.includes_superseded) {
+    std::ranges::move(find_text(search.db, earlier_pages_text, query), std::back_inserter(matches));
+    std::ranges::stable_sort(matches, {}, &TextMatch::score);
+  }
+  std::uint32_t place = 0;
+  for (const auto& [page, score] : matches) {
+    ScoreDetails& details = search.found[page];
+    details.fts_rank = ++place;
+    details.fts_score = score;
+    details.rrf.fts = first_place * score / matches.front().score;
+  }
+}
+
+// --- Names ---------------------------------------------------------------------------------------
+
+struct NameMatch {
+  std::int64_t page;
+  double weight = 0;
+  std::vector<std::string> names{};
+};
+
+// The fewer pages a name is on, the more it tells.
+void find_by_names(Search& search) {
+  const std::string linked = fmt::format(
+      "SELECT pg.rowid FROM entity_page_links l CROSS JOIN pages pg ON pg.id = l.page_id"
+      " WHERE l.entity_id = ?13 AND (l.superseded_at IS NULL OR ?3 IS NOT NULL OR ?4) AND {}"
+      " LIMIT ?14",
+      search.eligible());
+  std::vector<std::string> terms;
+  for (const SearchWord& word : search.words) terms.push_back(fts::term(word));
+  if (terms.empty()) return;
+
+  std::vector<NameMatch> matches;
+  for (const db::Row& entity :
+       search.db.query("SELECT e.id, e.name FROM entities_fts CROSS JOIN entities e"
+                       " ON e.rowid = entities_fts.rowid"
+                       " WHERE entities_fts MATCH ?1 AND e.workspace_id = ?2 AND e.project_id = ?3"
+                       " ORDER BY entities_fts.rank LIMIT ?4",
+                       fmt::to_string(fmt::join(terms, " OR ")), search.project->workspace,
+                       search.project->project, search.candidates)) {
+    std::vector<std::int64_t> pages;
+    for (const db::Row& row : search.pages(linked, entity.get<Uuid>(0), search.candidates))
+      pages.push_back(row.get<std::int64_t>(0));
+    for (const std::int64_t page : pages) {
+      auto match = std::ranges::find(matches, page, &NameMatch::page);
+      if (match == matches.end()) match = matches.insert(match, {page});
+      match->weight += 1.0 / static_cast<double>(pages.size());
+      match->names.push_back(entity.get<std::string>(1));
+    }
+  }
+
+  std::ranges::stable_sort(matches, std::greater(), &NameMatch::weight);
+  std::uint32_t place = 0;
+  for (NameMatch& match : matches) {
+    ScoreDetails& details = search.found[match.page];
+    details.entity_rank = ++place;
+    details.entity_weight = match.weight;
+    details.matched_entities = std::move(match.names);
+    details.rrf.entity = first_place * entity_weight * std::min(match.weight, 1.0);
+  }
+}
+
+// --- Links ---------------------------------------------------------------------------------------
+
+// A page without the words may still hold the answer when the best ones lead to it.
+void find_by_links(Search& search) {
+  constexpr std::size_t most_seeds = 10;
+  constexpr std::int64_t links_of_each = 20;
+  const auto linked = [&](std::string_view seed_end, std::string_view other_end) {
+    return fmt::format(
+        "SELECT pg.rowid, seed.path, NULLIF(l.link_type, 'references') FROM pages seed"
+        " CROSS JOIN links l ON l.{} = seed.id CROSS JOIN pages pg ON pg.id = l.{}"
+        " WHERE seed.rowid = ?13 AND {} LIMIT ?14",
+        seed_end, other_end, search.eligible());
+  };
+  const struct {
+    std::string statement, direction;
+  } ways[] = {{linked("from_page_id", "to_page_id"), "outgoing"},
+              {linked("to_page_id", "from_page_id"), "incoming"}};
+
+  std::vector<std::pair<double, std::int64_t>> seeds;
+  for (const auto& [page, details] : search.found) seeds.emplace_back(details.rrf.sum(), page);
+  std::ranges::sort(seeds, std::greater());
+  seeds.resize(std::min(seeds.size(), most_seeds));
+
+  std::uint32_t place = 0;
+  for (const auto& [score, seed] : seeds) {
+    for (const auto& [statement, direction] : ways) {
+      for (const db::Row& row : search.pages(statement, seed, links_of_each)) {
+        const auto [entry, is_new] = search.found.try_emplace(row.get<std::int64_t>(0));
+        if (!is_new) continue;
+        ScoreDetails& details = entry->second;
+        details.graph_rank = ++place;
+        details.graph_via =
+            GraphVia{row.get<std::string>(1), direction, row.get<std::optional<std::string>>(2)};
+        details.rrf.graph = link_weight * score;
+      }
+    }
+  }
+}
+
+// --- Sessions ------------------------------------------------------------------------------------
+
+struct SessionMatch {
+  std::int64_t page;
+  double score;
+  std::vector<std::string> observations;
+};
+
+// The page of a session says little; what happened there may say more.
+void find_by_observations(Search& search) {
+  constexpr std::size_t most_observations = 3;
+  // Without a language model sessions have no pages.
+  const bool has_session_pages = search.db.value<bool>(
+      "SELECT EXISTS (SELECT 1 FROM pages WHERE workspace_id = ?1 AND project_id = ?2"
+      " AND is_latest = 1 AND path > 'sessions/' AND path < 'sessions0')",
+      search.project->workspace, search.project->project);
+  if (!has_session_pages) return;
+  const std::string statement = fmt::format(
+      "SELECT pg.rowid, o.id FROM observations o"
+      " CROSS JOIN pages pg ON pg.path = 'sessions/' || uuid_text(o.session_id) || '.md'"
+      " WHERE o.rowid = ?13 AND {}",
+      search.eligible_sessions());
+
+  std::vector<SessionMatch> matches;
+  for (const auto& [observation, score] : observation_search::find_rows(
+           search.db, *search.project, search.query.text, search.stopwords, search.reader,
+           search.candidates, search.query.limit)) {
+    db::Rows rows = search.pages(statement, observation);
+    if (!rows.next()) continue;
+    const auto page = rows.row().get<std::int64_t>(0);
+    auto match = std::ranges::find(matches, page, &SessionMatch::page);
+    if (match == matches.end()) match = matches.insert(match, {page, score, {}});
+    if (match->observations.size() < most_observations)
+      match->observations.push_back(rows.row().get<Uuid>(1).text());
+  }
+
+  std::uint32_t place = 0;
+  for (SessionMatch& match : matches) {
+    ScoreDetails& details = search.found[match.page];
+    details.observation_rank = ++place;
+    details.observation_ids = std::move(match.observations);
+    details.rrf.observation = first_place * session_weight * match.score / matches.front().score;
+  }
+}
+
+// --- Meaning -------------------------------------------------------------------------------------
+
+// Joined by places, words and vectors found less together than words alone. So each page counts by
+// how much nearer it is than others, the whole source by how far the first few stand out, and the
+// words by how much of the question they cover: those that match by accident drown no answer.
+// Measured on 1,500 questions about long conversations and the wiki in tests/.
+void find_by_meaning(Search& search) {
+  constexpr double vector_weight = 0.7;
+  constexpr std::size_t wanted = 40;
+  constexpr std::size_t most_looked_at = 4000;
+  constexpr std::size_t of_many = 5;  // the sixth page: an answer stands in few
+  // Some page is always the nearest. Farther than this none has to do with the question: answers to
+  // those about tests/wiki begin at 0.17.
+  constexpr double unrelated = 0.1;
+  const PageVectors& vectors = *search.query.vectors;
+  const std::string statement =
+      fmt::format("SELECT 1 FROM pages pg WHERE pg.rowid = ?13 AND {}", search.eligible());
+
+  PageVectors::Comparison comparison =
+      vectors.compare(search.project->project, search.query.meaning);
+  std::vector<PageVectors::Similarity> nearest;
+  for (std::size_t i = 0; i < most_looked_at && nearest.size() < wanted; ++i) {
+    const auto next = comparison.next();
+    if (!next) break;
+    if (search.found.contains(next->page) || search.pages(statement, next->page).next())
+      nearest.push_back(*next);
+  }
+  if (nearest.empty()) return;
+
+  const double lead = nearest.front().cosine - comparison.average();
+  const auto near = [&](double cosine) {
+    // A single page is as near as any can be.
+    return lead > 1e-6 ? std::clamp((cosine - comparison.average()) / lead, 0.0, 1.0) : 1.0;
+  };
+  const double sure = nearest.size() > of_many ? 1 - near(nearest[of_many].cosine) : 1;
+  const double trust_in_words = std::pow(search.coverage, 3);
+  for (auto& [page, details] : search.found) {
+    for (double* part : {&details.rrf.fts, &details.rrf.entity, &details.rrf.graph})
+      *part *= trust_in_words;
+    if (details.rrf.observation) *details.rrf.observation *= trust_in_words;
+    details.cosine = vectors.cosine(page, comparison.question());
+  }
+  std::uint32_t place = 0;
+  for (const auto& [page, cosine] : nearest) {
+    if (near(cosine) == 0) break;
+    if (cosine < unrelated && !search.found.contains(page)) continue;
+    ScoreDetails& details = search.found[page];
+    details.vector_rank = ++place;
+    details.cosine = cosine;
+  }
+  for (auto& [page, details] : search.found)
+    if (details.cosine)
+      details.rrf.vector = first_place * vector_weight * sure * near(*details.cosine);
+}
+
+bool always(const Search&) {
+  return true;
+}
+bool in_a_project(const Search& search) {
+  return search.project.has_value();
+}
+bool in_the_present(const Search& search) {
+  return search.project && !search.query.as_of;
+}
+bool by_meaning(const Search& search) {
+  return in_the_present(search) && search.query.vectors;
+}
+bool among_sessions(const Search& search) {
+  constexpr std::string_view folder = "sessions/";
+  const std::string prefix = search.query.filter.path_prefix.value_or("");
+  return in_the_present(search) && search.config.retrieval.observation_stream &&
+         (prefix.starts_with(folder) || folder.starts_with(prefix));
+}
+
+}  // namespace
+
+Search::Search(db::Connection& db, const std::optional<Scope>& project, const PageQuery& query,
+               const Reader& reader, const Config& config)
+    : db(db),
+      project(project),
+      query(query),
+      reader(reader),
+      config(config),
+      stopwords(orvane::stopwords(config.search.fts.stopwords)),
+      words(search_words(query.text, stopwords)),
+      candidates(std::min(query.limit + 300, std::max<std::int64_t>(4 * query.limit, 20))),
+      now_(reference_time(query)) {}
+
+std::string Search::eligible() const {
+  return fmt::format("{} AND (?4 OR ?3 IS NOT NULL OR NOT {})", eligible_sessions(),
+                     pages::merged_away("pg"));
+}
+
+std::string Search::eligible_sessions() const {
+  const std::string place = project ? "pg.workspace_id = ?1 AND pg.project_id = ?2"
+                                    : access::readable("pg.project_id", 1);
+  // Said twice, so that the index of the latest versions serves.
+  const bool looks_back = query.as_of || query.includes_superseded;
+  const std::string_view only = looks_back ? "" : " AND pg.is_latest = 1";
+  return fmt::format(
+      "{}{} AND CASE WHEN ?3 IS NOT NULL THEN pg.valid_from <= ?3 AND COALESCE(pg.valid_to > ?3, 1)"
+      "   AND {} WHEN pg.is_latest THEN {} ELSE ?4 AND {} END AND {} AND {} AND {}",
+      place, only, pages::unexpired("pg", 5), pages::unexpired("pg", 5),
+      pages::unexpired_page("pg", 5), pages::matches("pg", 6), pages::visible_slot("pg", 10),
+      pages::visible_session("pg", 11));
+}
+
+const std::vector<SearchSource>& search_sources() {
+  static const std::vector<SearchSource> sources = {
+      {"entity", in_a_project, find_by_names, &SearchTimes::entity_ms},
+      {"fts", always, find_by_words, &SearchTimes::fts_ms},
+      {"graph", in_the_present, find_by_links, &SearchTimes::graph_ms},
+      {"observation", among_sessions, find_by_observations, &SearchTimes::observation_ms},
+      {"vector", by_meaning, find_by_meaning, &SearchTimes::vector_ms},  // weighs all others
+  };
+  return sources;
+}
+
+}  // namespace orvane

@@ -1,0 +1,303 @@
+#include "store/search/text_search.h"
+
+#include <algorithm>
+#include <cmath>
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+#include <string>
+#include <unordered_map>
+
+#include "base/digest.h"
+#include "base/fts_relevance.h"
+#include "base/text.h"
+#include "store/words/cjk_words.h"
+#include "store/words/fts_query.h"
+
+namespace orvane {
+
+// Hyphenated names stand in `title` and `body` as a whole, in the other columns by their parts.
+// Only what somebody puts into quotes may need the first two.
+const TextTable pages_text = {.name = "pages_fts",
+                              .written = "{title body path_search title_parts body_parts tags}",
+                              .weights = "0.5, 0.1, 2.0, 5.0, 1.0, 1.0, 0.0, 0.0",
+                              .matches_beginnings = true,
+                              .cjk_name = "pages_cjk_fts",
+                              .cjk_weights = "5.0, 1.0, 2.0"};
+const TextTable earlier_pages_text = {.name = "earlier_pages_fts",
+                                      .written = pages_text.written,
+                                      .weights = pages_text.weights,
+                                      .matches_beginnings = true,
+                                      .cjk_name = "earlier_pages_cjk_fts",
+                                      .cjk_weights = pages_text.cjk_weights};
+const TextTable observations_text = {.name = "observations_fts",
+                                     .written = "{title body title_parts body_parts}",
+                                     .weights = "0.1, 0.1, 1.0, 1.0, 0.0",
+                                     .matches_beginnings = false,
+                                     .cjk_name = "observations_cjk_fts",
+                                     .cjk_weights = "1.0, 1.0"};
+
+namespace {
+
+// Rows that have a word are counted so far, and beyond it judged by how close together these are.
+constexpr std::int64_t counted_rows = 200;
+// The beginning of a log that somebody pasted says what it is about.
+constexpr std::size_t most_words = 64;
+// Then enough of them were refused.
+constexpr std::int64_t most_looked_at = 50'000;
+
+struct CountedWord {
+  std::string term;
+  std::int64_t rows;
+  double weight;
+};
+
+class Finder {
+ public:
+  Finder(db::Connection& db, const TextTable& table, const TextQuery& query)
+      : db_(db),
+        table_(table),
+        text_(query.text),
+        cjk_expression_(fts::cjk_expression(query.text)) {
+    first_row_ = edge("ASC");
+    last_row_ = edge("DESC");
+    all_rows_ = estimate(db_.query(fmt::format("SELECT COUNT(*), MAX(id) FROM"
+                                               " (SELECT id FROM {}_docsize ORDER BY id LIMIT ?1)",
+                                               table_.name),
+                                   counted_rows));
+    if (query.project)
+      narrow_to(fmt::format("project_word:\"{}\"", digest::hex(query.project->bytes)));
+    for (const std::string& filter : query.filters) narrow_to(filter);
+    if (fts::has_syntax(query.text, query.stopwords)) {
+      expression_ = fts::expression(db, query.text, query.stopwords);
+      if (!expression_.empty()) expression_ = fmt::format("{}:({})", table_.written, expression_);
+      const bool finds_something = !expression_.empty() && count(among_filtered(expression_)) > 0;
+      if (finds_something || !fts::has_words_beside_phrases(query.text, query.stopwords)) return;
+      expression_.clear();
+    }
+    count_words(fts::words(query.text, query.stopwords));
+  }
+
+  struct Found {
+    std::vector<TextMatch> best;
+    bool are_all;  // not only the best of many
+  };
+  Found find(std::int64_t wanted) {
+    scores_.clear();
+    are_all_ = true;
+    if (!expression_.empty()) {
+      rank(table_.name, fmt::format("bm25({}, {})", table_.name, table_.weights),
+           among_filtered(expression_), wanted);
+    }
+    if (!words_.empty()) rank_by_words(wanted);
+    if (cjk_expression_ && !rank_cjk(*cjk_expression_, wanted) && scores_.empty()) {
+      // A whole sentence, which nobody has written like that.
+      if (const auto words = fts::cjk_expression(fts::cjk_words(text_))) rank_cjk(*words, wanted);
+    }
+    Found found{.are_all = are_all_};
+    for (const auto& [row, score] : scores_) found.best.push_back({row, score});
+    std::ranges::sort(found.best, {},
+                      [](const TextMatch& match) { return std::pair(match.score, match.row); });
+    return found;
+  }
+
+  // What somebody wrote as an expression is there as a whole.
+  double coverage(std::int64_t row) const {
+    double all = missing_weight_;
+    double covered = 0;
+    const std::string statement =
+        fmt::format("SELECT 1 FROM {0} WHERE {0} MATCH ?1 AND rowid = ?2", table_.name);
+    for (const CountedWord& word : words_) {
+      all += word.weight;
+      if (db_.query(statement, word.term, row).next()) covered += word.weight;
+    }
+    return all > 0 ? covered / all : 1;
+  }
+
+ private:
+  std::string all_filters() const { return fmt::to_string(fmt::join(filters_, " AND ")); }
+  std::string among_filtered(const std::string& expression) const {
+    return filters_.empty() ? expression : fmt::format("{} AND ({})", all_filters(), expression);
+  }
+
+  void narrow_to(const std::string& filter) {
+    const std::int64_t rows_before = all_rows_;
+    filters_.push_back(filter);
+    first_row_ = edge("ASC");
+    last_row_ = edge("DESC");
+    all_rows_ = count(all_filters());
+    // Going through the many rows that have it takes longer than leaving out the others.
+    if (all_rows_ > rows_before / 2) filters_.pop_back();
+  }
+
+  // The first or the last row that there is.
+  std::int64_t edge(std::string_view order) const {
+    const auto row =
+        filters_.empty()
+            // The lengths of all rows: `SELECT rowid FROM pages_fts` would look for them among all
+            // versions.
+            ? db_.one<std::int64_t>(fmt::format("SELECT id FROM {}_docsize ORDER BY id {} LIMIT 1",
+                                                table_.name, order))
+            : db_.one<std::int64_t>(fmt::format("SELECT rowid FROM {0} WHERE {0} MATCH ?1"
+                                                " ORDER BY rowid {1} LIMIT 1",
+                                                table_.name, order),
+                                    all_filters());
+    return row.value_or(0);
+  }
+
+  std::int64_t rows_up_to(std::int64_t row) const { return row - first_row_ + 1; }
+
+  std::int64_t count(const std::string& expression) const {
+    return estimate(
+        db_.query(fmt::format("SELECT COUNT(*), MAX(rowid) FROM (SELECT rowid FROM {0}"
+                              " WHERE {0} MATCH ?1 AND rowid BETWEEN ?2 AND ?3 LIMIT ?4)",
+                              table_.name),
+                  expression, first_row_, last_row_, counted_rows));
+  }
+
+  // From the number of the first rows and the last of them.
+  std::int64_t estimate(db::Rows rows) const {
+    rows.next();
+    const auto count = rows.row().get<std::int64_t>(0);
+    if (count < counted_rows) return count;
+    return count * rows_up_to(last_row_) / rows_up_to(rows.row().get<std::int64_t>(1));
+  }
+
+  void count_words(std::vector<std::string> words) {
+    words.resize(std::min(words.size(), most_words));
+    for (std::size_t i = 0; i < words.size(); ++i) {
+      if (!count_word(table_.matches_beginnings ? fts::term(SearchWord(words[i]))
+                                                : fmt::format("\"{}\"", words[i])) &&
+          !count_apart(words[i]))
+        missing_weight_ += weight_of(0);
+      // "hot fix" is written "hotfix", too.
+      if (i > 0) count_word(fmt::format("\"{}{}\"", words[i - 1], words[i]));
+    }
+    std::ranges::stable_sort(words_, {}, &CountedWord::rows);
+  }
+
+  // Returns whether any of the filtered rows has it.
+  bool count_word(std::string term) {
+    if (std::ranges::count(words_, term, &CountedWord::term) > 0) return true;
+    std::int64_t rows = count(term);
+    if (rows == 0) return false;
+    if (!filters_.empty()) {
+      const std::int64_t filtered_rows = count(among_filtered(term));
+      if (rows >= counted_rows) rows = filtered_rows;
+      if (filtered_rows == 0) return false;
+    }
+    words_.push_back({std::move(term), rows, weight_of(rows)});
+    return true;
+  }
+
+  // As BM25 has it, but even a word that most rows have tells something.
+  double weight_of(std::int64_t rows) const {
+    const double others = static_cast<double>(std::max<std::int64_t>(0, all_rows_ - rows));
+    return std::log(1 + (others + 0.5) / (static_cast<double>(rows) + 0.5));
+  }
+
+  // A word that nobody has written may stand there as two: "email" as "e-mail".
+  bool count_apart(std::string_view word) {
+    constexpr std::size_t longest_word = 20;
+    if (word.size() > longest_word) return false;
+    std::string_view end = word;
+    text::next_code_point(end);
+    while (!end.empty()) {
+      const std::string_view begin = word.substr(0, word.size() - end.size());
+      if (count_word(fmt::format("\"{} {}\"", begin, end))) return true;
+      text::next_code_point(end);
+    }
+    return false;
+  }
+
+  void rank_by_words(std::int64_t wanted) {
+    // Looking at 300 to 1000 rows of 50,000, or at a few thousand, the right one came first equally
+    // often, and 2 in 100 times less often than among all.
+    const std::int64_t fewest_rows = std::max<std::int64_t>(300, 2 * wanted);
+    const std::int64_t most_rows = 3 * fewest_rows;
+    std::vector<std::string> rarest;
+    std::int64_t rows = 0;
+    for (const CountedWord& word : words_) {
+      if (rows >= fewest_rows && rows + word.rows > most_rows) break;
+      rarest.push_back(word.term);
+      rows += word.rows;
+    }
+    are_all_ = rarest.size() == words_.size();
+
+    // The terms that decide which rows are looked at stand first, and weigh nothing there.
+    std::vector<double> weights(rarest.size() + filters_.size(), 0.0);
+    std::vector<std::string> ranked;
+    for (const CountedWord& word : words_) {
+      // What one row in five has tells next to nothing beside other words: "de" and "que", too.
+      if (ranked.size() >= 2 && word.rows > std::max(most_rows, all_rows_ / 5)) break;
+      ranked.push_back(word.term);
+      weights.push_back(word.weight);
+    }
+    rank(table_.name, fmt::format("relevance({}, ?5, ?4, {})", table_.name, table_.weights),
+         among_filtered(
+             fmt::format("({}) AND ({})", fmt::join(rarest, " OR "), fmt::join(ranked, " OR "))),
+         wanted, db::phrase_weights(weights));
+  }
+
+  bool rank_cjk(const std::string& expression, std::int64_t wanted) {
+    return rank(table_.cjk_name, fmt::format("bm25({}, {})", table_.cjk_name, table_.cjk_weights),
+                expression, wanted);
+  }
+
+  // A text in two scripts has words in both tables. Returns whether this one has any.
+  template <class... More>
+  bool rank(std::string_view table, std::string_view score, const std::string& expression,
+            std::int64_t wanted, const More&... more) {
+    const std::string statement = fmt::format(
+        "SELECT rowid, {1} AS score FROM {0} WHERE {0} MATCH ?1 AND rowid BETWEEN ?2 AND ?3"
+        " ORDER BY score LIMIT ?4",
+        table, score);
+    std::int64_t count = 0;
+    for (const db::Row& row :
+         db_.query(statement, expression, first_row_, last_row_, wanted, more...)) {
+      scores_[row.get<std::int64_t>(0)] += row.get<double>(1);
+      ++count;
+    }
+    are_all_ &= count < wanted;
+    return count > 0;
+  }
+
+  db::Connection& db_;
+  const TextTable& table_;
+  const std::string_view text_;
+
+  std::vector<std::string> filters_;  // what all rows must have
+  std::int64_t first_row_ = 0;
+  std::int64_t last_row_ = 0;
+  std::int64_t all_rows_ = 0;  // about so many between them
+
+  // What to look for: an expression that somebody wrote, or words, the rarest first.
+  std::string expression_;
+  std::vector<CountedWord> words_;
+  double missing_weight_ = 0;  // of words that no row has
+  const std::optional<std::string> cjk_expression_;
+
+  std::unordered_map<std::int64_t, double> scores_;
+  bool are_all_ = true;
+};
+
+}  // namespace
+
+std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, const TextQuery& query,
+                                 double* coverage) {
+  Finder finder(db, table, query);
+  std::vector<TextMatch> accepted;
+  // Usually the first look is enough. Where few matches are accepted, it takes longer ones.
+  for (std::int64_t looked_at = query.wanted; looked_at < most_looked_at; looked_at *= 8) {
+    accepted.clear();
+    const Finder::Found found = finder.find(looked_at);
+    for (const TextMatch& match : found.best) {
+      if (query.accepts(match.row)) accepted.push_back(match);
+      if (std::ssize(accepted) == query.wanted) break;
+    }
+    if (found.are_all || std::ssize(accepted) >= query.enough) break;
+  }
+  if (coverage) *coverage = accepted.empty() ? 0 : finder.coverage(accepted.front().row);
+  return accepted;
+}
+
+}  // namespace orvane

@@ -1,0 +1,130 @@
+// Which sessions a project has, and where one should go on. Nobody is shown the sessions of others.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/record.h"
+#include "base/sqlite.h"
+#include "base/time.h"
+#include "core/agent_kind.h"
+#include "core/scope.h"
+#include "store/people/ownership.h"
+
+namespace orvane::sessions {
+
+// The last that a session did in one project. To start and to end is no activity.
+struct Activity {
+  Uuid session;
+  AgentKind agent;
+  std::optional<std::string> directory;
+  Micros last_at;
+  bool has_ended;      // and did nothing more
+  bool is_handed_off;  // a handoff tells of all that it did
+};
+// The same as agents get it, in JSON.
+struct ActivityEntry {
+  std::string session_id;
+  AgentKind agent_kind;
+  std::optional<std::string> cwd;
+  std::string last_activity_at;
+  bool ended;
+  bool handed_off;
+  std::optional<bool> current{};  // whether it is the reader's own, where that is told
+
+  static ActivityEntry of(const Activity& activity);
+  static const record::Table& table();
+};
+
+// How far back agents look for work to go on with.
+constexpr Micros recent_activity = 30 * micros_per_day;
+
+// What was active since then, the latest first.
+std::vector<Activity> recently_active(db::Connection& db, const Scope& project,
+                                      const OwnerVisibility& viewer, Micros since,
+                                      std::int64_t limit);
+
+// The latest work that was cut off, or still goes on: of a session that did not end after it, and
+// that no handoff tells of. Never that of the session which asks, nor of one from long ago: an agent that
+// starts waits for this, so only the last 500 sessions count.
+std::optional<Activity> latest_unfinished(db::Connection& db, const Scope& project,
+                                          const OwnerVisibility& viewer,
+                                          const std::optional<Uuid>& asking);
+
+// Whether other sessions than this one worked in the project, but none of them in the directory or below it.
+bool is_strange_to(db::Connection& db, const Scope& project, std::string_view directory,
+                   const std::optional<Uuid>& session);
+
+// Sessions that began since then and have not ended, the newest first, each with the project in which it
+// did something last.
+struct AtWork {
+  Uuid session;
+  std::optional<std::string> owner;
+  Scope scope;
+};
+std::vector<AtWork> at_work(db::Connection& db, Micros since, std::uint64_t limit);
+
+std::optional<Uuid> latest_ended(db::Connection& db, const Scope& project,
+                                 const OwnerVisibility& viewer);
+
+// Where most of what the session did belongs. It may have begun elsewhere.
+std::optional<Scope> main_project(db::Connection& db, const Uuid& session);
+
+// --- Lists ---------------------------------------------------------------------------------------
+
+// As agents and people get it, in JSON.
+struct Entry {
+  struct Consolidation {  // the last one
+    std::string state;
+    std::uint32_t attempts;
+    static const record::Table& table();
+  };
+  struct Usage {
+    std::uint64_t input_tokens;
+    std::uint64_t output_tokens;
+    std::uint64_t cache_write_tokens;
+    std::uint64_t cache_read_tokens;
+    std::optional<std::string> model;
+    static const record::Table& table();
+  };
+
+  std::string session_id;
+  std::optional<std::string> cwd;
+  AgentKind agent_kind;
+  std::string started_at;
+  std::optional<std::string> ended_at;  // not once it went on
+  std::uint64_t observation_count;      // in this project
+  std::optional<std::string> actor_user;
+  std::optional<Consolidation> consolidation;
+  std::optional<Usage> usage;
+
+  static const record::Table& table();
+};
+
+// A session is found in each project in which it did something.
+std::optional<Entry> entry(db::Connection& db, const Scope& project, const OwnerVisibility& viewer,
+                           const Uuid& session);
+
+enum class State { any, open, ended };
+struct Filter {
+  State state = State::any;
+  std::optional<AgentKind> agent{};
+};
+// Lists have it only in the one where it began, the newest first: to look for the others takes a
+// thousand times as long in a busy project.
+std::vector<Entry> list(db::Connection& db, const Scope& project, const OwnerVisibility& viewer,
+                        const Filter& filter, std::int64_t limit, std::int64_t offset = 0);
+
+struct AgentCount {
+  AgentKind agent;
+  std::uint64_t sessions;
+  // Of which more than one program told: our hooks and an extension, or two extensions.
+  std::optional<std::uint64_t> mixed_capture_sessions{};  // older servers don't say it
+  static const record::Table& table();
+};
+// Of all sessions that began in the project; the busiest agent first.
+std::vector<AgentCount> count_by_agent(db::Connection& db, const Scope& project);
+
+}  // namespace orvane::sessions

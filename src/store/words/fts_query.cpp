@@ -1,0 +1,390 @@
+#include "store/words/fts_query.h"
+
+#include <algorithm>
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
+#include "base/text.h"
+
+namespace orvane::fts {
+namespace {
+
+// --- Words and syntax ----------------------------------------------------------------------------
+
+bool is_punctuation(char c) {
+  return (c > ' ' && c < '0') || (c > '9' && c < 'A') || (c > 'Z' && c < 'a') ||
+         (c > 'z' && c < 0x7F);
+}
+
+// An expression that somebody wrote is short. Longer texts with quotes and capitals were pasted.
+constexpr std::size_t longest_expression = 32;  // pieces between white space
+
+bool is_keyword(std::string_view token) {
+  return token == "AND" || token == "OR" || token == "NOT" || token == "NEAR";
+}
+
+std::string beginning(std::string_view text) {
+  std::string beginning(text::first_bytes(text, most_bytes));
+  std::ranges::replace(beginning, '\0', ' ');
+  return beginning;
+}
+
+// The pieces between white space. Within quotes it belongs to the piece, but a quote that nothing
+// closes opens none.
+std::vector<std::string> tokens(std::string_view text, bool keeps_phrases = false) {
+  std::vector<std::string> tokens(1);
+  auto quotes_left = keeps_phrases ? std::ranges::count(text, '"') : 0;
+  bool is_quoted = false;
+  while (!text.empty()) {
+    const char* const begin = text.data();
+    const char32_t c = text::next_code_point(text);
+    if (c == '"' && keeps_phrases) is_quoted = --quotes_left > 0 && !is_quoted;
+    if (!text::is_white_space(c) || is_quoted)
+      tokens.back().append(begin, text.data());
+    else if (!tokens.back().empty())
+      tokens.emplace_back();
+  }
+  if (tokens.back().empty()) tokens.pop_back();
+  return tokens;
+}
+
+bool has_operators(std::string_view text) {
+  return text.find_first_of("\"()") != text.npos || std::ranges::any_of(tokens(text), is_keyword);
+}
+
+// A text of nothing but stop words is searched for them.
+std::vector<std::string> without(const Stopwords& stopwords, std::vector<std::string> words) {
+  std::vector<std::string> others;
+  for (const std::string& word : words)
+    if (!stopwords.contains(text::lower(word))) others.push_back(word);
+  return others.empty() ? words : others;
+}
+
+// Any text as a term. The words of a name stand for it too: foo-bar is also "foo bar".
+std::string string_term(std::string_view term) {
+  if (term.find('"') != term.npos)
+    return fmt::format("\"{}\"", text::replace_all(std::string(term), "\"", "\"\""));
+  const bool is_prefix = term.ends_with('*') && has_word(term);
+  if (is_prefix) term.remove_suffix(1);
+  std::string words(term);
+  std::ranges::replace_if(words, is_punctuation, ' ');
+  words = text::collapse_white_space(words);
+  const std::string_view star = is_prefix ? "*" : "";
+  if (words.empty() || words == term) return fmt::format("\"{}\"{}", term, star);
+  return fmt::format("(\"{0}\"{2} OR \"{1}\"{2})", term, words, star);
+}
+
+// SQLite takes a word as it is if there is no punctuation in it.
+std::string term_of(std::string_view token) {
+  const std::string_view word = token.substr(0, token.size() - token.ends_with('*'));
+  const bool is_phrase = word.size() > 1 && word.starts_with('"') && word.ends_with('"');
+  const bool is_plain = is_phrase || std::ranges::none_of(word, is_punctuation);
+  return is_plain ? std::string(token) : string_term(token);
+}
+
+void expand(std::string_view token, std::vector<std::string>& terms) {
+  const std::size_t begin = token.find_first_not_of('(');
+  const std::size_t end = token.find_last_not_of(')') + 1;
+  if (begin < end && end - begin < token.size()) {
+    const std::size_t first = terms.size();
+    expand(token.substr(begin, end - begin), terms);
+    if (terms.size() == first) return;
+    terms[first].insert(0, begin, '(');
+    terms.back().append(token.size() - end, ')');
+    return;
+  }
+
+  const std::size_t colon = token.find(':');
+  const std::string_view column = token.substr(0, colon);
+  if (colon == token.npos) {
+    terms.push_back(term_of(token));
+  } else if ((column == "title" || column == "body") && colon + 1 < token.size()) {
+    const std::string_view value = token.substr(colon + 1);
+    const bool has_phrase = value.find('"') != value.npos;
+    terms.push_back(fmt::format("{{{0} {0}_parts}}:{1}", column,
+                                has_phrase ? std::string(value) : term_of(value)));
+  } else if (token.find('"') != token.npos) {
+    terms.push_back(term_of(token));
+  } else {
+    for (const std::string& word : tokens(text::replace_all(std::string(token), ":", " ")))
+      terms.push_back(string_term(word));
+  }
+}
+
+// Neighbours belong together. SQLite reads them so by itself, except beside a parenthesis.
+std::string conjunction(const std::vector<std::string>& terms) {
+  const auto has_parenthesis = [](std::string_view left, std::string_view right) {
+    return left.ends_with(')') || right.starts_with('(') || right.find(":(") != right.npos;
+  };
+  std::string expression;
+  std::string_view before;
+  for (const std::string& term : terms) {
+    if (!before.empty()) {
+      const bool is_bare =
+          !is_keyword(before) && !is_keyword(term) && has_parenthesis(before, term);
+      expression += is_bare ? " AND " : " ";
+    }
+    expression += term;
+    before = term;
+  }
+  return expression;
+}
+
+bool is_accepted(db::Connection& db, std::string_view expression) {
+  try {
+    db.one<int>("SELECT 1 FROM pages_fts WHERE pages_fts MATCH ?1 AND rowid = 0", expression);
+    return true;
+  } catch (const db::Error&) {
+    return false;
+  }
+}
+
+// Every word of a text whose syntax makes no sense.
+std::string alternatives(std::string text, const Stopwords& stopwords) {
+  std::ranges::replace_if(
+      text, [](char c) { return c == '"' || c == '(' || c == ')'; }, ' ');
+  std::vector<std::string> terms;
+  for (const std::string& word : without(stopwords, tokens(text)))
+    terms.push_back(string_term(word));
+  return fmt::to_string(fmt::join(terms, " OR "));
+}
+
+// --- Scripts that the tokenizer cannot split -----------------------------------------------------
+
+struct Range {
+  char32_t first;
+  char32_t last;
+};
+
+template <std::size_t N>
+constexpr bool is_in(const Range (&ranges)[N], char32_t c) {
+  return std::ranges::any_of(ranges,
+                             [c](Range range) { return range.first <= c && c <= range.last; });
+}
+
+bool is_arabic(char32_t c) {
+  static constexpr Range ranges[] = {
+      {0x0600, 0x06FF}, {0x0750, 0x077F}, {0x08A0, 0x08FF}, {0xFB50, 0xFDFF}, {0xFE70, 0xFEFF}};
+  return is_in(ranges, c);
+}
+
+// Vowel signs, lengthened lines and marks of direction: people write a word with or without them.
+bool is_optional_in_arabic(char32_t c) {
+  static constexpr Range ranges[] = {{0x061C, 0x061C}, {0x0640, 0x0640}, {0x064B, 0x065F},
+                                     {0x0670, 0x0670}, {0x06D6, 0x06ED}, {0x200E, 0x200F},
+                                     {0x202A, 0x202E}, {0x2066, 0x2069}};
+  return is_in(ranges, c);
+}
+
+char32_t plain_arabic(char32_t c) {
+  if (c >= 0x0660 && c <= 0x0669) return c - 0x0660 + '0';
+  if (c >= 0x06F0 && c <= 0x06F9) return c - 0x06F0 + '0';
+  switch (c) {
+    case 0x0622:
+    case 0x0623:
+    case 0x0625:
+    case 0x0671:
+      return 0x0627;  // alef
+    case 0x0624:
+      return 0x0648;  // waw
+    case 0x0626:
+    case 0x0649:
+      return 0x064A;  // yeh
+    case 0x0629:
+      return 0x0647;  // heh
+    default:
+      return c;
+  }
+}
+
+// The runs of such characters that have no blanks between their words.
+std::vector<std::u32string> cjk_runs(std::string_view text) {
+  std::vector<std::u32string> runs(1);
+  while (!text.empty()) {
+    const char32_t c = text::next_code_point(text);
+    if (is_cjk(c))
+      runs.back() += c;
+    else if (!runs.back().empty())
+      runs.emplace_back();
+  }
+  if (runs.back().empty()) runs.pop_back();
+  return runs;
+}
+
+// Each piece of so many characters that stand side by side.
+std::vector<std::string> grams(std::u32string_view run, std::size_t size) {
+  std::vector<std::string> grams;
+  for (std::size_t i = 0; i + size <= run.size(); ++i) {
+    grams.emplace_back();
+    for (const char32_t c : run.substr(i, size)) text::append_code_point(grams.back(), c);
+  }
+  return grams;
+}
+
+struct ArabicWords {
+  std::vector<std::string> words;
+  std::vector<std::string> numbers;
+};
+ArabicWords arabic_words(std::string_view text) {
+  ArabicWords found;
+  std::string word;
+  bool has_arabic = false;
+  const auto end_word = [&] {
+    const bool is_number = word.find_first_not_of("0123456789") == word.npos;
+    if (has_arabic && !word.empty())
+      found.words.push_back(word);
+    else if (is_number && !word.empty())
+      found.numbers.push_back(word);
+    word.clear();
+    has_arabic = false;
+  };
+  while (!text.empty()) {
+    const char32_t c = text::next_code_point(text);
+    if (is_optional_in_arabic(c)) continue;
+    if (!text::is_letter_or_digit(c) || is_cjk(c)) {
+      end_word();
+    } else {
+      has_arabic |= is_arabic(c);
+      text::append_code_point(word, plain_arabic(c));
+    }
+  }
+  end_word();
+  return found;
+}
+
+bool is_ascii(std::string_view text) {
+  return std::ranges::all_of(text, [](char c) { return static_cast<signed char>(c) >= 0; });
+}
+
+}  // namespace
+
+bool has_word(std::string_view text) {
+  while (!text.empty())
+    if (text::is_letter_or_digit(text::next_code_point(text))) return true;
+  return false;
+}
+
+std::string expression(db::Connection& db, std::string_view text, const Stopwords& stopwords) {
+  const std::string searched = beginning(text);
+  const bool is_plain = !has_operators(searched);
+  std::vector<std::string> words = tokens(searched, true);
+  if (is_plain) words = without(stopwords, std::move(words));
+  std::vector<std::string> terms;
+  for (const std::string& word : words) expand(word, terms);
+  std::string expression = is_plain ? fmt::to_string(fmt::join(terms, " OR ")) : conjunction(terms);
+  if (expression.empty() || is_accepted(db, expression)) return expression;
+  return alternatives(searched, stopwords);
+}
+
+bool has_syntax(std::string_view text, const Stopwords& stopwords) {
+  const std::string searched = beginning(text);
+  const std::vector<std::string> pieces = tokens(searched);
+  if (pieces.size() > longest_expression) return false;
+  if (std::ranges::count(searched, '"') > 1) return true;
+  // "Why do we NOT use it?" raises its voice and excludes nothing.
+  const bool is_sentence = std::ranges::any_of(pieces, [&](const std::string& piece) {
+    return !is_keyword(piece) && stopwords.contains(text::lower(piece));
+  });
+  return std::ranges::any_of(pieces, [&](std::string_view token) {
+    const bool is_prefix = token.ends_with('*') && token.size() > 1 &&
+                           !is_punctuation(token.front()) &&
+                           !is_punctuation(token[token.size() - 2]);
+    const bool names_column = (token.starts_with("title:") || token.starts_with("body:")) &&
+                              !token.ends_with(':');
+    return is_prefix || names_column || (is_keyword(token) && !is_sentence);
+  });
+}
+
+bool has_words_beside_phrases(std::string_view text, const Stopwords& stopwords) {
+  std::string others;
+  bool is_quoted = false;
+  for (const std::string_view part : text::split(text, '"')) {
+    if (!is_quoted) others.append(part).append(" ");
+    is_quoted = !is_quoted;
+  }
+  const bool names_column = others.find("title: ") != others.npos || others.find("body: ") != others.npos;
+  return has_word(others) && !names_column && !has_syntax(others, stopwords);
+}
+
+std::vector<std::string> words(std::string_view text, const Stopwords& stopwords) {
+  std::vector<std::string> words;
+  std::string word;
+  const auto end_word = [&] {
+    if (!word.empty() && std::ranges::count(words, word) == 0) words.push_back(word);
+    word.clear();
+  };
+  const std::string lower = text::lower(beginning(text));
+  for (std::string_view rest = lower; !rest.empty();) {
+    const char32_t c = text::next_code_point(rest);
+    if (text::is_letter_or_digit(c))
+      text::append_code_point(word, c);
+    else
+      end_word();
+  }
+  end_word();
+  return without(stopwords, std::move(words));
+}
+
+std::string term(const SearchWord& word) {
+  return fmt::format("\"{}\"{}", word.text, word.is_beginning ? "*" : "");
+}
+
+bool is_cjk(char32_t c) {
+  static constexpr Range ranges[] = {
+      {0x1100, 0x11FF}, {0x2E80, 0x2FFF}, {0x3005, 0x3006}, {0x3031, 0x3035}, {0x303B, 0x303B},
+      {0x3040, 0x30FF}, {0x3130, 0x318F}, {0x31F0, 0x31FF}, {0x3400, 0x4DBF}, {0x4E00, 0x9FFF},
+      {0xA960, 0xA97F}, {0xAC00, 0xD7FF}, {0xF900, 0xFAFF}, {0xFF66, 0xFF9F}, {0x20000, 0x323AF},
+  };
+  return is_in(ranges, c) && text::is_letter_or_digit(c);
+}
+
+std::string cjk_index_text(std::string_view text) {
+  if (is_ascii(text)) return {};
+  std::vector<std::string> words;
+  const auto add = [&](std::vector<std::string> more) {
+    std::ranges::move(more, std::back_inserter(words));
+  };
+  for (const std::u32string& run : cjk_runs(text)) {
+    add(grams(run, 1));
+    add(grams(run, 2));
+  }
+  add(arabic_words(text).words);
+  return fmt::to_string(fmt::join(words, " "));
+}
+
+std::optional<std::string> cjk_expression(std::string_view text) {
+  std::string searched = beginning(text);
+  std::vector<std::string> terms;
+  std::vector<std::string> numbers;
+  bool has_arabic = false;
+  if (is_ascii(searched)) return std::nullopt;
+  // These characters stand for themselves only side by side, as in a phrase.
+  std::ranges::replace(searched, '"', ' ');
+  for (const std::string& token : tokens(searched)) {
+    if (is_keyword(token) && token != "OR") return std::nullopt;
+    std::string_view value = token;
+    value.remove_prefix(std::min(value.find_first_not_of('('), value.size()));
+    std::string column;
+    for (const std::string_view name : {"title:", "body:"}) {
+      if (!value.starts_with(name)) continue;
+      column = name;
+      value.remove_prefix(name.size());
+    }
+    const auto term = [&](std::string_view words) {
+      return fmt::format("{}\"{}\"", column, words);
+    };
+    for (const std::u32string& run : cjk_runs(value))
+      terms.push_back(
+          term(fmt::to_string(fmt::join(grams(run, std::min<std::size_t>(run.size(), 2)), " "))));
+    const ArabicWords arabic = arabic_words(value);
+    for (const std::string& word : arabic.words) terms.push_back(term(word));
+    for (const std::string& number : arabic.numbers) numbers.push_back(term(number));
+    has_arabic |= !arabic.words.empty();
+  }
+  // A number alone is found in the ordinary tables.
+  if (has_arabic) std::ranges::move(numbers, std::back_inserter(terms));
+  if (terms.empty()) return std::nullopt;
+  return fmt::to_string(fmt::join(terms, " OR "));
+}
+
+}  // namespace orvane::fts
