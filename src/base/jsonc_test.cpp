@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "base/test_document.h"
+
 namespace orvane::jsonc {
 namespace {
 
@@ -91,13 +93,7 @@ TEST(JsoncTest, ChangesOnlyWhatItIsTold) {
   for (const auto& each : cases) {
     SCOPED_TRACE(each.name);
     Document document(text);
-    if (each.value.is_null()) {
-      EXPECT_TRUE(document.remove(each.path));
-      EXPECT_FALSE(document.remove(each.path));
-    } else {
-      document.set(each.path, each.value);
-      EXPECT_EQ(*document.find(each.path), each.value);
-    }
+    expect_edit(document, each);
     std::string expected = text;
     expected.replace(expected.find(each.from), each.from.size(), each.to);
     if (each.name == std::string_view("an object in a table"))

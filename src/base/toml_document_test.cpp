@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "base/test_document.h"
+
 namespace orvane::toml {
 namespace {
 
@@ -56,13 +58,7 @@ x = 1
   };
   for (const auto& each : cases) {
     Document document(text);
-    if (each.value.is_null()) {
-      EXPECT_TRUE(document.remove(each.path));
-      EXPECT_FALSE(document.remove(each.path));
-    } else {
-      document.set(each.path, each.value);
-      EXPECT_EQ(*document.find(each.path), each.value);
-    }
+    expect_edit(document, each);
     std::string expected = text;
     expected.replace(expected.find(each.from), each.from.size(), each.to);
     EXPECT_EQ(document.text(), expected) << each.name;

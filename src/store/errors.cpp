@@ -2,7 +2,8 @@
 
 namespace orvane {
 
-std::string_view StoreError::text_of(Kind kind) {
+std::string_view text_of(StoreErrorKind kind) {
+  using Kind = StoreErrorKind;
   switch (kind) {
     case Kind::sqlite: return "sqlite: {}";
     case Kind::migration: return "migration: {}";

@@ -2,64 +2,52 @@
 // kind, so both are fixed here.
 #pragma once
 
-#include <fmt/format.h>
-
-#include <stdexcept>
 #include <string>
 #include <string_view>
 
+#include "base/fixed_error.h"
+
 namespace orvane {
 
-class StoreError : public std::runtime_error {
- public:
-  enum class Kind {
-    sqlite,
-    migration,
-    uninitialized_snapshot,
-    data_schema_ahead,
-    migration_history_gap,
-    io,
-    serde,
-    writer_closed,
-    reader_closed,
-    session_collision,
-    session_agent_mismatch,
-    memory,
-    project_name_taken,
-    project_name_ambiguous,
-    invalid_project_name,
-    not_found,
-    session_purged,
-    managed_run_boundary_refused,
-    managed_run_lease_lapsed,
-    workspace_not_empty,
-    managed_run_active,
-    project_sessions_open,
-    workspace_name_taken,
-    page_path_collides,
-    page_path_taken,
-    invalid_workspace_name,
-    duplicate,
-    os,
-    forbidden,
-    malformed_record,
-    invalid_state,
-    workstream_busy,
-    workstream_name_taken,
-  };
+enum class StoreErrorKind {
+  sqlite,
+  migration,
+  uninitialized_snapshot,
+  data_schema_ahead,
+  migration_history_gap,
+  io,
+  serde,
+  writer_closed,
+  reader_closed,
+  session_collision,
+  session_agent_mismatch,
+  memory,
+  project_name_taken,
+  project_name_ambiguous,
+  invalid_project_name,
+  not_found,
+  session_purged,
+  managed_run_boundary_refused,
+  managed_run_lease_lapsed,
+  workspace_not_empty,
+  managed_run_active,
+  project_sessions_open,
+  workspace_name_taken,
+  page_path_collides,
+  page_path_taken,
+  invalid_workspace_name,
+  duplicate,
+  os,
+  forbidden,
+  malformed_record,
+  invalid_state,
+  workstream_busy,
+  workstream_name_taken,
+};
+std::string_view text_of(StoreErrorKind kind);
 
-  // The values fill the blanks of the kind's text, in their order.
-  template <class... Values>
-  explicit StoreError(Kind kind, const Values&... values)
-      : std::runtime_error(fmt::vformat(text_of(kind), fmt::make_format_args(values...))),
-        kind_(kind) {}
-
-  Kind kind() const { return kind_; }
-
- private:
-  static std::string_view text_of(Kind kind);
-
-  Kind kind_;
+class StoreError : public FixedError<StoreErrorKind> {
+  using FixedError::FixedError;
 };
 
 }  // namespace orvane

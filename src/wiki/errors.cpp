@@ -2,7 +2,8 @@
 
 namespace orvane {
 
-std::string_view WikiError::text_of(Kind kind) {
+std::string_view text_of(WikiErrorKind kind) {
+  using Kind = WikiErrorKind;
   switch (kind) {
     case Kind::io: return "{}";
     case Kind::confinement: return "wiki path confinement refused {}: {}";

@@ -3,36 +3,25 @@
 // page model pass through the wiki as they are.
 #pragma once
 
-#include <fmt/format.h>
-#include <stdexcept>
 #include <string_view>
+
+#include "base/fixed_error.h"
 
 namespace orvane {
 
-class WikiError : public std::runtime_error {
- public:
-  enum class Kind {
-    io,
-    confinement,
-    persist,
-    destination_exists,
-    newer_wiki_format,
-    destination_page_exists,
-    git_owner,
-  };
+enum class WikiErrorKind {
+  io,
+  confinement,
+  persist,
+  destination_exists,
+  newer_wiki_format,
+  destination_page_exists,
+  git_owner,
+};
+std::string_view text_of(WikiErrorKind kind);
 
-  // The values fill the blanks of the kind's text, in their order.
-  template <class... Values>
-  explicit WikiError(Kind kind, const Values&... values)
-      : std::runtime_error(fmt::vformat(text_of(kind), fmt::make_format_args(values...))),
-        kind_(kind) {}
-
-  Kind kind() const { return kind_; }
-
- private:
-  static std::string_view text_of(Kind kind);
-
-  Kind kind_;
+class WikiError : public FixedError<WikiErrorKind> {
+  using FixedError::FixedError;
 };
 
 }  // namespace orvane

@@ -8,7 +8,7 @@
 #include "core/page_metadata.h"
 #include "core/page_path.h"
 #include "store/learning/profile.h"
-#include "store/pages/profile_entries.h"
+#include "store/pages/profile_ledger.h"
 #include "store/pages/trust.h"
 #include "store/people/users.h"
 #include "store/sessions/sessions.h"
@@ -185,7 +185,7 @@ bool Wiki::retire_missing(const WikiFile& page, const Uuid& version) {
 bool Wiki::retire_other(const WikiFile& page, const Uuid& version) {
   return store_.write("soft_delete_for_reconcile", [&](db::Connection& db) {
     if (pages::latest_id(db, page.scope, page.path) != version) return false;
-    profile_entries::note_removed(db, page.scope, page.path, now_micros());
+    profile_ledger::note_removed(db, page.scope, page.path, now_micros());
     return pages::retire(db, page.scope, page.path, version, "soft_delete_for_reconcile");
   });
 }

@@ -293,7 +293,7 @@ void ProfilePass::withdraw(const std::vector<Entry>& entries, std::string_view r
     if (!wiki_.remove(entry, {.actor = {.agent = std::string(profile_writer)}}, version)) continue;
     // Nobody has forgotten it.
     store_.write("withdraw_profile_entry", [&](db::Connection& db) {
-      profile_entries::forget_written(db, entry.scope, entry.path);
+      profile_ledger::forget_written(db, entry.scope, entry.path);
     });
   }
   if (!entries.empty()) wiki_.history().checkpoint(fmt::format("profile: withdraw {}", reason));
@@ -355,7 +355,7 @@ void ProfilePass::write(const Profile& profile, ProfileShare share, ProfileModel
       // Somebody has just changed it: the next pass sees what came of that.
       if (std::holds_alternative<pages::Conflict>(outcome)) continue;
       store_.write("record_profile_entry", [&](db::Connection& db) {
-        profile_entries::note_written(db, place, {entry.path, entry.topic, now_micros()});
+        profile_ledger::note_written(db, place, {entry.path, entry.topic, now_micros()});
       });
       ++report.entries_written;
     } catch (const std::exception& error) {

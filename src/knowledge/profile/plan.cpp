@@ -84,7 +84,7 @@ class Planner {
   }
 
   // Somebody has given the page another path.
-  bool was_moved(const profile_entries::Written& entry) const {
+  bool was_moved(const profile_ledger::Written& entry) const {
     const WordSet topic = words_of_key(entry.topic);
     return std::ranges::any_of(existing_,
                                [&](const Existing& page) { return page.topic == topic; });
@@ -137,7 +137,7 @@ class Planner {
     }
     std::string path = stack_path(language);
     // Nobody says anything by opening another project.
-    if (std::ranges::find(removed_, path, &profile_entries::Written::path) != removed_.end()) {
+    if (std::ranges::find(removed_, path, &profile_ledger::Written::path) != removed_.end()) {
       plan_.forgotten.push_back(std::move(path));
       return;
     }
@@ -324,7 +324,7 @@ class Planner {
   const bool is_of_several_;
 
   std::vector<Existing> existing_;
-  std::vector<profile_entries::Written> removed_;
+  std::vector<profile_ledger::Written> removed_;
   Paths taken_;
   Paths claimed_;                 // by entries of this plan
   std::set<std::string> quotes_;  // that speak for its entries
@@ -334,7 +334,7 @@ class Planner {
 }  // namespace
 
 ProfileState ProfileState::read(db::Connection& db, const Scope& profile) {
-  return {profile_pages(db, profile), profile_entries::written(db, profile)};
+  return {profile_pages(db, profile), profile_ledger::written(db, profile)};
 }
 
 const ProfilePage* ProfileState::find(std::string_view path) const {

@@ -10,14 +10,14 @@
 #include "core/settings/profile.h"
 #include "knowledge/profile/entry.h"
 #include "store/learning/profile_evidence.h"
-#include "store/pages/profile_entries.h"
+#include "store/pages/profile_ledger.h"
 
 namespace orvane::knowledge {
 
 // What a profile holds now.
 struct ProfileState {
   std::vector<ProfilePage> pages;
-  std::vector<profile_entries::Written> written;
+  std::vector<profile_ledger::Written> written;
 
   static ProfileState read(db::Connection& db, const Scope& profile);
   const ProfilePage* find(std::string_view path) const;

@@ -10,7 +10,7 @@
 #include "core/page_metadata.h"
 #include "core/page_path.h"
 #include "store/errors.h"
-#include "store/pages/profile_entries.h"
+#include "store/pages/profile_ledger.h"
 #include "store/pages/conditions.h"
 #include "store/pages/entities.h"
 #include "store/pages/links.h"
@@ -196,7 +196,7 @@ bool remove(db::Connection& db, const Scope& scope, std::string_view path,
   const auto trust = page_trust::of_versions(db, scope, path);
   if (!trust) return false;
   const std::vector<Uuid> entities = entities::of_page(db, scope, path);
-  profile_entries::note_removed(db, scope, path, now_micros());
+  profile_ledger::note_removed(db, scope, path, now_micros());
   db.run("DELETE FROM pages WHERE workspace_id = ?1 AND project_id = ?2 AND path = ?3",
          scope.workspace, scope.project, path);
   entities::remove_unused(db, entities);

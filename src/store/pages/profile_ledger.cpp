@@ -1,4 +1,4 @@
-#include "store/pages/profile_entries.h"
+#include "store/pages/profile_ledger.h"
 
 #include "base/json.h"
 #include "base/text.h"
@@ -6,7 +6,7 @@
 #include "core/topic_words.h"
 #include "store/pages/pages.h"
 
-namespace orvane::profile_entries {
+namespace orvane::profile_ledger {
 
 std::vector<Written> written(db::Connection& db, const Scope& profile) {
   std::vector<Written> entries;
@@ -42,4 +42,4 @@ void note_removed(db::Connection& db, const Scope& scope, std::string_view path,
   note_written(db, scope, {std::string(path), std::move(topic), now});
 }
 
-}  // namespace orvane::profile_entries
+}  // namespace orvane::profile_ledger

@@ -9,7 +9,7 @@
 #include "base/time.h"
 #include "core/scope.h"
 
-namespace orvane::profile_entries {
+namespace orvane::profile_ledger {
 
 struct Written {
   std::string path;
@@ -23,4 +23,4 @@ void forget_written(db::Connection& db, const Scope& profile, std::string_view p
 // Of any page: entries stay away from then on, whoever wrote them.
 void note_removed(db::Connection& db, const Scope& scope, std::string_view path, Micros now);
 
-}  // namespace orvane::profile_entries
+}  // namespace orvane::profile_ledger

@@ -14,7 +14,8 @@ constexpr log::Target log_store{"orvane_store"};
 using Kind = ScopeError::Kind;
 using projects::Project;
 
-std::string_view ScopeError::text_of(Kind kind) {
+std::string_view text_of(ScopeErrorKind kind) {
+  using Kind = ScopeErrorKind;
   switch (kind) {
     case Kind::pair_required: return "workspace and project must be provided together";
     case Kind::workspace_empty: return "scope workspace cannot be empty";

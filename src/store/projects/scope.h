@@ -13,6 +13,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/fixed_error.h"
 #include "core/active_projects.h"
 #include "store/access.h"
 #include "store/errors.h"
@@ -21,34 +22,23 @@
 
 namespace orvane {
 
-class ScopeError : public std::runtime_error {
- public:
-  enum class Kind {
-    pair_required,
-    workspace_empty,
-    project_empty,
-    too_many_scopes,  // for callers that take a list of them
-    workspace_not_found,
-    project_not_found,
-    project_ambiguous,
-    project_not_found_anywhere,
-    unscoped_write,
-    invalid_name,  // for a project or workspace that would have to be made
-    forbidden,
-  };
+enum class ScopeErrorKind {
+  pair_required,
+  workspace_empty,
+  project_empty,
+  too_many_scopes,  // for callers that take a list of them
+  workspace_not_found,
+  project_not_found,
+  project_ambiguous,
+  project_not_found_anywhere,
+  unscoped_write,
+  invalid_name,  // for a project or workspace that would have to be made
+  forbidden,
+};
+std::string_view text_of(ScopeErrorKind kind);
 
-  // The values fill the blanks of the kind's text, in their order.
-  template <class... Values>
-  explicit ScopeError(Kind kind, const Values&... values)
-      : std::runtime_error(fmt::vformat(text_of(kind), fmt::make_format_args(values...))),
-        kind_(kind) {}
-
-  Kind kind() const { return kind_; }
-
- private:
-  static std::string_view text_of(Kind kind);
-
-  Kind kind_;
+class ScopeError : public FixedError<ScopeErrorKind> {
+  using FixedError::FixedError;
 };
 
 struct ResolvedScope {
