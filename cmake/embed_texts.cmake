@@ -1,11 +1,12 @@
-# Builds every long text below src/ (migrations, message catalogs, prompts, pages, styles) into the
+# Builds every long text below src/ (migrations, message catalogs, prompts, pages, styles, fonts) into the
 # program. base/embedded.h finds them by their path from src/. The assembler copies the bytes, so
 # that a catalog of a megabyte costs no compile time.
 function(embed_texts out)
   set(root ${CMAKE_SOURCE_DIR}/src)
   file(GLOB_RECURSE texts CONFIGURE_DEPENDS
        ${root}/*.sql ${root}/*.ftl ${root}/*.md ${root}/*.txt ${root}/*.toml
-       ${root}/*.css ${root}/*.html ${root}/*.js ${root}/*.json ${root}/*.sh)
+       ${root}/*.css ${root}/*.html ${root}/*.js ${root}/*.json ${root}/*.sh ${root}/*.png ${root}/*.woff2)
+  list(FILTER texts EXCLUDE REGEX "/web/style/")  # only the stylesheet made of it is served
   list(SORT texts)  # by bytes: looked up by halving
   list(LENGTH texts count)
   set(data ".section .rodata\n")

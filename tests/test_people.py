@@ -38,7 +38,9 @@ class Browser:
                         {"current_password": old, "new_password": new, "new_password_confirmation": new})
 
 
-class PeopleTest(harness.TestCase):
+class WithPeople(harness.TestCase):
+    """A server on which people have accounts."""
+
     settings = {"ORVANE_AUTH_TOKEN": "root-token", "ORVANE_AUTH__TOKEN_PEPPER": "pepper",
                 "ORVANE_AUTH__TRUSTED_PROXY_CIDRS": "127.0.0.1"}
 
@@ -51,6 +53,8 @@ class PeopleTest(harness.TestCase):
         self.assertEqual(browser.change_password(answer["temporary_password"], password), (204, b""))
         return browser
 
+
+class PeopleTest(WithPeople):
     def test_the_first_root_signs_in_and_chooses_a_password(self):
         first = "first password"
         server = self.start_server(ORVANE_AUTH__INITIAL_ROOT_PASSWORD=first)

@@ -24,11 +24,12 @@ GATES = {
     "proxy": {401: (*STRANGERS, "member", "root"), "passes": ("proxied",)},
     "signed_in": {401: (*STRANGERS, *PEOPLE, "root")},  # browsers alone: see test_people.py
     "people": {401: (*STRANGERS, *PEOPLE, "root")},
+    "pages": {401: STRANGERS, "passes": (*PEOPLE, "root")},
     "programs": {401: STRANGERS, "passes": (*PEOPLE, "root")},
     "operators": {401: STRANGERS, 403: PEOPLE, "passes": ("root",)},
     "root": {401: STRANGERS, 403: PEOPLE, "passes": ("root",)},
 }
-OPEN_SERVER = {"everybody": "passes", "proxy": 401, "signed_in": 401, "people": 401, "programs": "passes", "operators": "passes", "root": 401}
+OPEN_SERVER = {"everybody": "passes", "proxy": 401, "signed_in": 401, "people": 401, "pages": "passes", "programs": "passes", "operators": "passes", "root": 401}
 
 # Tools that read a project are for whoever may, all others for who may write it. But:
 OTHER_TOOLS = {"memory_resolve_write_target": "write", "memory_restore_page": "root", "memory_forget_sweep": "root",

@@ -49,7 +49,7 @@ http::Layer auth_layer(AuthState& auth, Callers callers) {
                      {{"error", error.what()}});
       return http::Response::text(std::string(error.what()) + "\n", 400);
     }
-    if (!caller && callers == Callers::programs_and_people && !bearer_token(request.headers)) {
+    if (!caller && callers != Callers::programs && !bearer_token(request.headers)) {
       auto found = browser::find_caller(request, auth);
       if (auto* refusal = std::get_if<http::Response>(&found)) return std::move(*refusal);
       caller = std::get<std::optional<Caller>>(std::move(found));
@@ -266,7 +266,10 @@ void AuthState::note(const Uuid& what, Micros interval,
 
 http::Router protect(http::Router routes, AuthState& auth, Callers callers) {
   routes.wrap(auth_layer(auth, callers));
-  if (!auth.is_required()) routes.wrap(browser_guard);
+  if (callers == Callers::readers)
+    routes.wrap(reader_guard);
+  else if (!auth.is_required())
+    routes.wrap(browser_guard);
   return routes;
 }
 

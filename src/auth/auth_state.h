@@ -107,7 +107,11 @@ std::optional<std::string_view> bearer_token(const http::Headers& headers);
 // Asks for a token, or lets a browser ask its user for one.
 http::Response unauthorized(bool asks_browser = false);
 
-enum class Callers { programs, programs_and_people };
+enum class Callers {
+  programs,
+  programs_and_people,
+  readers,  // the same, and pages that a browser opens by itself: see reader_guard
+};
 
 // The same routes behind the check. A server that requires no credentials takes everybody but web
 // pages. `auth` must outlive the routes.

@@ -59,6 +59,7 @@ const record::Names& names_of(Gate) {
                                             {Gate::proxy, "proxy"},
                                             {Gate::signed_in, "signed_in"},
                                             {Gate::people, "people"},
+                                            {Gate::pages, "pages"},
                                             {Gate::programs, "programs"},
                                             {Gate::operators, "operators"},
                                             {Gate::root, "root"}});
@@ -68,7 +69,7 @@ const record::Names& names_of(Gate) {
 // Strangers don't learn either which paths there are.
 GuardedRoutes::GuardedRoutes(AuthState& auth) : auth_(auth), router_(protect({}, auth)) {}
 
-void GuardedRoutes::add(Gate gate, http::Router routes) {
+void GuardedRoutes::add(Gate gate, http::Router routes, const http::Layer& around) {
   for (const auto& [method, path] : routes.entries())
     log_auth.debug("route", {{"method", method}, {"path", path}, {"gate", record::name(gate)}});
   switch (gate) {
@@ -83,6 +84,9 @@ void GuardedRoutes::add(Gate gate, http::Router routes) {
     case Gate::signed_in:
       routes.wrap(browser::for_signed_in(auth_));
       break;
+    case Gate::pages:
+      routes = protect(std::move(routes), auth_, Callers::readers);
+      break;
     case Gate::programs:
       routes = protect(std::move(routes), auth_);
       break;
@@ -93,6 +97,7 @@ void GuardedRoutes::add(Gate gate, http::Router routes) {
       routes.wrap(for_operators(auth_));
       routes = protect(std::move(routes), auth_, Callers::programs_and_people);
   }
+  if (around) routes.wrap(around);
   router_.merge(std::move(routes));
 }
 

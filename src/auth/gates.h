@@ -24,6 +24,7 @@ enum class Gate {
   proxy,      // the one that signs people in, for questions of its own
   signed_in,  // people with a browser, also those who must choose a password first
   people,     // the same, once they have
+  pages,      // whoever has a credential, in a browser or not: what people read, and its API
   programs,   // agents, hooks and commands: whoever has a credential, if the server asks for one
   operators,  // whoever runs the server: with accounts that is root alone
   root,  // always: what people may here is decided by nobody else, so the first of them takes a
@@ -36,7 +37,8 @@ class GuardedRoutes {
   // `auth` must outlive the routes.
   explicit GuardedRoutes(AuthState& auth);
 
-  void add(Gate gate, http::Router routes);
+  // `around` stands outside the gate and sees its refusals too.
+  void add(Gate gate, http::Router routes, const http::Layer& around = {});
   // To be served. The log tells at its level debug which routes there are, and behind which gates.
   http::Router router() &&;
 

@@ -124,4 +124,13 @@ http::Response browser_guard(http::Request& request, const http::Handler& next) 
   return next(request);
 }
 
+http::Response reader_guard(http::Request& request, const http::Handler& next) {
+  const auto destination = request.headers.find("sec-fetch-dest");
+  const bool is_opened = destination && text::equal_ignoring_ascii_case(*destination, "document");
+  const bool is_link = is_opened && (request.method == "GET" || request.method == "HEAD");
+  if (is_link || !(is_cross_site(request) || is_browser_destination(request))) return next(request);
+  log_serve.debug("rejected what another site asked of a page", {{"path", request.path}});
+  return http::Response::text("browser request refused\n", 403);
+}
+
 }  // namespace orvane

@@ -18,6 +18,10 @@ http::Layer host_guard(std::vector<std::string> allowed_hosts);
 // fetched only by this machine's own hooks.
 http::Response browser_guard(http::Request& request, const http::Handler& next);
 
+// For pages that people open. A link on another site may lead here; nothing there may load them in any other
+// way, as a picture or by a script, since looking at some of them costs something.
+http::Response reader_guard(http::Request& request, const http::Handler& next);
+
 // "localhost:49374" is localhost, "[::1]:49374" is ::1.
 std::string_view strip_port(std::string_view host);
 // Whether a Host header names this machine: localhost, *.localhost, 127.0.0.0/8, ::1.

@@ -34,4 +34,11 @@ std::string_view text(std::string_view path) {
   return {found->text, found->text_size};
 }
 
+std::vector<std::string_view> paths(std::string_view beginning) {
+  std::vector<std::string_view> found;
+  for (const Entry& entry : std::span(embedded_texts, embedded_text_count))
+    if (entry.path().starts_with(beginning)) found.push_back(entry.path());
+  return found;
+}
+
 }  // namespace orvane::embedded

@@ -18,11 +18,16 @@ using Segments = std::vector<std::string_view>;
 bool is_parameter(std::string_view segment) {
   return segment.starts_with('{') && segment.ends_with('}');
 }
+bool takes_rest(std::string_view segment) {
+  return segment.starts_with("{*");
+}
 
 bool fits(std::span<const std::string> pattern, std::span<const std::string_view> path) {
   if (pattern.back() == "*") {
     pattern = pattern.first(pattern.size() - 1);
     if (path.size() > pattern.size()) path = path.first(pattern.size());
+  } else if (takes_rest(pattern.back()) && path.size() > pattern.size()) {
+    path = path.first(pattern.size());
   }
   return std::ranges::equal(pattern, path, [](std::string_view wanted, std::string_view given) {
     return wanted == given || (is_parameter(wanted) && !given.empty());
@@ -114,8 +119,12 @@ Router::Match Router::match(Request& request) const {
   if (!found) return {&unknown_path_, default_body_limit};
   for (std::size_t i = 0; i < found->segments.size(); ++i) {
     const std::string_view segment = found->segments[i];
-    if (is_parameter(segment))
+    if (takes_rest(segment)) {
+      const std::string_view rest(given[i].data(), std::string_view(request.path).end());
+      request.parameters.emplace_back(segment.substr(2, segment.size() - 3), percent_decode(rest));
+    } else if (is_parameter(segment)) {
       request.parameters.emplace_back(segment.substr(1, segment.size() - 2), percent_decode(given[i]));
+    }
   }
   const std::string_view method = request.method == "HEAD" ? "GET" : std::string_view(request.method);
   const auto served = std::ranges::find(found->methods, method, [](const auto& entry) {

@@ -62,7 +62,8 @@ class Router {
  public:
   static constexpr std::size_t default_body_limit = 2 * 1024 * 1024;
 
-  // A path segment in braces takes any text; "/mcp/*" takes /mcp and all below it. GET also answers HEAD.
+  // A path segment in braces takes any text, "{*path}" at the end all the rest; "/mcp/*" takes /mcp and all
+  // below it. GET also answers HEAD.
   void get(std::string_view path, Handler handler) { add("GET", path, std::move(handler)); }
   void post(std::string_view path, Handler handler) { add("POST", path, std::move(handler)); }
   void add(std::string_view method, std::string_view path, Handler handler);

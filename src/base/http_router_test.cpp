@@ -23,12 +23,15 @@ TEST(RouterTest, FindsTheHandlerAndItsParameters) {
   router.get("/runs/recent", saying("recent"));
   router.post("/runs", saying("created"));
   router.get("/mcp/*", saying("below"));
+  router.get("/p/{*path}", [](const Request& request) { return Response::text(request.parameter("path")); });
 
   EXPECT_EQ(ask(router, "GET", "/runs/a%20b%2Fc%zz").body, "a b/c%zz");
   EXPECT_EQ(ask(router, "GET", "/runs/recent").body, "recent");
   EXPECT_EQ(ask(router, "HEAD", "/runs/recent").status, 200);
   for (const char* path : {"/mcp", "/mcp/", "/mcp/a/b"}) EXPECT_EQ(ask(router, "GET", path).body, "below");
   EXPECT_EQ(ask(router, "GET", "/mcpx").status, 404);
+  EXPECT_EQ(ask(router, "GET", "/p/notes/a%20b.md").body, "notes/a b.md");
+  EXPECT_EQ(ask(router, "GET", "/p/").status, 404);
   EXPECT_EQ(ask(router, "GET", "/runs/").status, 404);
   EXPECT_EQ(ask(router, "GET", "/runs/a/b").status, 404);
   const Response refused = ask(router, "DELETE", "/runs/recent");

@@ -52,6 +52,16 @@ const record::Names& names_of(AgentKind) {
   return names;
 }
 
+std::string_view label_of(AgentKind kind) {
+  static constexpr std::string_view labels[] = {  // in the order of the kinds
+      "Claude Code", "Codex",        "OpenCode",     "Cursor",    "Gemini CLI", "Claude Desktop", "OpenClaw",
+      "Antigravity CLI", "Oh My Pi", "Pi",           "Crush",     "Grok Build CLI", "Zero",       "Devin",
+      "Kimi Code",   "Kiro CLI",     "Command Code", "Hermes",    "Pool",       "ZCode",          "Copilot CLI",
+      "GrizzyBot",   "Droid",        "Muse",         "CodeBuddy", "WorkBuddy",  "IBM Bob",        "DSH",
+      "Cline",       "Qwen Code",    "Qoder",        "Other"};
+  return labels[static_cast<int>(kind)];
+}
+
 AgentKind parse_agent_kind(std::string_view name) {
   using enum AgentKind;
   static const std::vector<OtherNames> others = {

@@ -51,6 +51,9 @@ const record::Names& names_of(AgentKind);
 // text is `other`.
 AgentKind parse_agent_kind(std::string_view name);
 
+// As people know it: "Claude Code".
+std::string_view label_of(AgentKind kind);
+
 // The system's id for an agent's own session id: the same for every event of a session. An id that is a
 // UUID stays itself.
 Uuid session_uuid_from_native(std::string_view native_id);

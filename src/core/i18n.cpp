@@ -23,17 +23,29 @@ constexpr log::Target log_i18n{"orvane_core::i18n"};
 // shown: a command shows a few of 3000, a page a hundred.
 const std::vector<fluent::Message>& messages(Language language, std::string_view file) {
   static std::mutex lock;
-  static std::map<std::pair<Language, std::string_view>, std::vector<fluent::Message>> files;
+  static std::map<std::pair<Language, std::string>, std::vector<fluent::Message>> files;
   const std::lock_guard guard(lock);
-  const auto [entry, is_new] = files.try_emplace({language, file});
+  const auto [entry, is_new] = files.try_emplace({language, std::string(file)});
   if (is_new)
     entry->second = fluent::messages(
         embedded::text(fmt::format("core/locales/{}/{}.ftl", record::name(language), file)));
   return entry->second;
 }
 
+// Each page of the web interface has a file of its own: "web-home-title" stands in web/home.ftl.
+std::optional<std::string> page_of(std::string_view id) {
+  constexpr std::string_view prefix = "web-", folder = "core/locales/en/";
+  static const auto paths = embedded::paths("core/locales/en/web/");
+  if (!id.starts_with(prefix)) return std::nullopt;
+  id.remove_prefix(prefix.size());
+  const std::string file = fmt::format("web/{}", id.substr(0, id.find('-')));
+  const std::string path = fmt::format("{}{}.ftl", folder, file);
+  return std::ranges::binary_search(paths, std::string_view(path)) ? std::optional(file) : std::nullopt;
+}
+
 // Each family of messages has its file; the first family that begins the id counts.
-std::string_view file_of(std::string_view id) {
+std::string file_of(std::string_view id) {
+  if (auto page = page_of(id)) return *std::move(page);
   struct Family {
     std::string_view prefix;
     std::string_view file;
@@ -48,7 +60,7 @@ std::string_view file_of(std::string_view id) {
       {"", "common"},
   };
   const auto begins_id = [&](const Family& family) { return id.starts_with(family.prefix); };
-  return std::ranges::find_if(families, begins_id)->file;
+  return std::string(std::ranges::find_if(families, begins_id)->file);
 }
 
 bool is_singular_in_english(std::int64_t number) { return number == 1; }

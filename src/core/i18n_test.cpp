@@ -75,7 +75,13 @@ TEST(CatalogTest, BothLanguagesHaveTheSameMessagesWithTheSameArguments) {
     return result;
   };
   std::set<std::string_view> ids;
-  for (const std::string_view file : {"common", "web", "cli", "cli-help", "diagnostics"}) {
+  std::vector<std::string> files = {"common", "web", "cli", "cli-help", "diagnostics"};
+  constexpr std::string_view folder = "core/locales/en/";
+  for (std::string_view path : embedded::paths("core/locales/en/web/")) {
+    path.remove_prefix(folder.size());
+    files.emplace_back(path.substr(0, path.rfind('.')));
+  }
+  for (const std::string& file : files) {
     EXPECT_EQ(signatures(Language::portuguese, file), signatures(Language::english, file)) << file;
     for (const fluent::Message& message : messages(Language::english, file)) {
       EXPECT_TRUE(ids.insert(message.id).second) << message.id << " is there twice";

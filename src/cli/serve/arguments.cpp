@@ -26,6 +26,8 @@ std::vector<Argument> ServeArgs::arguments() {
       flag<&ServeArgs::force>("force"),
       flag<&ServeArgs::no_watcher>("no_watcher"),
       option<&ServeArgs::base_path>("base_path").from("ORVANE_BASE_PATH"),
+      flag<&ServeArgs::enable_web>("enable_web").from("ORVANE_ENABLE_WEB"),
+      option<&ServeArgs::web_slug>("web_slug").from("ORVANE_WEB_SLUG"),
       flag<&ServeArgs::http_stateful>("http_stateful"),
       option<&ServeArgs::mcp_tool_profile>("mcp_tool_profile"),
       option<&ServeArgs::workspace>("workspace"),
@@ -37,6 +39,7 @@ void ServeArgs::check() const {
   if (transport == Transport::http) return;
   if (enable_session_management)
     throw std::runtime_error("--enable-session-management requires --transport http");
+  if (enable_web) throw std::runtime_error("--enable-web requires --transport http");
   if (enable_self_service_keys)
     throw std::runtime_error("--enable-self-service-keys requires --transport http");
 }

@@ -25,6 +25,8 @@ struct ServeArgs {
   bool force = false;
   bool no_watcher = false;
   std::optional<std::string> base_path;
+  bool enable_web = false;
+  std::string web_slug = "/web";
   bool http_stateful = false;
   std::optional<mcp::ToolProfile> mcp_tool_profile;
   std::string workspace{project_names::default_workspace};

@@ -5,6 +5,7 @@
 #include "auth/sign_in_routes.h"
 #include "base/log.h"
 #include "base/url.h"
+#include "web/interface.h"
 #include "web/own_keys.h"
 #include "web/session_management.h"
 
@@ -23,13 +24,11 @@ http::Router health_route(Store& store) {
   return health;
 }
 
-std::string base_path_of(const ServeArgs& args, const Config& config) {
-  const std::string raw_path = args.base_path.value_or(config.base_path);
-  std::string base_path = normalise_base_path(raw_path);
-  if (base_path.empty() && raw_path.find_first_not_of("/ ") != raw_path.npos)
-    log_serve.warn("configured base path is not a safe path prefix; serving at root instead",
-                   {{"raw", raw_path}});
-  return base_path;
+// What can be no prefix of a path counts as none; `warning` says so.
+std::string safe_prefix(const std::string& raw, std::string_view warning) {
+  std::string prefix = normalise_base_path(raw);
+  if (prefix.empty() && raw.find_first_not_of("/ ") != raw.npos) log_serve.warn(warning, {{"raw", raw}});
+  return prefix;
 }
 
 }  // namespace
@@ -47,9 +46,21 @@ http::Router server_routes(const ServeArgs& args, http::Router for_agents,
     guarded.add(Gate::people,
                 web::session_management_routes({services.config, auth, services.wiki, admission}));
   if (args.enable_self_service_keys) guarded.add(Gate::people, web::own_keys_routes(auth));
+  const std::string base_path =
+      safe_prefix(args.base_path.value_or(services.config.base_path),
+                  "configured base path is not a safe path prefix; serving at root instead");
+  if (args.enable_web) {
+    const std::string slug = safe_prefix(
+        args.web_slug,
+        "ORVANE_WEB_SLUG is not a safe path prefix; serving the web UI at the base-path root instead");
+    web::add_interface(guarded,
+                       {services.store, services.wiki, services.config, auth, *services.ingest,
+                        {.base = base_path, .root = base_path + slug}},
+                       slug);
+  }
   http::Router router = std::move(guarded).router();
   router.wrap(host_guard(services.config.allowed_hosts));
-  router.nest_under(base_path_of(args, services.config));
+  router.nest_under(base_path);
   return router;
 }
 

@@ -1,0 +1,16 @@
+// Which agents have worked where.
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "base/sqlite.h"
+#include "core/agent_kind.h"
+
+namespace orvane::sessions {
+
+// By the project's id, in the order of their names.
+std::map<std::string, std::vector<AgentKind>> agents_by_project(db::Connection& db);
+
+}  // namespace orvane::sessions

@@ -1,0 +1,61 @@
+#include "web/frame/links.h"
+
+#include <fmt/format.h>
+
+#include <cmath>
+
+#include "base/time.h"
+#include "base/url.h"
+
+namespace orvane::web {
+namespace {
+
+std::string encoded_path(std::string_view path) {
+  std::string encoded;
+  for (std::size_t begin = 0; begin <= path.size();) {
+    const std::size_t end = std::min(path.find('/', begin), path.size());
+    encoded += percent_encode(path.substr(begin, end - begin));
+    if (end < path.size()) encoded += '/';
+    begin = end + 1;
+  }
+  return encoded;
+}
+
+}  // namespace
+
+std::string project_link(std::string_view workspace, std::string_view project) {
+  return fmt::format("w/{}/{}", percent_encode(workspace), percent_encode(project));
+}
+std::string session_link(std::string_view workspace, std::string_view project, std::string_view session) {
+  return fmt::format("{}/s/{}", project_link(workspace, project), percent_encode(session));
+}
+std::string page_link(std::string_view workspace, std::string_view project, std::string_view path) {
+  return fmt::format("{}/p/{}", project_link(workspace, project), encoded_path(path));
+}
+std::string history_link(std::string_view workspace, std::string_view project, std::string_view path) {
+  return fmt::format("{}/h/{}", project_link(workspace, project), encoded_path(path));
+}
+
+std::string compact_count(std::uint64_t count) {
+  if (count < 1000) return fmt::to_string(count);
+  if (count < 1'000'000) return fmt::format("{:.1f}k", static_cast<double>(count) / 1e3);
+  return fmt::format("{:.1f}M", static_cast<double>(count) / 1e6);
+}
+
+std::string duration_label(std::string_view start, const std::optional<std::string>& end) {
+  if (!end) return "open";
+  const auto from = parse_rfc3339(start), to = parse_rfc3339(*end);
+  if (!from || !to) return "—";
+  const std::int64_t seconds = std::abs(*to - *from) / micros_per_second;
+  const std::int64_t minutes = seconds / 60, hours = minutes / 60;
+  if (seconds < 60) return fmt::format("{}s", seconds);
+  if (hours == 0) return fmt::format("{}m", minutes);
+  if (hours >= 24) return fmt::format("{}d", hours / 24);
+  return minutes % 60 == 0 ? fmt::format("{}h", hours) : fmt::format("{}h {}m", hours, minutes % 60);
+}
+
+std::string short_id(std::string_view id) {
+  return std::string(id.size() > 8 ? id.substr(id.size() - 8) : id);
+}
+
+}  // namespace orvane::web

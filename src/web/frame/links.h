@@ -1,0 +1,23 @@
+// Addresses of pages. They are relative: each page says what they begin at. Names may hold anything.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace orvane::web {
+
+std::string project_link(std::string_view workspace, std::string_view project);
+std::string session_link(std::string_view workspace, std::string_view project, std::string_view session);
+std::string page_link(std::string_view workspace, std::string_view project, std::string_view path);
+std::string history_link(std::string_view workspace, std::string_view project, std::string_view path);
+
+// "999", "1.5k", "1.2M"
+std::string compact_count(std::uint64_t count);
+// "45s", "2h 5m", "3d"; "open" without an end.
+std::string duration_label(std::string_view start, const std::optional<std::string>& end);
+// The last 8 characters of an id: the first ones are the time, which its neighbours share.
+std::string short_id(std::string_view id);
+
+}  // namespace orvane::web

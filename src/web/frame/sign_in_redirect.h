@@ -1,0 +1,15 @@
+// Who opens a page without being signed in gets to the page where they can, and from there back.
+#pragma once
+
+#include "base/http_router.h"
+#include "web/frame/site.h"
+
+namespace orvane::web {
+
+// Stands around the gate of the pages.
+http::Layer sign_in_redirect(const SitePaths& paths);
+
+// Where to go after signing in: `next` if that is a page of ours, else the first page.
+std::string safe_next(std::string_view next, const SitePaths& paths);
+
+}  // namespace orvane::web

@@ -1,0 +1,34 @@
+// What the web interface shows, and where it lies.
+#pragma once
+
+#include <string>
+
+#include "auth/auth_state.h"
+#include "core/ingest_counts.h"
+#include "core/settings.h"
+#include "store/store.h"
+#include "wiki/wiki.h"
+
+namespace orvane::web {
+
+// Paths as browsers see them, all below the server's base path.
+struct SitePaths {
+  std::string base;  // "/memory", or empty
+  std::string root;  // of the pages: "/memory/web", or empty
+
+  // What all relative links of a page begin at.
+  std::string href() const { return root + "/"; }
+  std::string login() const { return root + "/login"; }
+  std::string new_password() const { return root + "/change-password"; }
+};
+
+struct Site {
+  Store& store;
+  Wiki& wiki;
+  const Config& config;
+  AuthState& auth;
+  const IngestCounts& ingest;
+  SitePaths paths;
+};
+
+}  // namespace orvane::web

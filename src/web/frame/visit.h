@@ -1,0 +1,89 @@
+// One look at one page. A page is a record for its query, one `store.read` for all that it shows, and one
+// template:
+//
+//   http::Response home_page(const Visit& visit) {
+//     const auto query = visit.query<Query>();
+//     Home page = visit.site.store.read([&](db::Connection& db) { return look(db, visit.reader, query); });
+//     return visit.show({.title = visit.text("web-home-title"), .entry = "projects"}, "web/templates/home.html",
+//                       page);
+//   }
+//
+// Whoever adds a page adds a route (interface.cpp), a record and a template; its texts stand in
+// core/locales/*/web/<page>.ftl. Texts from elsewhere are escaped by the template.
+#pragma once
+
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+#include "base/http_router.h"
+#include "base/record.h"
+#include "core/i18n.h"
+#include "store/people/reader.h"
+#include "store/projects/scope.h"
+#include "web/frame/site.h"
+
+namespace orvane::web {
+
+// What the frame around a page needs to know of it.
+struct Frame {
+  std::string title;
+  std::string_view entry{};  // of the navigation that it belongs to; browsers find most of them by themselves
+  std::string workspace{};   // whose project the search goes through; of all without one
+  std::string project{};
+  bool is_public = false;    // shown to people who have not signed in
+  int status = 200;
+};
+
+// There is no such thing, or not for this visitor: they see the page that says so.
+class NotFound : public std::runtime_error {
+ public:
+  NotFound() : std::runtime_error("page not found") {}
+};
+class Forbidden : public std::runtime_error {
+ public:
+  Forbidden() : std::runtime_error("not open to this visitor") {}
+};
+
+struct Visit {
+  const Site& site;
+  const http::Request& request;
+  Localizer localizer;
+  Viewer viewer;
+  Reader reader;          // root sees what belongs to everybody
+  bool is_operator = false;  // who may see what concerns the whole server
+
+  // Who asks for a guarded route.
+  static Visit of(const Site& site, const http::Request& request);
+  // For pages that are open to all.
+  static Visit of_anybody(const Site& site, const http::Request& request);
+
+  std::string text(std::string_view id, const fluent::Arguments& arguments = {}) const {
+    return localizer.text(id, arguments);
+  }
+
+  // Answered with 400 where it does not fit.
+  template <record::Record Query>
+  Query query() const {
+    return record::from_query<Query>(request.query);
+  }
+
+  // The project that the path names. Throws NotFound or Forbidden.
+  ResolvedScope project(db::Connection& db) const;
+
+  template <record::Record Page>
+  http::Response show(const Frame& frame, std::string_view path, const Page& page) const {
+    return show(frame, path, record::to_json(page).as_object());
+  }
+  http::Response show(const Frame& frame, std::string_view path, json::Object values) const;
+};
+
+// The language that the visitor has chosen, or else their browser.
+Language language_of(const http::Headers& headers);
+
+// What a visitor sees in place of a page.
+http::Response not_found_page(const Visit& visit);
+http::Response forbidden_page(const Visit& visit);
+http::Response failed_page(const Visit& visit);
+
+}  // namespace orvane::web

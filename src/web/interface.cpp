@@ -1,0 +1,104 @@
+#include "web/interface.h"
+
+#include <memory>
+
+#include "base/embedded.h"
+#include "base/error.h"
+#include "base/http_input.h"
+#include "base/log.h"
+#include "web/frame/sign_in_redirect.h"
+#include "web/pages/pages.h"
+
+namespace orvane::web {
+namespace {
+
+constexpr log::Target log_web{"orvane_web::routes"};
+
+using Page = http::Response (*)(const Visit&);
+
+struct Route {
+  std::string_view path;
+  Page page;
+};
+constexpr Route pages[] = {
+    {"", home_page},
+};
+
+constexpr Route public_pages[] = {
+    {"/login", sign_in_page},
+    {"/change-password", new_password_page},
+};
+
+// What goes wrong is told to the visitor in a page, and to the log.
+http::Response answer(const Visit& visit, Page page) {
+  try {
+    return page(visit);
+  } catch (const NotFound&) {
+    return not_found_page(visit);
+  } catch (const Forbidden&) {
+    return forbidden_page(visit);
+  } catch (const record::Error& error) {
+    return http::refuse_query(error);
+  } catch (const std::exception& error) {
+    log_web.error("a page could not be made", {{"path", visit.request.path}, {"error", describe(error)}});
+    return failed_page(visit);
+  }
+}
+
+// No other site may show our pages within its own.
+http::Response not_framed(http::Request& request, const http::Handler& next) {
+  http::Response response = next(request);
+  if (!response.headers.contains("x-frame-options")) response.headers.add("x-frame-options", "DENY");
+  if (!response.headers.contains("content-security-policy"))
+    response.headers.add("content-security-policy", "frame-ancestors 'none'");
+  return response;
+}
+
+http::Response static_file(const http::Request& request) {
+  static constexpr std::pair<std::string_view, std::string_view> types[] = {
+      {".css", "text/css; charset=utf-8"}, {".png", "image/png"}, {".woff2", "font/woff2"}};
+  const std::string path = fmt::format("web/static/{}", request.parameter("file"));
+  const auto known = embedded::paths("web/static/");
+  if (std::ranges::find(known, path) == known.end()) return {.status = 404};
+  http::Response response{.body = std::string(embedded::text(path))};
+  for (const auto& [ending, type] : types)
+    if (path.ends_with(ending)) response.headers.add("content-type", type);
+  // They change with the program alone.
+  response.headers.add("cache-control", "public, max-age=86400");
+  return response;
+}
+
+}  // namespace
+
+void add_interface(GuardedRoutes& routes, const Site& site, std::string_view slug) {
+  const auto kept = std::make_shared<const Site>(site);
+  const auto at = [&](std::string_view path) {
+    return path.empty() && slug.empty() ? "/" : fmt::format("{}{}", slug, path);
+  };
+
+  http::Router for_visitors;
+  for (const Route& route : pages)
+    for_visitors.get(at(route.path), [kept, page = route.page](const http::Request& request) {
+      return answer(Visit::of(*kept, request), page);
+    });
+  const http::Layer redirect = sign_in_redirect(site.paths);
+  routes.add(Gate::pages, std::move(for_visitors), [redirect](http::Request& request, const http::Handler& next) {
+    return not_framed(request, [&](http::Request& inner) { return redirect(inner, next); });
+  });
+
+  http::Router for_everybody;
+  for (const Route& route : public_pages)
+    for_everybody.get(at(route.path), [kept, page = route.page](const http::Request& request) {
+      return answer(Visit::of_anybody(*kept, request), page);
+    });
+  for_everybody.get(at("/static/{file}"), static_file);
+  if (!slug.empty())
+    for_everybody.get(at("/"), [where = site.paths.root](const http::Request& request) {
+      http::Response response{.status = 308};
+      response.headers.add("location", where + (request.query.empty() ? "" : "?" + request.query));
+      return response;
+    });
+  routes.add(Gate::everybody, std::move(for_everybody), not_framed);
+}
+
+}  // namespace orvane::web

@@ -1,0 +1,14 @@
+// The pages of the web interface, one file each. See frame/visit.h for how one is made.
+#pragma once
+
+#include "web/frame/visit.h"
+
+namespace orvane::web {
+
+http::Response home_page(const Visit& visit);
+
+// Open to everybody.
+http::Response sign_in_page(const Visit& visit);
+http::Response new_password_page(const Visit& visit);
+
+}  // namespace orvane::web

@@ -1,0 +1,33 @@
+#include "web/frame/sign_in_redirect.h"
+#include "web/pages/pages.h"
+
+namespace orvane::web {
+namespace {
+
+struct Query {
+  std::optional<std::string> next;
+  static const record::Table& table() {
+    static const auto table = record::Table::of<Query>("Query", {record::optional<&Query::next>("next")});
+    return table;
+  }
+};
+
+http::Response form(const Visit& visit, std::string_view title, std::string_view path) {
+  const SitePaths& paths = visit.site.paths;
+  return visit.show({.title = visit.text(title), .is_public = true}, path,
+                    json::Object{{"next", safe_next(visit.query<Query>().next.value_or(""), paths)},
+                                 {"new_password", paths.new_password()},
+                                 {"protocol_errors", visit.localizer.protocol_errors_js()}});
+}
+
+}  // namespace
+
+http::Response sign_in_page(const Visit& visit) {
+  return form(visit, "web-sign-in-title", "web/templates/sign_in.html");
+}
+
+http::Response new_password_page(const Visit& visit) {
+  return form(visit, "web-sign-in-change", "web/templates/new_password.html");
+}
+
+}  // namespace orvane::web

@@ -1,0 +1,48 @@
+"""The pages that people open in a browser, as browsers ask for them."""
+
+import unittest
+
+from test_people import WithPeople
+
+OPENED = {"sec-fetch-dest": "document", "sec-fetch-site": "none", "accept": "text/html"}
+
+
+class WebTest(WithPeople):
+    def open(self, server, path, **headers):
+        sent = {name.replace("_", "-"): value for name, value in headers.items()}
+        status, answered, content = server.request("GET", path, None, {**OPENED, **sent})
+        return status, answered, content.decode() if isinstance(content, bytes) else content
+
+    def test_whoever_works_alone_sees_all_projects_and_no_other_site_does(self):
+        server = self.start_server("--enable-web")
+        for project in ("shop", "<i>x"):
+            server.request("POST", f"/hook?event=user-prompt&agent=codex&workspace=acme&project={project}",
+                           {"session_id": project, "cwd": "/srv", "prompt": "hello"})
+        status, answered, page = self.open(server, "/web")
+        self.assertEqual(status, 200)
+        self.assertEqual(answered["content-security-policy"], "frame-ancestors 'none'")
+        self.assertIn('href="w/acme/shop"', page)
+        self.assertNotIn("<i>x", page)
+        self.assertIn("Memory dashboard", page)
+        self.assertIn("Painel da memória", self.open(server, "/web", accept_language="en;q=0.5, pt-BR")[2])
+        self.assertIn("Painel da memória", self.open(server, "/web", cookie="a=b; orvane_language=pt-BR")[2])
+        self.assertEqual(self.open(server, "/web?sort=Pages")[0], 400)
+        self.assertEqual(self.open(server, "/web/static/nothing.css")[0], 404)
+        # A link may lead here from anywhere; pictures and scripts of other sites may not ask for pages.
+        self.assertEqual(self.open(server, "/web", sec_fetch_site="cross-site")[0], 200)
+        for destination in ("image", "empty", "iframe"):
+            self.assertEqual(self.open(server, "/web", sec_fetch_site="cross-site", sec_fetch_dest=destination)[0], 403)
+
+    def test_people_sign_in_first_and_get_to_where_they_wanted(self):
+        server = self.start_server("--enable-web", **self.settings)
+        ana = self.add(server, "ana", "a long password")
+        status, answered, _ = self.open(server, "/web?sort=pages")
+        self.assertEqual((status, answered["location"]), (303, "/web/login?next=%2Fweb%3Fsort%3Dpages"))
+        page = self.open(server, answered["location"])[2]
+        self.assertIn('data-next="/web?sort=pages"', page)
+        self.assertIn('data-next="/web"', self.open(server, "/web/login?next=//evil.example/web")[2])
+        self.assertEqual(ana.ask("GET", "/web", accept="text/html")[0], 200)
+
+
+if __name__ == "__main__":
+    unittest.main()
