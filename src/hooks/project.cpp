@@ -5,6 +5,7 @@
 #include "core/project_names.h"
 #include "store/projects/lookup.h"
 #include "store/projects/scope.h"
+#include "store/projects/successor.h"
 #include "store/projects/workspaces.h"
 
 namespace orvane::hooks {
@@ -85,6 +86,22 @@ std::optional<Project> find_at(db::Connection& db, const Uuid& workspace, const 
                          : find_by_folder(db, workspace, place, name, ground);
 }
 
+// Where that was until it moved, was renamed or joined another one.
+std::optional<Project> find_successor(db::Connection& db, const Place& place, const std::string& name) {
+  const std::string workspace = workspace_for(place);
+  const auto is_its_own = [&](const std::optional<Project>& project) {
+    return project && (!place.identity || !project->identity || project->identity == place.identity);
+  };
+  if (place.identity)
+    if (auto heir = projects::successor(db, workspace, *place.identity)) return heir;
+  if (!is_named(place))
+    if (auto heir = projects::successor_at(db, workspace, directory_of(place)); is_its_own(heir)) return heir;
+  // Other repositories are called so, too.
+  if (place.identity && !is_named(place)) return std::nullopt;
+  auto heir = projects::successor(db, workspace, name);
+  return is_its_own(heir) ? std::move(heir) : std::nullopt;
+}
+
 // Where new projects are for their makers alone, whoever came first, or only claimed to work there, must
 // not end the memory of all others. They get a project of their own, unless they ask for that one by name.
 bool may_have_own(const Place& place, const Viewer& viewer, const Ground& ground) {
@@ -102,10 +119,11 @@ std::optional<Project> find_project(db::Connection& db, const Place& place, cons
                                     const Ground& ground) {
   const auto workspace = workspaces::find(db, workspace_for(place));
   const std::string name = name_for(place);
-  if (!workspace || project_names::is_reserved(name)) return std::nullopt;
-  auto found = find_at(db, *workspace, place, name, ground);
+  if (project_names::is_reserved(name)) return std::nullopt;
+  auto found = workspace ? find_at(db, *workspace, place, name, ground) : std::nullopt;
+  if (!found) found = find_successor(db, place, name);
   if (!found || may(db, viewer, *found, Access::read)) return found;
-  if (may_have_own(place, viewer, ground))
+  if (workspace && may_have_own(place, viewer, ground))
     if (auto own = projects::own_containing(db, *workspace, directory_of(place), ground.home, viewer))
       return own;
   access::Denial denial = *access::denial(db, viewer, found->scope.project, Access::read);
@@ -115,13 +133,16 @@ std::optional<Project> find_project(db::Connection& db, const Place& place, cons
 
 Scope find_or_make_project(db::Connection& db, const Place& place, const Viewer& viewer,
                            const Ground& ground) {
-  const Uuid workspace = workspaces::get_or_create(db, workspace_for(place));
   const std::string name = name_for(place);
   if (project_names::is_reserved(name))
     throw StoreError(StoreError::Kind::forbidden, "nothing is captured into a reserved project");
 
-  const auto known = find_at(db, workspace, place, name, ground);
+  const auto former_workspace = workspaces::find(db, workspace_for(place));
+  const auto here = former_workspace ? find_at(db, *former_workspace, place, name, ground) : std::nullopt;
+  const auto known = here ? here : find_successor(db, place, name);
   const bool is_closed = known && !may(db, viewer, *known, Access::read);
+  if (known && !here && !is_closed) return known->scope;
+  const Uuid workspace = workspaces::get_or_create(db, workspace_for(place));
   if (is_closed && !may_have_own(place, viewer, ground)) return known->scope;
   if (is_closed) {
     if (const auto own =

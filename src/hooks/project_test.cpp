@@ -4,8 +4,10 @@
 
 #include "core/project_names.h"
 #include "store/errors.h"
+#include "store/projects/belongings.h"
 #include "store/projects/lookup.h"
 #include "store/projects/scope.h"
+#include "store/projects/successor.h"
 #include "store/test_database.h"
 
 namespace orvane::hooks {
@@ -69,6 +71,38 @@ TEST_F(HookProjectTest, FoldersOfOneNameShareAProjectButNotThatOfARepository) {
   EXPECT_EQ(found({.directory = "/work/acme-web"}), "default/acme-web-2");
   EXPECT_EQ(found({.directory = "/work/acme-web/src"}), "default/acme-web-2");
   EXPECT_EQ(found({.directory = "/work/web/src", .folder = "web"}), "default/web");
+}
+
+TEST_F(HookProjectTest, WhatWasRenamedOrMovedIsFoundByWhoeverDoesNotKnowIt) {
+  const RepositoryIdentity repository{"host/acme/web", IdentitySource::git_remote};
+  const Place folder{.directory = "/srv/api"}, marked{.project = "tools", .is_marked = true},
+      checkout{.directory = "/srv/web", .identity = repository, .takes_repository_name = true};
+  const auto rename = [&](const char* name, const char* to) {
+    projects::rename(db, projects::find_exactly(db, *workspaces::find(db, "default"), name)->scope, to, {});
+  };
+  for (const Place& place : {folder, marked, checkout}) found(place);
+  rename("api", "engine");
+  rename("tools", "kit");
+  rename("acme-web", "shop");
+  EXPECT_EQ(found(folder), "default/engine");
+  EXPECT_EQ(found(marked), "default/kit");
+  EXPECT_EQ(found(checkout), "default/shop") << "it does not get the repository's name back";
+  EXPECT_EQ(found({.directory = "/elsewhere/api"}), "default/engine") << "folders of one name share a project";
+
+  const Uuid work = workspaces::get_or_create(db, "work");
+  for (const projects::Project& project : projects::all(db)) {
+    belongings::move(db, project.scope, work);
+    db.run("UPDATE projects SET workspace_id = ?1 WHERE id = ?2", work, project.scope.project);
+    projects::note_successor(db, project, project.scope.project);
+  }
+  EXPECT_EQ(found(folder), "work/engine");
+  EXPECT_EQ(found({.directory = "/srv/api/src"}), "work/engine");
+  EXPECT_EQ(found(marked), "work/kit") << "by the name before the last";
+  EXPECT_EQ(found(checkout), "work/shop");
+  EXPECT_EQ(projects::all(db).size(), 3);
+
+  add_project("default", {.name = "tools"});
+  EXPECT_EQ(found(marked), "default/tools") << "what is called so today comes first";
 }
 
 TEST_F(HookProjectTest, WhoeverCameFirstSilencesNobody) {

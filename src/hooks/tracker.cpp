@@ -8,6 +8,7 @@
 #include "hooks/session_name.h"
 #include "hooks/token_report.h"
 #include "store/projects/settings.h"
+#include "store/projects/tombstones.h"
 #include "store/sessions/events.h"
 #include "store/sessions/handoffs.h"
 #include "store/sessions/ingest_keys.h"
@@ -308,7 +309,7 @@ void Tracker::keep_out(const Event& event, const Caller& caller) const {
     const auto project = find_project(
         db, event.place, viewer, {services_.store.new_projects(), services_.home});
     if (project && !access::denial(db, viewer, project->scope.project, Access::write))
-      sessions::keep_out(db, session_uuid_from_native(event.session), project->scope, now_micros());
+      tombstones::keep_out(db, session_uuid_from_native(event.session), project->scope.project);
   });
 }
 

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/page_path.h"
 #include "mcp/test_server.h"
+#include "store/projects/tombstones.h"
 #include "store/sessions/sessions.h"
 
 namespace orvane::mcp {
@@ -68,10 +69,7 @@ TEST_F(PageToolsTest, ThePageOfAPurgedSessionDoesNotComeBack) {
   const std::string path = fmt::format("sessions/{}.md", session.text());
   write(path, "What was done.");
   call("memory_delete_page", {{"path", path}});
-  store.write("purge", [&](db::Connection& db) {
-    db.run("INSERT INTO purged_sessions VALUES (?1, ?2, ?3, 0)", session, project.workspace,
-           project.project);
-  });
+  store.write("purge", [&](db::Connection& db) { tombstones::add_session(db, session, 0); });
   const json::Value history = call("memory_restore_page", {{"path", path}});
   EXPECT_EQ(
       call("memory_restore_page",

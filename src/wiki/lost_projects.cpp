@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "store/projects/lookup.h"
+#include "store/projects/tombstones.h"
 #include "store/projects/workspaces.h"
 #include "wiki/manifests.h"
 
@@ -24,7 +25,7 @@ std::vector<Uuid> ids_in(const std::filesystem::path& directory) {
 }
 
 bool is_lost(db::Connection& db, const Scope& scope) {
-  return !projects::get(db, scope.project) && !projects::is_purged(db, scope);
+  return !projects::get(db, scope.project) && !tombstones::has_project(db, scope);
 }
 
 bool is_of_other_repository(const projects::Project& one, const projects::Project& other) {

@@ -8,6 +8,8 @@
 #include "core/project_names.h"
 #include "store/pages/conditions.h"
 #include "store/pages/pages.h"
+#include "store/projects/lookup.h"
+#include "store/projects/successor.h"
 #include "store/projects/workspaces.h"
 
 namespace orvane::links {
@@ -18,14 +20,32 @@ std::string_view type_of(std::optional<Relation> relation) {
   return relation ? record::name(*relation) : "references";
 }
 
+std::optional<projects::Project> project_called(db::Connection& db, const std::string& workspace,
+                                               const std::string& name) {
+  const auto id = workspaces::find(db, workspace);
+  auto project = id ? projects::find_exactly(db, *id, name) : std::nullopt;
+  return project ? std::move(project) : projects::successor(db, workspace, name);
+}
+
+// The names by which links mean the project.
+std::vector<projects::FormerName> names_of(db::Connection& db, const Uuid& id) {
+  const auto project = projects::get(db, id);
+  if (!project) return {};
+  std::vector<projects::FormerName> names = projects::former_names(db, id);
+  std::erase_if(names, [&](const projects::FormerName& former) {
+    const auto called = project_called(db, former.workspace, former.name);
+    return !called || called->scope != project->scope;  // another is called so now
+  });
+  names.push_back({project->workspace_name, project->name});
+  return names;
+}
+
 std::optional<Scope> target_scope(db::Connection& db, const Scope& from, const PageLink& link) {
   if (!link.project) return from;
-  const auto workspace = link.workspace ? workspaces::find(db, *link.workspace) : from.workspace;
+  const auto workspace = link.workspace ? link.workspace : workspaces::name_of(db, from.workspace);
   if (!workspace) return std::nullopt;
-  const auto project = db.one<Uuid>("SELECT id FROM projects WHERE workspace_id = ?1 AND name = ?2",
-                                    *workspace, *link.project);
-  if (!project) return std::nullopt;
-  return Scope{*workspace, *project};
+  const auto project = project_called(db, *workspace, *link.project);
+  return project ? std::optional(project->scope) : std::nullopt;
 }
 
 std::optional<Uuid> target(db::Connection& db, const Scope& from, const PageLink& link) {
@@ -62,13 +82,14 @@ void repoint_incoming(db::Connection& db, const Scope& scope, std::string_view p
       " SELECT 1 FROM pages source"
       " WHERE source.id = from_page_id AND source.workspace_id = ?3 AND source.project_id = ?4)",
       page, path, scope.workspace, scope.project);
-  db.run(
-      "UPDATE links SET to_page_id = ?1"
-      " WHERE to_project = (SELECT name FROM projects WHERE id = ?4) AND to_path = ?2"
-      " AND (to_workspace = (SELECT name FROM workspaces WHERE id = ?3)"
-      " OR to_workspace IS NULL AND EXISTS ("
-      "  SELECT 1 FROM pages source WHERE source.id = from_page_id AND source.workspace_id = ?3))",
-      page, path, scope.workspace, scope.project);
+  for (const auto& [workspace, project] : names_of(db, scope.project)) {
+    db.run(
+        "UPDATE links SET to_page_id = ?1 WHERE to_project = ?3 AND to_path = ?2"
+        " AND (to_workspace = ?4 OR to_workspace IS NULL AND EXISTS ("
+        "  SELECT 1 FROM pages source JOIN workspaces w ON w.id = source.workspace_id"
+        "  WHERE source.id = from_page_id AND w.name = ?4))",
+        page, path, project, workspace);
+  }
 }
 
 void reresolve(db::Connection& db, const Uuid& project) {
@@ -79,19 +100,22 @@ void reresolve(db::Connection& db, const Uuid& project) {
   };
   // Read before the first change, which would disturb the running statement.
   std::vector<Link> affected;
-  for (const db::Row& row : db.query(
-           "SELECT l.rowid, source.workspace_id, source.project_id, l.to_path, l.to_workspace,"
-           " l.to_project FROM links l JOIN pages source ON source.id = l.from_page_id"
-           " WHERE l.rowid IN ("
-           "  SELECT rowid FROM links WHERE to_project = (SELECT name FROM projects WHERE id = ?1)"
-           "  UNION SELECT own.rowid FROM pages pg JOIN links own ON own.from_page_id = pg.id"
-           "  WHERE pg.project_id = ?1 AND own.to_project IS NOT NULL)",
-           project)) {
-    affected.push_back({row.get<std::int64_t>(0),
-                        {row.get<Uuid>(1), row.get<Uuid>(2)},
-                        {row.get<std::string>(3), row.get<std::optional<std::string>>(4),
-                         row.get<std::optional<std::string>>(5)}});
-  }
+  const auto gather = [&](db::Rows rows) {
+    for (const db::Row& row : rows) {
+      affected.push_back({row.get<std::int64_t>(0),
+                          {row.get<Uuid>(1), row.get<Uuid>(2)},
+                          {row.get<std::string>(3), row.get<std::optional<std::string>>(4),
+                           row.get<std::optional<std::string>>(5)}});
+    }
+  };
+  constexpr std::string_view links =
+      "SELECT l.rowid, source.workspace_id, source.project_id, l.to_path, l.to_workspace, l.to_project"
+      " FROM links l JOIN pages source ON source.id = l.from_page_id WHERE ";
+  gather(db.query(fmt::format("{} source.project_id = ?1 AND (l.to_project IS NOT NULL OR l.to_page_id IS NULL)",
+                              links),
+                  project));
+  for (const auto& [workspace, name] : names_of(db, project))
+    gather(db.query(fmt::format("{} l.to_project = ?1", links), name));
   for (const Link& link : affected) {
     db.run("UPDATE links SET to_page_id = ?1 WHERE rowid = ?2", target(db, link.from, link.link),
            link.row);

@@ -16,6 +16,7 @@
 #include "store/pages/links.h"
 #include "store/pages/trust.h"
 #include "store/people/audit_log.h"
+#include "store/projects/tombstones.h"
 #include "store/words/fts_query.h"
 
 namespace orvane::pages {
@@ -150,12 +151,7 @@ bool is_stored(db::Connection& db, NewPage page) {
 void refuse_purged_session(db::Connection& db, const Scope& scope, std::string_view path,
                            const json::Value& frontmatter) {
   const auto session = page_path::session_of(path);
-  if (!session) return;
-  const bool is_purged = db.value<bool>(
-      "SELECT EXISTS (SELECT 1 FROM purged_sessions"
-      " WHERE session_id = ?1 AND workspace_id = ?2 AND project_id = ?3)",
-      *session, scope.workspace, scope.project);
-  if (!is_purged) return;
+  if (!session || !tombstones::refuses(db, scope.project, *session)) return;
   // Another page may stand there by now, and change.
   const auto is_about_it = [&](const json::Value& of_page) {
     return json::text_of(of_page, "session_id") == session->text();

@@ -6,6 +6,7 @@
 #include "store/errors.h"
 #include "store/pages/test_pages.h"
 #include "store/pages/trust.h"
+#include "store/projects/tombstones.h"
 
 namespace orvane {
 namespace {
@@ -156,10 +157,7 @@ TEST_F(PageWriteTest, TheSummaryOfAPurgedSessionDoesNotComeBackFromDisk) {
   const std::string path = "sessions/" + session.text() + ".md";
   const json::Value summary = {{"session_id", session.text()}};
   pages::write_from_disk(db, page(path, "before", summary));
-  db.run(
-      "INSERT INTO purged_sessions (session_id, workspace_id, project_id, purged_at)"
-      " VALUES (?1, ?2, ?3, 0)",
-      session, scope.workspace, scope.project);
+  tombstones::add_session(db, session, 0);
   EXPECT_THROW(pages::write_from_disk(db, page(path, "after", summary)), StoreError);
   EXPECT_THROW(pages::write_from_disk(db, page(path, "after")), StoreError);
 

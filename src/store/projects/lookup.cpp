@@ -8,6 +8,7 @@
 #include "base/log.h"
 #include "core/directory_path.h"
 #include "core/project_names.h"
+#include "store/projects/successor.h"
 
 namespace orvane::projects {
 namespace {
@@ -256,6 +257,9 @@ std::optional<std::string> promote(db::Connection& db, const Project& project,
       is_taken(db, project.scope.workspace, called)) {
     return std::nullopt;
   }
+  // Somebody has given it another name since.
+  const auto heir = successor(db, project.workspace_name, called);
+  if (heir && heir->scope == project.scope) return std::nullopt;
   rename(db, project.scope, called, author, "promote_project_name");
   return project.name;
 }

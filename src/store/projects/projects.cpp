@@ -13,6 +13,7 @@
 #include "core/project_names.h"
 #include "store/errors.h"
 #include "store/people/audit_log.h"
+#include "store/projects/successor.h"
 
 namespace orvane::projects {
 namespace {
@@ -208,10 +209,8 @@ void restore(db::Connection& db, const Project& project, AccessMode mode) {
 
 void rename(db::Connection& db, const Scope& scope, std::string_view requested,
             const std::optional<Uuid>& author, std::string_view op) {
-  const auto current =
-      db.one<std::string>("SELECT name FROM projects WHERE id = ?1 AND workspace_id = ?2",
-                          scope.project, scope.workspace);
-  if (!current) {
+  const auto former = get(db, scope.project);
+  if (!former || former->scope != scope) {
     throw StoreError(
         Kind::not_found,
         fmt::format("project id {} no longer exists in workspace {} (race with concurrent purge or "
@@ -224,7 +223,7 @@ void rename(db::Connection& db, const Scope& scope, std::string_view requested,
     throw StoreError(Kind::invalid_project_name,
                      fmt::format("{} is reserved for the cross-project profile", name));
   }
-  if (project_names::is_profile(*current))
+  if (project_names::is_profile(former->name))
     throw StoreError(Kind::invalid_project_name,
                      "a cross-project profile project cannot be renamed");
   try {
@@ -233,12 +232,13 @@ void rename(db::Connection& db, const Scope& scope, std::string_view requested,
     if (!error.is_constraint()) throw;
     throw StoreError(Kind::project_name_taken, name);
   }
+  note_successor(db, *former, scope.project);
   audit::record(db,
                 {.op = op,
                  .workspace = scope.workspace,
                  .project = scope.project,
                  .author = author,
-                 .detail = json::write({{"from", *current}, {"to", name}})},
+                 .detail = json::write({{"from", former->name}, {"to", name}})},
                 now_micros());
 }
 
@@ -247,21 +247,6 @@ void settle(db::Connection& db, const Project& project, std::string_view directo
     return;
   db.run("UPDATE projects SET repo_path = ?1 WHERE id = ?2", with_plain_slashes(directory),
          project.scope.project);
-}
-
-// --- Purged ones ---------------------------------------------------------------------------------
-
-bool is_purged(db::Connection& db, const Scope& scope) {
-  return db.value<bool>(
-      "SELECT EXISTS (SELECT 1 FROM purged_scopes"
-      " WHERE workspace_id = ?1 AND project_id IN (?2, zeroblob(16)))",
-      scope.workspace, scope.project);
-}
-
-std::vector<Uuid> purged_sessions(db::Connection& db, const Scope& scope) {
-  return db.all<Uuid>(
-      "SELECT session_id FROM purged_sessions WHERE workspace_id = ?1 AND project_id = ?2",
-      scope.workspace, scope.project);
 }
 
 }  // namespace orvane::projects

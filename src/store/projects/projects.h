@@ -74,10 +74,4 @@ void rename(db::Connection& db, const Scope& scope, std::string_view name,
 // Notes where the first agent works on a project that was made without a checkout.
 void settle(db::Connection& db, const Project& project, std::string_view directory);
 
-// --- Purged ones ---------------------------------------------------------------------------------
-
-// Files left behind must not bring back what was purged.
-bool is_purged(db::Connection& db, const Scope& scope);
-std::vector<Uuid> purged_sessions(db::Connection& db, const Scope& scope);
-
 }  // namespace orvane::projects

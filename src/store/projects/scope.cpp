@@ -8,6 +8,7 @@
 #include "core/project_names.h"
 #include "store/projects/listing.h"
 #include "store/projects/lookup.h"
+#include "store/projects/successor.h"
 #include "store/projects/workspaces.h"
 
 namespace orvane {
@@ -75,10 +76,12 @@ std::optional<Project> find_exactly(db::Connection& db, const FullName& names) {
   return workspace ? projects::find_exactly(db, *workspace, names.project) : std::nullopt;
 }
 
-std::optional<Project> find_named_or_split(db::Connection& db, const FullName& names) {
-  auto found = find_named(db, names);
-  if (const auto pair = split(names.project); pair && !found) found = find_named(db, *pair);
-  return found;
+// `exact`: the server itself has given these names.
+std::optional<Project> find_meant(db::Connection& db, const FullName& names, bool exact) {
+  if (auto found = exact ? find_exactly(db, names) : find_named(db, names)) return found;
+  if (const auto pair = split(names.project); pair && !exact)
+    if (auto found = find_named(db, *pair)) return found;
+  return projects::successor(db, names.workspace, names.project);
 }
 
 [[noreturn]] void refuse_unknown(db::Connection& db, const FullName& names) {
@@ -155,10 +158,13 @@ ResolvedScope for_reading(db::Connection& db, const Names& given, const Viewer& 
     const auto fallback = workspaces::find(db, project_names::default_workspace);
     if (!found && fallback && *fallback != active.scope.workspace)
       found = find_in(db, *fallback, "the default workspace", names.project);
+    for (const auto& workspace : {workspaces::name_of(db, active.scope.workspace),
+                                  std::optional<std::string>(project_names::default_workspace)})
+      if (!found && workspace) found = projects::successor(db, *workspace, names.project);
     if (!found) throw ScopeError(Kind::project_not_found_anywhere, names.project);
     return checked(db, std::move(*found), viewer, Access::read);
   }
-  auto found = given.directory ? find_exactly(db, names) : find_named_or_split(db, names);
+  auto found = find_meant(db, names, given.directory.has_value());
   if (!found) refuse_unknown(db, names);
   return checked(db, std::move(*found), viewer, Access::read);
 }
@@ -169,7 +175,7 @@ ResolvedScope for_writing(db::Connection& db, const Names& given, const Viewer& 
   if (names.workspace.empty() != names.project.empty()) throw ScopeError(Kind::pair_required);
   if (names.project.empty()) return where_active(db, active, viewer, Access::write);
 
-  auto found = given.directory ? find_exactly(db, names) : find_named_or_split(db, names);
+  auto found = find_meant(db, names, given.directory.has_value());
   const bool is_new_project = !found, is_new_workspace = !workspaces::find(db, names.workspace);
   if (found) {
     guard_profile(viewer, found->workspace_name, found->name);

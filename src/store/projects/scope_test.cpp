@@ -4,6 +4,7 @@
 #include <sqlite3.h>
 
 #include "core/project_names.h"
+#include "store/projects/exact_scope.h"
 #include "store/projects/lookup.h"
 #include "store/test_database.h"
 
@@ -161,6 +162,24 @@ TEST_F(ScopeTest, NothingReadsAWholeTable) {
   scope::for_writing(db, {"acme", "acme-web"}, as_ben, active);
   projects::get_or_create(db, api.workspace, {.name = "api"}, AccessMode::open);
   EXPECT_THAT(scans, testing::IsEmpty());
+}
+
+TEST_F(ScopeTest, WhoeverEndsAProjectCallsItExactly) {
+  const RepositoryIdentity repository{"host/acme/web", IdentitySource::git_remote};
+  const Scope web = add_project("acme", {.name = "acme-web", .identity = repository});
+  const auto found = [&](const scope::ExactName& name) { return scope::exactly(db, name).scope; };
+  EXPECT_EQ(scope::for_reading(db, {"acme", "web"}, everybody, active).ids, web);
+  EXPECT_EQ(error_of([&] { found({"acme", "web"}); }), "project 'web' not found in workspace 'acme'");
+  EXPECT_EQ(found({"acme", "acme-web"}), web);
+  EXPECT_EQ(found({.workspace = "acme", .project_id = web.project.text()}), web);
+
+  projects::rename(db, web, "shop", {});
+  EXPECT_EQ(scope::for_writing(db, {"acme", "acme-web"}, everybody, active, AccessMode::open).ids, web);
+  EXPECT_EQ(error_of([&] { found({"acme", "acme-web"}); }),
+            "project 'acme-web' not found in workspace 'acme'; what was called so is 'acme/shop' now");
+  EXPECT_EQ(error_of([&] { found({.workspace = "default", .project_id = web.project.text()}); }),
+            fmt::format("project '{}' not found in workspace 'default'", web.project.text()));
+  EXPECT_EQ(error_of([&] { found({"acme"}); }), "either project or project_id is required");
 }
 
 }  // namespace

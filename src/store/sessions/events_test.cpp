@@ -2,8 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include "store/projects/tombstones.h"
 #include "store/sessions/consolidation_queue.h"
 #include "store/sessions/ingest_keys.h"
+#include "store/sessions/purge.h"
 #include "store/sessions/usage.h"
 #include "store/test_database.h"
 
@@ -88,12 +90,12 @@ TEST_F(SessionEventsTest, AnotherAgentOrOwnerDoesNotGetIn) {
 }
 
 TEST_F(SessionEventsTest, APurgedSessionDoesNotComeBack) {
-  db.run(
-      "INSERT INTO purged_sessions (session_id, workspace_id, project_id, purged_at)"
-      " VALUES (?1, ?2, ?3, 0)",
-      session, api.workspace, api.project);
+  tombstones::keep_out(db, session, api.project);
   EXPECT_EQ(refusal(event(HookEvent::stop)), StoreError::Kind::session_purged);
   EXPECT_EQ(admit(in(web, "/srv/web", event(HookEvent::stop))), Admission::stored);
+
+  sessions::purge(db, session, web, {}, now);
+  EXPECT_EQ(refusal(in(web, "/srv/web", event(HookEvent::stop))), StoreError::Kind::session_purged);
 }
 
 TEST_F(SessionEventsTest, AnEndBelongsToASessionThatIsThereAndHasWorked) {

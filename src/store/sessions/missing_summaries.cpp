@@ -12,6 +12,8 @@ namespace {
 std::string is_eligible() {
   return "s.summary_page_id IS NULL AND NOT " + consolidation_queue::has_lost_page() +
          " AND NOT EXISTS (SELECT 1 FROM purged_sessions WHERE session_id = s.id)"
+         " AND NOT EXISTS (SELECT 1 FROM sessions_kept_out"
+         "  WHERE session_id = s.id AND project_id = s.project_id)"
          " AND NOT EXISTS (SELECT 1 FROM purged_scopes t WHERE t.workspace_id = s.workspace_id"
          "  AND (t.project_id = s.project_id OR t.project_id = zeroblob(16)))"
          " AND NOT EXISTS (SELECT 1 FROM session_consolidation_jobs j WHERE j.session_id = s.id"

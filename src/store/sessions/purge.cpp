@@ -3,6 +3,8 @@
 #include "core/page_path.h"
 #include "store/pages/pages.h"
 #include "store/people/audit_log.h"
+#include "store/projects/belongings.h"
+#include "store/projects/tombstones.h"
 
 namespace orvane::sessions {
 
@@ -26,26 +28,18 @@ Purge purge(db::Connection& db, const Uuid& session, const Scope& project,
       "DELETE FROM auto_improve_rejections"
       " WHERE source_run_id IN (SELECT id FROM auto_improve_runs WHERE session_id = ?1)",
       session);
-  purge.auto_improve_runs_deleted = static_cast<std::uint64_t>(
-      db.run("DELETE FROM auto_improve_runs WHERE session_id = ?1 AND project_id = ?2", session,
-             project.project));
-  purge.handoffs_deleted = static_cast<std::uint64_t>(
-      db.run("DELETE FROM handoffs WHERE from_session_id = ?1 AND project_id = ?2", session,
-             project.project));
-  purge.observations_deleted = static_cast<std::uint64_t>(
-      db.run("DELETE FROM observations WHERE session_id = ?1 AND project_id = ?2", session,
-             project.project));
-  // These know the session only by its name.
-  db.run("DELETE FROM profile_candidates WHERE source_kind = 'prompt' AND source_ref = ?1",
-         "session:" + session.text());
-  db.run("DELETE FROM query_page_signals WHERE last_session = ?1", session.text());
-  db.run("DELETE FROM retrieval_history WHERE session_id = ?1", session);
+  const auto count_here = [&](const char* statement) {
+    return db.value<std::uint64_t>(statement, session, project.project);
+  };
+  purge.auto_improve_runs_deleted =
+      count_here("SELECT COUNT(*) FROM auto_improve_runs WHERE session_id = ?1 AND project_id = ?2");
+  purge.handoffs_deleted =
+      count_here("SELECT COUNT(*) FROM handoffs WHERE from_session_id = ?1 AND project_id = ?2");
+  purge.observations_deleted =
+      count_here("SELECT COUNT(*) FROM observations WHERE session_id = ?1 AND project_id = ?2");
+  belongings::forget_session(db, session);
 
-  db.run(
-      "INSERT INTO purged_sessions (session_id, workspace_id, project_id, purged_at) VALUES (?1, ?2, ?3, ?4)"
-      " ON CONFLICT (session_id) DO UPDATE SET purged_at = excluded.purged_at",
-      session, project.workspace, project.project, now);
-  db.run("DELETE FROM sessions WHERE id = ?1", session);
+  tombstones::add_session(db, session, now);
   audit::record(db,
                 {.op = "purge_session",
                  .workspace = project.workspace,

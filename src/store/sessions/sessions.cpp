@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "store/errors.h"
+#include "store/projects/tombstones.h"
 #include "store/sessions/handoffs.h"
 #include "store/sessions/observations.h"
 
@@ -44,11 +45,8 @@ std::optional<Session> find(db::Connection& db, const Uuid& session) {
 }
 
 void begin(db::Connection& db, const Session& session) {
-  const bool was_purged = db.value<bool>(
-      "SELECT EXISTS (SELECT 1 FROM purged_sessions"
-      " WHERE session_id = ?1 AND workspace_id = ?2 AND project_id = ?3)",
-      session.id, session.scope.workspace, session.scope.project);
-  if (was_purged) throw StoreError(StoreError::Kind::session_purged, session.id.text());
+  if (tombstones::refuses(db, session.scope.project, session.id))
+    throw StoreError(StoreError::Kind::session_purged, session.id.text());
   db.run(
       "INSERT INTO sessions (id, workspace_id, project_id, agent_kind, cwd, started_at, actor_user,"
       " origin) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8) ON CONFLICT (id) DO NOTHING",
@@ -74,13 +72,6 @@ void end(db::Connection& db, const Uuid& session, const std::optional<Uuid>& sum
 
 std::int64_t count_observations(db::Connection& db, const Uuid& session) {
   return db.value<std::int64_t>("SELECT COUNT(*) FROM observations WHERE session_id = ?1", session);
-}
-
-void keep_out(db::Connection& db, const Uuid& session, const Scope& scope, Micros now) {
-  db.run(
-      "INSERT INTO purged_sessions (session_id, workspace_id, project_id, purged_at)"
-      " VALUES (?1, ?2, ?3, ?4) ON CONFLICT (session_id) DO NOTHING",
-      session, scope.workspace, scope.project, now);
 }
 
 std::vector<Scope> projects_of(db::Connection& db, const Uuid& session) {

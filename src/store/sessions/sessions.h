@@ -32,11 +32,9 @@ struct Session {
 
 std::optional<Session> find(db::Connection& db, const Uuid& session);
 
-// One that is there stays as it is. Fails with session_purged when the project once had it.
+// One that is there stays as it is. Fails with session_purged where the project takes nothing of it (see
+// tombstones.h).
 void begin(db::Connection& db, const Session& session);
-
-// Nothing of the session gets into the project: from now on `begin` fails as it does for a purged one.
-void keep_out(db::Connection& db, const Uuid& session, const Scope& scope, Micros now);
 
 // It may go on afterwards, and end again. `covered` is how many of its observations were known to
 // whoever ends it; without it, all.
