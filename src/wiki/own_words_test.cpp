@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+#include <random>
+
 #include "base/text.h"
 
 namespace orvane::wiki {
@@ -70,6 +73,53 @@ TEST(OwnWordsTest, EachLineStaysInItsPlace) {
     const ParsedPage page =
         after({{}, source}, [&](ParsedPage& edited) { edited.body = with_placeholders(sent); });
     EXPECT_EQ(page.body, with_placeholders(expected)) << source;
+  }
+}
+
+// Pages of lines that look alike, and an agent that adds, changes or removes one somewhere.
+TEST(OwnWordsTest, NobodyLosesALineThatNobodyTouched) {
+  std::mt19937 random(7);
+  const auto pick = [&](std::size_t below) { return random() % below; };
+  const auto joined = [](const std::vector<std::string>& lines) {
+    std::string text;
+    for (const std::string& line : lines) text += line + "\n";
+    return text;
+  };
+  for (int round = 0; round < 300; ++round) {
+    std::vector<std::string> lines;
+    for (std::size_t i = 1 + pick(12); i > 0; --i) {
+      const std::string number = std::to_string(lines.size());
+      const std::string choices[] = {"## Part " + number, "", "- item", "DB_PASSWORD=Xy7pq-" + number, "text\r",
+                                     "  password: Ab3kz-" + number, "mark \xE2\x80\xAA" + number + "\xE2\x80\xAC"};
+      lines.push_back(choices[pick(std::size(choices))]);
+    }
+    const std::string source = joined(lines);
+    const std::string seen = sanitizer.clean(source);
+    EXPECT_EQ(after({{}, source}, [](ParsedPage&) {}).body, source);
+
+    const std::size_t place = pick(lines.size() + 1);
+    std::vector<std::string> longer = lines;
+    longer.insert(longer.begin() + static_cast<std::ptrdiff_t>(place), "a new line");
+    const ParsedPage page = after({{}, source}, [&](ParsedPage& sent) {
+      std::size_t at = 0;
+      for (std::size_t i = 0; i < place; ++i) at = sent.body.find('\n', at) + 1;
+      sent.body.insert(at, "a new line\n");
+    });
+    EXPECT_EQ(page.body, joined(longer)) << seen << place;
+
+    // Whatever else somebody does to it, no line becomes another one of the person's.
+    const std::size_t gone = pick(lines.size());
+    const ParsedPage shorter = after({{}, source}, [&](ParsedPage& sent) {
+      std::size_t at = 0;
+      for (std::size_t i = 0; i < gone; ++i) at = sent.body.find('\n', at) + 1;
+      sent.body.erase(at, sent.body.find('\n', at) + 1 - at);
+    });
+    std::vector<std::string> left = lines;
+    left.erase(left.begin() + static_cast<std::ptrdiff_t>(gone));
+    const auto found = text::split(shorter.body, '\n');
+    ASSERT_EQ(found.size(), left.size() + 1);
+    for (std::size_t i = 0; i < left.size(); ++i)
+      EXPECT_TRUE(found[i] == left[i] || found[i] == sanitizer.clean(left[i])) << seen << gone;
   }
 }
 
