@@ -1,6 +1,7 @@
 import http.server
 import json
 import os
+import socket
 import subprocess
 import threading
 import unittest
@@ -102,6 +103,20 @@ class BridgeTest(harness.TestCase):
         self.assertNotIn("memory_status", [tool["name"] for tool in core.ask("tools/list", {})["tools"]])
         self.assertEqual(core.ask("tools/call", STATUS)["message"],
                          "tool 'memory_status' is not enabled in MCP tool profile 'core'")
+
+    @unittest.skipUnless(os.geteuid() == 0, "only root can be somebody else")
+    def test_a_stranger_who_takes_the_port_later_hears_nothing(self):
+        server = self.start_server(port=harness.free_port())
+        bridge = Bridge(self, "--no-session-id", "--server-url", server.url)
+        self.check(bridge)
+        server.stop()
+        os.seteuid(12345)
+        stranger = socket.create_server(("127.0.0.1", server.port))
+        os.seteuid(0)
+        with stranger:
+            self.assertIn("belongs to another user (12345)", bridge.ask("tools/call", STATUS)["message"])
+            stranger.setblocking(False)
+            self.assertRaises(BlockingIOError, stranger.accept)
 
     def test_asks_at_once_and_says_where_the_agent_works(self):
         url = self.start_upstream()

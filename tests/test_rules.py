@@ -118,6 +118,9 @@ class HookScriptsTest(ShopTest):
         # What these scripts can't judge is not theirs to send.
         private = self.home / "private"
         private.mkdir()
+        (private / ".orvane.toml").symlink_to("/dev/zero")
+        self.report(command, private, session_id="three")
+        (private / ".orvane.toml").unlink()
         for table in ("[capture]\n", ""):
             (private / ".orvane.toml").write_text(table + 'ignore_paths = ["secrets/"]\n')
             self.report(command, private, session_id="three")

@@ -84,6 +84,17 @@ class ServeTest(harness.TestCase):
                 self.assertRegex(connection.recv(100), b"^HTTP/1.1 (400|431) ", text[:80])
             self.assertEqual(server.request("GET", "/healthz")[0], 200, text[:80])
 
+    def test_strangers_are_refused_before_they_have_sent_much(self):
+        server = self.start_server(ORVANE_AUTH_TOKEN="secret")
+        for path, status in (("/mcp", 401), ("/admin/write-page", 401), ("/nowhere", 401), ("/auth/login", 413)):
+            with socket.create_connection(("127.0.0.1", server.port), timeout=30) as connection:
+                connection.sendall(f"POST {path} HTTP/1.1\r\nHost: localhost\r\nContent-Length: 1900000\r\n\r\n".encode())
+                self.assertIn(f"HTTP/1.1 {status} ", connection.recv(100).decode(), path)
+        # Whoever may come in is heard to the end.
+        text = {"jsonrpc": "2.0", "id": 1, "method": "ping", "params": {"_meta": {"x": "x" * 9_000_000}}}
+        headers = {"authorization": "Bearer secret", "accept": "application/json, text/event-stream"}
+        self.assertEqual(server.request("POST", "/mcp", text, headers)[0], 200)
+
     def test_idle_connections_keep_nobody_out(self):
         server = self.start_server()
         resource.prlimit(server.process.pid, resource.RLIMIT_NOFILE, (64, 64))
@@ -94,7 +105,7 @@ class ServeTest(harness.TestCase):
 
     @unittest.skipUnless(os.geteuid() == 0, "only root can be somebody else")
     def test_what_is_ours_never_reaches_somebody_elses_server(self):
-        os.seteuid(12345)
+        os.seteuid(987)  # like an account of a service
         stranger = socket.create_server(("127.0.0.1", 0))
         os.seteuid(0)
         with stranger:
@@ -103,7 +114,7 @@ class ServeTest(harness.TestCase):
                           ["hook", "--agent", "claude-code", "--event", "session-start"]):
                 done = self.run_program("--data-dir", self.directory, *words, stdin='{"session_id": "s", "cwd": "/"}',
                                         ORVANE_SERVER_URL=f"http://localhost:{port}")
-                self.assertIn(f"port {port} of this machine belongs to another user (12345)", done.stderr, words)
+                self.assertIn(f"port {port} of this machine belongs to another user (987)", done.stderr, words)
             stranger.setblocking(False)
             self.assertRaises(BlockingIOError, stranger.accept)
 

@@ -23,6 +23,9 @@ using web_sessions::Session;
 
 constexpr log::Target log_people{"orvane_mcp::human_auth"};
 
+// Names and passwords; strangers send them.
+constexpr std::size_t longest_body = 64 * 1024;
+
 http::Response done() {
   return browser::not_kept({.status = 204});
 }
@@ -35,10 +38,9 @@ http::Response answer(const T& record) {
 // One text for whatever is wrong: strangers learn nothing from it.
 template <class Input>
 std::optional<http::Response> read_strangers_body(const http::Request& request, Input& input) {
-  constexpr std::size_t longest = 64 * 1024;
   if (http::refuse_other_than_json(request))
     return refuse(415, "expected Content-Type: application/json");
-  if (request.body.size() > longest || http::read_body(request, Input::table(), &input))
+  if (http::read_body(request, Input::table(), &input))
     return refuse(400, "invalid body");
   return std::nullopt;
 }
@@ -287,6 +289,7 @@ void add_sign_in_routes(GuardedRoutes& routes, AuthState& auth) {
   // A server that asks for nothing tells everybody that they may come in.
   (auth.is_required() ? for_signed_in : for_everybody)
       .get("/auth/me", answered_by(&SignIns::tell_who));
+  for_everybody.limit_body(longest_body);
   routes.add(Gate::everybody, std::move(for_everybody));
   routes.add(Gate::proxy, std::move(for_proxy));
   routes.add(Gate::signed_in, std::move(for_signed_in));

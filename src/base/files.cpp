@@ -17,6 +17,14 @@ std::optional<std::string> read_trimmed(const std::filesystem::path& path) {
   }
 }
 
+std::optional<std::string> read_strangers_text(const std::filesystem::path& path, std::size_t most) {
+  std::error_code failure;
+  const std::filesystem::path file = std::filesystem::canonical(path, failure);
+  const auto opened = failure ? std::nullopt : SharedFile::open(file);
+  if (!opened || opened->size() > most) return std::nullopt;
+  return opened->read(0, most);
+}
+
 std::filesystem::path absolutize(const std::filesystem::path& path) {
   std::error_code error;
   if (auto whole = std::filesystem::canonical(path, error); !error) return whole;

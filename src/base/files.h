@@ -34,6 +34,10 @@ std::optional<std::string> read_if_exists(const std::filesystem::path& path);
 // Nothing when that leaves nothing, or when the file cannot be read as UTF-8.
 std::optional<std::string> read_trimmed(const std::filesystem::path& path);
 
+// The whole of a short text in a folder that somebody else has made: a link in it may lead to a device that
+// never ends. Nothing unless the path leads to an ordinary file of at most `most` bytes.
+std::optional<std::string> read_strangers_text(const std::filesystem::path& path, std::size_t most);
+
 // Puts `content` in the place of the file, which always holds either the old or the new content,
 // whatever happens. A new file gets `mode`, an existing one keeps its own, and its owner as far as the
 // system allows. Missing parent directories are created private.

@@ -308,7 +308,10 @@ class Client::Connection {
   void reach(const Request& request, const std::optional<Url>& proxy) {
     const Url& url = request.url;
     limit_ = std::min(end_of(request.connect_timeout), end_);
+    const bool is_asked = request.check_peer && !proxy;
+    if (is_asked) request.check_peer(std::nullopt);
     connect(proxy ? *proxy : url);
+    if (is_asked) request.check_peer(socket_.native_handle());
     if (proxy) {
       if (proxy->scheme == "https") start_tls(proxy->host);
       if (is_socks(*proxy))

@@ -71,6 +71,9 @@ class Client {
     // limit has room for the largest page that anybody writes.
     std::size_t body_limit = 64 * 1024 * 1024;
     bool is_direct = false;                   // past any proxy
+    // Asked before connecting, and again with the socket before the first byte is sent: in between, a port of this
+    // machine can change hands. Throws to refuse.
+    std::function<void(std::optional<int> socket)> check_peer{};
     std::stop_token stop{};
   };
 

@@ -75,6 +75,7 @@ void Router::wrap(const Layer& layer) {
   for (Path& path : paths_) {
     for (auto& [method, handler] : path.methods) handler = wrapped(std::move(handler));
     path.wrong_method = wrapped(std::move(path.wrong_method));
+    path.doorkeeper = wrapped(std::move(path.doorkeeper));
   }
   unknown_path_ = wrapped(std::move(unknown_path_));
 }
@@ -105,7 +106,7 @@ Router::Match Router::match(Request& request) const {
     const std::string_view path = request.path;
     if (!path.starts_with(base_path_) ||
         (path.size() > base_path_.size() && path[base_path_.size()] != '/'))
-      return {&outside, default_body_limit};
+      return {&outside, default_body_limit, &outside};
     request.path.erase(0, base_path_.size());
     if (request.path.empty()) request.path += '/';
   }
@@ -116,7 +117,7 @@ Router::Match Router::match(Request& request) const {
     // A path spelled out leads before one with parameters.
     if (fits(path.segments, given) && (!found || is_spelled_out(path.segments))) found = &path;
   }
-  if (!found) return {&unknown_path_, default_body_limit};
+  if (!found) return {&unknown_path_, default_body_limit, &unknown_path_};
   for (std::size_t i = 0; i < found->segments.size(); ++i) {
     const std::string_view segment = found->segments[i];
     if (takes_rest(segment)) {
@@ -130,7 +131,8 @@ Router::Match Router::match(Request& request) const {
   const auto served = std::ranges::find(found->methods, method, [](const auto& entry) {
     return std::string_view(entry.first);
   });
-  return {served == found->methods.end() ? &found->wrong_method : &served->second, found->body_limit};
+  if (served == found->methods.end()) return {&found->wrong_method, found->body_limit, &found->wrong_method};
+  return {&served->second, found->body_limit, &found->doorkeeper};
 }
 
 }  // namespace orvane::http

@@ -84,7 +84,11 @@ class Router {
   struct Match {
     const Handler* handler;
     std::size_t body_limit;
+    // Answers for those whom the layers keep out and where nobody waits for a body, from the head alone. To others it
+    // says `go_on`.
+    const Handler* doorkeeper;
   };
+  static constexpr int go_on = 100;  // as HTTP has it
   // Finds who answers, and fills the request's parameters and its path below the base path.
   Match match(Request& request) const;
 
@@ -95,6 +99,7 @@ class Router {
     // Names the methods that are served here, behind the same layers as they.
     std::shared_ptr<std::string> allowed = std::make_shared<std::string>();
     Handler wrong_method{};
+    Handler doorkeeper = [](const Request&) { return Response{.status = go_on}; };
     std::size_t body_limit = default_body_limit;
   };
 

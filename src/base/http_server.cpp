@@ -35,6 +35,10 @@ constexpr std::uint32_t largest_head = 64 * 1024;
 constexpr std::size_t read_at_once = 64 * 1024;
 constexpr std::size_t written_at_once = 1024 * 1024;
 constexpr std::string_view too_long = "length limit exceeded";
+// Whoever sends more has to be let in first. Most events of agents are shorter, and nobody is asked twice for them.
+constexpr std::size_t read_unasked = 16 * 1024;
+// What the bodies of all others may hold together until they are answered.
+constexpr std::size_t most_held = 256 * 1024 * 1024;
 // So often does an event stream say that it is still there: proxies cut what is silent for a minute.
 constexpr auto heartbeat = 15s;
 
@@ -119,6 +123,21 @@ Request request_from(Parser& parser, std::string peer) {
   return request;
 }
 
+// Room for a long body.
+class Room {
+ public:
+  Room(std::atomic<std::size_t>& held, std::size_t bytes) : held_(held), bytes_(bytes) { held_ += bytes_; }
+  ~Room() { held_ -= bytes_; }
+  Room(const Room&) = delete;
+  Room& operator=(const Room&) = delete;
+
+  bool is_there() const { return held_ <= most_held; }
+
+ private:
+  std::atomic<std::size_t>& held_;
+  const std::size_t bytes_;
+};
+
 Response answer(const Handler& handler, Request& request) {
   try {
     return handler(request);
@@ -141,11 +160,15 @@ struct Server::Edge {
         network_threads(options.network_threads) {}
 
   asio::awaitable<void> accept();
+  void take(tcp::socket socket);
   asio::awaitable<void> serve(std::shared_ptr<Connection> connection);
   // False when the connection is of no more use.
   asio::awaitable<bool> serve_one(Connection& connection, beast::flat_buffer& buffer);
   // Answers what can't be taken, after which the connection is of no more use.
   asio::awaitable<void> refuse(Connection& connection, int status, std::string_view text);
+  asio::awaitable<void> refuse(Connection& connection, Response refusal);
+  // Serves the network until it is stopped.
+  void run();
   // Runs a function that blocks.
   template <class Answer>
   asio::awaitable<Answer> on_worker(std::function<Answer()> work);
@@ -171,6 +194,7 @@ struct Server::Edge {
   std::condition_variable none_left;
   std::unordered_set<std::shared_ptr<Connection>> connections;
   std::atomic<bool> draining = false;
+  std::atomic<std::size_t> held = 0;  // by long bodies
 };
 
 asio::awaitable<void> Server::Edge::accept() {
@@ -185,15 +209,33 @@ asio::awaitable<void> Server::Edge::accept() {
       co_await pause.async_wait(awaited);
       continue;
     }
-    tcp::socket socket(std::move(accepted));
-    keep_alive(socket);
-    auto connection = std::make_shared<Connection>(std::move(socket));
-    {
-      const std::lock_guard guard(lock);
-      connections.insert(connection);
+    try {
+      take(std::move(accepted));
+    } catch (const std::exception& error) {
+      log_server.error("a connection was refused", {{"error", describe(error)}});
     }
-    // Outside the lock: this may serve right away, and end at once while draining.
-    asio::co_spawn(connection->stream.get_executor(), serve(connection), asio::detached);
+  }
+}
+
+void Server::Edge::take(tcp::socket socket) {
+  keep_alive(socket);
+  auto connection = std::make_shared<Connection>(std::move(socket));
+  {
+    const std::lock_guard guard(lock);
+    connections.insert(connection);
+  }
+  // Outside the lock: this may serve right away, and end at once while draining.
+  asio::co_spawn(connection->stream.get_executor(), serve(connection), asio::detached);
+}
+
+void Server::Edge::run() {
+  for (;;) {
+    try {
+      io.run();
+      return;
+    } catch (const std::exception& error) {
+      log_server.error("a connection was lost", {{"error", describe(error)}});
+    }
   }
 }
 
@@ -223,7 +265,11 @@ void Server::Edge::end_idle() {
 
 asio::awaitable<void> Server::Edge::serve(std::shared_ptr<Connection> connection) {
   beast::flat_buffer buffer;
-  while (co_await serve_one(*connection, buffer)) {
+  try {
+    while (co_await serve_one(*connection, buffer)) {
+    }
+  } catch (const std::exception& error) {  // no memory, most likely: everybody else is served on
+    log_server.error("a connection was ended", {{"error", describe(error)}});
   }
   error_code ignored;
   connection->stream.socket().shutdown(tcp::socket::shutdown_both, ignored);
@@ -266,6 +312,20 @@ asio::awaitable<bool> Server::Edge::serve_one(Connection& connection, beast::fla
     co_await refuse(connection, 413, too_long);
     co_return false;
   }
+  const std::size_t expected = parser.content_length().value_or(match.body_limit);
+  const bool is_long = !parser.is_done() && expected > read_unasked;
+  std::optional<Room> room;
+  if (is_long) {
+    Request head = request;
+    const std::function look = [&] { return answer(*match.doorkeeper, head); };
+    Response refusal = co_await on_worker(look);
+    if (refusal.status == Router::go_on && !room.emplace(held, expected).is_there())
+      refusal = Response::text("too many long requests at once: try again in a moment", 503);
+    if (refusal.status != Router::go_on) {
+      co_await refuse(connection, std::move(refusal));
+      co_return false;
+    }
+  }
   if (beast::iequals(parser.get()[beast::http::field::expect], "100-continue")) {
     constexpr std::string_view go_on = "HTTP/1.1 100 Continue\r\n\r\n";
     co_await asio::async_write(stream, asio::buffer(go_on), awaited);
@@ -297,7 +357,11 @@ asio::awaitable<bool> Server::Edge::serve_one(Connection& connection, beast::fla
 }
 
 asio::awaitable<void> Server::Edge::refuse(Connection& connection, int status, std::string_view text) {
-  const Response refusal = Response::text(text, status);
+  Response refusal = Response::text(text, status);
+  co_await refuse(connection, std::move(refusal));
+}
+
+asio::awaitable<void> Server::Edge::refuse(Connection& connection, Response refusal) {
   if (!co_await send(connection, refusal, true, false)) co_return;
   // The caller reads this when it has sent everything. To close before that would reset the connection,
   // and the answer would be lost.
@@ -390,7 +454,7 @@ void Server::start(Router router) {
   for (std::size_t i = 0; i < edge_->network_threads; ++i) {
     edge_->threads.emplace_back([this] {
       pthread_setname_np(pthread_self(), "orvane-network");
-      edge_->io.run();
+      edge_->run();
     });
   }
 }

@@ -303,12 +303,20 @@ std::optional<std::string> without_lone_surrogates(std::string_view text) {
 
 const Value* find(const Value& value, std::string_view name) {
   const Object* object = value.if_object();
-  return object ? object->if_contains(name) : nullptr;
+  return object ? find(*object, name) : nullptr;
+}
+const Value* find(const Object& object, std::string_view name) {
+  return object.if_contains(name);
 }
 
-std::string_view text_of(const Value& value, std::string_view name) {
-  const Value* member = find(value, name);
+static std::string_view text_in(const Value* member) {
   return member && member->is_string() ? std::string_view(member->get_string()) : std::string_view();
+}
+std::string_view text_of(const Value& value, std::string_view name) {
+  return text_in(find(value, name));
+}
+std::string_view text_of(const Object& object, std::string_view name) {
+  return text_in(find(object, name));
 }
 
 }  // namespace orvane::json

@@ -53,7 +53,10 @@ std::string number_text(double number);
 
 // The member `name` of an object, or null when `value` is no object or has no such member.
 const Value* find(const Value& value, std::string_view name);
-// The member as a text, or an empty one.
+// The member as a text, or an empty one. It lives as long as the value.
 std::string_view text_of(const Value& value, std::string_view name);
+// An object would become a value by a copy, which ends before anybody has looked at what is found in it.
+const Value* find(const Object& object, std::string_view name);
+std::string_view text_of(const Object& object, std::string_view name);
 
 }  // namespace orvane::json

@@ -1,5 +1,7 @@
 #include <arpa/inet.h>
+#include <netinet/in.h>
 #include <pwd.h>
+#include <sys/socket.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -10,18 +12,27 @@
 #include <cstdlib>
 #include <cstring>
 #include <fstream>
-#include <string_view>
+#include <utility>
 
 #include "base/port_owner.h"
 
 namespace orvane {
 namespace {
 
-// Of accounts that only the system's programs use. Whoever can start one of these can read everything
-// anyway.
-constexpr uid_t first_of_people = 1000;
+// Accounts of services are strangers like others: they exist to be able to read little.
+constexpr uid_t root = 0;
 // Stands for all users whom a container does not know.
 constexpr uid_t unknown_user = 65534;
+
+std::string trusted_account;
+
+// One end of a connection, as Linux lists it.
+struct End {
+  std::string address;
+  unsigned port = 0;
+
+  bool operator==(const End&) const = default;
+};
 
 // Linux lists addresses as numbers of 32 bits in the machine's byte order.
 template <class Address>
@@ -33,44 +44,85 @@ std::string listed(const Address& address) {
   return text;
 }
 
-// The user who listens on the port, at the address or at all of them.
-std::optional<uid_t> listener_at(const char* list, const std::string& address, unsigned port) {
-  const std::string everywhere(address.size(), '0');
+// How an address of IPv4 is listed when its listener takes both.
+std::string listed_as_v6(const in_addr& address) {
+  in6_addr mapped{};
+  mapped.s6_addr[10] = mapped.s6_addr[11] = 0xFF;
+  std::memcpy(mapped.s6_addr + 12, &address, sizeof address);
+  return listed(mapped);
+}
+
+// The user of the socket at `own`: that which is connected to `other`, else that which listens there or at all
+// addresses.
+std::optional<uid_t> user_at(const char* list, const End& own, const std::optional<End>& other = {}) {
+  const std::string everywhere(own.address.size(), '0');
   std::ifstream file(list);
   std::string line;
   std::getline(file, line);  // the titles
   while (std::getline(file, line)) {
-    char local[33] = {};
-    unsigned local_port = 0, state = 0, user = 0;
-    constexpr const char* form = " %*u: %32[0-9A-F]:%X %*[0-9A-F]:%*X %X %*s %*s %*s %u";
-    if (std::sscanf(line.c_str(), form, local, &local_port, &state, &user) != 4) continue;
+    char address[33] = {}, other_address[33] = {};
+    End found, connected;
+    unsigned state = 0, user = 0;
+    constexpr const char* form = " %*u: %32[0-9A-F]:%X %32[0-9A-F]:%X %X %*s %*s %*s %u";
+    if (std::sscanf(line.c_str(), form, address, &found.port, other_address, &connected.port, &state, &user) != 6)
+      continue;
+    found.address = address;
+    connected.address = other_address;
     constexpr unsigned listening = 10;
+    if (other) {
+      if (found == own && connected == *other) return user;
+      continue;
+    }
     if (state != listening) break;  // they come first, and of others there may be thousands
-    if (local_port == port && (local == address || local == everywhere)) return user;
+    if (found == own || found == End{everywhere, own.port}) return user;
   }
   return std::nullopt;
 }
 
+constexpr const char* v4_sockets = "/proc/net/tcp";
+constexpr const char* v6_sockets = "/proc/net/tcp6";
+
 std::optional<uid_t> listener_at_v4(in_addr address, unsigned port) {
-  if (const auto user = listener_at("/proc/net/tcp", listed(address), port)) return user;
-  // A listener at all addresses of IPv6 usually takes those of IPv4 too.
-  in6_addr mapped{};
-  mapped.s6_addr[10] = mapped.s6_addr[11] = 0xFF;
-  std::memcpy(mapped.s6_addr + 12, &address, sizeof address);
-  return listener_at("/proc/net/tcp6", listed(mapped), port);
+  if (const auto user = user_at(v4_sockets, {listed(address), port})) return user;
+  return user_at(v6_sockets, {listed_as_v6(address), port});
+}
+
+bool is_localhost(const Url& url) {
+  return url.host == "localhost" || url.host.ends_with(".localhost");
 }
 
 std::optional<uid_t> listener_behind(const Url& url) {
   const in_addr loopback{htonl(INADDR_LOOPBACK)};
-  const bool is_by_name = url.host == "localhost" || url.host.ends_with(".localhost");
   std::optional<uid_t> user;
-  if (in_addr v4{}; is_by_name || url.host == "0.0.0.0")
+  if (in_addr v4{}; is_localhost(url) || url.host == "0.0.0.0")
     user = listener_at_v4(loopback, url.port);
   else if (url.host.starts_with("127.") && ::inet_aton(url.host.c_str(), &v4) != 0)
     user = listener_at_v4(v4, url.port);
-  if (!user && (is_by_name || url.host == "::1" || url.host == "::"))
-    user = listener_at("/proc/net/tcp6", listed(in6addr_loopback), url.port);
+  if (!user && (is_localhost(url) || url.host == "::1" || url.host == "::"))
+    user = user_at(v6_sockets, {listed(in6addr_loopback), url.port});
   return user;
+}
+
+// Whose program holds the other end. A connection that nobody has accepted yet is listed as root's.
+std::optional<uid_t> user_connected_to(int socket) {
+  sockaddr_storage ends[2] = {};
+  socklen_t size = sizeof ends[0], peer_size = sizeof ends[1];
+  if (::getsockname(socket, reinterpret_cast<sockaddr*>(&ends[0]), &size) != 0 ||
+      ::getpeername(socket, reinterpret_cast<sockaddr*>(&ends[1]), &peer_size) != 0)
+    return std::nullopt;
+  if (ends[0].ss_family == AF_INET6) {
+    const auto end = [&](int i) {
+      const auto& address = reinterpret_cast<const sockaddr_in6&>(ends[i]);
+      return End{listed(address.sin6_addr), ntohs(address.sin6_port)};
+    };
+    return user_at(v6_sockets, end(1), end(0));
+  }
+  const auto& own = reinterpret_cast<const sockaddr_in&>(ends[0]);
+  const auto& peer = reinterpret_cast<const sockaddr_in&>(ends[1]);
+  const unsigned own_port = ntohs(own.sin_port), peer_port = ntohs(peer.sin_port);
+  if (const auto user = user_at(v4_sockets, {listed(peer.sin_addr), peer_port}, End{listed(own.sin_addr), own_port}))
+    return user;
+  return user_at(v6_sockets, {listed_as_v6(peer.sin_addr), peer_port}, End{listed_as_v6(own.sin_addr), own_port});
 }
 
 bool knows_all_users() {
@@ -87,18 +139,40 @@ bool is_owner_of_home(uid_t user) {
   return home && ::stat(home, &status) == 0 && status.st_uid == user;
 }
 
-}  // namespace
-
-std::optional<std::string> stranger_behind(const Url& url) {
-  const auto user = listener_behind(url);
-  if (!user || *user < first_of_people || *user == ::geteuid() || is_owner_of_home(*user) ||
-      (*user == unknown_user && !knows_all_users()))
-    return std::nullopt;
+std::string name_of(uid_t user) {
   char buffer[16 * 1024];
   passwd entry{};
   passwd* found = nullptr;
-  ::getpwuid_r(*user, &entry, buffer, sizeof buffer, &found);
-  return found ? found->pw_name : std::to_string(*user);
+  ::getpwuid_r(user, &entry, buffer, sizeof buffer, &found);
+  return found ? found->pw_name : std::to_string(user);
+}
+
+std::optional<std::string> stranger(std::optional<uid_t> user) {
+  if (!user || *user == root || *user == ::geteuid() || is_owner_of_home(*user) ||
+      (*user == unknown_user && !knows_all_users()))
+    return std::nullopt;
+  std::string name = name_of(*user);
+  if (!trusted_account.empty() && (trusted_account == name || trusted_account == std::to_string(*user)))
+    return std::nullopt;
+  return name;
+}
+
+}  // namespace
+
+std::optional<std::string> stranger_behind(const Url& url) {
+  return stranger(listener_behind(url));
+}
+
+std::optional<std::string> stranger_behind(const Url& url, int socket) {
+  const std::optional<uid_t> listener = listener_behind(url);
+  if (const auto found = stranger(listener)) return found;
+  const bool is_here = is_localhost(url) || url.host.starts_with("127.") || url.host == "0.0.0.0" ||
+                       url.host == "::1" || url.host == "::";
+  return is_here ? stranger(user_connected_to(socket)) : std::nullopt;
+}
+
+void trust_listener(std::string account) {
+  trusted_account = std::move(account);
 }
 
 }  // namespace orvane

@@ -1,6 +1,7 @@
 #include "base/settings_file.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <fmt/format.h>
 #include <stdexcept>
 #include <system_error>
@@ -139,6 +140,23 @@ std::string edited_settings(const fs::path& path, const SettingsEdit& edit) {
 
 namespace {
 
+// Every checkout that the path names is asked: a link may lead to another one of the user's.
+void refuse_to_leave_checkout(const fs::path& path, const fs::path& file, fs::path within) {
+  const auto refuse_outside = [&](const fs::path& directory) {
+    if (files::is_within(fs::weakly_canonical(file), fs::weakly_canonical(directory))) return;
+    throw std::runtime_error(fmt::format("{} leads to {}, outside {}; nothing was written", display_path(path),
+                                         display_path(file), display_path(directory)));
+  };
+  if (!within.empty()) refuse_outside(within);
+  const char* const home = std::getenv("HOME");
+  std::error_code unknown;
+  for (fs::path directory = files::normalize(path).parent_path(); directory != directory.root_path();
+       directory = directory.parent_path()) {
+    if (home && directory == files::normalize(home)) return;  // what is in it, its user has linked
+    if (fs::exists(directory / ".git", unknown)) refuse_outside(directory);
+  }
+}
+
 // Nothing when somebody else has changed the file since it was read.
 std::optional<SettingsChange> try_change(const fs::path& path, const SettingsEdit& edit,
                                          const SettingsFileOptions& options) {
@@ -149,12 +167,7 @@ std::optional<SettingsChange> try_change(const fs::path& path, const SettingsEdi
                                 file = real_file(path);
                                 return read_text(file);
                               });
-  if (!options.within.empty() &&
-      !files::is_within(fs::weakly_canonical(file), fs::weakly_canonical(options.within))) {
-    throw std::runtime_error(fmt::format("{} leads to {}, outside {}; nothing was written",
-                                         display_path(path), display_path(file),
-                                         display_path(options.within)));
-  }
+  refuse_to_leave_checkout(path, file, options.within);
   const std::string text = edited(path, old.value_or(""), edit);
   if (text == old) return SettingsChange{Outcome::unchanged, {}};
 

@@ -1,7 +1,8 @@
 // Files that belong to a person or to somebody else's program: settings of agents and editors,
 // rules files. All of them are changed here and nowhere else. Links are followed to the real file,
 // which is replaced in one step and keeps its mode and owner; what was there stays beside it as a
-// copy; a file that would not change is not touched at all.
+// copy; a file that would not change is not touched at all. In a checkout a link may have come from
+// anybody: one that leads out of it is refused.
 //
 //   const SettingsChange change = change_settings_file(path, [&](const std::string& old) {
 //     jsonc::Document settings(old);       // throws, if the text is not what it should be: nothing
@@ -34,7 +35,7 @@ struct SettingsFileOptions {
   std::filesystem::path backups{};
   // The new text holds a secret: the file and its backup are then for their owner alone.
   bool holds_secrets = false;
-  // Where the real file must be, unless empty. In a checkout a link may have come from anybody.
+  // Where the real file must be as well, unless empty. For folders of others that git does not know.
   std::filesystem::path within{};
 };
 

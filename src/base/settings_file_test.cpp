@@ -111,6 +111,15 @@ TEST(SettingsFileTest, RefusesAndLeavesTheFileAlone) {
               HasSubstr("outside"));
   EXPECT_EQ(files::read(home.path() / ".bashrc"), "shell");
 
+  // A checkout need not be named. Its own folder may be such a link.
+  fs::create_directories(home.path() / "clone/.git");
+  fs::create_directories(home.path() / "other/.git");
+  fs::create_symlink("../other", home.path() / "clone/.claude");
+  fs::create_symlink("../.profile", home.path() / "clone/mcp.json");
+  for (const char* name : {"clone/.claude/settings.json", "clone/mcp.json"})
+    EXPECT_THAT(failure([&] { change_settings_file(home.path() / name, to("x")); }), HasSubstr("outside")) << name;
+  EXPECT_FALSE(fs::exists(home.path() / ".profile"));
+
   const fs::path loop = home.path() / "loop";
   fs::create_symlink("loop", loop);
   EXPECT_THAT(failure([&] { change_settings_file(loop, to("x")); }), HasSubstr("deeper than 40"));

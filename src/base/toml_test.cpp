@@ -26,6 +26,32 @@ TEST(TomlTest, NeverQuotesTheText) {
   }
 }
 
+TEST(TomlTest, RefusesWhatTheLibraryCannotTake) {
+  const auto repeated = [](std::string_view text, int times) {
+    std::string all;
+    for (int i = 0; i < times; ++i) all += text;
+    return all;
+  };
+  constexpr const char* header = "Error while parsing table header at line 2 column ";
+  const struct { std::string text, message; } cases[] = {
+      {"a = 1\n[", header + std::string("2")},
+      {"a = 1\n[[", header + std::string("3")},
+      {"a = 1\n[ # later", header + std::string("3")},
+      {"a = 1\n[.capture]\nb = 1", header + std::string("2")},
+      {"a" + repeated(".a", 30'000) + "=1", "tables are nested too deeply at line 1 column 130"},
+      {"[a" + repeated(".a", 30'000) + "]", "tables are nested too deeply at line 1 column 131"},
+      {repeated("a.a.a={", 60) + repeated("}", 60), "tables are nested too deeply at line 1 column "},
+  };
+  for (const auto& [text, message] : cases) {
+    try {
+      parse(text);
+      ADD_FAILURE() << message;
+    } catch (const ParseError& error) {
+      EXPECT_THAT(error.what(), testing::StartsWith(message));
+    }
+  }
+}
+
 TEST(TomlTest, NamesAKeyThatStandsTwice) {
   try {
     parse("a = 1\n\na = 2");

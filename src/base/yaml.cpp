@@ -20,8 +20,10 @@ namespace {
 // --- Reading -------------------------------------------------------------------------------------
 
 constexpr std::size_t max_depth = 128;
-// Aliases of aliases grow without end, and those of a long text as well.
 constexpr std::size_t max_nodes = 250'000;
+// Aliases of aliases grow without end, and those of a long text as well. A value is copied once for its anchor, and
+// again for each alias.
+constexpr std::size_t max_copied_nodes = 10'000;
 constexpr std::size_t bytes_of_a_node = 256;
 
 constexpr std::string_view nulls[] = {"", "~", "null", "Null", "NULL"};
@@ -122,8 +124,16 @@ class Reader {
 
   void count(std::size_t nodes) {
     nodes_ += nodes;
-    if (nodes_ > max_nodes)
-      fail(fmt::format("frontmatter expands to more than {} YAML nodes", max_nodes));
+    if (nodes_ > max_nodes) refuse_size(fmt::format("frontmatter has more than {} YAML nodes", max_nodes));
+  }
+  void count_copy(std::size_t nodes) {
+    copied_nodes_ += nodes;
+    if (copied_nodes_ > max_copied_nodes)
+      refuse_size(fmt::format("frontmatter repeats more than {} YAML nodes", max_copied_nodes));
+  }
+  [[noreturn]] void refuse_size(const std::string& message) const {
+    throw TooLarge(fmt::format("{} at line {} column {}", message, event_.start_mark.line + 1,
+                               event_.start_mark.column + 1));
   }
   void check_depth(std::size_t depth) const {
     if (depth > max_depth) fail("recursion limit exceeded");
@@ -163,14 +173,19 @@ class Reader {
       tagged.emplace(tag, std::move(value));
       value = std::move(tagged);
     }
-    if (!anchor.empty()) anchors_[anchor] = {value, nodes_ - nodes_before};
+    if (!anchor.empty()) {
+      const std::size_t nodes = nodes_ - nodes_before;
+      count_copy(nodes);
+      anchors_[anchor] = {value, nodes};
+    }
     return value;
   }
 
   json::Value alias(std::size_t depth) {
     const auto found = anchors_.find(view(event_.data.alias.anchor));
     if (found == anchors_.end()) fail("unknown anchor");
-    count(found->second.nodes);
+    count(found->second.nodes);  // also for an anchor around it
+    count_copy(found->second.nodes);
     check_depth(depth + height(found->second.value));
     return found->second.value;
   }
@@ -266,6 +281,7 @@ class Reader {
   yaml_parser_t parser_{};
   yaml_event_t event_{};
   std::size_t nodes_ = 0;
+  std::size_t copied_nodes_ = 0;
   std::map<std::string, Anchored, std::less<>> anchors_;
 };
 

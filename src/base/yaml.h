@@ -16,6 +16,12 @@ class Error : public std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
+// It would take far more memory than its text. Nothing of it is to be used.
+class TooLarge : public Error {
+ public:
+  using Error::Error;
+};
+
 // One document, or null where there is none. Only "true", "false", "null" and numbers are no texts;
 // "yes" and 007 are. Refuses repeated keys, and what grows beyond measure through its aliases.
 json::Value read(std::string_view text);

@@ -13,6 +13,17 @@ std::string clip(std::string_view text, std::size_t characters, std::string_view
                      total - characters);
 }
 
+bool has_clip_note(std::string_view text, std::string_view what) {
+  const std::string beginning = fmt::format("\n[{} truncated; ", what);
+  constexpr std::string_view end = " chars omitted]";
+  for (std::size_t at = 0; (at = text.find(beginning, at)) != text.npos;) {
+    at += beginning.size();
+    const std::string_view line = text.substr(at, text.find('\n', at) - at);
+    if (line.ends_with(end) && line.find_first_not_of("0123456789") == line.size() - end.size()) return true;
+  }
+  return false;
+}
+
 std::string clip_within(std::string_view text, std::size_t room) {
   constexpr std::string_view note = "\n[truncated]";
   if (text::count_code_points(text) <= room) return std::string(text);

@@ -12,6 +12,9 @@ namespace orvane {
 // omitted]" for a `what` of "body". The note comes on top of the limit.
 std::string clip(std::string_view text, std::size_t characters, std::string_view what);
 
+// Whether such a note of `clip` stands in the text on a line of its own.
+bool has_clip_note(std::string_view text, std::string_view what);
+
 // As much as there is room for, with "[truncated]" at the end: the note counts too.
 std::string clip_within(std::string_view text, std::size_t room);
 

@@ -118,8 +118,17 @@ std::optional<std::string> name_fault(std::string_view path) {
   return std::nullopt;
 }
 
+std::optional<std::string> length_fault(std::string_view path) {
+  if (path.size() > longest)
+    return fmt::format("a path of {} bytes; one may have {}", path.size(), longest);
+  if (const auto names = 1 + std::ranges::count(path, '/'); names > most_names)
+    return fmt::format("a path of {} names; one may have {}", names, most_names);
+  return std::nullopt;
+}
+
 std::optional<std::string> fault(std::string_view path) {
-  auto fault = form_fault(path);
+  auto fault = length_fault(path);
+  if (!fault) fault = form_fault(path);
   if (!fault) fault = name_fault(path);
   if (!fault && !is_page(path))
     fault = fmt::format("{} does not end in .md, as all pages do", path);

@@ -1,6 +1,7 @@
 // The paths of pages: relative to their project, with "/" between the names, ending in ".md".
 #pragma once
 
+#include <cstddef>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -17,6 +18,11 @@ std::optional<std::string> form_fault(std::string_view path);
 // Windows and Linux and in git. Asked before a page gets its path; a file that somebody else put
 // into the wiki may be named as its system allows.
 std::optional<std::string> name_fault(std::string_view path);
+
+// Folders in folders cost whoever looks through them a step each: nobody needs so many.
+constexpr std::ptrdiff_t most_names = 32;
+constexpr std::size_t longest = 1024;  // bytes
+std::optional<std::string> length_fault(std::string_view path);
 
 // What is wrong with the path of a page that somebody wants to write: all of the above, and whether
 // it would be a page.

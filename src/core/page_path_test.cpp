@@ -23,6 +23,17 @@ TEST(PagePathTest, IsRelativeAndClean) {
   for (const auto& [path, fault] : cases) EXPECT_EQ(form_fault(path).value_or(""), fault);
 }
 
+TEST(PagePathTest, IsNoLongerThanAnybodyNeeds) {
+  const auto nested = [](int folders) {
+    std::string path;
+    for (int i = 0; i < folders; ++i) path += "d/";
+    return path + "a.md";
+  };
+  EXPECT_EQ(fault(nested(31)), std::nullopt);
+  EXPECT_EQ(fault(nested(32)), "a path of 33 names; one may have 32");
+  EXPECT_EQ(fault(nested(1900)), "a path of 3804 bytes; one may have 1024");
+}
+
 TEST(PagePathTest, HasNamesThatEverySystemTakes) {
   const std::string long_name(256, 'a');
   const struct {

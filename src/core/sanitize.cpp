@@ -281,6 +281,23 @@ std::string with_placeholders(std::string_view text, Matches matches) {
   return result;
 }
 
+// `lines` tells how many lines each one of `text` stands for. Those of a match become one.
+void join_lines(std::vector<std::size_t>& lines, std::string_view text, const Matches& matches) {
+  const Matches merged = merge(matches);
+  auto match = merged.begin();
+  std::vector<std::size_t> joined = {lines.front()};
+  std::size_t line = 0;
+  for (std::size_t at = text.find('\n'); at != text.npos; at = text.find('\n', at + 1)) {
+    while (match != merged.end() && match->end <= at) ++match;
+    ++line;
+    if (match != merged.end() && match->begin <= at)
+      joined.back() += lines[line];
+    else
+      joined.push_back(lines[line]);
+  }
+  lines = std::move(joined);
+}
+
 }  // namespace
 
 Sanitizer::Sanitizer(const std::vector<std::string>& extra_patterns,
@@ -295,8 +312,9 @@ Sanitizer::Sanitizer(const std::vector<std::string>& extra_patterns,
   }
 }
 
-std::string Sanitizer::clean(std::string_view text) const {
+std::string Sanitizer::clean(std::string_view text, std::vector<std::size_t>* lines) const {
   std::string result(text);
+  if (lines) lines->assign(1 + static_cast<std::size_t>(std::ranges::count(text, '\n')), 1);
   SearchedText searched(result);
   Matches matches;
   const auto look_for = [&](const SecretPattern& pattern) {
@@ -304,6 +322,7 @@ std::string Sanitizer::clean(std::string_view text) const {
   };
   const auto replace = [&] {
     if (matches.empty()) return;
+    if (lines) join_lines(*lines, result, matches);
     result = with_placeholders(result, std::exchange(matches, {}));
     searched = searched.after_replacing(result);
   };

@@ -35,7 +35,9 @@ class Sanitizer {
   // unless it is a private key; blank entries count for nothing.
   Sanitizer(const std::vector<std::string>& extra_patterns, std::vector<std::string> allowlist);
 
-  std::string clean(std::string_view text) const;
+  std::string clean(std::string_view text) const { return clean(text, nullptr); }
+  // Says besides of each line how many lines of `text` it stands for: a secret may have several.
+  std::string clean(std::string_view text, std::vector<std::size_t>& lines) const { return clean(text, &lines); }
   // For a text of which only the first `bytes` bytes are kept: what stands far behind them may be missing.
   // Agents report whole files, and looking through them takes longer than all else.
   std::string clean_beginning(std::string_view text, std::size_t bytes) const;
@@ -43,6 +45,8 @@ class Sanitizer {
   void clean_texts(json::Value& value) const;
 
  private:
+  std::string clean(std::string_view text, std::vector<std::size_t>* lines) const;
+
   std::vector<std::shared_ptr<const SecretPattern>> extra_patterns_;
   std::vector<std::string> allowlist_;
 };

@@ -20,6 +20,8 @@ const record::Table& Config::table() {
           .says("Seconds after which an idle connection is probed. 0 is off."),
       defaulted<&S::server_url>("server_url")
           .says("Where commands and hooks reach the server. Follows from bind when unset."),
+      optional<&S::server_account>("server_account")
+          .says("Account of this machine under which your own server runs, where it is another than yours."),
       optional<&S::release_base_url>("release_base_url")
           .says("Where `upgrade` looks for releases, in place of the usual address."),
       defaulted<&S::base_path>("base_path")

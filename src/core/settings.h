@@ -37,6 +37,7 @@ struct Config {
   std::string bind = std::string(default_bind);
   std::uint64_t tcp_keepalive_secs = 60;
   std::string server_url = std::string(default_server_url);
+  std::optional<std::string> server_account;
   std::optional<std::string> release_base_url;
   std::string base_path;
   std::string log_level = "info";

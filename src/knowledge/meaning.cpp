@@ -249,10 +249,11 @@ Meaning::Counts Meaning::embed(std::span<const Uuid> projects, bool again, bool 
 
 void Meaning::add_to(PageQuery& query, const std::stop_token& stop) {
   if (query.as_of || text::is_blank(query.text) || patience_.is_exhausted()) return;
-  const Means means = this->means();
+  Means means;
   {
     const std::lock_guard guard(lock_);
     if (!is_complete_) return;
+    means = means_;  // at once: a moment ago they may have had no embedder yet
   }
   std::string failure;
   const auto begin = llm::Patience::Clock::now();

@@ -18,6 +18,10 @@ std::string_view find(const RE2& pattern, std::string_view text, std::size_t fro
   return {found.data(), found.size()};
 }
 
+// So often may a bracket turn out to begin no JSON. Each time costs some 10 microseconds, and an answer may be
+// millions of brackets.
+constexpr int most_failures = 1000;
+
 const RE2& tag_or_bracket() {
   static const RE2 pattern(R"((?i)(?:</?(?:think|thinking|analysis|reasoning)>|[\{\[]))");
   return pattern;
@@ -57,6 +61,7 @@ std::string clean_answer(std::string_view text) {
   std::size_t at = 0;
   std::vector<std::string_view> unclosed;
   bool had_stray_close = false;
+  int failures = 0;
   for (std::string_view match; !(match = find(tag_or_bracket(), text, at)).empty();) {
     const std::size_t begin = static_cast<std::size_t>(match.data() - text.data());
     out += text.substr(at, begin - at);
@@ -64,7 +69,11 @@ std::string clean_answer(std::string_view text) {
 
     if (match == "{" || match == "[") {
       // A tag within a text of the JSON is part of it.
-      if (const auto value = json::parse_first(text.substr(begin))) at = begin + value->length;
+      const auto value = failures < most_failures ? json::parse_first(text.substr(begin)) : std::nullopt;
+      if (value)
+        at = begin + value->length;
+      else
+        ++failures;
       out += text.substr(begin, at - begin);
     } else if (match[1] == '/') {
       // What stands before it is reasoning whose beginning the service has swallowed, unless the
@@ -125,10 +134,12 @@ std::string_view balanced(std::string_view text) {
 
 std::optional<json::Value> find_object(std::string_view text) {
   std::optional<std::string> failure;  // of the first that looks like one
-  for (std::size_t at = 0; (at = text.find_first_of("{[", at)) != text.npos;) {
+  int failures = 0;
+  for (std::size_t at = 0; failures < most_failures && (at = text.find_first_of("{[", at)) != text.npos;) {
     if (text[at] == '[') {
       // One of several is not the answer.
       const auto list = json::parse_first(text.substr(at));
+      failures += !list;
       at += list && list->value.get_array().size() > 1 ? list->length : 1;
       continue;
     }
@@ -138,6 +149,7 @@ std::optional<json::Value> find_object(std::string_view text) {
       return json::parse(span);
     } catch (const json::ParseError& error) {
       if (!failure) failure = error.what();
+      ++failures;
     }
     at += span.size();
   }

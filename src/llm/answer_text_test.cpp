@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
+
 #include "llm/error.h"
 
 namespace orvane::llm {
@@ -21,6 +23,14 @@ TEST(AnswerTextTest, LeavesOutReasoningAndFences) {
       {"<think>a</thinking>b</think>{}", "{}"},
   };
   for (const auto& [text, cleaned] : cases) EXPECT_EQ(clean_answer(text), cleaned) << text;
+}
+
+TEST(AnswerTextTest, MillionsOfBracketsAreNoAnswer) {
+  const std::string brackets(4'000'000, '[');
+  const auto begin = std::chrono::steady_clock::now();
+  EXPECT_EQ(clean_answer(brackets), brackets);
+  EXPECT_EQ(find_object(brackets), std::nullopt);
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));  // it took minutes
 }
 
 TEST(AnswerTextTest, FindsTheObjectInAnAnswer) {

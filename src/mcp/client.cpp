@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/event_stream.h"
+#include "core/own_server.h"
 #include "mcp/error.h"
 #include "mcp/server.h"
 
@@ -125,7 +126,7 @@ http::Client::Response Client::send(http::Client::Request request, const http::H
   for (const auto& [name, value] : session) request.headers.add(name, value);
   request.connect_timeout = longest_connecting;
   request.is_direct = true;
-  return http_.send(request);
+  return send_to_own_server(http_, std::move(request));
 }
 
 json::Object Client::result_in(const http::Client::Response& response) const {

@@ -1,4 +1,4 @@
-// A server on the network, as its clients see it:
+// A server of orvane on the network, as its clients see it:
 //
 //   Client server(url, headers);
 //   server.initialize(introduction);

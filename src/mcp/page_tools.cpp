@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/text.h"
+#include "core/clip.h"
 #include "core/page_metadata.h"
 #include "core/page_path.h"
 #include "core/project_names.h"
@@ -152,6 +153,12 @@ std::string changeable_path(std::string path, std::string_view verb, const ToolC
 }
 
 PageWrite page_from(const PageDraft& draft, Tier tier, std::string_view where) {
+  if (has_clip_note(draft.body, "body"))
+    throw Error(Error::invalid_params,
+                fmt::format("{}body has the line \"[body truncated; ...]\": there memory_read_page has left out the rest "
+                            "of the page, and writing this would delete it. Change the page with memory_patch_page, "
+                            "or read it again with a larger max_chars; nothing was written",
+                            where));
   try {
     return page_of(draft, tier, where);
   } catch (const InvalidDraft& error) {

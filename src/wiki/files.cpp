@@ -175,22 +175,34 @@ void Files::for_each(const std::string& directory,
                      const std::function<void(const std::string& path)>& visit,
                      Obstacles obstacles) const {
   if (!directory.empty() && kind(directory) == Kind::missing) return;
+  walk(directory, visit, obstacles);
+}
+
+void Files::walk(const std::string& directory, const std::function<void(const std::string& path)>& visit,
+                 Obstacles obstacles) const {
+  constexpr int above_a_page = 2;  // its workspace and its project
+  const bool is_too_deep = std::ranges::count(directory, '/') >= page_path::most_names + above_a_page;
+  if (is_too_deep && obstacles == Obstacles::passed_over)
+    return note_fault(directory, "no page may lie so deep; its folder was not looked through");
+  // Listed before anything in it is looked at: an open directory for each level is more than the system allows.
+  std::vector<std::string> folders;
   std::error_code error;
   std::filesystem::directory_iterator entry(root_ / directory, error);
   for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
     const std::string name = entry->path().filename();
-    const std::string path = directory.empty() ? name : directory + "/" + name;
+    std::string path = directory.empty() ? name : directory + "/" + name;
     if (name == ".git") continue;
     std::error_code unknown;
     const auto type = entry->symlink_status(unknown).type();
     if (type == std::filesystem::file_type::symlink) {
       if (obstacles == Obstacles::refused) refuse_link(entry->path());
     } else if (type == std::filesystem::file_type::directory) {
-      for_each(path, visit, obstacles);
+      folders.push_back(std::move(path));
     } else if (type != std::filesystem::file_type::not_found) {
       visit(path);
     }
   }
+  for (const std::string& folder : folders) walk(folder, visit, obstacles);
   if (!error || error == std::errc::no_such_file_or_directory) return;
   if (obstacles == Obstacles::refused) throw std::system_error(error, (root_ / directory).string());
   note_fault(directory, error.message());

@@ -141,6 +141,8 @@ class Files {
 
  private:
   std::optional<Place> locate(const std::string& path, bool creating) const;
+  void walk(const std::string& directory, const std::function<void(const std::string& path)>& visit,
+            Obstacles obstacles) const;
 
   const std::filesystem::path root_;
 

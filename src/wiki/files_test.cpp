@@ -49,6 +49,19 @@ TEST_F(WikiFilesTest, APathNamesOneThingBelowTheRoot) {
   EXPECT_THAT(names(), IsEmpty()) << "reading creates nothing";
 }
 
+// Git brings folders that no check has seen.
+TEST_F(WikiFilesTest, AFolderThatCannotBeLookedThroughHoldsUpNoOther) {
+  files.write("w/p/a.md", "a");
+  std::filesystem::path deep = root / "w/p";
+  for (int i = 0; i < 100; ++i) deep /= "d";
+  std::filesystem::create_directories(deep);
+  files.write("w/p/z.md", "z");
+  std::vector<std::string> names;
+  files.for_each("w/p", [&](const std::string& path) { names.push_back(path); }, Files::Obstacles::passed_over);
+  EXPECT_THAT(names, testing::UnorderedElementsAre("w/p/a.md", "w/p/z.md"));
+  EXPECT_EQ(files.faults("w/p").size(), 1u);
+}
+
 TEST_F(WikiFilesTest, NoLinkLeadsAway) {
   const std::filesystem::path outside = directory.path() / "outside";
   std::filesystem::create_directory(outside);

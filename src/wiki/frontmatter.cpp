@@ -38,15 +38,31 @@ bool is_empty(const json::Value& frontmatter) {
 
 // --- Reading what people write -------------------------------------------------------------------
 
-// Old editors save in the code page of Western Windows, of which Latin-1 is a part.
+// Old editors save in the code page of Western Windows, of which Latin-1 is a part, and people paste a line of
+// such a file into another. So each byte that is no UTF-8 is read as one of these, and all others stay. A longer
+// character that was cut off is lost.
 std::string from_windows_1252(std::string_view text) {
   constexpr char32_t upper[] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
                                 0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x8D,   0x017D, 0x8F,
                                 0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
                                 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
+  const auto is_continuation = [](char c) { return (static_cast<unsigned char>(c) & 0xC0) == 0x80; };
   std::string result;
-  for (const unsigned char c : text)
-    text::append_code_point(result, c >= 0x80 && c < 0xA0 ? upper[c - 0x80] : c);
+  while (!text.empty()) {
+    const auto first = static_cast<unsigned char>(text[0]);
+    const std::size_t length = first < 0x80 ? 1 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : 4;
+    std::size_t there = 1;
+    while (there < std::min(length, text.size()) && is_continuation(text[there])) ++there;
+    if (there == length && text::is_valid_utf8(text.substr(0, length))) {
+      result += text.substr(0, length);
+    } else if (first >= 0xE0 && there > 1 && there < length) {
+      text::append_code_point(result, 0xFFFD);
+    } else {
+      text::append_code_point(result, first >= 0x80 && first < 0xA0 ? upper[first - 0x80] : first);
+      there = 1;
+    }
+    text.remove_prefix(there);
+  }
   return result;
 }
 
@@ -96,6 +112,8 @@ std::optional<json::Value> read_frontmatter(std::string_view text, std::string* 
   try {
     json::Value read = yaml::read(text);
     return read.is_object() ? std::optional(std::move(read)) : std::nullopt;
+  } catch (const yaml::TooLarge&) {
+    throw;  // member by member it would be as large
   } catch (const yaml::Error& error) {
     if (fault) *fault = std::string("frontmatter yaml: ") + error.what();
   }
@@ -116,22 +134,37 @@ struct File {
     if (!text::is_valid_utf8(content)) {
       converted = from_windows_1252(content);
       content = converted;
-      if (fault) *fault = "not UTF-8, and read as Windows-1252; save it as UTF-8";
+      if (fault) *fault = "not all of it is UTF-8, and the rest was read as Windows-1252; save it as UTF-8";
     }
     parts = split(content);
-    if (auto read = read_frontmatter(parts.frontmatter, fault))
-      frontmatter = *std::move(read);
-    else
-      parts = {{}, content};
+    try {
+      if (auto read = read_frontmatter(parts.frontmatter, fault)) {
+        frontmatter = *std::move(read);
+        return;
+      }
+    } catch (const yaml::TooLarge& error) {
+      refusal = std::string("frontmatter yaml: ") + error.what();
+    }
+    parts = {{}, content};
   }
   File(const File&) = delete;
 
   std::string converted;
   Parts parts;
   json::Value frontmatter;
+  std::string refusal;  // why nobody may take it for a page
 };
 
 // --- Keeping what somebody wrote -----------------------------------------------------------------
+
+bool is_yaml(std::string_view text) {
+  try {
+    yaml::read(text);
+    return true;
+  } catch (const yaml::Error&) {
+    return false;
+  }
+}
 
 std::string write_frontmatter(const json::Value& frontmatter, std::string_view present) {
   if (present.empty() || !frontmatter.is_object()) return yaml::write(frontmatter);
@@ -153,10 +186,11 @@ std::string write_frontmatter(const json::Value& frontmatter, std::string_view p
     rest.stable_erase(wanted);
   }
   if (!rest.empty()) lines += yaml::write(rest);
-  // An alias, or a text at the end, may mean something else in its new surroundings.
-  return read_frontmatter(std::string_view(lines).substr(0, lines.size() - 1)) == frontmatter
-             ? lines
-             : yaml::write(frontmatter);
+  // An alias, or a text at the end, may mean something else in its new surroundings, and beside members in braces
+  // nothing else may stand.
+  lines.pop_back();
+  const bool is_right = (is_yaml(lines) || !is_yaml(text)) && read_frontmatter(lines) == frontmatter;
+  return is_right ? lines + '\n' : yaml::write(frontmatter);
 }
 
 }  // namespace
@@ -165,6 +199,7 @@ ParsedPage parse_page(std::string_view content, std::string* fault) {
   if (content.find('\0') != content.npos)
     throw FrontmatterError("the file is no text that we can read; save it as UTF-8");
   File file(content, fault);
+  if (!file.refusal.empty()) throw FrontmatterError(file.refusal);
   return {std::move(file.frontmatter), std::string(file.parts.body)};
 }
 

@@ -10,7 +10,7 @@
 
 namespace orvane {
 
-// What the file holds is no text.
+// What the file holds is no text, or one that would fill the memory.
 class FrontmatterError : public std::runtime_error {
  public:
   using std::runtime_error::runtime_error;

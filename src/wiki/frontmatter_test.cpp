@@ -58,7 +58,36 @@ TEST(FrontmatterTest, PeopleNeedNotKnowYaml) {
     page.frontmatter.get_object()["b"] = 2;
     EXPECT_EQ(render_page(page, file), fmt::format("---\n{}\na: 1\nb: 2\n---\ntext", lines));
   }
-  EXPECT_EQ(parse_page("caf\xE9 \x93x\x94").body, "café “x”");
+}
+
+TEST(FrontmatterTest, AByteThatIsNoUtf8SpoilsNoOther) {
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      {"caf\xE9 \x93x\x94", "café “x”"},
+      {"Für Jürgen: 10 € – 漢字 🎉\nf\xFCr", "Für Jürgen: 10 € – 漢字 🎉\nfür"},
+      {"漢字 \xE6\xBC", "漢字 \uFFFD"},
+      {"🎉\xF0\x9F\x8E und", "🎉\uFFFD und"},
+  };
+  for (const auto& [file, text] : cases) EXPECT_EQ(parse_page(file).body, text);
+}
+
+// The whole was refused, but each line for itself was not, and they came to gigabytes.
+TEST(FrontmatterTest, WhatWouldFillTheMemoryIsNoPage) {
+  std::string file = "---\n";
+  for (int i = 0; i < 60; ++i)
+    file += fmt::format("m{}: [&s {:x>250}, &a [{}], &b [{}], &c [{}], *c, *c]\n", i, "",
+                        "*s, *s, *s, *s, *s, *s, *s, *s, *s, *s", "*a, *a, *a, *a, *a, *a, *a, *a, *a, *a",
+                        "*b, *b, *b, *b, *b, *b, *b, *b, *b, *b");
+  file += "---\ntext";
+  EXPECT_THROW(parse_page(file), FrontmatterError);
+  const ParsedPage page{{{"a", 1}}, "new"};
+  EXPECT_EQ(parse_page(render_page(page, file)), page);
+}
+
+TEST(FrontmatterTest, YamlStaysYaml) {
+  const std::string_view file = "---\n{tags: [vpn]}\n---\ntext";
+  ParsedPage page = parse_page(file);
+  page.frontmatter.get_object()["tier"] = "semantic";
+  EXPECT_EQ(render_page(page, file), "---\ntags:\n  - vpn\ntier: semantic\n---\ntext");
 }
 
 constexpr std::string_view by_hand = R"(---
@@ -81,7 +110,7 @@ TEST(FrontmatterTest, WhatStaysTheSameStaysAsItWasWritten) {
   EXPECT_EQ(render_page(page, by_hand), by_hand);
 
   json::Object& members = page.frontmatter.get_object();
-  members["tags"] = {"auth"};
+  members["tags"] = json::Array{"auth"};
   members.stable_erase(members.find("pinned"));
   members["tier"] = "semantic";
   page.body = "text\n";

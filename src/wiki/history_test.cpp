@@ -344,7 +344,7 @@ TEST_F(HistoryTest, AHistoryThatSomebodyWroteAnewGoesOn) {
 
 TEST_F(HistoryTest, TheTimeOfAPageIsNoConflict) {
   const auto page = [](const char* time, const char* first, const char* last) {
-    return fmt::format("---\ngenerated:\n  by: us\n  at: {}\n---\n{}\n1\n2\n3\n{}", time, first,
+    return fmt::format("---\ngenerated:\n  by: us\n  at: \"{}\"\n---\n{}\n1\n2\n3\n{}", time, first,
                        last);
   };
   files.write("w/p/a.md", page("2026-01-01T00:00:00Z", "a", "b"));
@@ -357,6 +357,27 @@ TEST_F(HistoryTest, TheTimeOfAPageIsNoConflict) {
   history->commit("ours");
   git({"merge", "-q", "other", "-m", "merged"});
   EXPECT_EQ(files.read("w/p/a.md"), page("2026-01-03T00:00:00Z", "other", "ours"));
+}
+
+// Whoever shares the wiki could run commands on the machines of all others.
+TEST_F(HistoryTest, NoWordOfAPageIsACommandWhenItIsMerged) {
+  const auto page = [](const std::string& time, const char* first, const char* last) {
+    return "---\ntitle: |-\n  Deploy\n" + time + "\ngenerated:\n" + time + "\n---\n" + first +
+           "\n1\n2\n3\n" + last;
+  };
+  const std::string honest = "  at: \"2026-01-01T00:00:00Z\"";
+  const std::string hostile = "  at: ~|;1e touch ran;#";
+  files.write("w/p/a.md", page(honest, "a", "b"));
+  history->commit("first");
+  git({"checkout", "-q", "-b", "other"});
+  files.write("w/p/a.md", page(hostile, "other", "b"));
+  history->commit("other");
+  git({"checkout", "-q", "-"});
+  files.write("w/p/a.md", page(honest, "a", "ours"));
+  history->commit("ours");
+  git({"merge", "-q", "other", "-m", "merged"});
+  EXPECT_FALSE(std::filesystem::exists(root / "ran"));
+  EXPECT_EQ(files.read("w/p/a.md"), page(hostile, "other", "ours"));
 }
 
 TEST_F(HistoryTest, TheRepositoryMustLieInTheWiki) {

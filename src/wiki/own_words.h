@@ -10,8 +10,10 @@
 
 namespace orvane::wiki {
 
-// The lines and properties of `page` that say what `source` says once it is cleaned, become again
-// what they are in `source`.
-void restore_own_words(ParsedPage& page, const ParsedPage& source, const Sanitizer& sanitizer);
+// `sent` became `page` when it was cleaned and admitted. The lines and properties that its writer gave back as
+// they are in `source` once that is cleaned, become again what they are in `source`. A secret of the writer's own
+// leaves the same placeholder behind as a person's: it stays taken out.
+void restore_own_words(ParsedPage& page, const ParsedPage& sent, const ParsedPage& source,
+                       const Sanitizer& sanitizer);
 
 }  // namespace orvane::wiki

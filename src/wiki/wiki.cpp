@@ -138,7 +138,11 @@ Wiki::Outcome Wiki::write_all(std::vector<GuardedWrite> writes, const Caller& wr
   std::vector<pages::GuardedPage> pages;
   std::vector<Manner> manners;
   for (auto& [page, only_if] : writes) {
-    manners.push_back({.keeps_properties = page.keeps_properties});
+    manners.push_back({.sent = {page.frontmatter, page.body}, .keeps_properties = page.keeps_properties});
+    if (json::Value& sent = manners.back().sent.frontmatter; page.title) {
+      if (!sent.is_object()) sent.emplace_object();
+      sent.get_object()["title"] = *page.title;
+    }
     contexts.push_back(context_of(page.scope, AdmissionOp::write_page, writer));
     pages.push_back({admit(std::move(page), contexts.back(), writer), only_if});
   }
@@ -201,8 +205,11 @@ pages::NewPage Wiki::admit(PageWrite page, const AdmissionContext& context, cons
 
 void Wiki::check_path(const WikiFile& page) {
   const std::string file = file_of(page);
-  files_.kind(file);  // refuses what leads out of the wiki
-  auto fault = page_path::fault(page.path);
+  auto fault = page_path::length_fault(page.path);
+  if (!fault) {
+    files_.kind(file);  // refuses what leads out of the wiki
+    fault = page_path::fault(page.path);
+  }
   // Git and most programs name files in full.
   if (!fault && (files_.root() / file).native().size() >= PATH_MAX)
     fault = "the file's full name would be longer than the system allows";
@@ -261,10 +268,10 @@ std::optional<Wiki::Outcome> Wiki::try_to_put(std::vector<pages::GuardedPage>& p
       const ParsedPage before = readable(*present);
       if (manners[i].keeps_properties)
         keep_properties(said.frontmatter, page.path, before.frontmatter);
-      wiki::restore_own_words(said, before, sanitizer_);
+      if (!manners[i].restored) wiki::restore_own_words(said, manners[i].sent, before, sanitizer_);
       if (said.body != before.body) forget_compaction(said.frontmatter, before.frontmatter);
     }
-    if (manners[i].restored) wiki::restore_own_words(said, *manners[i].restored, sanitizer_);
+    if (manners[i].restored) wiki::restore_own_words(said, said, *manners[i].restored, sanitizer_);
     stamp_generated(said, page.path, present.value_or(""), now, manners[i].keeps_time);
     std::string text = render_page(said, present.value_or(""));
     files_.check_page(file, text);

@@ -132,6 +132,7 @@ class Wiki {
  private:
   // How a page is put into its file.
   struct Manner {
+    ParsedPage sent;  // before it was admitted
     bool keeps_properties = false;
     bool keeps_time = false;
     const ParsedPage* restored = nullptr;  // the earlier state that it brings back

@@ -12,8 +12,13 @@ markers() {
   folder=$1
   while [ -n "$folder" ]; do
     if [ -e "$folder/.orvane.toml" ] || [ -L "$folder/.orvane.toml" ]; then
-      # Nobody may take rules that can't be read for none.
-      cat "$folder/.orvane.toml" 2>/dev/null || echo '[capture]'
+      # Nobody may take rules that can't be read for none. Whoever made the folder may have linked them to a device
+      # that never ends.
+      if [ -f "$folder/.orvane.toml" ] && [ -r "$folder/.orvane.toml" ]; then
+        head -c 65536 "$folder/.orvane.toml" 2>/dev/null
+      else
+        echo '[capture]'
+      fi
       echo
     fi
     case $folder in */*) folder=${folder%/*} ;; *) folder= ;; esac

@@ -15,9 +15,9 @@ namespace fs = std::filesystem;
 // The path in the file, relative to the directory.
 std::optional<fs::path> path_in(const fs::path& file, std::string_view prefix,
                                 const fs::path& directory) {
-  const auto text = files::read_trimmed(file);
-  if (!text || !text->starts_with(prefix)) return std::nullopt;
-  return files::normalize(directory / text::trim(text->substr(prefix.size())));
+  const std::string text = read_metadata(file);
+  if (text.empty() || !text.starts_with(prefix)) return std::nullopt;
+  return files::normalize(directory / text::trim(text.substr(prefix.size())));
 }
 
 std::optional<std::string> setting(std::string_view git_config, std::string_view section,
@@ -51,6 +51,12 @@ bool has_settings(const marker::File& file) {
 
 // --- Repositories --------------------------------------------------------------------------------
 
+std::string read_metadata(const fs::path& file) {
+  constexpr std::size_t longest = 1024 * 1024;  // a repository with many branches has a long "config"
+  const std::string text = files::read_strangers_text(file, longest).value_or("");
+  return text::is_valid_utf8(text) ? std::string(text::trim(text)) : "";
+}
+
 std::optional<Repository> find_repository(fs::path directory) {
   std::error_code missing;
   for (; !fs::exists(directory / ".git", missing); directory = directory.parent_path())
@@ -64,7 +70,7 @@ std::optional<Repository> find_repository(fs::path directory) {
 }
 
 std::optional<RepositoryIdentity> identity_by_remote(const Repository& repository) {
-  const std::string config = files::read_trimmed(repository.metadata / "config").value_or("");
+  const std::string config = read_metadata(repository.metadata / "config");
   return choose_identity({.upstream_url = setting(config, R"([remote "upstream"])", "url"),
                           .origin_url = setting(config, R"([remote "origin"])", "url")});
 }
@@ -73,13 +79,13 @@ fs::path main_tree(const Repository& repository) {
   const fs::path& metadata = repository.metadata;
   if (metadata.filename() == ".git") return metadata.parent_path();
   // The metadata of submodules lie together in the repository around them.
-  const std::string config = files::read_trimmed(metadata / "config").value_or("");
+  const std::string config = read_metadata(metadata / "config");
   const auto tree = setting(config, "[core]", "worktree");
   return tree ? files::normalize(metadata / *tree) : repository.root;
 }
 
 std::string folder_of_repository(const Repository& repository) {
-  const std::string config = files::read_trimmed(repository.metadata / "config").value_or("");
+  const std::string config = read_metadata(repository.metadata / "config");
   const bool is_bare = repository.metadata.filename() != ".git" &&
                        text::is_truthy(setting(config, "[core]", "bare").value_or(""));
   return is_bare ? "" : main_tree(repository).filename().string();

@@ -24,6 +24,9 @@ struct Repository {
   std::filesystem::path root;      // of the working tree
   std::filesystem::path metadata;  // what all working trees of the repository share
 };
+// What a file of its metadata says, without the white space around it; empty where that is nothing to be read.
+// Whoever packed the folder may have made anything of it.
+std::string read_metadata(const std::filesystem::path& file);
 // The one around the directory.
 std::optional<Repository> find_repository(std::filesystem::path directory);
 std::optional<RepositoryIdentity> identity_by_remote(const Repository& repository);

@@ -42,6 +42,15 @@ TEST_F(CheckoutTest, ARepositoryIsNamedByItsRemote) {
   EXPECT_EQ(project_of("other"), "default/acme-api");
 }
 
+TEST_F(CheckoutTest, MetadataMayBeALinkToADeviceThatNeverEnds) {
+  for (const char* name : {"config", "commondir"}) {
+    const std::string folder = fmt::format("unpacked-{}", name);
+    std::filesystem::create_directories(home / folder / ".git");
+    std::filesystem::create_symlink("/dev/zero", home / folder / ".git" / name);
+    EXPECT_EQ(project_of(folder), "default/" + folder);
+  }
+}
+
 TEST_F(CheckoutTest, AMarkerDecidesOtherwise) {
   write("work/api/.git/config", "[remote \"origin\"]\n\turl = git@host:acme/api.git\n");
   const struct {

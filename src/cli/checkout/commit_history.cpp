@@ -11,6 +11,7 @@
 #include "base/log.h"
 #include "base/terminal.h"
 #include "base/text.h"
+#include "cli/checkout/checkout.h"
 #include "wiki/git.h"
 
 namespace orvane::cli {
@@ -37,7 +38,7 @@ bool leads_out(const fs::path& metadata, std::string name) {
   for (int step = 0; step < most_steps; ++step) {
     const fs::path file = metadata / name;
     if (!files::is_within(files::absolutize(file), inside)) return true;
-    const std::string text = files::read_trimmed(file).value_or("");
+    const std::string text = read_metadata(file);
     if (!text.starts_with("ref:")) return false;
     name = text::trim(std::string_view(text).substr(4));
   }
@@ -49,8 +50,8 @@ bool leads_out(const fs::path& metadata, std::string name) {
 bool is_known_there(const fs::path& root, std::string_view link) {
   if (!link.starts_with("gitdir:")) return false;
   const fs::path metadata = files::normalize(root / text::trim(link.substr(7)));
-  if (const auto known = files::read_trimmed(metadata / "gitdir"))
-    return files::is_same_file(*known, root / ".git");
+  if (const std::string known = read_metadata(metadata / "gitdir"); !known.empty())
+    return files::is_same_file(known, root / ".git");
   const auto config = git::make<git::Config>(git_config_open_ondisk, (metadata / "config").c_str());
   git_buf tree{};
   if (git_config_get_path(&tree, config.get(), "core.worktree") != 0) return false;
@@ -63,7 +64,7 @@ bool is_of_another_repository(const fs::path& root) {
   const fs::path metadata = root / ".git";
   const fs::file_status status = fs::symlink_status(metadata);
   if (fs::is_regular_file(status))
-    return !is_known_there(root, files::read_trimmed(metadata).value_or(""));
+    return !is_known_there(root, read_metadata(metadata));
   return !fs::is_directory(status) || fs::exists(fs::symlink_status(metadata / "commondir")) ||
          leads_out(metadata, "HEAD") || leads_out(metadata, "packed-refs");
 }

@@ -46,12 +46,8 @@ bool exists_in(const fs::path& directory) {
 }
 
 File read(const fs::path& directory) {
-  fs::path path = directory / name;
-  std::error_code failure;
-  if (fs::is_symlink(path, failure)) path = fs::canonical(path, failure);
-  File file{directory, {}};
-  if (const auto opened = files::SharedFile::open(path); opened && opened->size() <= most_bytes)
-    file.text = text::to_valid_utf8(opened->read(0, most_bytes));
+  File file{directory, files::read_strangers_text(directory / name, most_bytes)};
+  if (file.text) file.text = text::to_valid_utf8(*file.text);
   return file;
 }
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/record.h"
-#include "cli/server/strangers_server.h"
+#include "core/own_server.h"
 #include "hooks/query.h"
 
 namespace orvane::cli {
@@ -69,8 +69,7 @@ HookClient::Answer HookClient::send(http::Client::Request request, std::string_v
   // The events of a whole day pass here: no proxy gets to see them.
   request.is_direct = true;
   try {
-    refuse_strangers_server(request.url);
-    http::Client::Response response = http_.send(request);
+    http::Client::Response response = send_to_own_server(http_, std::move(request));
     return {.status = response.status, .text = std::move(response.body), .headers = std::move(response.headers)};
   } catch (const http::ClientError& error) {
     return {.text = error.what(), .nobody_listens = error.never_connected()};

@@ -6,9 +6,9 @@
 
 #include "base/error.h"
 #include "base/url.h"
-#include "cli/server/strangers_server.h"
 #include "cli/settings/config.h"
 #include "cli/settings/runtime_bounds.h"
+#include "core/own_server.h"
 
 namespace orvane::cli {
 

@@ -10,8 +10,8 @@
 #include "cli/line/error_report.h"
 #include "cli/server/hook_credentials.h"
 #include "cli/server/stored_login.h"
-#include "cli/server/strangers_server.h"
 #include "cli/settings/server_profiles.h"
+#include "core/own_server.h"
 
 namespace orvane::cli {
 namespace {
@@ -160,8 +160,7 @@ http::Client::Response ServerClient::send(std::string_view method, const Url& ur
     // Paths and arguments may be in any old encoding.
     request.body = text::to_valid_utf8(json::write(*body));
   }
-  refuse_strangers_server(url);
-  return http_.send(request);
+  return send_to_own_server(http_, std::move(request));
 }
 
 http::Client::Response ServerClient::request(std::string_view method, std::string_view route,

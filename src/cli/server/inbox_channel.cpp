@@ -6,6 +6,7 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "base/pause.h"
+#include "core/own_server.h"
 #include "hooks/agent_text.h"
 
 namespace orvane::cli::inbox_channel {
@@ -17,7 +18,7 @@ constexpr int longest_wait = 12;  // times the shortest one
 
 std::string fetch(http::Client& client, const http::Client::Request& request) {
   const std::string doing = "fetching " + redact_url(request.url.text());
-  const auto answer = in_context(doing, [&] { return client.send(request); });
+  const auto answer = in_context(doing, [&] { return send_to_own_server(client, request); });
   if (!answer.is_success())
     throw std::runtime_error(fmt::format("{} returned HTTP {}", doing, http::status_text(answer.status)));
   if (!hooks::is_for_agents(answer.headers, answer.body)) throw std::runtime_error(doing + " returned no orvane's text");

@@ -9,7 +9,6 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
-#include "cli/server/strangers_server.h"
 #include "cli/settings/server_profiles.h"
 #include "core/project_names.h"
 #include "mcp/fallback_scope.h"
@@ -51,7 +50,6 @@ json::Object connect(mcp::Client& server, const Url& endpoint, std::string_view 
   const auto end = std::chrono::steady_clock::now() + patience;
   for (;; std::this_thread::sleep_for(between_attempts)) {
     try {
-      refuse_strangers_server(endpoint);
       return server.initialize(introduction());
     } catch (const std::exception& error) {
       const auto* failure = dynamic_cast<const http::ClientError*>(&error);

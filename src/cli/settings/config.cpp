@@ -7,6 +7,7 @@
 #include "base/error.h"
 #include "base/files.h"
 #include "base/inline_value.h"
+#include "base/port_owner.h"
 #include "base/terminal.h"
 #include "base/text.h"
 #include "base/toml.h"
@@ -227,6 +228,7 @@ Config load_config(const std::optional<fs::path>& file, const std::optional<fs::
   if (!env.text("ORVANE_AUTH_TOKEN")) find_root_token(config, has_file);
 
   check_config(config);
+  trust_listener(config.server_account.value_or(""));
   return config;
 }
 

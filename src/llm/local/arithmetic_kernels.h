@@ -14,7 +14,8 @@ namespace {
 
 using Floats = float __attribute__((vector_size(lanes * 4)));
 using Integers = std::int32_t __attribute__((vector_size(lanes * 4)));
-using UnalignedFloats = float __attribute__((vector_size(lanes * 4), aligned(4), may_alias));
+// clang hears of the alignment in a typedef only.
+typedef float UnalignedFloats __attribute__((vector_size(lanes * 4), aligned(4), may_alias));
 
 inline Floats load(const float* from) {
   return *reinterpret_cast<const UnalignedFloats*>(from);
