@@ -43,23 +43,23 @@ json::Object identity() {
 json::Object capabilities() {
   return {{"tools", json::Object()}};
 }
-std::string_view instructions() {
-  return text::trim(embedded::text("mcp/instructions.md"));
+std::string_view instructions(bool is_full) {
+  return text::trim(embedded::text(is_full ? "mcp/instructions.md" : "mcp/instructions_brief.md"));
 }
 
-json::Object initialize(const json::Value& params, Peer& peer) {
+json::Object initialize(const json::Value& params, Peer& peer, bool is_full) {
   peer.introduce(json::text_of(member(params, "clientInfo"), "name"));
   const std::string_view wanted = json::text_of(params, "protocolVersion");
   return {{"protocolVersion", is_for_sessions(wanted) ? wanted : versions[0]},
           {"capabilities", capabilities()},
           {"serverInfo", identity()},
-          {"instructions", instructions()}};
+          {"instructions", instructions(is_full)}};
 }
 
-json::Object discover() {
+json::Object discover(bool is_full) {
   return {{"supportedVersions", known_versions()},
           {"capabilities", capabilities()},
-          {"instructions", instructions()}};
+          {"instructions", instructions(is_full)}};
 }
 
 json::Object answer_with(std::string_view text, bool is_error) {
@@ -164,9 +164,9 @@ std::string Server::Request::client(const Caller& caller) const {
   return "unknown";
 }
 
-Server::Server(const Services& services, ToolProfile widest)
+Server::Server(const Services& services, std::optional<ToolProfile> chosen)
     : services_(services),
-      widest_(widest),
+      chosen_(chosen),
       tools_(all_tools()),
       calls_(services.store),
       notes_(services.store, services.config.retrieval) {}
@@ -197,9 +197,10 @@ json::Object Server::answer(const Request& request) {
     refuse_unknown(*version);
   if (method == "tools/list") return list_tools(request);
   if (method == "tools/call") return call_tool(request);
-  if (method == "server/discover") return discover();
+  const auto is_full = [&] { return profile_for(request) == ToolProfile::full; };
+  if (method == "server/discover") return discover(is_full());
   if (method == "initialize" && !request.is_self_contained)
-    return initialize(request.params, request.peer);
+    return initialize(request.params, request.peer, is_full());
   if (method == "ping" && !request.is_self_contained) return {};
   // Some clients ask for everything that there could be, whatever the server says that it has.
   if (method == "prompts/list") return {{"prompts", json::Array()}};
@@ -212,20 +213,22 @@ json::Object Server::answer(const Request& request) {
 
 // --- Tools ---------------------------------------------------------------------------------------
 
-ToolProfile Server::profile_for(const Request& request) const {
-  return std::max(widest_, profile_of(request.query()));
+// Nothing for whoever wants all tools in few words.
+std::optional<ToolProfile> Server::profile_for(const Request& request) const {
+  return std::max(chosen_, profile_of(request.query()));  // nothing is less than anything
 }
 
 json::Object Server::list_tools(const Request& request) const {
-  const ToolProfile profile = profile_for(request);
+  const auto profile = profile_for(request);
   SchemaFlavor flavor = flavor_of(request.query());
   if (services_.config.strip_root_combinators) flavor = std::max(flavor, SchemaFlavor::bedrock);
   if (services_.config.gemini_safe_schemas) flavor = SchemaFlavor::gemini;
 
   json::Array listed;
   for (const Tool& tool : tools_) {
-    if (!is_in_profile(profile, tool.name())) continue;
-    json::Object definition = tool.definition();
+    if (profile && !is_in_profile(*profile, tool.name())) continue;
+    json::Object definition =
+        profile == ToolProfile::full ? tool.definition() : tool.brief_definition();
     json::Value& schema = definition["inputSchema"];
     schema = in_flavor(std::move(schema.get_object()), flavor);
     listed.push_back(std::move(definition));
@@ -235,11 +238,11 @@ json::Object Server::list_tools(const Request& request) const {
 
 json::Object Server::call_tool(const Request& request) {
   const std::string_view name = json::text_of(request.params, "name");
-  const ToolProfile profile = profile_for(request);
-  if (!is_in_profile(profile, name)) {
+  const auto profile = profile_for(request);
+  if (profile && !is_in_profile(*profile, name)) {
     throw Error(Error::invalid_params,
                 fmt::format("tool '{}' is not enabled in MCP tool profile '{}'", name,
-                            record::name(profile)));
+                            record::name(*profile)));
   }
   ToolContext context = context_of(request);
   const auto tool = std::ranges::find(tools_, name, &Tool::name);
@@ -248,6 +251,8 @@ json::Object Server::call_tool(const Request& request) {
 
   const json::Value* given = json::find(request.params, "arguments");
   json::Value arguments = given && !given->is_null() ? *given : json::Object();
+  if (const json::Value* help = json::find(arguments, "help"); help && *help == true)
+    return answer_with(json::write_pretty(tool->definition()), false);
   // An agent that works nowhere yet is asked about the checkout that its bridge was started in.
   const bool works_nowhere =
       !context.key.session.empty() && context.active.source != ScopeSource::session;

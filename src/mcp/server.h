@@ -18,8 +18,8 @@ namespace orvane::mcp {
 
 class Server {
  public:
-  // No client gets to see more than `widest`.
-  Server(const Services& services, ToolProfile widest);
+  // No client gets to see more than `chosen`, and those that say nothing get that.
+  Server(const Services& services, std::optional<ToolProfile> chosen = {});
 
   // Any number of threads may call this. `gone` fires when nobody waits for the answer any more;
   // `request` is what brought the message, if it came over HTTP.
@@ -38,10 +38,10 @@ class Server {
   ToolContext context_of(const Request& request);
   void find_launch_project(json::Value& arguments, ToolContext& context,
                            const http::Request& request) const;
-  ToolProfile profile_for(const Request& request) const;
+  std::optional<ToolProfile> profile_for(const Request& request) const;
 
   const Services services_;
-  const ToolProfile widest_;
+  const std::optional<ToolProfile> chosen_;
   const std::vector<Tool> tools_;
   CallCounter calls_;
   RecallNotes notes_;

@@ -60,11 +60,21 @@ TEST_F(McpServerTest, AgreesOnAVersion) {
   EXPECT_EQ(peer.name(), "x");
 }
 
-TEST_F(McpServerTest, SaysTheMostImportantWhereClientsStillRead) {
-  const std::string answer = ask(R"({"id":1,"method":"initialize"})");
-  const std::string text(json::text_of(json::parse(answer).at("result"), "instructions"));
-  // Claude Code shows its model the first 4096 characters.
-  EXPECT_LT(text.find("\n- `memory_query` \u2014"), 4096u);
+TEST_F(McpServerTest, TakesLittleOfAModelsWindow) {
+  const auto size = [&](const http::Request* carrier) {
+    std::size_t size = ask(R"({"id":1,"method":"initialize"})", carrier).size();
+    const json::Value list = json::parse(ask(R"({"id":1,"method":"tools/list"})", carrier));
+    for (const json::Value& tool : list.at("result").at("tools").as_array())
+      size += json::text_of(tool, "description").size() + json::write(tool.at("inputSchema")).size();
+    return size;
+  };
+  EXPECT_LT(size(nullptr), 15'000u);
+  http::Request request{.query = "profile=full"};
+  request.attach(Caller());
+  EXPECT_GT(size(&request), 80'000u);
+  EXPECT_THAT(ask(R"({"id":1,"method":"tools/call","params":{"name":"memory_write_page",)"
+                  R"("arguments":{"help":true}}})"),
+              HasSubstr("**Session evidence:**"));
 }
 
 // From 2026-07-28 on.

@@ -11,7 +11,7 @@ struct TestServer : TestWiki {
   AuthState auth{config.auth, store};
   ActiveProjects active_projects{config.auto_scope, project};
   Services services{store, wiki, config, auth, active_projects, sanitizer, admission};
-  Server server{services, ToolProfile::full};
+  Server server{services};
 
   // The tool's answer, or the text of its error.
   json::Value call(std::string_view tool, json::Object arguments = {}) {

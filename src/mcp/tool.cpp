@@ -4,6 +4,7 @@
 
 #include "base/embedded.h"
 #include "base/text.h"
+#include "mcp/brief_definition.h"
 
 namespace orvane::mcp {
 
@@ -12,9 +13,11 @@ Tool::Tool(std::string_view name, std::string_view title, Effects effects,
     : name_(name), effects_(effects), run_(std::move(run)) {
   json::Object schema = record::schema_document(arguments).as_object();
   schema.stable_erase("title");
+  const std::string_view words = embedded::text(fmt::format("mcp/tools/{}.md", name));
+  const std::size_t end_of_first = words.find("\n\n");
   definition_ = {
       {"name", name},
-      {"description", text::trim(embedded::text(fmt::format("mcp/tools/{}.md", name)))},
+      {"description", text::trim(words.substr(end_of_first))},
       {"inputSchema", std::move(schema)},
       {"annotations",
        {{"title", title},
@@ -23,13 +26,15 @@ Tool::Tool(std::string_view name, std::string_view title, Effects effects,
         {"idempotentHint", effects.repeats_harmlessly},
         {"openWorldHint", effects.reaches_out}}},
   };
+  brief_definition_ = mcp::brief_definition(definition_, words.substr(0, end_of_first));
 }
 
 void Tool::read_arguments(const json::Value& given, const record::Table& table, void* record) {
   try {
     table.read(given, record, record::Source::json);
   } catch (const record::Error& error) {
-    throw BadArguments(fmt::format("failed to deserialize parameters: {}", error.what()));
+    throw BadArguments(fmt::format("failed to deserialize parameters: {}. {{\"help\": true}} tells what the "
+                                   "tool takes", error.what()));
   }
 }
 

@@ -10,8 +10,9 @@
 //     return Tool::of<StatusArgs>("memory_status", "Memory status", reads, status);
 //   }
 //
-// Its description, which tells agents when and how to call it, stands beside it in
-// memory_status.md. What the function returns is the answer; failures are thrown (mcp/error.h).
+// Its description, which tells agents when and how to call it, stands beside it in memory_status.md: the first
+// paragraph is what every model pays for, the second what is told on demand. What the function returns is
+// the answer; failures are thrown (mcp/error.h).
 #pragma once
 
 #include <functional>
@@ -60,8 +61,9 @@ class Tool {
   }
 
   std::string_view name() const { return name_; }
-  // As clients see it: name, description, schema of the arguments, hints.
+  // As clients see it: name, description, schema of the arguments, hints. The brief one has few words.
   const json::Object& definition() const { return definition_; }
+  const json::Object& brief_definition() const { return brief_definition_; }
   bool reads_only() const { return effects_.reads_only; }
   bool destroys() const { return effects_.destroys; }
 
@@ -77,7 +79,7 @@ class Tool {
   static void read_arguments(const json::Value& given, const record::Table& table, void* record);
 
   std::string_view name_;
-  json::Object definition_;
+  json::Object definition_, brief_definition_;
   Effects effects_;
   Run run_;
 };

@@ -38,7 +38,7 @@ const record::Names& names_of(ToolProfile) {
   static const record::Names names(
       "McpToolProfile",
       {
-          {ToolProfile::full, "full", {}, "Default 27-tool MCP surface"},
+          {ToolProfile::full, "full", {}, "All tools, each with all that there is to say of it"},
           {ToolProfile::core,
            "core",
            {},
@@ -55,8 +55,8 @@ bool is_in_profile(ToolProfile profile, std::string_view tool) {
   return profile == ToolProfile::full || std::ranges::count(core, tool) > 0;
 }
 
-ToolProfile profile_of(std::string_view query) {
-  ToolProfile result = ToolProfile::full;
+std::optional<ToolProfile> profile_of(std::string_view query) {
+  std::optional<ToolProfile> result;
   for (const std::string_view piece : text::split(query, '&')) {
     const std::string_view key = piece.substr(0, piece.find('='));
     if (key != "profile") continue;
@@ -66,7 +66,7 @@ ToolProfile profile_of(std::string_view query) {
       throw Error(Error::invalid_params,
                   fmt::format("unknown MCP tool profile '{}': expected 'full' or 'core'", value));
     }
-    if (*profile == ToolProfile::core) result = *profile;
+    result = std::max(result.value_or(*profile), *profile);
   }
   return result;
 }

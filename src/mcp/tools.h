@@ -1,6 +1,7 @@
 // The tools, and which of them a client gets to see.
 #pragma once
 
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -35,14 +36,15 @@ Tool memory_write_pages_batch();
 // In the order of their names.
 std::vector<Tool> all_tools();
 
-// A model pays for each definition in every turn, so clients may ask for less: for the eight tools
-// of daily work. A later profile shows fewer tools.
+// A model pays for each definition in every turn, so it gets few words of each tool. Clients may ask for less,
+// the eight tools of daily work, or for `full`, all that there is to say of all tools. A later profile shows
+// fewer tools.
 enum class ToolProfile { full, core };
 const record::Names& names_of(ToolProfile);
 bool is_in_profile(ToolProfile profile, std::string_view tool);
 
-// What "?profile=core" in a client's URL asks for. Anything but the two names is refused: a guess
+// What "?profile=core" in a client's URL asks for, if anything. All but the two names is refused: a guess
 // could give an agent more than its user meant.
-ToolProfile profile_of(std::string_view query);
+std::optional<ToolProfile> profile_of(std::string_view query);
 
 }  // namespace orvane::mcp

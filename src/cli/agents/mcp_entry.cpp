@@ -17,7 +17,7 @@ json::Array bridge_arguments(const Agent& client, const McpWiring& wiring, bool 
   if (!has_session) add({"--no-session-id"});
   if (has_session && client.kind != AgentKind::claude_code) add({"--agent", client.name});
   add({"--server-url", wiring.url});
-  if (wiring.has_core_tools) add({"--profile", "core"});
+  if (!wiring.tool_profile.empty()) add({"--profile", std::string(wiring.tool_profile)});
   if (!wiring.data_dir.empty()) add({"--data-dir", wiring.data_dir.native()});
   return arguments;
 }

@@ -18,7 +18,7 @@ struct McpWiring {
   // Through `orvane mcp-bridge`, which finds the token by itself: none stands in the client's file.
   bool by_bridge = false;
   std::filesystem::path data_dir{};  // of the bridge; empty where it finds the right one
-  bool has_core_tools = false;
+  std::string_view tool_profile{};  // see mcp/tools.h
 };
 
 // The entry by the client's row. In its texts stand for what the wiring says:

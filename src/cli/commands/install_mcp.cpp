@@ -61,7 +61,7 @@ std::string endpoint(const agents::Connection& server, const Agent& client,
   if (const std::string_view flavor = args.flavor ? record::name(*args.flavor) : client.mcp->flavor;
       !flavor.empty())
     add(fmt::format("flavor={}", flavor));
-  if (args.tool_profile == ToolProfile::core) add("profile=core");
+  if (args.tool_profile) add(fmt::format("profile={}", record::name(*args.tool_profile)));
   return server.url + "/mcp" + (query.empty() ? "" : "?" + query);
 }
 
@@ -87,7 +87,7 @@ agents::McpWiring wiring_for(const Agent& client, const InstallMcpArgs& args,
           .token = server.is_token_kept && by_bridge ? std::nullopt : server.token,
           .by_bridge = by_bridge,
           .data_dir = is_found_by_itself(data_dir, invocation.env) ? fs::path() : data_dir,
-          .has_core_tools = args.tool_profile == ToolProfile::core};
+          .tool_profile = args.tool_profile ? record::name(*args.tool_profile) : ""};
 }
 
 void check(const Agent& client, const InstallMcpArgs& args, const agents::Connection& server,
@@ -215,9 +215,10 @@ fs::path renew_mcp_entry(const Agent& client, const json::Value& entry,
   for (const record::Name& flavor : names_of(mcp::SchemaFlavor{}).all())
     if (url.find(fmt::format("flavor={}", flavor.name)) != url.npos)
       args.flavor = mcp::SchemaFlavor(flavor.value);
-  if (url.find("profile=core") != url.npos ||
-      json::write(entry).find(R"("--profile","core")") != std::string::npos)
-    args.tool_profile = ToolProfile::core;
+  for (const record::Name& profile : names_of(ToolProfile{}).all())
+    if (url.find(fmt::format("profile={}", profile.name)) != url.npos ||
+        json::write(entry).find(fmt::format(R"("--profile","{}")", profile.name)) != std::string::npos)
+      args.tool_profile = ToolProfile(profile.value);
   const Plan plan = plan_for(client, args, invocation);
   apply(args, plan, invocation);
   return plan.file;

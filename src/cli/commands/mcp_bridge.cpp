@@ -49,7 +49,7 @@ struct McpBridgeArgs {
   std::string server_url;
   bool no_session_id = false;
   BridgeAgent agent = BridgeAgent::claude_code;
-  ToolProfile profile = ToolProfile::full;
+  std::optional<ToolProfile> profile;
   std::optional<Channel> channel;
 };
 
@@ -87,9 +87,9 @@ Url upstream_url(const McpBridgeArgs& args, const Invocation& invocation) {
   const ServerTarget configured = build_server_target(config.server_url, "", true, config.base_path);
   Url url = mcp_endpoint(text::is_blank(args.server_url) ? configured.origin + configured.base_path
                                                          : args.server_url);
-  constexpr std::string_view core = "profile=core";
-  if (args.profile == ToolProfile::core && !std::ranges::count(text::split(url.query, '&'), core))
-    url.query += (url.query.empty() ? "" : "&") + std::string(core);
+  const std::string profile = args.profile ? fmt::format("profile={}", record::name(*args.profile)) : "";
+  if (!profile.empty() && !std::ranges::count(text::split(url.query, '&'), profile))
+    url.query += (url.query.empty() ? "" : "&") + profile;
   return url;
 }
 
@@ -241,7 +241,8 @@ int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
       connect(server, url, "connecting the MCP bridge to",
               token ? "" : signs_in ? ended_login_hint : missing_token_hint);
   if (notices) inbox_channel::announce(description);
-  Bridge bridge(server, std::move(description), args.profile, std::move(project));
+  Bridge bridge(server, std::move(description), args.profile.value_or(ToolProfile::full),
+                std::move(project));
   std::binary_semaphore ended(0);
   mcp::StdioTransport agent(
       [&](const json::Value& message, mcp::Peer& client, const std::stop_token& gone) {

@@ -309,7 +309,7 @@ void ServeRun::build_mcp_server() {
                                                      .improver = knowledge_->improver(),
                                                      .models = models_.chains.get(),
                                                      .reranking = models_.reranking.get()},
-                                       args_.mcp_tool_profile.value_or(mcp::ToolProfile::full));
+                                       args_.mcp_tool_profile);
 }
 
 void ServeRun::bind_listener() {
