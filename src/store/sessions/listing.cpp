@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "core/directory_path.h"
+#include "store/clock.h"
 #include "store/sessions/handoffs.h"
 #include "store/sessions/observations.h"
 #include "store/sessions/sessions.h"
@@ -78,7 +79,7 @@ std::vector<Activity> recently_active(db::Connection& db, const Scope& project,
   // since then by their session takes a hundred times as long in a busy project.
   static const std::string newest_first = fmt::format(
       "SELECT session_id, created_at FROM observations INDEXED BY idx_observations_project_created"
-      " WHERE workspace_id = ?1 AND project_id = ?2 AND created_at >= ?3 AND {}"
+      " WHERE workspace_id = ?1 AND project_id = ?2 AND created_at BETWEEN ?3 AND ?4 AND {}"
       " ORDER BY created_at DESC",
       observations::is_activity);
   static const std::string details = fmt::format(
@@ -87,7 +88,8 @@ std::vector<Activity> recently_active(db::Connection& db, const Scope& project,
       is_handed_off("?4"), visible_to_owner("s.actor_user", 5));
   std::vector<Activity> active;
   std::unordered_set<Uuid> seen;
-  db::Rows observations = db.query(newest_first, project.workspace, project.project, since);
+  db::Rows observations = db.query(newest_first, project.workspace, project.project, since,
+                                   now_micros() + clock::longest_skew);
   while (std::ssize(active) < limit && observations.next()) {
     const auto session = observations.row().get<Uuid>(0);
     if (!seen.insert(session).second) continue;

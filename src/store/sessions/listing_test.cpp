@@ -61,6 +61,8 @@ TEST_F(SessionListingTest, RecentActivityIsWorkInTheProjectThatTheViewerMaySee) 
   EXPECT_THAT(active(0, 1), ElementsAre(first));
   EXPECT_THAT(active(3), ElementsAre(first));
   EXPECT_THAT(active(0, 0), IsEmpty());
+  add(begin(), HookEvent::user_prompt, now_micros() + micros_per_day);
+  EXPECT_THAT(active(), ElementsAre(first, second)) << "the clock was ahead";
 
   sessions::end(db, first, {}, 6);
   sessions::end(db, second, {}, 1);
