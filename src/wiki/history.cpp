@@ -169,8 +169,9 @@ std::optional<std::string> History::commit_beside(const std::string& message, Pa
     {
       const std::lock_guard lock(commit_lock_);
       make_ready(files_, is_prepared_);
+      // Under the lock: a commit of our own is no other client.
+      retry([&] { git::check_is_free(files_.root()); });
     }
-    retry([&] { git::check_is_free(files_.root()); });
     Committer beside(files_, health_);
     if (looks_at_all) {
       latest_look_ = Clock::now();

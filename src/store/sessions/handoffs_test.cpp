@@ -66,9 +66,9 @@ TEST_F(HandoffsTest, WhatAClockThatWasAheadHasDatedIsNotTheLatest) {
   Receiver again = receiver();
   again.session = tired;
   EXPECT_TRUE(accept(begin(handoff("zebra")), again));
-  leave(handoff("walrus", ended_session(), "/a/b"));
+  leave(handoff("walrus", ended_session(), "/a"));
   now = now_micros();
-  const auto left = leave(handoff("penguin", ended_session(), "/a"));
+  const auto left = leave(handoff("penguin", ended_session(), "/a/b"));
   EXPECT_EQ(next_for(again), "penguin");
   EXPECT_TRUE(accept(*left, again));
   EXPECT_THAT(open(), ElementsAre());
