@@ -53,12 +53,16 @@ Micros days_ago(std::uint64_t days) {
 }
 
 // False when the session has changed meanwhile.
-bool write_summary(const missing_summaries::Session& session, const Context& context) {
+bool write_summary(const missing_summaries::Session& session, const Context& context) try {
   const knowledge::SessionPage page = knowledge::write_session_page(context.wiki, session);
   if (!page.version || page.observations != session.observations) return false;
   return context.store.write("backfill_session_summary", [&](db::Connection& db) {
     return missing_summaries::link(db, session, *page.version);
   });
+} catch (const std::exception& error) {
+  log_admin.warn("session page could not be written",
+                 {{"session", session.id.text()}, {"error", describe(error)}});
+  return false;
 }
 
 }  // namespace

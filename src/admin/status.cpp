@@ -30,10 +30,36 @@ const record::Table& StatusAnswer::table() {
                             record::defaulted<&StatusAnswer::wiki_format>("wiki_format"),
                             record::defaulted<&StatusAnswer::consolidation>("consolidation"),
                             record::defaulted<&StatusAnswer::wiki_history>("wiki_history"),
+                            record::optional<&StatusAnswer::database_damage>("database_damage").left_out(),
+                            record::defaulted<&StatusAnswer::unread_wiki_files>("unread_wiki_files"),
+                            record::defaulted<&StatusAnswer::wiki_faults>("wiki_faults"),
                             record::defaulted<&StatusAnswer::pending_writes>("pending_writes"),
                         });
   return table;
 }
+
+namespace {
+
+// A damaged database gives what it still can, and says so itself.
+void read_database(StatusAnswer& answer, const Context& context) {
+  try {
+    context.store.read([&](db::Connection& db) {
+      answer.counts = statistics::all_counts(db);
+      answer.storage = statistics::storage(db, context.config.data_dir);
+      answer.wiki_format.okf_migrated = statistics::was_wiki_migrated(db);
+      answer.consolidation = consolidation_queue::report(db);
+      answer.pending_writes = proposals::pending(db);
+    });
+    if (context.index)
+      answer.derived =
+          context.index->latest(context.meaning ? context.meaning->space() : std::nullopt);
+  } catch (const StoreError& error) {
+    if (error.kind() != StoreError::Kind::damaged) throw;
+  }
+  answer.database_damage = context.store.damage();
+}
+
+}  // namespace
 
 StatusAnswer status(const Context& context) {
   const Config& config = context.config;
@@ -45,17 +71,11 @@ StatusAnswer status(const Context& context) {
       .providers = context.models ? context.models->health() : llm::HealthReport{},
       .ingest = context.ingest ? std::optional(context.ingest->report()) : std::nullopt,
       .write_queue = {context.store.write_queue(), Store::most_queued_writes},
-      .wiki_history = context.wiki.history().health().report()};
-  context.store.read([&](db::Connection& db) {
-    answer.counts = statistics::all_counts(db);
-    answer.storage = statistics::storage(db, config.data_dir);
-    answer.wiki_format.okf_migrated = statistics::was_wiki_migrated(db);
-    answer.consolidation = consolidation_queue::report(db);
-    answer.pending_writes = proposals::pending(db);
-  });
-  if (context.index)
-    answer.derived =
-        context.index->latest(context.meaning ? context.meaning->space() : std::nullopt);
+      .wiki_history = context.wiki.history().health().report(),
+      .unread_wiki_files = context.wiki.unread_files()};
+  for (const auto& [path, fault] : context.wiki.files().faults(""))
+    answer.wiki_faults.push_back({path, fault});
+  read_database(answer, context);
   if (context.session_worker) context.session_worker->add_pause(answer.consolidation);
   return answer;
 }

@@ -31,6 +31,9 @@ struct StatusAnswer {
   WikiFormat wiki_format;
   consolidation_queue::Report consolidation;
   wiki::HistoryHealth::Report wiki_history;
+  std::optional<std::string> database_damage;
+  std::uint64_t unread_wiki_files = 0;
+  std::vector<wiki::HistoryHealth::LeftOut> wiki_faults;  // files that are not what their pages say
   std::vector<PendingProposals> pending_writes;
 
   static const record::Table& table();

@@ -7,9 +7,11 @@
 #include <boost/asio.hpp>
 #include <boost/beast/core.hpp>
 #include <boost/beast/http.hpp>
+#include <optional>
 #include <unordered_set>
 
 #include "base/error.h"
+#include "base/descriptors.h"
 #include "base/event_stream.h"
 #include "base/log.h"
 #include "base/text.h"
@@ -29,6 +31,10 @@ constexpr log::Target log_server{"orvane_http::server"};
 
 // A caller that sends or takes nothing for so long in the middle of a message has gone.
 constexpr auto longest_silence = 60s;
+// Or for so long, when there is no room for others.
+constexpr auto longest_silence_in_a_crowd = 1s;
+// Files that requests read and write while the connections have taken all they may.
+constexpr std::size_t descriptors_for_work = 256;
 // So long may a caller go on to send what is refused already.
 constexpr auto longest_farewell = 5s;
 constexpr std::uint32_t largest_head = 64 * 1024;
@@ -74,6 +80,8 @@ struct Connection : std::enable_shared_from_this<Connection> {
 
   beast::tcp_stream stream;
   bool idle = true;  // between two requests
+  // For the next bytes of its caller: since they came last.
+  std::optional<std::chrono::steady_clock::time_point> waits_since = std::chrono::steady_clock::now();
   // Of an open event stream, which waits for it. Shared with whoever may send.
   std::shared_ptr<asio::steady_timer> wake;
 };
@@ -148,6 +156,10 @@ Response answer(const Handler& handler, Request& request) {
   }
 }
 
+std::size_t connections_for(std::size_t descriptors) {
+  return std::max(descriptors - std::min(descriptors, descriptors_for_work), descriptors / 2);
+}
+
 }  // namespace
 
 struct Server::Edge {
@@ -156,6 +168,8 @@ struct Server::Edge {
         io(static_cast<int>(options.network_threads)),
         acceptor(bound_acceptor(io, options.bind)),
         address(acceptor.local_endpoint()),
+        most_connections(
+            std::min(options.most_connections, connections_for(raise_descriptor_limit()))),
         workers("orvane-worker", options.most_workers),
         network_threads(options.network_threads) {}
 
@@ -180,12 +194,16 @@ struct Server::Edge {
   // Closes connections between two requests, whose callers can connect anew, and has event streams look
   // whether they are to end.
   void end_idle();
+  bool is_crowded();
+  // Closes connections that say nothing, be it between two requests or in the middle of one.
+  void make_room();
 
   const int keepalive;
   asio::io_context io;
   tcp::acceptor acceptor;
   const tcp::endpoint address;
   Router router;
+  const std::size_t most_connections;
   Workers workers;
   const std::size_t network_threads;
   std::vector<std::thread> threads;
@@ -198,14 +216,20 @@ struct Server::Edge {
 };
 
 asio::awaitable<void> Server::Edge::accept() {
+  asio::steady_timer pause(io);
   for (;;) {
+    while (is_crowded() && acceptor.is_open()) {
+      make_room();
+      pause.expires_after(100ms);
+      co_await pause.async_wait(awaited);
+    }
     auto [failure, accepted] = co_await acceptor.async_accept(asio::make_strand(io), awaited);
     if (failure == asio::error::operation_aborted || !acceptor.is_open()) co_return;
     if (failure) {
       // Out of descriptors, most likely: the idle ones have some.
       log_server.warn("accepting a connection failed", {{"error", failure.message()}});
-      end_idle();
-      asio::steady_timer pause(io, 100ms);
+      make_room();
+      pause.expires_after(100ms);
       co_await pause.async_wait(awaited);
       continue;
     }
@@ -239,6 +263,11 @@ void Server::Edge::run() {
   }
 }
 
+bool Server::Edge::is_crowded() {
+  const std::lock_guard guard(lock);
+  return connections.size() >= most_connections;
+}
+
 void Server::Edge::keep_alive(tcp::socket& socket) const {
   // Without it the socket of a laptop that went to sleep would stay open for ever.
   error_code ignored;
@@ -263,6 +292,17 @@ void Server::Edge::end_idle() {
   }
 }
 
+void Server::Edge::make_room() {
+  const auto too_long_ago = std::chrono::steady_clock::now() - longest_silence_in_a_crowd;
+  const std::lock_guard guard(lock);
+  for (const std::shared_ptr<Connection>& connection : connections) {
+    asio::post(connection->stream.get_executor(), [connection, too_long_ago] {
+      if (connection->waits_since && *connection->waits_since < too_long_ago)
+        connection->stream.close();
+    });
+  }
+}
+
 asio::awaitable<void> Server::Edge::serve(std::shared_ptr<Connection> connection) {
   beast::flat_buffer buffer;
   try {
@@ -283,6 +323,7 @@ asio::awaitable<bool> Server::Edge::serve_one(Connection& connection, beast::fla
   beast::tcp_stream& stream = connection.stream;
   if (buffer.size() == 0) {
     connection.idle = true;
+    connection.waits_since = std::chrono::steady_clock::now();
     if (draining) co_return false;
     stream.expires_never();
     auto [gone] = co_await stream.socket().async_wait(tcp::socket::wait_read, awaited);
@@ -294,6 +335,7 @@ asio::awaitable<bool> Server::Edge::serve_one(Connection& connection, beast::fla
   parser.header_limit(largest_head);
   parser.body_limit(boost::none);
   stream.expires_after(longest_silence);
+  connection.waits_since = std::chrono::steady_clock::now();
   if (auto [failure, size] = co_await beast::http::async_read_header(stream, buffer, parser, awaited);
       failure) {
     const bool is_no_http =
@@ -335,11 +377,13 @@ asio::awaitable<bool> Server::Edge::serve_one(Connection& connection, beast::fla
   buffer.reserve(std::min<std::uint64_t>(parser.content_length().value_or(0), read_at_once));
   while (!parser.is_done()) {
     stream.expires_after(longest_silence);
+    connection.waits_since = std::chrono::steady_clock::now();
     auto [failure, size] = co_await beast::http::async_read_some(stream, buffer, parser, awaited);
     if (failure == beast::http::error::body_limit) co_await refuse(connection, 413, too_long);
     if (failure) co_return false;
   }
   request.body = std::move(parser.get().body());
+  connection.waits_since.reset();
 
   stream.expires_never();
   request.gone = connection.watch_caller();

@@ -20,6 +20,7 @@ struct ServerOptions {
   std::chrono::seconds tcp_keepalive{60};      // 0: none
   std::size_t network_threads = 4;
   std::size_t most_workers = 512;
+  std::size_t most_connections = 1'000'000;    // and no more than the system lets this process have
 };
 
 class Server {

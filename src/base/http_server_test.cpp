@@ -2,6 +2,9 @@
 
 #include <future>
 #include <gmock/gmock.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include "base/event_stream.h"
 #include "base/http_client.h"
@@ -85,6 +88,27 @@ TEST(ServerAddressTest, SaysWhyItCannotBeBound) {
       EXPECT_THAT(error.what(), testing::HasSubstr(reason));
     }
   }
+}
+
+TEST(ServerCrowdTest, GivesUpThoseWhoStopInTheMiddleOfARequest) {
+  Server server({.bind = "127.0.0.1:0", .most_connections = 4});
+  Router router;
+  router.get("/", [](const Request&) { return Response::text("here"); });
+  server.start(std::move(router));
+  sockaddr_in address{.sin_family = AF_INET};
+  const std::string bound = server.address();
+  address.sin_port = htons(static_cast<std::uint16_t>(std::stoi(bound.substr(bound.find(':') + 1))));
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  std::vector<int> halves(12);
+  for (int& half : halves) {
+    half = ::socket(AF_INET, SOCK_STREAM, 0);
+    ASSERT_EQ(::connect(half, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+    ASSERT_EQ(::send(half, "POST / HTTP/1.1\r\nHo", 20, 0), 20);
+  }
+  const auto begin = std::chrono::steady_clock::now();
+  EXPECT_EQ(Client().send({.url = *Url::parse("http://" + bound + "/")}).body, "here");
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, 20s) << "they may be silent for a minute";
+  for (const int half : halves) ::close(half);
 }
 
 TEST_F(ServerTest, LetsRunningRequestsEnd) {

@@ -175,8 +175,9 @@ PageMetadata PageMetadata::read(std::string_view path, const json::Value& frontm
     else
       refuse_value("tier", fmt::format(": malformed record in store: unknown tier: {}", name));
   }
-  const json::Value* pinned = json::find(frontmatter, "pinned");
-  metadata.pinned = path.starts_with(page_path::slots) || (pinned && *pinned == true);
+  bool is_clear = true;
+  metadata.pinned = is_pinned(frontmatter, &is_clear) || path.starts_with(page_path::slots);
+  if (!is_clear) refuse_value("pinned", " (want true or false); the page stays");
 
   if (const json::Value* expiry = json::find(frontmatter, "expires_at");
       expiry && !expiry->is_null()) {
@@ -192,6 +193,19 @@ PageMetadata PageMetadata::read(std::string_view path, const json::Value& frontm
     refuse_value("non-array entities");
   metadata.entities = page_entity_names(frontmatter);
   return metadata;
+}
+
+bool is_pinned(const json::Value& frontmatter, bool* is_clear) {
+  if (!frontmatter.is_object()) return false;
+  for (const auto& [name, value] : frontmatter.get_object()) {
+    if (text::ascii_lower(name) != "pinned" || value.is_null()) continue;
+    const std::string said = value.is_string() ? std::string(value.get_string()) : json::write(value);
+    const std::optional<bool> answer = text::read_switch(text::trim(said));
+    if (answer == false || text::is_blank(said)) continue;
+    if (is_clear && !answer) *is_clear = false;
+    return true;
+  }
+  return false;
 }
 
 std::vector<PageSource> source_files_of(const json::Value& frontmatter) {

@@ -48,6 +48,10 @@ struct PageMetadata {
                            std::string* fault = nullptr);
 };
 
+// Whether the page is to stay for good. People write `pinned: yes` and `Pinned: true` as well. What
+// is neither yes nor no pins too, and is told as a fault.
+bool is_pinned(const json::Value& frontmatter, bool* is_clear = nullptr);
+
 // An instant by RFC 3339, or a date, which lasts to its end in UTC.
 std::optional<Micros> parse_expiry(std::string_view text);
 

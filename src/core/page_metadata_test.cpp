@@ -110,6 +110,15 @@ TEST(PageMetadataTest, ReadsWhatTheDatabaseKeeps) {
   EXPECT_TRUE(none.entities.empty());
   EXPECT_FALSE(PageMetadata::read("a.md", {"a", "list"}).pinned);
 
+  // What people write.
+  for (const json::Value& yes : {json::Value("yes"), json::Value("On"), json::Value(1)})
+    EXPECT_TRUE(PageMetadata::read("a.md", json::Object{{"Pinned", yes}}).pinned);
+  for (const json::Value& no : {json::Value("no"), json::Value(0), json::Value(nullptr)})
+    EXPECT_FALSE(PageMetadata::read("a.md", json::Object{{"pinned", no}}).pinned);
+  std::string fault;
+  EXPECT_TRUE(PageMetadata::read("a.md", json::Object{{"pinned", "perhaps"}}, &fault).pinned);
+  EXPECT_NE(fault, "");
+
   const std::pair<json::Value, std::string_view> cases[] = {
       {{{"tier", 1}}, "invalid non-string tier in frontmatter for a.md"},
       {{{"tier", "Semantic"}},

@@ -71,6 +71,7 @@ TEST(PagePathTest, HasNamesThatEverySystemTakes) {
 }
 
 TEST(PagePathTest, TellsPagesFromOtherFiles) {
+  // The record of a bootstrap is a page like others: it comes back with the wiki after a loss.
   for (const char* page : {"a.md", "bootstrap.md", "a/_pending/b.md", "log-2026-12.md", "a:b.md"})
     EXPECT_TRUE(is_page(page)) << page;
   for (const char* other : {"a.txt", "a.MD", ".md", "a/.md", "../a.md", "_meta.md", "a/_Meta.md",

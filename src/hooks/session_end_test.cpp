@@ -100,12 +100,16 @@ TEST_F(SessionEndTest, WhatPeopleWriteIntoAPageStaysWhenItsSessionGoesOn) {
   EXPECT_TRUE(json::find(page.frontmatter, "aliases"));
 }
 
-TEST_F(SessionEndTest, ASessionEndsWithoutItsPageWhereNoneCanBeWritten) {
+TEST_F(SessionEndTest, ASessionStaysOpenUntilItsPageCanBeWritten) {
   const sessions::Session session = add({{HookEvent::user_prompt, "Where is the cache?"}});
-  files::replace(memory.file(page_path::of_session(session.id)) / "in the way", "");
+  const std::filesystem::path file = memory.file(page_path::of_session(session.id));
+  files::replace(file / "in the way", "");
+  EXPECT_ANY_THROW(ends.end(session, {.at = 1}));
+  EXPECT_FALSE(has_ended(session));
+  std::filesystem::remove_all(file);
   ends.end(session, {.at = 1});
   EXPECT_TRUE(has_ended(session));
-  EXPECT_THAT(summaries(), ElementsAre(0));
+  EXPECT_THAT(summaries(), ElementsAre(1));
 }
 
 TEST_F(SessionEndTest, WhatHappensWhileThePageIsWrittenIsOnItToo) {

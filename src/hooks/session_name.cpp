@@ -6,6 +6,7 @@
 #include "base/files.h"
 #include "base/text.h"
 #include "base/time.h"
+#include "store/clock.h"
 
 namespace orvane::hooks {
 namespace {
@@ -28,7 +29,7 @@ std::string last_lines(const std::filesystem::path& path) {
 
 std::optional<Micros> plausible_time(std::string_view text) {
   const auto time = parse_rfc3339(text);
-  return time && *time > 0 && *time <= now_micros() + 300 * micros_per_second ? time : std::nullopt;
+  return time && *time > 0 && *time <= now_micros() + clock::longest_skew ? time : std::nullopt;
 }
 
 struct Named {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <fmt/format.h>
+#include <limits>
 #include <string>
 #include <utility>
 #include <vector>
@@ -80,20 +81,22 @@ bool is_away(const LlmError& error) {
 
 void Meaning::work(const std::stop_token& stop) {
   try {
-    if (!std::exchange(has_begun_, true) && config_) load_or_fetch(stop);
+    const bool is_first = !std::exchange(has_begun_, true);
+    if (is_first && config_) load_or_fetch(stop);
     is_settled_ = true;
     const Means means = this->means();
     if (!means.embedder) return;
+    const auto now = Clock::now();
     store_.read([&](db::Connection& db) {
+      if (is_first || now >= next_backfill_) begin_pass(db);
       if (means.vectors->is_valid(db, unseen_)) return;
-      unseen_ = {};
+      begin_pass(db);
       means.vectors->load(db);
     });
-    const auto now = Clock::now();
     if (now < away_until_) return;
     if (has_failures_ && now >= next_retry_) {
       has_failures_ = false;
-      unseen_ = {};
+      store_.read([&](db::Connection& db) { begin_pass(db); });
     }
     Counts counts;
     const bool is_through = embed(means, unseen_, counts, stop);
@@ -112,6 +115,27 @@ void Meaning::work(const std::stop_token& stop) {
                         {"model", means.embedder->space().model}});
   } catch (const llm::Stopped&) {
   }
+}
+
+void Meaning::begin_pass(db::Connection& db) {
+  unseen_ = {};
+  if (!config_ || config_->kind == llm::EmbedderKind::local) return;
+  if (backfill_interval_ > 0s) {
+    next_backfill_ = Clock::now() + backfill_interval_;
+    return;
+  }
+  constexpr std::int64_t all = std::numeric_limits<std::int64_t>::max();
+  if (!written_since_start_) {
+    written_since_start_ = PageVectors::latest_before(db, all);
+    if (written_since_start_->after_row > 0)
+      log_meaning.info(
+          "pages from before the start get no vectors by themselves, as the service may have to be paid "
+          "for: `orvane embed` gives them some, or [maintenance] embedding_backfill_interval_secs");
+  } else if (!PageVectors::is_valid(db, *written_since_start_)) {
+    // New pages take the last rows of deleted ones.
+    written_since_start_ = PageVectors::latest_before(db, written_since_start_->after_row);
+  }
+  unseen_ = *written_since_start_;
 }
 
 Meaning::Means Meaning::means() const {

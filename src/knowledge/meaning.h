@@ -25,9 +25,14 @@ namespace orvane {
 
 class Meaning {
  public:
-  // Nothing when the user wants no embedder. How it does is told to `health`.
-  Meaning(Store& store, std::optional<llm::EmbedderConfig> config, llm::ProviderHealth& health)
-      : store_(store), config_(std::move(config)), health_(&health) {}
+  // Nothing when the user wants no embedder. How it does is told to `health`. A service may have to be
+  // paid for: it gets the pages that were there before the start at this interval, and never for 0.
+  Meaning(Store& store, std::optional<llm::EmbedderConfig> config, llm::ProviderHealth& health,
+          std::chrono::seconds backfill_interval)
+      : store_(store),
+        config_(std::move(config)),
+        health_(&health),
+        backfill_interval_(backfill_interval) {}
   Meaning(Store& store, std::shared_ptr<llm::Embedder> embedder) : store_(store) {
     use(std::move(embedder));
   }
@@ -69,6 +74,8 @@ class Meaning {
 
   void use(std::shared_ptr<llm::Embedder> embedder);
   void record(const LlmError* error) const;
+  // Begins anew with the pages that are to have vectors.
+  void begin_pass(db::Connection& db);
   void load_or_fetch(const std::stop_token& stop);
   void fetch(const std::stop_token& stop) const;
   void tell_why_not(std::string reason) const;
@@ -81,6 +88,7 @@ class Meaning {
   Store& store_;
   const std::optional<llm::EmbedderConfig> config_;
   llm::ProviderHealth* const health_ = nullptr;
+  const std::chrono::seconds backfill_interval_{0};
   std::stop_source stopping_;
 
   std::atomic<bool> is_settled_ = false;
@@ -88,6 +96,8 @@ class Meaning {
   // Of the thread that works.
   bool has_begun_ = false;
   PageVectors::Selection unseen_;  // pages that it has not tried
+  std::optional<PageVectors::Selection> written_since_start_;  // where only those have their turn
+  Clock::time_point next_backfill_ = Clock::time_point::max();
   bool has_failures_ = false;
   Clock::time_point away_until_{};
   Clock::time_point next_retry_{};  // of pages that failed

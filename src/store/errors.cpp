@@ -6,6 +6,9 @@ std::string_view text_of(StoreErrorKind kind) {
   using Kind = StoreErrorKind;
   switch (kind) {
     case Kind::sqlite: return "sqlite: {}";
+    case Kind::damaged:
+      return "the database is damaged ({}). Stop orvane, put the folder db/ of its data directory "
+             "aside and start it again: projects and pages come back from wiki/";
     case Kind::migration: return "migration: {}";
     case Kind::uninitialized_snapshot:
       return "backup has no initialized orvane database snapshot at db/memory.sqlite; restore "

@@ -11,6 +11,7 @@ namespace orvane {
 
 enum class StoreErrorKind {
   sqlite,
+  damaged,
   migration,
   uninitialized_snapshot,
   data_schema_ahead,

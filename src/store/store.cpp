@@ -40,12 +40,18 @@ void configure(db::Connection& db) {
       "PRAGMA temp_store = MEMORY;");
 }
 
+bool tells_damage(const db::Error& error) {
+  const int code = error.code() & 0xFF;
+  return code == SQLITE_CORRUPT || code == SQLITE_NOTADB;
+}
+
 // The database's own failures get the store's name; errors of the operations stay as they are.
 void with_store_errors(const std::function<void()>& work) {
   try {
     work();
   } catch (const db::Error& error) {
-    throw StoreError(StoreError::Kind::sqlite, error.what());
+    throw StoreError(
+        tells_damage(error) ? StoreError::Kind::damaged : StoreError::Kind::sqlite, error.what());
   }
 }
 
@@ -118,6 +124,7 @@ struct Store::Write {
   const Kind kind;
   bool done = false;
   std::exception_ptr failure{};
+  std::optional<std::string> damage{};  // of the database, that it has met
   std::condition_variable answered{};  // one for each: an answer wakes its caller and nobody else
 
   // In the handler of `error`.
@@ -182,11 +189,43 @@ std::size_t Store::write_queue() const {
   return writes_.size();
 }
 
+// --- Damage --------------------------------------------------------------------------------------
+
+std::optional<std::string> Store::damage() const {
+  const std::lock_guard lock(damage_lock_);
+  return damage_;
+}
+
+void Store::look_for_damage() {
+  const std::string found =
+      read([](db::Connection& db) { return db.value<std::string>("PRAGMA quick_check(1)"); });
+  if (found != "ok") note_damage(found);
+}
+
+void Store::attend(const std::function<void()>& work) const {
+  with_store_errors([&] {
+    try {
+      work();
+    } catch (const db::Error& error) {
+      if (tells_damage(error)) note_damage(error.what());
+      throw;
+    }
+  });
+}
+
+void Store::note_damage(std::string_view what) const {
+  {
+    const std::lock_guard lock(damage_lock_);
+    if (std::exchange(damage_, what)) return;
+  }
+  log_store.error(StoreError(StoreError::Kind::damaged, what).what());
+}
+
 // --- Reading -------------------------------------------------------------------------------------
 
 void Store::run_read(const Work& work) {
   const Inside inside;
-  with_store_errors([&] {
+  attend([&] {
     std::unique_ptr<db::Connection> reader = take_reader();
     try {
       reader->transaction("BEGIN", [&] { work(*reader); });
@@ -265,7 +304,7 @@ void Store::run(db::Connection& db, const std::vector<Write*>& writes) const {
                                  path_.string()));
   };
   try {
-    with_store_errors([&] {
+    attend([&] {
       // Whoever gets an answer may forget what they wrote: hooks delete their files. So the commit waits for
       // the disk. With NORMAL a power cut took up to half a minute.
       const bool are_notes = std::ranges::all_of(
@@ -276,7 +315,10 @@ void Store::run(db::Connection& db, const std::vector<Write*>& writes) const {
         return writes.front()->work(db);
       }
       db.transaction("BEGIN IMMEDIATE", [&] {
-        for (Write* write : writes) run_nested(db, *write);
+        for (Write* write : writes) {
+          run_nested(db, *write);
+          if (write->damage) note_damage(*write->damage);
+        }
         expect_in_place();  // as late as possible
       });
     });
@@ -287,7 +329,14 @@ void Store::run(db::Connection& db, const std::vector<Write*>& writes) const {
 
 void Store::run_nested(db::Connection& db, Write& write) {
   try {
-    with_store_errors([&] { db.nested([&] { write.work(db); }); });
+    with_store_errors([&] {
+      try {
+        db.nested([&] { write.work(db); });
+      } catch (const db::Error& error) {
+        if (tells_damage(error)) write.damage = error.what();
+        throw;
+      }
+    });
   } catch (const std::exception& error) {
     // After some errors (a full disk) SQLite undoes the whole transaction, and all in it have failed.
     if (sqlite3_get_autocommit(db.handle()) != 0) throw;

@@ -20,6 +20,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <thread>
 #include <type_traits>
@@ -88,6 +89,12 @@ class Store {
   // Callers wait while this many are queued, so that a burst cannot fill the memory.
   static constexpr std::size_t most_queued_writes = 1024;
 
+  // What SQLite says of a file that a bad disk or another program has damaged; nothing as long as
+  // nobody has met such a place.
+  std::optional<std::string> damage() const;
+  // Looks for them in the whole file, which takes a while.
+  void look_for_damage();
+
   const std::filesystem::path& path() const { return path_; }
   // Whether the database that is open is still the one at its path. What is written to one that was
   // moved, replaced or deleted would be lost with the next start, so writes fail then.
@@ -113,6 +120,10 @@ class Store {
     }
   }
 
+  // With the store's own errors, of which it remembers the grave ones.
+  void attend(const std::function<void()>& work) const;
+  void note_damage(std::string_view what) const;
+
   void run_read(const Work& work);
   void run_write(std::string_view name, const Work& work, Kind kind);
   // The first in the queue, and those behind it that can share its transaction. Each is undone alone when
@@ -135,6 +146,9 @@ class Store {
   std::vector<std::unique_ptr<db::Connection>> idle_readers_;
   int readers_in_use_ = 0;
   bool readers_closed_ = false;
+
+  mutable std::mutex damage_lock_;
+  mutable std::optional<std::string> damage_;
 
   mutable std::mutex writes_lock_;
   std::condition_variable work_arrived_;  // for the writer: also when closing begins

@@ -55,6 +55,30 @@ TEST_F(StoreTest, APreviewAnswersAndChangesNothing) {
   EXPECT_EQ(count(), 1) << "the wish to roll back must not outlive its write";
 }
 
+TEST_F(StoreTest, RemembersThatTheDatabaseIsDamaged) {
+  store.write("fill", [](db::Connection& db) {
+    for (int i = 0; i < 10'000; ++i) insert(db);
+  });
+  store.look_for_damage();
+  EXPECT_EQ(store.damage(), std::nullopt);
+  EXPECT_TRUE(store.close(10s));
+  std::string bytes = files::read(store.path());
+  bytes.replace(bytes.size() - 40'000, 30'000, std::string(30'000, '\x7F'));
+  files::replace(store.path(), bytes);
+  {
+    Store again(directory.path());
+    again.look_for_damage();
+    EXPECT_TRUE(again.damage());
+  }
+  files::replace(store.path(), "no database at all, but long enough to be taken for one");
+  try {
+    Store again(directory.path());
+    ADD_FAILURE();
+  } catch (const StoreError& error) {
+    EXPECT_EQ(error.kind(), StoreError::Kind::damaged);
+  }
+}
+
 TEST_F(StoreTest, ReadersCannotWrite) {
   try {
     store.read(insert);

@@ -250,6 +250,7 @@ bool Files::has_fault(const std::string& path) const {
 
 std::map<std::string, std::string> Files::faults(const std::string& directory) const {
   const std::lock_guard lock(faults_lock_);
+  if (directory.empty()) return faults_;
   return {faults_.lower_bound(directory + "/"), faults_.lower_bound(directory + "0")};
 }
 

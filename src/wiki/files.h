@@ -92,7 +92,7 @@ class Files {
   void note_fault(const std::string& path, const std::string& fault) const;
   void forget_fault(const std::string& path) const;
   bool has_fault(const std::string& path) const;
-  // All below a directory, by path.
+  // All below a directory, by path; without one, all there are.
   std::map<std::string, std::string> faults(const std::string& directory) const;
   // Refuses a tree that holds a link anywhere.
   void check_tree(const std::string& directory = {}) const;

@@ -11,6 +11,7 @@
 #include "store/pages/profile_ledger.h"
 #include "store/pages/trust.h"
 #include "store/people/users.h"
+#include "store/sessions/consolidation_queue.h"
 #include "store/sessions/sessions.h"
 #include "wiki/errors.h"
 #include "wiki/links.h"
@@ -28,6 +29,7 @@ constexpr log::Target log_wiki{"orvane_wiki::wiki"};
 static TrustClass named_trust(const json::Value& frontmatter) {
   const bool is_by_server = !json::text_of(frontmatter, "session_id").empty() ||
                             !json::text_of(frontmatter, "generated_by_model").empty() ||
+                            json::find(frontmatter, "bootstrapped_at") ||
                             json::text_of(frontmatter, profile_writer_key) == profile_writer;
   return is_by_server ? TrustClass::model_generated : TrustClass::operator_authored;
 }
@@ -80,7 +82,7 @@ bool Wiki::take_in(const WikiFile& place, std::optional<WikiFile> moved_from,
   if (!moved_from && departures && !departures->is_empty()) {
     // What to lock is known only when the file was read.
     const auto page = read(place);
-    if (page) moved_from = departures->take(page->body);
+    if (page) moved_from = departures->take(place, page->body);
   }
   std::set<WikiFile> places = {place};
   if (moved_from) places.insert(*moved_from);
@@ -100,8 +102,23 @@ bool Wiki::take_in(const WikiFile& place, std::optional<WikiFile> moved_from,
   return is_news;
 }
 
+// Nobody looks for a page that was cut down or merged away. A person who writes more into its file leaves
+// the marks there: they count only as long as the text is the one that they were set with.
+static void forget_outdated_compaction(db::Connection& db, pages::NewPage& page) {
+  const auto is_compacted = [](const json::Value& frontmatter) {
+    const json::Value* const mark = json::find(frontmatter, "compacted");
+    return mark && *mark == true;
+  };
+  if (!is_compacted(page.frontmatter)) return;
+  const auto latest = pages::latest(db, page.scope, page.path);
+  if (!latest || (latest->body == page.body && is_compacted(latest->frontmatter))) return;
+  for (const std::string_view name : {"compacted", "merged_into"})
+    page.frontmatter.get_object().erase(name);
+}
+
 bool Wiki::adopt(pages::NewPage page, std::optional<WikiFile> former) {
   const auto [project, moved] = store_.read([&](db::Connection& db) {
+    forget_outdated_compaction(db, page);
     // A file that was renamed in its letter case alone.
     if (!former)
       if (auto twin = pages::twin(db, page.scope, page.path))
@@ -177,6 +194,7 @@ bool Wiki::retire_missing(const WikiFile& page, const Uuid& version) {
     const auto lock = locks_.lock({page});
     if (files_.kind(file_of(page)) != files::Kind::missing || !retire_other(page, version))
       return false;
+    files_.forget_fault(file_of(page));
   }
   admission_.notify(context_of(page.scope, AdmissionOp::delete_page, {}), {.path = page.path});
   return true;
@@ -185,7 +203,11 @@ bool Wiki::retire_missing(const WikiFile& page, const Uuid& version) {
 bool Wiki::retire_other(const WikiFile& page, const Uuid& version) {
   return store_.write("soft_delete_for_reconcile", [&](db::Connection& db) {
     if (pages::latest_id(db, page.scope, page.path) != version) return false;
-    profile_ledger::note_removed(db, page.scope, page.path, now_micros());
+    const Micros now = now_micros();
+    profile_ledger::note_removed(db, page.scope, page.path, now);
+    // No model writes the page again.
+    if (const auto session = page_path::session_of(page.path))
+      consolidation_queue::let_go(db, *session, now);
     return pages::retire(db, page.scope, page.path, version, "soft_delete_for_reconcile");
   });
 }

@@ -62,6 +62,21 @@ bool is_worth_packing(const std::filesystem::path& objects) {
   return false;
 }
 
+// A long history that was brought from elsewhere, or is older than this care.
+bool lacks_graph(const std::filesystem::path& objects) {
+  constexpr std::uintmax_t long_history = 8 << 20;  // in bytes
+  const std::filesystem::path info = objects / "info";
+  if (exists(info / "commit-graph") || exists(info / "commit-graphs")) return false;
+  std::uintmax_t bytes = 0;
+  std::error_code error;
+  for (const auto& pack : std::filesystem::directory_iterator(objects / "pack", error)) {
+    std::error_code gone;
+    const std::uintmax_t size = pack.file_size(gone);
+    if (!gone) bytes += size;
+  }
+  return bytes >= long_history;
+}
+
 }  // namespace
 
 bool is_installed() {
@@ -102,14 +117,21 @@ std::optional<std::string> commit(const Files& files, const std::string& message
 }
 
 void pack(const Files& files, const std::stop_token& stop) {
-  if (!is_worth_packing(files.root() / ".git" / "objects")) return;
+  const bool is_packing = is_worth_packing(files.root() / ".git" / "objects");
+  if (!is_packing && !lacks_graph(files.root() / ".git" / "objects")) return;
+  const auto care_for = [&](std::vector<std::string> arguments) {
+    const Finished git = run(files, std::move(arguments), {.time = 30min, .stop = stop});
+    if (git.status != 0)
+      log_git.warn("packing the wiki's history failed", {{"error", text::to_valid_utf8(git.errors)}});
+  };
   try {
     // Packs that are much larger than the rest stay as they are, so that a large history is not
     // written anew each time. One thread: somebody works on this machine.
-    const Finished git = run(files, {"-c", "pack.threads=1", "repack", "-d", "--quiet", "--geometric=2"},
-                             {.time = 30min, .stop = stop});
-    if (git.status != 0)
-      log_git.warn("packing the wiki's history failed", {{"error", text::to_valid_utf8(git.errors)}});
+    if (is_packing)
+      care_for({"-c", "pack.threads=1", "repack", "-d", "--quiet", "--geometric=2"});
+    // Which files each commit changed: else to find the versions of a page takes ten seconds after
+    // 100,000 commits.
+    care_for({"commit-graph", "write", "--reachable", "--changed-paths", "--split", "--no-progress"});
   } catch (const ProgramEnded&) {
     // The next time will do.
   } catch (const std::system_error&) {

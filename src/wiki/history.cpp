@@ -68,6 +68,24 @@ bool changes(git_repository* repository, const git_commit* commit, const std::st
   return differ(repository, tree.get(), before.get(), path);
 }
 
+bool is_missing(const git_tree* tree, const std::string& path) {
+  if (!tree) return true;
+  git_tree_entry* found = nullptr;
+  const int result = git_tree_entry_bypath(&found, tree, path.c_str());
+  const git::TreeEntry owner(found);
+  if (result != GIT_ENOTFOUND) git::check(result);
+  return !found;
+}
+
+// Somebody asked for what the commit does: a person with their own client, or one of our deletions.
+bool is_on_purpose(const git_commit* commit) {
+  if (git_commit_author(commit)->email != std::string_view(git::email)) return true;
+  const char* const summary = git_commit_summary(const_cast<git_commit*>(commit));
+  const std::string_view text = summary ? summary : "";
+  return text.starts_with("memory_delete_page: ") || text.starts_with("delete-page ") ||
+         text.starts_with("forget-sweep");
+}
+
 // At the start, or as soon as a history that was missing is back.
 void make_ready(const Files& files, bool& is_ready) {
   if (!is_ready) repository::prepare(files.root());
@@ -169,8 +187,9 @@ std::optional<std::string> History::commit_beside(const std::string& message, Pa
     {
       const std::lock_guard lock(commit_lock_);
       make_ready(files_, is_prepared_);
+      // Under the lock: a commit of our own is no other client.
+      retry([&] { git::check_is_free(files_.root()); });
     }
-    retry([&] { git::check_is_free(files_.root()); });
     Committer beside(files_, health_);
     if (looks_at_all) {
       latest_look_ = Clock::now();
@@ -280,6 +299,26 @@ std::vector<History::Entry> History::log(std::size_t limit, const std::string& p
   };
   if (limit > 0) walk(repository.get(), visit);
   return is_long ? git_program::log(files_, limit, path) : entries;
+}
+
+History::Paths History::deleted_on_purpose(Paths files) const {
+  constexpr int most_commits = 2000;  // in a long history they are read within 0.2 s
+  Paths found;
+  if (files.empty()) return found;
+  git::check_is_free(files_.root());  // during a merge, or with an older state, nothing is decided
+  const git::Repository repository = git::open(files_.root());
+  const git::Tree latest = git::latest_tree(repository.get());
+  std::erase_if(files, [&](const std::string& file) { return !is_missing(latest.get(), file); });
+  int looked_at = 0;
+  walk(repository.get(), [&](git_commit* commit) {
+    std::erase_if(files, [&](const std::string& file) {
+      if (!changes(repository.get(), commit, file)) return false;
+      if (is_on_purpose(commit)) found.insert(file);
+      return true;
+    });
+    return !files.empty() && ++looked_at < most_commits;
+  });
+  return found;
 }
 
 std::string History::read(const std::string& revision, const std::string& path) const {

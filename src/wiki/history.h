@@ -8,6 +8,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -28,6 +29,7 @@ class History {
     std::string summary;
     std::int64_t time;  // seconds since the Unix epoch
   };
+  using Paths = std::set<std::string>;
   static constexpr const char* no_summary = "(no summary)";
   static constexpr const char* not_in_commit =
       "the page is not in this checkpoint; choose one from before it was deleted";
@@ -73,12 +75,14 @@ class History {
   // --- Reading needs no lock.
   // The newest commits; with a path, of those that changed this file.
   std::vector<Entry> log(std::size_t limit, const std::string& path = {}) const;
+  // Of missing files, those that somebody has deleted with a commit, or had us delete. Our commits of
+  // edits by hand prove nothing: they record whatever is missing.
+  Paths deleted_on_purpose(Paths files) const;
   // The file as it was in a commit, which may be named in each of git's ways.
   std::string read(const std::string& revision, const std::string& path) const;
 
  private:
   using Clock = std::chrono::steady_clock;
-  using Paths = std::set<std::string>;
 
   // Does what takes long without the lock.
   std::optional<std::string> commit_beside(const std::string& message, Paths paths,

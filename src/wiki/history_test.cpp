@@ -342,7 +342,7 @@ TEST_F(HistoryTest, AHistoryThatSomebodyWroteAnewGoesOn) {
   EXPECT_THAT(story(), ElementsAre("third", "without the secret"));
 }
 
-TEST_F(HistoryTest, TheTimeOfAPageIsNoConflict) {
+TEST_F(HistoryTest, NeitherTheTimeOfAPageNorAReportIsAConflict) {
   const auto page = [](const char* time, const char* first, const char* last) {
     return fmt::format("---\ngenerated:\n  by: us\n  at: \"{}\"\n---\n{}\n1\n2\n3\n{}", time, first,
                        last);
@@ -351,12 +351,30 @@ TEST_F(HistoryTest, TheTimeOfAPageIsNoConflict) {
   history->commit("first");
   git({"checkout", "-q", "-b", "other"});
   files.write("w/p/a.md", page("2026-01-03T00:00:00Z", "other", "b"));
+  files.write("w/p/_lint/report.md", "as another server sees it");
   history->commit("other");
   git({"checkout", "-q", "-"});
   files.write("w/p/a.md", page("2026-01-02T00:00:00Z", "a", "ours"));
+  files.write("w/p/_lint/report.md", "a report");
   history->commit("ours");
   git({"merge", "-q", "other", "-m", "merged"});
   EXPECT_EQ(files.read("w/p/a.md"), page("2026-01-03T00:00:00Z", "other", "ours"));
+  EXPECT_EQ(files.read("w/p/_lint/report.md"), "a report");
+}
+
+TEST_F(HistoryTest, TellsWhatSomebodyDeletedFromWhatIsMissing) {
+  const History::Paths all = {"w/p/a.md", "w/p/b.md", "w/p/c.md", "w/p/d.md"};
+  for (const std::string& file : all) files.write(file, file);
+  history->commit("first");
+  git({"rm", "-q", "w/p/a.md"});
+  git({"commit", "-q", "-m", "wrong"});
+  files.remove("w/p/b.md");
+  history->commit("memory_delete_page: b.md");
+  files.remove("w/p/c.md");
+  history->commit("edits by hand");
+  std::filesystem::remove(root / "w/p/d.md");
+  EXPECT_THAT(history->deleted_on_purpose(all), ElementsAre("w/p/a.md", "w/p/b.md"));
+  history->commit("for git");
 }
 
 // Whoever shares the wiki could run commands on the machines of all others.

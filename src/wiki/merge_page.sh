@@ -1,5 +1,7 @@
 #!/bin/sh
-# Merges two states of a page for git: base, ours, theirs, length of the conflict markers.
+# Merges two states of a page for git: base, ours, theirs, length of the conflict markers, path.
+# Servers write the reports of their checks anew each day: ours will do until then.
+case "$5" in */_lint/*) exit 0 ;; esac
 # Each state says when it was written. That never stands in the way of its text: the later time
 # counts, and takes its place in all three before they are compared.
 #

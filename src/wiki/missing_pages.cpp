@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "core/page_path.h"
+#include "wiki/deletions.h"
 
 namespace orvane::wiki {
 namespace {
@@ -27,8 +28,7 @@ MissingPages::Outcome MissingPages::retire(const Scope& scope, const Stored& sto
   }
   if (missing.empty()) return {};
 
-  const std::size_t threshold = std::max<std::size_t>((expected.size() + 1) / 2, 3);
-  if (missing.size() > threshold || found.empty()) {
+  if (are_too_many(missing.size(), expected.size()) || found.empty()) {
     log_watcher.warn(
         "reconcile-delete: circuit breaker tripped — treating this as a walk/mount problem rather "
         "than that many genuine deletions in one pass; nothing in this scope is tombstoned or "
@@ -37,7 +37,6 @@ MissingPages::Outcome MissingPages::retire(const Scope& scope, const Stored& sto
          {"project", scope.project.text()},
          {"missing", missing.size()},
          {"total_candidates", expected.size()},
-         {"threshold", threshold},
          {"empty_walk", found.empty()}});
     return {.is_suspicious = true};
   }

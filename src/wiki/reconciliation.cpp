@@ -1,6 +1,9 @@
 #include "wiki/reconciliation.h"
 
 #include <algorithm>
+#include <atomic>
+#include <map>
+#include <thread>
 
 #include "base/error.h"
 #include "base/log.h"
@@ -16,6 +19,10 @@ constexpr log::Target log_watcher{"orvane_wiki::watcher"};
 // A file that changes twice within a moment may look the same after both.
 constexpr std::int64_t settled_after_secs = 5;
 
+constexpr std::string_view file_is_gone =
+    "the file is gone, but no commit deletes it, so agents still read the page: bring it back with "
+    "`orvane restore-page`, or delete it with `orvane delete-page`";
+
 }  // namespace
 
 Reconciliation::Report Reconciliation::run(Micros now, const std::stop_token& stop) {
@@ -29,22 +36,31 @@ Reconciliation::Report Reconciliation::run(Micros now, const std::stop_token& st
   Departures departures = find_departures(listings);
 
   WikiFileFingerprints present;
+  std::vector<std::pair<WikiFile, bool>> news;  // and whether their files have settled
   for (const auto& [scope, stored, found] : listings) {
     for (const auto& [page, fingerprint] : found) {
-      if (stop.stop_requested()) return report;
       const bool is_settled = fingerprint.ctime_secs < settled_before;
       const auto before = known.find(page);
+      if (is_settled) present.emplace(page, fingerprint);
       if (is_settled && before != known.end() && before->second == fingerprint)
         ++report.skipped_unchanged;
-      else if (read(page, departures))
-        ++report.indexed;
       else
-        continue;
-      if (is_settled) present.emplace(page, fingerprint);
+        news.emplace_back(page, is_settled);
     }
+  }
+  const std::vector<char> are_read = read_all(news, departures, stop);
+  if (stop.stop_requested()) return report;
+  for (std::size_t i = 0; i < news.size(); ++i) {
+    report.indexed += are_read[i];
+    if (!are_read[i]) present.erase(news[i].first);
+  }
+  for (const auto& [scope, stored, found] : listings) {
     for (const auto& [path, version] : stored)
       if (!page_path::is_page(path)) wiki_.retire_other({scope, path}, version);
-    if (!retires_missing_pages_) continue;
+  }
+  report.deleted_on_purpose = follow_deletions(listings);
+  for (const auto& [scope, stored, found] : listings) {
+    if (!retires_missing_pages_) break;
     const MissingPages::Outcome missing = missing_pages_.retire(scope, stored, found);
     report.tombstoned_missing += missing.retired;
     report.circuit_broken_scopes += missing.is_suspicious;
@@ -54,6 +70,7 @@ Reconciliation::Report Reconciliation::run(Micros now, const std::stop_token& st
   wiki_.trust_files();
   log_watcher.debug("reconciliation pass complete",
                     {{"indexed", report.indexed},
+                     {"deleted_on_purpose", report.deleted_on_purpose},
                      {"tombstoned_missing", report.tombstoned_missing},
                      {"circuit_broken_scopes", report.circuit_broken_scopes},
                      {"skipped_unchanged", report.skipped_unchanged}});
@@ -80,6 +97,62 @@ Departures Reconciliation::find_departures(const std::vector<Listing>& listings)
     for (const auto& [path, version] : stored)
       if (!found.contains({scope, path})) departures.add({scope, path});
   return departures;
+}
+
+// Side by side, so that many share one flush of the database: one by one, 10,000 take over a minute.
+std::vector<char> Reconciliation::read_all(const std::vector<std::pair<WikiFile, bool>>& pages,
+                                           Departures& departures, const std::stop_token& stop) {
+  constexpr std::size_t most_threads = 24, enough_for_one = 8;
+  std::vector<char> are_read(pages.size());
+  std::atomic<std::size_t> next = 0;
+  const auto work = [&] {
+    for (std::size_t i = next++; i < pages.size() && !stop.stop_requested(); i = next++) {
+      wiki_.note_unread_files(pages.size() - i);
+      are_read[i] = read(pages[i].first, departures);
+    }
+  };
+  {
+    std::vector<std::jthread> others;
+    if (departures.is_empty())  // which one thread alone may use
+      for (std::size_t i = 1; i < std::min(most_threads, pages.size() / enough_for_one); ++i)
+        others.emplace_back(work);
+    work();
+  }
+  wiki_.note_unread_files(0);
+  return are_read;
+}
+
+int Reconciliation::follow_deletions(const std::vector<Listing>& listings) {
+  std::map<std::string, std::pair<WikiFile, Uuid>> missing;
+  History::Paths files;
+  for (const auto& [scope, stored, found] : listings) {
+    for (const auto& [path, version] : stored) {
+      const WikiFile page{scope, path};
+      if (!page_path::is_page(path) || has_log_name(path) || found.contains(page)) continue;
+      if (wiki_.files().kind(file_of(page)) != files::Kind::missing) continue;  // but nobody can read it
+      missing.emplace(file_of(page), std::pair(page, version));
+      files.insert(file_of(page));
+    }
+  }
+  for (const auto& [file, fault] : wiki_.files().faults(""))
+    if (fault == file_is_gone && !missing.contains(file)) wiki_.files().forget_fault(file);
+  if (missing.empty()) return 0;
+
+  History::Paths on_purpose;
+  try {
+    on_purpose = wiki_.history().deleted_on_purpose(std::move(files));
+  } catch (const std::exception& error) {
+    log_watcher.debug("the history does not tell which files were deleted",
+                      {{"error", describe(error)}});
+  }
+  int retired = 0;
+  for (const auto& [file, page] : missing) {
+    if (on_purpose.contains(file))
+      retired += wiki_.retire_missing(page.first, page.second);
+    else if (!retires_missing_pages_)
+      wiki_.files().note_fault(file, std::string(file_is_gone));
+  }
+  return retired;
 }
 
 bool Reconciliation::read(const WikiFile& page, Departures& departures) {

@@ -18,6 +18,7 @@ class Reconciliation {
   struct Report {
     int indexed = 0;
     int skipped_unchanged = 0;
+    int deleted_on_purpose = 0;
     int tombstoned_missing = 0;
     int circuit_broken_scopes = 0;
   };
@@ -34,7 +35,11 @@ class Reconciliation {
   };
   Listing list(const Scope& scope) const;
   Departures find_departures(const std::vector<Listing>& listings) const;
+  std::vector<char> read_all(const std::vector<std::pair<WikiFile, bool>>& pages,
+                             Departures& departures, const std::stop_token& stop);
   bool read(const WikiFile& page, Departures& departures);
+  // Retires the pages whose files somebody has deleted with git, and notes the other missing files.
+  int follow_deletions(const std::vector<Listing>& listings);
 
   Wiki& wiki_;
   MissingPages missing_pages_;

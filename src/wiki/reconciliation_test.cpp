@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "base/child_process.h"
+#include "wiki/deletions.h"
 #include "wiki/test_wiki.h"
 
 namespace orvane::wiki {
@@ -62,6 +64,66 @@ TEST_F(ReconciliationTest, APageFollowsItsText) {
   EXPECT_FALSE(stored("a.md"));
   EXPECT_EQ(stored("new/b.md")->trust, TrustClass::model_generated);
   EXPECT_TRUE(stored("gone.md")) << "nobody can say that it was meant to go";
+
+  // A folder is renamed, and a word in it corrected.
+  write("long.md", "the server listens on port 8080");
+  run();
+  std::filesystem::create_directory(file("ours"));
+  std::filesystem::rename(file("long.md"), file("ours/long.md"));
+  edit("ours/long.md", "the server listens on port 9090");
+  run();
+  EXPECT_FALSE(stored("long.md"));
+}
+
+TEST_F(ReconciliationTest, APageThatSomebodyDeletedInTheHistoryGoesWhateverTheSettings) {
+  Reconciliation careful{wiki, false};
+  for (const char* path : {"a.md", "b.md", "c.md"}) write(path, path);
+  wiki.history().checkpoint("first");
+  const auto git = [&](std::vector<std::string> words) {
+    std::vector<std::string> command = {"git", "-C", wiki.files().root(), "-c", "user.name=ana",
+                                        "-c", "user.email=ana@home"};
+    std::ranges::move(words, std::back_inserter(command));
+    EXPECT_EQ(run_program(command).status, 0);
+  };
+  git({"rm", "-q", file_of({project, "a.md"})});
+  git({"commit", "-q", "-m", "wrong"});
+  std::filesystem::remove(file("b.md"));
+  EXPECT_EQ(careful.run(now).deleted_on_purpose, 1);
+  EXPECT_FALSE(stored("a.md"));
+  EXPECT_TRUE(stored("b.md"));
+  EXPECT_TRUE(wiki.files().has_fault(file_of({project, "b.md"}))) << "somebody has to say so";
+  edit("b.md", "back");
+  careful.run(now);
+  EXPECT_FALSE(wiki.files().has_fault(file_of({project, "b.md"})));
+}
+
+TEST_F(ReconciliationTest, APageGoesWithAFileThatSomebodyDeletesUnlessAlmostAllAreGone) {
+  using namespace std::chrono_literals;
+  for (const char* path : {"a.md", "b.md", "c.md", "d.md", "e.md", "f.md"}) write(path, path);
+  Deletions deletions{wiki};
+  const auto begin = Deletions::Clock::now();
+  std::filesystem::remove(file("a.md"));
+  deletions.note(file_of({project, "a.md"}), begin);
+  deletions.follow(begin + 1s);
+  EXPECT_TRUE(stored("a.md")) << "a program may write it anew";
+  deletions.follow(begin + 11s);
+  EXPECT_FALSE(stored("a.md"));
+  std::filesystem::rename(file(""), directory.path() / "away");
+  deletions.note(page_file(project.workspace, project.project), begin);
+  deletions.follow(begin + 11s);
+  EXPECT_TRUE(stored("b.md"));
+}
+
+TEST_F(ReconciliationTest, WhatSomebodyWritesIntoAPageThatWasMergedAwayIsAPage) {
+  edit("a.md", "---\ncompacted: true\nmerged_into: b.md\n---\nmerged into [[b.md]]");
+  run();
+  const auto is_compacted = [&] { return json::find(stored("a.md")->frontmatter, "compacted"); };
+  EXPECT_TRUE(is_compacted());
+  edit("a.md", "---\ncompacted: true\nmerged_into: b.md\n---\nThe signing key is new.");
+  for (int pass = 0; pass < 2; ++pass) {
+    run();
+    EXPECT_FALSE(is_compacted());
+  }
 }
 
 }  // namespace

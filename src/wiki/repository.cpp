@@ -119,7 +119,7 @@ void teach_merging(const std::filesystem::path& root) {
   write(root / merge_script, embedded::text("wiki/merge_page.sh"));
   const auto config =
       git::make<git::Config>(git_config_open_ondisk, (root / ".git" / "config").c_str());
-  const std::string driver = fmt::format("sh {} %O %A %B %L", merge_script);
+  const std::string driver = fmt::format("sh {} %O %A %B %L %P", merge_script);
   git_buf present = {};
   const bool is_known =
       git_config_get_string_buf(&present, config.get(), "merge.orvane.driver") == 0 &&

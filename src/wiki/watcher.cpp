@@ -7,7 +7,6 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "core/page_path.h"
-#include "store/pages/listing.h"
 #include "wiki/lost_projects.h"
 #include "wiki/page_files.h"
 
@@ -32,6 +31,7 @@ Watcher::Watcher(Wiki& wiki, bool retires_missing_pages)
       reconciliation_(wiki, retires_missing_pages),
       watch_(wiki.files().root(), ".git"),
       departures_(wiki.store()),
+      deletions_(wiki),
       thread_([this](const std::stop_token& stop) {
         pthread_setname_np(pthread_self(), "orvane-watcher");
         run(stop);
@@ -48,13 +48,14 @@ void Watcher::run(const std::stop_token& stop) {
     if (Clock::now() >= next_pass_) reconcile(stop);
     note(watch_.wait(next_deadline(), stop));
     follow_settled(stop);
+    follow_deletions();
   }
   log_watcher.debug("watcher shutting down");
   ended_.set_value();
 }
 
 Watcher::Clock::time_point Watcher::next_deadline() const {
-  Clock::time_point next = next_pass_;
+  Clock::time_point next = std::min(next_pass_, deletions_.due());
   for (const auto& [path, change] : pending_) next = std::min(next, change.latest + settling_time);
   return next;
 }
@@ -64,7 +65,10 @@ void Watcher::note(std::vector<files::Watch::Change> changes) {
   for (files::Watch::Change& change : changes) {
     if (change.path.empty()) next_pass_ = now;  // some were lost
     if (change.path.empty() || is_temporary(change.path)) continue;
-    if (change.is_gone) try_to_note_departure(change.path);
+    if (change.is_gone) {
+      try_to_note_departure(change.path);
+      deletions_.note(change.path, now);
+    }
     if (!change.moved_from.empty()) {
       // What moved on before anybody looked comes from its first place. That is none where a page
       // was just saved: writers move a new text to its name.
@@ -83,22 +87,20 @@ void Watcher::note(std::vector<files::Watch::Change> changes) {
 // and the server with it.
 void Watcher::try_to_note_departure(const std::string& path) {
   try {
-    note_departure(path);
+    for (const auto& [page, version] : stored_pages_at(wiki_.store(), path)) departures_.add(page);
   } catch (const std::exception& error) {
     log_watcher.warn("a page that may have moved will be taken for a new one",
                      {{"path", path}, {"error", describe(error)}});
   }
 }
 
-void Watcher::note_departure(const std::string& path) {
-  if (const auto page = page_at(path)) return departures_.add(*page);
-  const auto inside = page_at(path + "/-.md");  // any page below the directory
-  if (!inside) return;
-  const std::string beginning = inside->path.substr(0, inside->path.size() - 4);
-  const auto pages =
-      wiki_.store().read([&](db::Connection& db) { return pages::latest_ids(db, inside->scope); });
-  for (const auto& [page, version] : pages)
-    if (page.starts_with(beginning)) departures_.add({inside->scope, page});
+void Watcher::follow_deletions() {
+  try {
+    deletions_.follow(Clock::now());
+  } catch (const std::exception& error) {
+    log_watcher.warn("pages whose files were deleted wait for the next pass",
+                     {{"error", describe(error)}});
+  }
 }
 
 void Watcher::follow_settled(const std::stop_token& stop) {

@@ -13,6 +13,7 @@
 #include <thread>
 
 #include "base/file_watch.h"
+#include "wiki/deletions.h"
 #include "wiki/reconciliation.h"
 #include "wiki/wiki.h"
 
@@ -38,7 +39,7 @@ class Watcher {
   Clock::time_point next_deadline() const;
   void note(std::vector<files::Watch::Change> changes);
   void try_to_note_departure(const std::string& path);
-  void note_departure(const std::string& path);
+  void follow_deletions();
   void follow_settled(const std::stop_token& stop);
   void follow(const std::string& path, const std::string& moved_from, const std::stop_token& stop);
   void take_in(const WikiFile& page, const std::optional<WikiFile>& moved_from);
@@ -51,6 +52,7 @@ class Watcher {
   // For the thread alone.
   std::map<std::string, Pending> pending_;  // by path
   Departures departures_;                   // since the last pass
+  Deletions deletions_;
   Clock::time_point next_pass_ = Clock::now();
   int failures_ = 0;  // of passes, in a row
 

@@ -57,7 +57,7 @@ void keep_properties(json::Value& frontmatter, std::string_view path, const json
   if (!present.is_object() || !frontmatter.is_object()) return;
   json::Object& members = frontmatter.get_object();
   for (const auto& [name, value] : present.get_object()) {
-    const bool is_pin = name == "pinned" && value == true;
+    const bool is_pin = is_pinned(json::Object{{name, value}});
     // A type that follows from the rest follows from the new page's.
     const bool is_own_type =
         name == "type" && json::text_of(present, name) != okf::type_of(path, present);
@@ -187,8 +187,7 @@ pages::NewPage Wiki::admit(PageWrite page, const AdmissionContext& context, cons
   json::Object& frontmatter = admitted.frontmatter.get_object();
   if (page.title) frontmatter["title"] = sanitizer_.clean(*page.title);
   frontmatter["tier"] = record::name(page.tier);
-  const json::Value* pinned = frontmatter.if_contains("pinned");
-  if (page.pinned || admitted.path.starts_with(page_path::slots) || (pinned && *pinned == true))
+  if (page.pinned || admitted.path.starts_with(page_path::slots) || is_pinned(admitted.frontmatter))
     frontmatter["pinned"] = true;
   else
     frontmatter.erase("pinned");

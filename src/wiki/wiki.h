@@ -114,6 +114,10 @@ class Wiki {
   bool retire_other(const WikiFile& page, const Uuid& version);
   // Whatever differs in a file from now on was written by people.
   void trust_files() { was_killed_ = false; }
+  // How many files a pass through the tree has still to read: many where a wiki was brought from
+  // elsewhere, and searches don't find their pages yet.
+  void note_unread_files(std::size_t count) { unread_files_ = count; }
+  std::size_t unread_files() const { return unread_files_; }
 
   // --- Names of projects, which their directories show
 
@@ -179,6 +183,7 @@ class Wiki {
   // the word of a person.
   const std::filesystem::path mark_;
   std::atomic<bool> was_killed_;
+  std::atomic<std::size_t> unread_files_ = 0;
 };
 
 }  // namespace orvane

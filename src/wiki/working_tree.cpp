@@ -15,6 +15,8 @@ constexpr log::Target log_git{"orvane_wiki::git"};
 // The history keeps each version for good, and a file is in memory while it is added.
 constexpr std::uint64_t longest_file = 64 << 20;
 
+constexpr std::size_t many_entries = 5000;
+
 std::filesystem::path index_file(const Files& files) {
   return files.root() / ".git" / "index";
 }
@@ -50,6 +52,9 @@ void WorkingTree::read_index() {
 
 void WorkingTree::write_index() {
   if (files::fingerprint(index_file(files_)) != known_index_) git::refuse_busy();
+  // All entries are written each time. This form leaves out what their paths have in common, which is
+  // half of it.
+  if (git_index_entrycount(index_.get()) >= many_entries) git_index_set_version(index_.get(), 4);
   git::check(git_index_write(index_.get()));
   known_index_ = files::fingerprint(index_file(files_));
 }

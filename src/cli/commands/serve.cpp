@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -37,6 +38,7 @@
 #include "knowledge/meaning.h"
 #include "mcp/http_transport.h"
 #include "mcp/stdio_transport.h"
+#include "store/clock.h"
 #include "store/store.h"
 #include "wiki/history_care.h"
 #include "wiki/lost_projects.h"
@@ -194,9 +196,15 @@ void ServeRun::open_store() {
       config_.auth.new_projects_restricted ? AccessMode::restricted : AccessMode::open;
   in_context([&] { return fmt::format("opening store at {}", config_.data_dir.string()); },
              [&] { store_ = std::make_unique<Store>(config_.data_dir, new_projects); });
+  clock::look(*store_);
   index_statistics_ = std::make_unique<statistics::IndexStatistics>(*store_);
-  meaning_ =
-      std::make_unique<Meaning>(*store_, std::move(models_.embedder), models_.chains->recorder());
+  constexpr std::uint64_t year = 365 * 24 * 3600;
+  const std::uint64_t backfill =
+      config_.maintenance.enabled
+          ? std::min(config_.maintenance.embedding_backfill_interval_secs, year)
+          : 0;
+  meaning_ = std::make_unique<Meaning>(*store_, std::move(models_.embedder),
+                                       models_.chains->recorder(), std::chrono::seconds(backfill));
 }
 
 void ServeRun::check_accounts() {
@@ -287,6 +295,8 @@ void ServeRun::start_schedule() {
     wiki::look_after(wiki_->history(), stop);
   });
   const bool is_lasting = args_.transport == Transport::http;
+  scheduler_.every(24h, "orvane-damage", [this](const std::stop_token&) { store_->look_for_damage(); });
+  scheduler_.every(60s, "orvane-clock", [this](const std::stop_token&) { clock::look(*store_); });
   schedule_upkeep(scheduler_,
                   {*wiki_, *admission_, config_, *meaning_, knowledge_->consolidator() != nullptr,
                    is_lasting ? models_.chains.get() : nullptr});

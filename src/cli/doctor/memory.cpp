@@ -68,6 +68,19 @@ void check_history(const admin::StatusAnswer& report, Findings& findings) {
     findings.hint("more-left-out", {{"count", files.size() - most_shown}});
 }
 
+void check_wiki_files(const admin::StatusAnswer& report, Findings& findings) {
+  constexpr std::size_t most_shown = 5;
+  if (report.unread_wiki_files > 0)
+    findings.problem("files-unread", {{"count", report.unread_wiki_files}});
+  const auto& faults = report.wiki_faults;
+  const fs::path wiki = fs::path(report.data_dir) / "wiki";
+  for (std::size_t i = 0; i < std::min(faults.size(), most_shown); ++i)
+    findings.hint("file-fault",
+                  {{"path", display_path(wiki / faults[i].path)}, {"reason", faults[i].reason}});
+  if (faults.size() > most_shown)
+    findings.hint("more-file-faults", {{"count", faults.size() - most_shown}});
+}
+
 }  // namespace
 
 void check_spool(Diagnosis& diagnosis, Findings& findings, const fs::path& data_dir) {
@@ -107,8 +120,14 @@ void check_report(const admin::StatusAnswer& report, Findings& findings,
     findings.problem("events-failed", {{"count", report.ingest->failed}});
   if (report.ingest && report.ingest->dropped_unauthorized > 0)
     findings.problem("events-refused", {{"count", report.ingest->dropped_unauthorized}});
+  if (report.database_damage)
+    tell_damage(*report.database_damage, fs::path(report.db_path).parent_path(), findings, invocation);
+  else if (report.derived.pages_fts_rows < report.derived.pages_latest_rows)
+    findings.problem("index-incomplete", {{"count", report.derived.pages_latest_rows -
+                                                        report.derived.pages_fts_rows}});
   check_models(report, findings);
   check_history(report, findings);
+  check_wiki_files(report, findings);
 }
 
 }  // namespace orvane::cli

@@ -12,6 +12,7 @@
 #include "cli/server/serve_lock.h"
 #include "cli/server/user_service.h"
 #include "cli/settings/config.h"
+#include "store/store.h"
 
 namespace orvane::cli {
 namespace {
@@ -67,6 +68,18 @@ std::string other_port_command(const Invocation& invocation) {
                      own_command(invocation.globals, invocation.env));
 }
 
+// Why a server can't start with its database; nothing where it can.
+std::optional<std::string> damage_of(const std::filesystem::path& data_dir) {
+  try {
+    inspect_schema_version(data_dir);
+  } catch (const StoreError& error) {
+    if (error.kind() == StoreError::Kind::damaged) return error.what();
+  } catch (const std::exception&) {
+    // The server says it in its own words.
+  }
+  return std::nullopt;
+}
+
 void check_silence(Servers& servers, const std::string& url, Findings& findings,
                    const Invocation& invocation) {
   const Config& config = invocation.config;
@@ -83,6 +96,8 @@ void check_silence(Servers& servers, const std::string& url, Findings& findings,
   }
   if (!is_this_machine(config.server_url))
     return findings.problem("remote-server-silent", {{"url", url}});
+  if (const auto damage = damage_of(config.data_dir))
+    return tell_damage(*damage, config.data_dir / "db", findings, invocation);
   findings.problem(serving_process(config.data_dir) ? "server-outdated" : "server-silent",
                    {{"url", url}, {"command", start_command(invocation)}});
 }
@@ -98,6 +113,15 @@ std::string start_command(const Invocation& invocation) {
   const auto process = serving_process(invocation.config.data_dir);
   const std::string stop = process ? fmt::format("kill {}; sleep 2; ", *process) : "";
   return stop + orvane + (service.has_manager() ? " setup" : " serve --transport http");
+}
+
+void tell_damage(const std::string& damage, const std::filesystem::path& database, Findings& findings,
+                 const Invocation& invocation) {
+  const std::string folder = text::shell_quoted(display_path(database));
+  findings.problem("database-damaged",
+                   {{"reason", damage},
+                    {"command", fmt::format("mv {0} {0}-damaged && {1}", folder,
+                                            start_command(invocation))}});
 }
 
 void Servers::ask(const std::string& url, const std::string& token) {

@@ -36,6 +36,10 @@ class Servers {
 // What starts the server of this machine, for whoever has to type it.
 std::string start_command(const Invocation& invocation);
 
+// What to do with a damaged database, the folder `database`.
+void tell_damage(const std::string& damage, const std::filesystem::path& database, Findings& findings,
+                 const Invocation& invocation);
+
 // The server that this machine's settings lead to, without a token. Every agent's is compared with
 // it.
 std::string own_server_url(const Config& config);

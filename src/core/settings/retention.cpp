@@ -65,7 +65,8 @@ const record::Table& MaintenanceSettings::table() {
       defaulted<&S::lint_llm_interval_secs>("lint_llm_interval_secs")
           .says("Seconds between checks in which a language model looks for contradictions."),
       defaulted<&S::embedding_backfill_interval_secs>("embedding_backfill_interval_secs")
-          .says("Seconds between runs that embed pages without embeddings."),
+          .says("Seconds between runs in which an embedding service gets the pages from before the start."
+                " A model on this machine gets them at once."),
       defaulted<&S::reconcile_tombstones_deleted_pages>("reconcile_tombstones_deleted_pages")
           .says("Takes a page out of the memory when its file has been deleted from the disk."),
   });

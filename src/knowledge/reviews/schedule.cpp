@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "knowledge/error.h"
 #include "llm/error.h"
+#include "store/clock.h"
 
 namespace orvane::knowledge {
 namespace {
@@ -67,9 +68,10 @@ std::optional<std::chrono::seconds> ReviewSchedule::interval(const AutoImproveSe
 }
 
 void ReviewSchedule::begin() {
-  const auto parked = store_.write("begin_reviews", [](db::Connection& db) {
+  const bool has_calendar = clock::look(store_);
+  const auto parked = store_.write("begin_reviews", [&](db::Connection& db) {
     const Micros now = now_micros();
-    review_claims::begin(db, now);
+    review_claims::begin(db, now, has_calendar);
     return review_claims::park_interrupted(db, now);
   });
   for (const review_claims::Interrupted& interrupted : parked)

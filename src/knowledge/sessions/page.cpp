@@ -81,6 +81,14 @@ Found look_at(db::Connection& db, const sessions::Session& session) {
   return found;
 }
 
+// Anything else passes: a full disk, a webhook that does not answer.
+bool is_refusal(const std::exception& error) {
+  if (const auto* refused = find_in_chain<AdmissionError>(error))
+    return refused->kind() == AdmissionError::Kind::refused;
+  const auto* store = find_in_chain<StoreError>(error);
+  return store && store->kind() == StoreError::Kind::session_purged;
+}
+
 }  // namespace
 
 SessionPage write_session_page(Wiki& wiki, const sessions::Session& session) {
@@ -102,7 +110,8 @@ SessionPage write_session_page(Wiki& wiki, const sessions::Session& session) {
         return written;
       }
     } catch (const std::exception& error) {
-      // The session must end even where its page is refused.
+      if (!is_refusal(error)) throw;
+      // The session must end all the same.
       log_pages.warn("session page could not be written",
                      {{"session", session.id.text()}, {"error", describe(error)}});
       written.version.reset();

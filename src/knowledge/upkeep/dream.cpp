@@ -14,6 +14,7 @@
 #include "knowledge/sessions/compiled_page.h"
 #include "knowledge/sessions/link_guard.h"
 #include "knowledge/sessions/prompt_sections.h"
+#include "store/clock.h"
 #include "store/search/page_vectors.h"
 
 namespace orvane::knowledge {
@@ -155,11 +156,13 @@ void Dreamer::work(const std::stop_token& stop) {
     return static_cast<Micros>(seconds) * micros_per_second;
   };
   const Micros now = now_micros();
-  if (now - last_ < micros(or_default(settings.interval_secs, 3600))) return;
+  const auto pause = std::chrono::seconds(or_default(settings.interval_secs, 3600));
+  if (last_ && Clock::now() - *last_ < pause) return;
   const auto space = meaning_.space();
+  if (!clock::look(wiki_.store())) return;  // nobody seems to be at work by a clock that is ahead
   if (!space || is_anybody_at_work(now - micros(or_default(settings.idle_window_secs, 300))))
     return;
-  last_ = now;
+  last_ = Clock::now();
 
   DreamReport sum;
   for (const projects::Project& project : wiki_.store().read(projects::all)) {

@@ -2,7 +2,9 @@
 // configuration). People can read on what it made, and undo it from the history.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
+#include <optional>
 #include <set>
 #include <stop_token>
 
@@ -36,6 +38,8 @@ class Dreamer {
                     const std::stop_token& stop);
 
  private:
+  using Clock = std::chrono::steady_clock;
+
   struct Choice {
     ColdCluster cluster;
     std::vector<PageToMerge> pages;
@@ -54,7 +58,7 @@ class Dreamer {
   const Config& config_;
   llm::Model& model_;
   const Meaning& meaning_;
-  Micros last_ = 0;
+  std::optional<Clock::time_point> last_;
   // Versions of pages whose merge the model got wrong: it would be paid for again each time.
   std::set<Uuid> given_up_;
 };

@@ -12,6 +12,7 @@
 #include "knowledge/upkeep/lint_rules.h"
 #include "llm/error.h"
 #include "store/projects/projects.h"
+#include "wiki/page_files.h"
 
 namespace orvane::knowledge {
 namespace {
@@ -40,6 +41,18 @@ Material gather(db::Connection& db, const Config& config, const LintRequest& req
   for (LintFinding& finding : check_references(db, request.project, material.drift))
     if (!personal.contains(finding.pages.front())) material.findings.push_back(std::move(finding));
   return material;
+}
+
+// Pages that are not what their files say, or whose files are gone.
+std::vector<LintFinding> check_files(const wiki::Files& files, const Scope& project,
+                                     const std::vector<pages::Signals>& pages) {
+  std::vector<LintFinding> findings;
+  const auto faults = files.faults(wiki::page_file(project.workspace, project.project));
+  if (faults.empty()) return findings;
+  for (const pages::Signals& page : pages)
+    if (const auto fault = faults.find(wiki::file_of({project, page.path})); fault != faults.end())
+      findings.push_back({.kind = "other", .message = fault->second, .pages = {page.path}});
+  return findings;
 }
 
 template <class Items>
@@ -75,6 +88,8 @@ LintReport lint(Wiki& wiki, const Config& config, const LintRequest& request) {
     append(report.findings,
            find_similar_pages(store, request.project, material.pages, *request.space,
                               {config.contradiction_band_min, config.contradiction_band_max}));
+
+  append(report.findings, check_files(wiki.files(), request.project, material.pages));
 
   std::optional<ModelPass> pass;
   std::optional<LintFinding> failure;

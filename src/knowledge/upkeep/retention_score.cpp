@@ -4,11 +4,12 @@
 #include <cmath>
 #include <numbers>
 
+#include "core/page_metadata.h"
+
 namespace orvane::knowledge {
 
 bool is_pinned(const pages::Signals& page) {
-  const json::Value* const pinned = json::find(page.frontmatter, "pinned");
-  return page.pinned || (pinned && *pinned == true);
+  return page.pinned || orvane::is_pinned(page.frontmatter);
 }
 
 double fading_per_day(const DecaySettings& settings) {

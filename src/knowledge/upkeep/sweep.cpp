@@ -11,6 +11,7 @@
 #include "knowledge/upkeep/compaction.h"
 #include "knowledge/upkeep/merging.h"
 #include "store/care/pruning.h"
+#include "store/clock.h"
 
 namespace orvane::knowledge {
 namespace {
@@ -94,6 +95,8 @@ class Sweep {
   const SweepOptions& options_;
   const std::stop_token& stop_;
   const Micros now_ = now_micros();
+  // Else pages with a date and ledgers of a month wait for a later sweep.
+  const bool has_calendar_ = clock::look(wiki_.store());
 
   std::vector<ColdCluster> clusters_;  // as report.merged
   bool has_changed_pages_ = false;
@@ -126,10 +129,12 @@ void Sweep::choose() {
     const Readers readers = counted_readers(db, project_, settings_);
     for (pages::Signals& page : pages::signals(db, project_)) {
       ++report.candidates_evaluated;
-      if (page.is_expired(now_))
-        report.expired.push_back({page.id.text(), page.path, rfc3339(*page.expires_at)});
-      else if (auto found = cold_page(page, readers, settings_, now_))
+      if (page.is_expired(now_)) {
+        if (has_calendar_)
+          report.expired.push_back({page.id.text(), page.path, rfc3339(*page.expires_at)});
+      } else if (auto found = cold_page(page, readers, settings_, now_)) {
         cold.push_back(*std::move(found));
+      }
     }
     if (options_.space)
       clusters_ = cold_clusters(db, project_, cold, *options_.space,
@@ -240,7 +245,7 @@ void Sweep::evict() {
 }
 
 void Sweep::remove_retired() {
-  const Micros until = days_before(now_micros(), settings_.hard_delete_after_days);
+  const Micros until = days_before(now_, settings_.hard_delete_after_days);
   const auto retired = wiki_.store().read(
       [&](db::Connection& db) { return pages::retired_until(db, project_, until); });
   for_each(retired, "forget sweep: decay tombstone cleanup failed; retrying on next sweep",
@@ -290,7 +295,7 @@ void Sweep::prune_call_tools() {
 
 // The current and the previous month always stay.
 void Sweep::prune_ledgers() {
-  if (settings_.ledger_retention_months == 0) return;
+  if (settings_.ledger_retention_months == 0 || !has_calendar_) return;
   const std::int64_t kept = std::max<std::int64_t>(settings_.ledger_retention_months, 1);
   for (const auto& [name, bytes] : wiki_.ledgers(project_)) {
     const auto month = month_of_ledger(name);

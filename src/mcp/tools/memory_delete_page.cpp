@@ -54,10 +54,9 @@ json::Value delete_page(const DeletePageArgs& args, ToolContext& context) {
   };
   if (seen && latest() != seen->latest) throw precondition_failed(path, *seen, latest());
 
-  // What is about to go must be in the history, or nobody could bring it back. With nothing
-  // reported, the commit would look through the whole tree.
+  // What is about to go must be in the history, or nobody could bring it back.
   context.wiki.files().report(wiki::file_of({project.scope.ids, path}));
-  const auto before = context.wiki.history().commit("pre-memory_delete_page: " + path);
+  const auto before = context.wiki.history().commit_reported("pre-memory_delete_page: " + path);
   const bool is_gone = context.wiki.remove({project.scope.ids, path}, context.caller,
                                            seen ? seen->latest : std::nullopt);
   if (seen && !is_gone) throw precondition_failed(path, *seen, latest());

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "base/json.h"
+#include "store/clock.h"
 #include "store/people/audit_log.h"
 #include "store/sessions/consolidation_queue.h"
 
@@ -25,15 +26,20 @@ std::string with_done_sessions(std::string_view rest) {
       consolidation_queue::has_lost_page(), rest);
 }
 
-constexpr std::string_view old_observations =
-    "FROM observations o JOIN done ON done.id = o.session_id"
-    " WHERE o.workspace_id = ?1 AND o.project_id = ?2 AND o.created_at < ?3";
+// Dated before ?3 by the clock of that time, which an index finds, and by the present one.
+std::string is_old(std::string_view time) {
+  return fmt::format("{} < ?3 AND {} < ?3", time, clock::by_present_clock(time));
+}
 
-constexpr std::string_view old_call_tools =
+const std::string old_observations =
+    "FROM observations o JOIN done ON done.id = o.session_id"
+    " WHERE o.workspace_id = ?1 AND o.project_id = ?2 AND " + is_old("o.created_at");
+
+const std::string old_call_tools =
     "FROM sessions s JOIN token_calls c ON c.session_id = s.id"
     " JOIN token_call_tools t ON t.session_id = c.session_id AND t.call_id = c.call_id"
-    " WHERE s.workspace_id = ?1 AND s.project_id = ?2 AND s.ended_at IS NOT NULL"
-    " AND c.observed_at < ?3";
+    " WHERE s.workspace_id = ?1 AND s.project_id = ?2 AND s.ended_at IS NOT NULL AND " +
+    is_old("c.observed_at");
 
 }  // namespace
 

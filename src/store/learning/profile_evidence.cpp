@@ -124,12 +124,15 @@ int add(db::Connection& db, const Project& project, const std::vector<Evidence>&
         each.topic, each.category, each.statement, each.quote,
         json::write(record::to_json(each.applies_to)), each.observed_at, each.contributor,
         each.is_general ? "general" : "project", each.confidence);
+  // What a clock that was ahead has dated is read again, and hides nothing that is said later.
+  const Micros newest = made_at(Uuid::generate());
   db.run(
       "INSERT INTO profile_harvest_marks (workspace_id, project_id, observations_until,"
       " pages_until) VALUES (?1, ?2, ?3, ?4) ON CONFLICT (workspace_id, project_id) DO UPDATE SET"
       " observations_until = MAX(observations_until, excluded.observations_until),"
       " pages_until = MAX(pages_until, excluded.pages_until)",
-      project.scope.workspace, project.scope.project, project.prompts_until, project.pages_until);
+      project.scope.workspace, project.scope.project, std::min(project.prompts_until, newest),
+      std::min(project.pages_until, now_micros()));
   return count;
 }
 

@@ -28,7 +28,7 @@ std::string is_due() {
 
 }  // namespace
 
-void begin(db::Connection& db, Micros now) {
+void begin(db::Connection& db, Micros now, bool has_calendar) {
   constexpr Micros month = 30 * micros_per_day;
   // Projects of older databases have no state yet.
   db.run(
@@ -37,7 +37,7 @@ void begin(db::Connection& db, Micros now) {
       " SELECT workspace_id, id, 0, ?1, ?1 FROM projects",
       now);
   const auto last = maintenance_jobs::last_success(db, MaintenanceJob::reviews);
-  if (!last || *last < now - month)
+  if (!last || (has_calendar && *last < now - month))
     db.run("UPDATE auto_improve_scheduler_state SET watermark_ended_at = ?1, updated_at = ?1", now);
   note_round(db, now);
 }

@@ -18,8 +18,9 @@
 namespace orvane::review_claims {
 
 // For a server that begins to review. Where nothing was reviewed for a month, what has ended by now
-// stays as it is: whoever gets a model does not want to pay for a year of old news.
-void begin(db::Connection& db, Micros now);
+// stays as it is: whoever gets a model does not want to pay for a year of old news. Not by a clock that may
+// be a month ahead.
+void begin(db::Connection& db, Micros now, bool has_calendar = true);
 // Each time that it looks for candidates.
 void note_round(db::Connection& db, Micros now);
 

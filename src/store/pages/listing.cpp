@@ -8,6 +8,7 @@
 #include "core/page_path.h"
 #include "core/page_snippet.h"
 #include "core/title_key.h"
+#include "store/clock.h"
 
 namespace orvane::pages {
 namespace {
@@ -185,12 +186,13 @@ std::string session_title(db::Connection& db, const Scope& scope, const Uuid& se
 // --- For upkeep ----------------------------------------------------------------------------------
 
 std::vector<Signals> signals(db::Connection& db, const Scope& scope) {
+  static const std::string statement = fmt::format(
+      "SELECT id, path, title, tier, pinned, {}, access_count, {}, expires_at, salience,"
+      " compacted_at, frontmatter_json"
+      " FROM pages WHERE workspace_id = ?1 AND project_id = ?2 AND is_latest = 1",
+      clock::by_present_clock("updated_at"), clock::by_present_clock("last_accessed_at"));
   std::vector<Signals> pages;
-  for (const db::Row& row :
-       db.query("SELECT id, path, title, tier, pinned, updated_at, access_count, last_accessed_at,"
-                " expires_at, salience, compacted_at, frontmatter_json"
-                " FROM pages WHERE workspace_id = ?1 AND project_id = ?2 AND is_latest = 1",
-                scope.workspace, scope.project)) {
+  for (const db::Row& row : db.query(statement, scope.workspace, scope.project)) {
     pages.push_back({
         .id = row.get<Uuid>(0),
         .path = row.get<std::string>(1),

@@ -1,5 +1,8 @@
 #include "store/pages/retired_pages.h"
 
+#include <fmt/format.h>
+
+#include "store/clock.h"
 #include "store/pages/entities.h"
 #include "store/pages/trust.h"
 #include "store/people/audit_log.h"
@@ -7,11 +10,12 @@
 namespace orvane::pages {
 
 std::vector<Retired> retired_until(db::Connection& db, const Scope& scope, Micros until) {
+  static const std::string statement = fmt::format(
+      "SELECT id, path FROM pages WHERE workspace_id = ?1 AND project_id = ?2"
+      " AND is_latest = 0 AND superseded_at <= ?3 AND {} <= ?3 ORDER BY superseded_at, id",
+      clock::by_present_clock("superseded_at"));
   std::vector<Retired> retired;
-  for (const db::Row& row :
-       db.query("SELECT id, path FROM pages WHERE workspace_id = ?1 AND project_id = ?2"
-                " AND is_latest = 0 AND superseded_at <= ?3 ORDER BY superseded_at, id",
-                scope.workspace, scope.project, until))
+  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, until))
     retired.push_back({row.get<Uuid>(0), row.get<std::string>(1)});
   return retired;
 }

@@ -65,10 +65,17 @@ std::uint64_t PageVectors::count(db::Connection& db, const Selection& selection)
       selection.project, selection.with_vector));
 }
 
-bool PageVectors::is_valid(db::Connection& db, const Selection& selection) const {
+bool PageVectors::is_valid(db::Connection& db, const Selection& selection) {
   return selection.after_row == 0 ||
          db.value<bool>("SELECT EXISTS (SELECT 1 FROM pages WHERE rowid = ?1 AND id = ?2)",
                         selection.after_row, selection.after_page);
+}
+
+PageVectors::Selection PageVectors::latest_before(db::Connection& db, std::int64_t row) {
+  db::Rows rows =
+      db.query("SELECT rowid, id FROM pages WHERE rowid < ?1 ORDER BY rowid DESC LIMIT 1", row);
+  if (!rows.next()) return {};
+  return {.after_row = rows.row().get<std::int64_t>(0), .after_page = rows.row().get<Uuid>(1)};
 }
 
 void PageVectors::store(db::Connection& db, const Uuid& page, std::span<const float> vector) const {

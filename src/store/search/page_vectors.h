@@ -47,7 +47,9 @@ class PageVectors {
   std::vector<Page> pages(db::Connection& db, const Selection& selection, std::int64_t limit) const;
   std::uint64_t count(db::Connection& db, const Selection& selection) const;
   // False once the page before them is gone: new pages take the last rows of deleted ones.
-  bool is_valid(db::Connection& db, const Selection& selection) const;
+  static bool is_valid(db::Connection& db, const Selection& selection);
+  // The one with the last row below `row`: a selection after it has what was written later.
+  static Selection latest_before(db::Connection& db, std::int64_t row);
   // In the database, in place of those of other spaces and of the former version.
   void store(db::Connection& db, const Uuid& page, std::span<const float> vector) const;
 

@@ -5,6 +5,7 @@
 #include "base/json.h"
 #include "base/text.h"
 #include "core/directory_path.h"
+#include "store/clock.h"
 #include "store/people/audit_log.h"
 #include "store/sessions/observations.h"
 #include "store/sessions/sessions.h"
@@ -48,12 +49,18 @@ std::string is_unused(int time) {
       time, 60 * micros_per_second, observations::is_activity);
 }
 
-// The agent that left the handoff has done something since a time.
-std::string at_work(int since) {
+// The agent that left the handoff has done something a moment before the time of the parameter.
+std::string at_work(int now) {
   return fmt::format(
       "EXISTS (SELECT 1 FROM sessions s WHERE s.id = h.from_session_id AND s.ended_at IS NULL"
-      " AND EXISTS (SELECT 1 FROM observations WHERE session_id = s.id AND created_at > ?{}))",
-      since);
+      " AND EXISTS (SELECT 1 FROM observations WHERE session_id = s.id"
+      "   AND created_at > ?{0} - {1} AND created_at <= ?{0} + {2}))",
+      now, rest, clock::longest_skew);
+}
+
+// By a clock that was ahead. Whatever was left since is newer.
+std::string is_misdated(int now) {
+  return fmt::format("h.created_at > ?{} + {}", now, clock::longest_skew);
 }
 
 constexpr std::string_view selection =
@@ -133,8 +140,8 @@ Micros last_given(db::Connection& db, const std::optional<Uuid>& session) {
   return db
       .value<std::optional<Micros>>(
           "SELECT MAX(accepted_at) FROM handoffs WHERE accepted_by_session = ?1"
-          " AND state = 'accepted'",
-          session)
+          " AND state = 'accepted' AND accepted_at <= ?2",
+          session, now_micros())
       .value_or(0);
 }
 
@@ -162,14 +169,14 @@ std::optional<Handoff> first_waiting(db::Connection& db, const Receiver& receive
       "     ORDER BY created_at DESC LIMIT 20) h WHERE {})"
       " AND {} AND (h.manual = 1 OR NOT {} AND {})"
       " AND (?6 IS NULL OR h.from_session_id IS NOT ?6) AND h.created_at > ?7"
-      " ORDER BY h.manual DESC, h.created_at DESC, h.id DESC",
+      " ORDER BY h.manual DESC, {}, h.created_at DESC, h.id DESC",
       selection, is_unused(8), visible_to_owner("h.owner_user", 3), at_work(5),
-      sessions::tells_latest_work("h"));
+      sessions::tells_latest_work("h"), is_misdated(5));
   const auto unfinished = sessions::unfinished_work(db, receiver.outlook(), now);
   for (const db::Row& row :
        db.query(sql, receiver.scope.workspace, receiver.scope.project,
-                receiver.visibility.sees_all, receiver.visibility.owner, now - rest,
-                receiver.session, last_given(db, receiver.session), now - moment)) {
+                receiver.visibility.sees_all, receiver.visibility.owner, now, receiver.session,
+                last_given(db, receiver.session), now - moment)) {
     Handoff handoff = from_row(row);
     const bool is_latest =
         handoff.is_manual || (!receiver.from_conversation &&
@@ -194,13 +201,13 @@ void expire_outdated(db::Connection& db, const Handoff& accepted, const Receiver
                      Micros now) {
   static const std::string sql = fmt::format(
       "SELECT h.id, h.cwd FROM handoffs h WHERE h.workspace_id = ?1 AND h.project_id = ?2"
-      " AND h.state = 'open' AND h.manual = 0 AND h.owner_user IS ?3 AND h.created_at <= ?4"
-      " AND NOT {}",
-      at_work(5));
+      " AND h.state = 'open' AND h.manual = 0 AND h.owner_user IS ?3"
+      " AND (h.created_at <= ?4 OR {}) AND NOT {}",
+      is_misdated(5), at_work(5));
   const auto& directory = receiver.directory ? receiver.directory : accepted.directory;
   std::vector<Uuid> outdated;
   for (const db::Row& row : db.query(sql, accepted.scope.workspace, accepted.scope.project,
-                                     accepted.owner, accepted.created_at, now - rest)) {
+                                     accepted.owner, accepted.created_at, now)) {
     const auto left_in = row.get<std::optional<std::string>>(1);
     if (!directory || !left_in || is_within(*directory, *left_in))
       outdated.push_back(row.get<Uuid>(0));

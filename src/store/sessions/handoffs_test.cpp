@@ -60,6 +60,20 @@ struct HandoffsTest : DatabaseTest {
   }
 };
 
+TEST_F(HandoffsTest, WhatAClockThatWasAheadHasDatedIsNotTheLatest) {
+  now += 8 * 60 * minute;
+  const Uuid tired = ended_session();
+  Receiver again = receiver();
+  again.session = tired;
+  EXPECT_TRUE(accept(begin(handoff("zebra")), again));
+  leave(handoff("walrus", ended_session(), "/a"));
+  now = now_micros();
+  const auto left = leave(handoff("penguin", ended_session(), "/a/b"));
+  EXPECT_EQ(next_for(again), "penguin");
+  EXPECT_TRUE(accept(*left, again));
+  EXPECT_THAT(open(), ElementsAre());
+}
+
 TEST_F(HandoffsTest, IsReadAsItWasWritten) {
   NewHandoff written = handoff("Stopped at the parser", add_session(api), "/srv/api/");
   written.owner = "user:anna";

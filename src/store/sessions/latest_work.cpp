@@ -7,6 +7,7 @@
 #include "core/directory_path.h"
 #include "core/observation_text.h"
 #include "core/prompts.h"
+#include "store/clock.h"
 #include "store/sessions/observations.h"
 
 namespace orvane::sessions {
@@ -35,7 +36,7 @@ std::vector<Activity> recently_active(db::Connection& db, const Scope& project,
   // since then by their session takes a hundred times as long in a busy project.
   static const std::string newest_first = fmt::format(
       "SELECT session_id, created_at FROM observations INDEXED BY idx_observations_project_created"
-      " WHERE workspace_id = ?1 AND project_id = ?2 AND created_at >= ?3 AND {}"
+      " WHERE workspace_id = ?1 AND project_id = ?2 AND created_at BETWEEN ?3 AND ?4 AND {}"
       " ORDER BY created_at DESC",
       observations::is_activity);
   static const std::string details = fmt::format(
@@ -49,7 +50,8 @@ std::vector<Activity> recently_active(db::Connection& db, const Scope& project,
       observations::is_work, tells_latest_work("h"), visible_to_owner("s.actor_user", 4));
   std::vector<Activity> active;
   std::unordered_set<Uuid> seen;
-  db::Rows observations = db.query(newest_first, project.workspace, project.project, since);
+  db::Rows observations = db.query(newest_first, project.workspace, project.project, since,
+                                   now_micros() + clock::longest_skew);
   while (std::ssize(active) < limit && observations.next()) {
     const auto session = observations.row().get<Uuid>(0);
     if (!seen.insert(session).second) continue;

@@ -64,6 +64,8 @@ TEST_F(LatestWorkTest, RecentActivityIsWorkInTheProjectThatTheViewerMaySee) {
   EXPECT_THAT(active(0, 1), ElementsAre(first));
   EXPECT_THAT(active(3), ElementsAre(first));
   EXPECT_THAT(active(0, 0), IsEmpty());
+  add(begin(), user_prompt, now_micros() + micros_per_day);
+  EXPECT_THAT(active(), ElementsAre(first, second)) << "the clock was ahead";
 
   sessions::end(db, second, {}, 1);
   hand_off(second, 2);

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "store/clock.h"
 #include "store/words/fts_query.h"
 
 namespace orvane::observations {
@@ -70,8 +71,8 @@ void for_each(db::Connection& db, const Part& part,
   static const std::string sql = fmt::format(
       "SELECT {1} FROM observations WHERE {0} AND (?4 IS NULL OR rowid IN"
       "   (SELECT rowid FROM observations WHERE {0} ORDER BY rowid LIMIT COALESCE(?4, 0)))"
-      " ORDER BY created_at, rowid",
-      is_in_part, columns);
+      " ORDER BY {2}, rowid",
+      is_in_part, columns, clock::order("created_at"));
   for (const db::Row& row :
        db.query(sql, part.session, part.scope.workspace, part.scope.project, arrived))
     visit(observation_from(row));
