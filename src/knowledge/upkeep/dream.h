@@ -6,6 +6,7 @@
 #include <set>
 #include <stop_token>
 
+#include "core/active_projects.h"
 #include "core/settings.h"
 #include "knowledge/meaning.h"
 #include "knowledge/upkeep/merging.h"
@@ -25,8 +26,13 @@ class Dreamer {
  public:
   // All of them have to outlive it.
   Dreamer(Wiki& wiki, AdmissionChain& admission, const Config& config, llm::Model& model,
-          const Meaning& meaning)
-      : wiki_(wiki), admission_(admission), config_(config), model_(model), meaning_(meaning) {}
+          const Meaning& meaning, const ActiveProjects* active_projects = nullptr)
+      : wiki_(wiki),
+        admission_(admission),
+        config_(config),
+        model_(model),
+        meaning_(meaning),
+        active_projects_(active_projects) {}
 
   // For a thread of its own, again every minute or so: goes through all projects when nobody has
   // worked for a while, and the last time is long enough ago.
@@ -54,6 +60,7 @@ class Dreamer {
   const Config& config_;
   llm::Model& model_;
   const Meaning& meaning_;
+  const ActiveProjects* const active_projects_;
   Micros last_ = 0;
   // Versions of pages whose merge the model got wrong: it would be paid for again each time.
   std::set<Uuid> given_up_;
