@@ -11,6 +11,9 @@ namespace {
 
 constexpr std::string_view trust_key = "trust", text_key = "text", accepted_key = "accepted";
 
+// In place of the digest, where git has merged two states: see wiki/merge_page.sh.
+constexpr std::string_view merged = "merged";
+
 // The same for all orders of members, which people's programs change.
 std::string plain_text(const json::Value& value) {
   const json::Object* const object = value.if_object();
@@ -61,13 +64,14 @@ bool is_marked(const json::Value& frontmatter) {
 
 std::optional<TrustClass> trust(const json::Value& frontmatter, std::string_view body) {
   const std::string_view text = said(frontmatter, text_key);
-  if (text.empty() || text != digest_of(frontmatter, body)) return std::nullopt;
+  if (text.empty() || (text != merged && text != digest_of(frontmatter, body))) return std::nullopt;
   return record::find<TrustClass>(said(frontmatter, trust_key));
 }
 
 bool is_by_server_alone(const json::Value& frontmatter, std::string_view body) {
   const json::Value* const generated = json::find(frontmatter, "generated");
-  return generated && !json::find(*generated, accepted_key) && trust(frontmatter, body);
+  return generated && !json::find(*generated, accepted_key) &&
+         said(frontmatter, text_key) != merged && trust(frontmatter, body);
 }
 
 }  // namespace orvane::page_origin
