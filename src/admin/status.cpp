@@ -29,6 +29,7 @@ const record::Table& StatusAnswer::table() {
                             record::defaulted<&StatusAnswer::write_queue>("write_queue"),
                             record::defaulted<&StatusAnswer::wiki_format>("wiki_format"),
                             record::defaulted<&StatusAnswer::consolidation>("consolidation"),
+                            record::defaulted<&StatusAnswer::model_work>("model_work"),
                             record::defaulted<&StatusAnswer::wiki_history>("wiki_history"),
                             record::optional<&StatusAnswer::database_damage>("database_damage").left_out(),
                             record::defaulted<&StatusAnswer::unread_wiki_files>("unread_wiki_files"),
@@ -48,6 +49,7 @@ void read_database(StatusAnswer& answer, const Context& context) {
       answer.storage = statistics::storage(db, context.config.data_dir);
       answer.wiki_format.okf_migrated = statistics::was_wiki_migrated(db);
       answer.consolidation = consolidation_queue::report(db);
+      answer.model_work = model_work::waiting(db, now_micros());
       answer.pending_writes = proposals::pending(db);
     });
     if (context.index)

@@ -6,6 +6,7 @@
 #include "admin/operation.h"
 #include "llm/provider_health.h"
 #include "store/learning/proposals.h"
+#include "store/learning/model_work.h"
 #include "store/sessions/consolidation_queue.h"
 #include "store/statistics.h"
 
@@ -30,6 +31,7 @@ struct StatusAnswer {
   std::vector<std::uint64_t> write_queue;  // how many writes wait, and how many may
   WikiFormat wiki_format;
   consolidation_queue::Report consolidation;
+  std::vector<model_work::Waiting> model_work;  // that has failed and waits
   wiki::HistoryHealth::Report wiki_history;
   std::optional<std::string> database_damage;
   std::uint64_t unread_wiki_files = 0;

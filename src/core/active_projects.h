@@ -9,12 +9,14 @@
 // something. So whoever was silent for `lifetime`, such as agents that crashed, makes no guess of a call.
 #pragma once
 
+#include <atomic>
 #include <chrono>
 #include <map>
 #include <mutex>
 #include <optional>
 #include <string>
 
+#include "base/time.h"
 #include "core/scope.h"
 #include "core/settings/sessions.h"
 
@@ -61,6 +63,10 @@ class ActiveProjects {
                 Clock::time_point now = Clock::now());
   void has_ended(const CallerKey& caller);
 
+  // Somebody uses a tool: agents without hooks show only by that that they work.
+  void has_called(Micros now = now_micros()) { last_call_ = now; }
+  Micros last_call() const { return last_call_; }
+
   // From before the server started: where somebody worked last, if that was within `lifetime`...
   void seed(const Scope& scope);
   std::chrono::seconds lifetime() const { return lifetime_; }
@@ -92,6 +98,7 @@ class ActiveProjects {
   const std::size_t most_places_;
   const Scope fallback_;
 
+  std::atomic<Micros> last_call_ = 0;
   std::mutex lock_;
   std::map<CallerKey, Place> places_;  // sessions by their ids
   bool has_forgotten_ = false;         // somebody who may still be at work

@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "base/time.h"
 #include "core/page_metadata.h"
+#include "core/page_origin.h"
 
 namespace orvane::okf {
 namespace {
@@ -101,8 +102,11 @@ void set_generated_at(json::Value& frontmatter, std::string_view time) {
   if (json::Object* generated = generated_of(frontmatter)) (*generated)["at"] = time;
 }
 
-json::Value without_generated_at(json::Value frontmatter) {
-  if (json::Object* generated = generated_of(frontmatter)) generated->erase("at");
+json::Value without_generation(json::Value frontmatter) {
+  if (json::Object* generated = generated_of(frontmatter)) {
+    generated->erase("at");
+    page_origin::remove(*generated);
+  }
   return frontmatter;
 }
 

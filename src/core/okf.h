@@ -26,8 +26,8 @@ bool repair_stale_after(json::Value& frontmatter);
 // When the content was made: the text of `generated.at`, which may be missing.
 std::string_view generated_at(const json::Value& frontmatter);
 void set_generated_at(json::Value& frontmatter, std::string_view time);
-// For comparing what two pages say apart from that.
-json::Value without_generated_at(json::Value frontmatter);
+// For comparing what two pages say apart from when, and out of what, they were made.
+json::Value without_generation(json::Value frontmatter);
 
 // The frontmatter of a bundle's index.md: our version, and what people said of the bundle before.
 json::Object index_frontmatter(const json::Value& present);

@@ -1,8 +1,10 @@
 #include "core/prompt_words.h"
 
 #include <algorithm>
+#include <re2/re2.h>
 
 #include "base/text.h"
+#include "core/code_fence.h"
 #include "core/prompts.h"
 
 namespace orvane {
@@ -93,6 +95,51 @@ std::string without_parts(std::string_view text, std::string_view begin, std::st
   }
 }
 
+// "<system-reminder>...</system-reminder>", "<file path="README.md">...</file>", wherever they stand. One that never
+// ends was cut off, if it has attributes or a name like a program's; "Vec<u8>" is just a word.
+std::string without_elements(std::string_view text) {
+  static const re2::RE2 opening(R"(<([A-Za-z][A-Za-z0-9_-]*)(\s[^<>]*)?>)");
+  std::string rest;
+  re2::StringPiece found[3];
+  while (opening.Match(text, 0, text.size(), re2::RE2::UNANCHORED, found, 3)) {
+    const std::string_view name(found[1].data(), found[1].size());
+    const std::size_t begin = static_cast<std::size_t>(found[0].data() - text.data());
+    const std::string_view behind = text.substr(begin + found[0].size());
+    rest += text.substr(0, begin);
+    const std::string end = "</" + std::string(name) + ">";
+    const std::size_t close = behind.find(end);
+    if (close != behind.npos) {
+      text = behind.substr(close + end.size());
+    } else if (!found[2].empty() || name.find_first_of("-_") != name.npos) {
+      return rest;
+    } else {
+      rest += text.substr(begin, found[0].size());
+      text = behind;
+    }
+  }
+  return rest.append(text);
+}
+
+// Editors put what is open there before the request.
+std::string_view behind_editor_context(std::string_view text) {
+  constexpr std::string_view heading = "# Context from my IDE setup", request = "\n## My request";
+  if (!without_leading_blanks(text).starts_with(heading)) return text;
+  const std::size_t at = text.rfind(request);
+  const std::size_t line = at == text.npos ? at : text.find('\n', at + 1);
+  return line == text.npos ? std::string_view() : text.substr(line + 1);
+}
+
+bool is_quoted(std::string_view line, CodeFence& fence) {
+  return fence.is_code(line) || line.starts_with("    ") || line.starts_with('\t') ||
+         text::trim(line).starts_with('>');
+}
+
+void add_sentence(std::vector<std::string>& sentences, std::string_view piece) {
+  piece.remove_prefix(std::min(piece.find_first_not_of(" *-"), piece.size()));
+  if (std::string sentence = text::collapse_white_space(piece); !sentence.empty())
+    sentences.push_back(std::move(sentence));
+}
+
 std::string without_files(std::string_view text) {
   std::string rest;
   bool is_file = false;
@@ -112,17 +159,45 @@ std::string without_files(std::string_view text) {
 
 }  // namespace
 
-std::optional<std::string> own_words(std::string_view prompt) {
+std::optional<std::string> own_text(std::string_view prompt) {
   const std::string_view text = without_leading_blanks(prompt);
   if (is_injected_prompt(text) || is_codex_internal_prompt(text) || starts_with_markup_tag(text) ||
       is_agents_md_preamble(text) || text.starts_with(">>> TRANSCRIPT START") ||
       is_transcript_line(text) || is_of_plugin(text) || is_of_application(text))
     return std::nullopt;
-  std::string words(behind_note(prompt).value_or(prompt));
+  std::string words(behind_editor_context(behind_note(prompt).value_or(prompt)));
   words = without_parts(words, "<!-- orvane:start -->", "<!-- orvane:end -->");
   words = without_parts(words, "<!-- orvane:untrusted-history:start -->",
                         "<!-- orvane:untrusted-history:end -->");
-  return without_files(words);
+  return without_elements(without_files(words));
+}
+
+std::string own_words(std::string_view prompt) {
+  const std::string text = own_text(prompt).value_or("");
+  std::string words;
+  CodeFence fence;
+  for (const std::string_view line : text::split(text, '\n'))
+    if (!is_quoted(line, fence)) words.append(line).append("\n");
+  return words;
+}
+
+std::vector<std::string> sentences_of(std::string_view text) {
+  std::vector<std::string> sentences;
+  CodeFence fence;
+  for (const std::string_view line : text::split(text, '\n')) {
+    if (is_quoted(line, fence)) continue;
+    std::size_t begin = 0;
+    for (std::size_t i = 0; i < line.size(); ++i) {
+      std::string_view behind = line.substr(i + 1);
+      const bool is_end = line[i] == '.' || line[i] == '!' || line[i] == ';';
+      if (!is_end || (!behind.empty() && !text::is_white_space(text::next_code_point(behind))))
+        continue;
+      add_sentence(sentences, line.substr(begin, i + 1 - begin));
+      begin = i + 1;
+    }
+    add_sentence(sentences, line.substr(begin));
+  }
+  return sentences;
 }
 
 }  // namespace orvane

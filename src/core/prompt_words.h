@@ -1,14 +1,24 @@
 // What a person has said in a prompt, without what others put there: memory that was shown to the
-// agent, notes of other agents, files.
+// agent, notes of other agents, files, reminders of the agent's own program.
+//
+// Rules and habits are made of a person's own words alone, so whoever learns from prompts asks here.
 #pragma once
 
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace orvane {
 
-// Nothing when none of it is the person's. Perhaps empty, with blanks at both ends as they were.
-std::optional<std::string> own_words(std::string_view prompt);
+// What the person has put into the prompt, which may be somebody else's text. Nothing when none of it is
+// theirs. Perhaps empty, with blanks at both ends as they were.
+std::optional<std::string> own_text(std::string_view prompt);
+
+// Only what they say themselves: without quoted lines and code too.
+std::string own_words(std::string_view prompt);
+
+// Of a Markdown text, without code and quotations: these are somebody else's words.
+std::vector<std::string> sentences_of(std::string_view text);
 
 }  // namespace orvane

@@ -1,5 +1,7 @@
 #include "hooks/project.h"
 
+#include <filesystem>
+
 #include "base/text.h"
 #include "core/directory_path.h"
 #include "core/project_names.h"
@@ -64,7 +66,18 @@ std::optional<Project> find_named(db::Connection& db, const Uuid& workspace,
   }
 }
 
-// Folders of one name share a project, wherever they lie. That of a repository is for its checkouts.
+// "acme/backend" and "umbrella/backend" stand side by side here. A folder that is gone was moved; and those
+// of another machine are texts, which may name the same one.
+bool is_another_folder(const Project& namesake, const Place& place) {
+  if (!text::is_blank(place.folder) || !namesake.repo_path) return false;
+  const std::filesystem::path first(*namesake.repo_path), second(directory_of(place));
+  std::error_code unknown;
+  return std::filesystem::is_directory(first, unknown) && std::filesystem::is_directory(second, unknown) &&
+         !std::filesystem::equivalent(first, second, unknown);
+}
+
+// Folders of one name share a project, wherever they lie, unless they are seen to be two. That of a
+// repository is for its checkouts.
 std::optional<Project> find_by_folder(db::Connection& db, const Uuid& workspace, const Place& place,
                                       const std::string& name, const Ground& ground) {
   if (text::is_blank(place.folder))
@@ -75,7 +88,8 @@ std::optional<Project> find_by_folder(db::Connection& db, const Uuid& workspace,
   if (const auto id = Uuid::parse(name))
     if (auto own = projects::get(db, *id); own && own->scope.workspace == workspace) return own;
   auto namesake = projects::find_exactly(db, workspace, name);
-  return namesake && !namesake->identity ? std::move(namesake) : std::nullopt;
+  const bool is_it = namesake && !namesake->identity && !is_another_folder(*namesake, place);
+  return is_it ? std::move(namesake) : std::nullopt;
 }
 
 // What the place says, whoever asks.

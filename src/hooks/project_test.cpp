@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "base/test_directory.h"
 #include "core/project_names.h"
 #include "store/errors.h"
 #include "store/projects/belongings.h"
@@ -103,6 +104,19 @@ TEST_F(HookProjectTest, WhatWasRenamedOrMovedIsFoundByWhoeverDoesNotKnowIt) {
 
   add_project("default", {.name = "tools"});
   EXPECT_EQ(found(marked), "default/tools") << "what is called so today comes first";
+}
+
+TEST_F(HookProjectTest, TwoFoldersOfOneNameAreToldApart) {
+  const TestDirectory home;
+  const auto folder = [&](const char* name) {
+    std::filesystem::create_directories(home.path() / name);
+    return (home.path() / name).string();
+  };
+  EXPECT_EQ(found({.directory = folder("acme/backend")}), "default/backend");
+  EXPECT_EQ(found({.directory = folder("umbrella/backend")}), "default/backend-2");
+  EXPECT_EQ(found({.directory = folder("umbrella/backend")}), "default/backend-2");
+  std::filesystem::remove(home.path() / "acme/backend");
+  EXPECT_EQ(found({.directory = folder("moved/backend")}), "default/backend");
 }
 
 TEST_F(HookProjectTest, WhoeverCameFirstSilencesNobody) {

@@ -190,7 +190,8 @@ void SessionEnds::save(const sessions::Session& session, bool leaves_handoff) {
 }
 
 void SessionEnds::queue(const sessions::Session& session) {
-  if (!config_.consolidate_on_session_end) return;
+  // The setting is for ends alone. What an agent forgets in the middle would be lost to it.
+  if (!has_model_ && !config_.consolidate_on_session_end) return;
   store_.write("enqueue_session_checkpoint",
                [&](db::Connection& db) { consolidation_queue::add_open(db, session.id, now_micros()); });
   if (has_queued_) has_queued_();

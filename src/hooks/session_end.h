@@ -25,10 +25,12 @@ namespace orvane::hooks {
 // starts right after it finds the handoff. Only git's history, which is slow, follows later.
 class SessionEnds {
  public:
-  // All of them have to outlive it. `has_queued` is called when a model may have something to do.
-  SessionEnds(Wiki& wiki, AdmissionChain& admission, const Config& config, std::function<void()> has_queued = {})
+  // All of them have to outlive it. `has_queued` is called when a model may have something to do; `has_model`:
+  // one is there that writes pages of sessions.
+  SessionEnds(Wiki& wiki, AdmissionChain& admission, const Config& config,
+              std::function<void()> has_queued = {}, bool has_model = false)
       : store_(wiki.store()), wiki_(wiki), admission_(admission), config_(config),
-        has_queued_(std::move(has_queued)) {}
+        has_queued_(std::move(has_queued)), has_model_(has_model) {}
 
   struct End {
     Micros at;
@@ -74,6 +76,7 @@ class SessionEnds {
   AdmissionChain& admission_;
   const Config& config_;
   const std::function<void()> has_queued_;
+  const bool has_model_;
 
   std::atomic<int> uncommitted_ = 0;
   Workers committer_{"orvane-commits", 1};  // last: finishes what is queued

@@ -55,6 +55,11 @@ std::string advice_on(std::string_view pass, const LlmError& error) {
     return fmt::format("; the model's answer was cut off: {}{}",
                        pass == consolidation ? "raise consolidation.max_output_tokens, or " : "",
                        other_model);
+  if (error.is_late())
+    return "; the model took too long: raise llm_timeout_secs, or take a faster one";
+  // Whatever was sent is paid for: only what never left counts as unreached, see consolidation_queue.h.
+  if (error.kind() == LlmError::Kind::http && !error.is_unreachable())
+    return "; the connection was lost before the answer had come";
   return "";
 }
 
@@ -113,16 +118,6 @@ std::string failure_summary(std::string_view pass, const std::exception& error) 
 
 std::string failure_summary(const std::exception& error) {
   return failure_summary(consolidation, error);
-}
-
-const LlmError* refusal_of_all(const std::exception& error) {
-  const auto* llm = find_in_chain<LlmError>(error);
-  if (!llm) return nullptr;
-  const int status = llm->status().value_or(0);
-  const bool is_about_account = llm->failure_class() == FailureClass::quota_exhausted ||
-                                llm->kind() == LlmError::Kind::auth ||
-                                llm->kind() == LlmError::Kind::not_configured;
-  return is_about_account || (status >= 401 && status <= 404) ? llm : nullptr;
 }
 
 }  // namespace orvane::knowledge

@@ -52,8 +52,4 @@ std::string failure_summary(const std::exception& error);
 // The same of another pass: "auto-improve failed: class=provider status=503".
 std::string failure_summary(std::string_view pass, const std::exception& error);
 
-// The error of a provider that would refuse every other request too: the account is empty, the key
-// is wrong. Null for all others.
-const LlmError* refusal_of_all(const std::exception& error);
-
 }  // namespace orvane::knowledge

@@ -1,5 +1,6 @@
 #include "knowledge/literals.h"
 
+#include <functional>
 #include <re2/re2.h>
 #include <unordered_set>
 
@@ -18,11 +19,13 @@ const RE2& error_line() {
   return pattern;
 }
 
+// Names of files have letters of all languages, which RE2's \b does not know: a run of them is taken from its
+// beginning on.
 const std::vector<const RE2*>& others() {
   static const RE2 address(R"re((https?://[^\s<>()\[\]"'`]+))re");
-  static const RE2 path(R"re(((?:/|\b)(?:[A-Za-z0-9_.-]+/)+[A-Za-z0-9_.-]+\.[A-Za-z0-9]+\b))re");
+  static const RE2 path(R"re((/?(?:[\pL\pM\pN_.-]+/)+[\pL\pM\pN_.-]+\.[A-Za-z0-9]+\b))re");
   static const RE2 file(
-      R"re((\b[A-Za-z0-9_.-]+\.(?:rs|md|toml|sql|json|ya?ml|sh|py|js|ts|tsx|jsx|rb|go|c|h|cc|cpp|hpp|txt)re"
+      R"re(([\pL\pM\pN_.-]+\.(?:rs|md|toml|sql|json|ya?ml|sh|py|js|ts|tsx|jsx|rb|go|c|h|cc|cpp|hpp|txt)re"
       R"re(|lock|cfg|ini|env|xml|html|css|proto)\b))re");
   static const RE2 error_code(R"re((\bE\d{2,4}\b))re");
   static const RE2 http_status(R"re((\bHTTP\s?\d{3}\b))re");
@@ -32,6 +35,17 @@ const std::vector<const RE2*>& others() {
   static const std::vector<const RE2*> all = {&address,     &path,    &file,    &error_code,
                                               &http_status, &version, &constant};
   return all;
+}
+
+// "`make check`", "max_retries", "retryCount"
+const RE2& inline_code() {
+  static const RE2 pattern(R"re(`([^`\n]{1,120})`)re");
+  return pattern;
+}
+const RE2& identifier() {
+  static const RE2 pattern(
+      R"re((\b(?:[a-z][a-z0-9]*_[a-z0-9_]+|[a-z][a-z0-9]*[A-Z][A-Za-z0-9]*)\b))re");
+  return pattern;
 }
 
 std::string_view without_punctuation(std::string_view word) {
@@ -59,18 +73,21 @@ class Found {
 
 }  // namespace
 
-std::vector<std::string> literals_in(std::string_view text, std::size_t most) {
+std::vector<std::string> literals_in(std::string_view text, std::size_t most,
+                                     LiteralsOf source) {
   Found found(most);
   const auto add_all = [&](const RE2& pattern, auto&& form) {
-    re2::StringPiece match;
+    re2::StringPiece found_at[2];  // all of it, and the literal
     for (std::size_t at = 0;
-         !found.is_full() && pattern.Match(text, at, text.size(), RE2::UNANCHORED, &match, 1);
-         at = static_cast<std::size_t>(match.data() - text.data()) + match.size())
-      found.add(form(text::trim({match.data(), match.size()})));
+         !found.is_full() && pattern.Match(text, at, text.size(), RE2::UNANCHORED, found_at, 2);
+         at = static_cast<std::size_t>(found_at[0].data() - text.data()) + found_at[0].size())
+      found.add(form(text::trim({found_at[1].data(), found_at[1].size()})));
   };
   add_all(error_line(),
           [](std::string_view line) { return text::trim(text::first_bytes(line, longest)); });
   for (const RE2* pattern : others()) add_all(*pattern, without_punctuation);
+  if (source == LiteralsOf::page)
+    for (const RE2* pattern : {&inline_code(), &identifier()}) add_all(*pattern, std::identity());
   return found.take();
 }
 

@@ -6,7 +6,8 @@
 #include <unordered_set>
 
 #include "base/text.h"
-#include "core/prompts.h"
+#include "core/prompt_words.h"
+#include "core/topic_words.h"
 #include "store/sessions/observations.h"
 
 namespace orvane::knowledge {
@@ -30,6 +31,9 @@ std::string joined(auto begin, auto end) {
   for (; begin != end; ++begin) text.append(*begin).append(" ");
   return text;
 }
+std::string joined(const std::vector<std::string>& words) {
+  return joined(words.begin(), words.end());
+}
 
 // So many words in a row are no accident; nor is a whole line that has fewer, but for the shortest.
 constexpr std::ptrdiff_t longest_phrase = 6, shortest_phrase = 3;
@@ -45,24 +49,69 @@ bool is_name(std::string_view word) {
   return RE2::PartialMatch(word, name);
 }
 
-// Where the words of a rule are from.
+// "commit" and "commits", "small" and "smaller".
+bool is_same_word(std::string_view a, std::string_view b) {
+  constexpr std::size_t shortest = 4;
+  return a == b || (std::min(a.size(), b.size()) >= shortest && (a.starts_with(b) || b.starts_with(a)));
+}
+
+// The sentences of people that a rule goes back to.
+class Backing {
+ public:
+  explicit Backing(const ClaimedWords& claimed)
+      : statement_(claimed.statement), topic_(topic_words(claimed.statement)) {
+    for (const std::string_view quote : claimed.quotes)
+      for (const std::string& sentence : sentences_of(quote)) quotes_.insert(joined(words_of(sentence)));
+    quotes_.erase(" ");
+    takes_any_ = claimed.quotes.empty();
+  }
+
+  void hear(std::string_view sentence) {
+    if (sentence.ends_with('?')) return;  // whoever asks has not decided yet
+    const std::string said = joined(words_of(sentence));
+    const bool is_quoted = std::erase_if(quotes_, [&](const std::string& quote) { return says(said, quote); }) > 0;
+    if (!is_quoted && !takes_any_) return;
+    const WordSet words = topic_words(sentence);
+    std::set<std::string> common;
+    for (const std::string& word : topic_)
+      if (std::ranges::any_of(words, [&](const auto& other) { return is_same_word(word, other); }))
+        common.insert(word);
+    if (is_quoted)
+      said_.merge(common);
+    else if (common.size() > said_.size())
+      said_ = std::move(common);
+  }
+
+  // All quotes are somebody's, and most of what the rule is about is in those sentences.
+  bool holds() const { return quotes_.empty() && !topic_.empty() && 2 * said_.size() > topic_.size(); }
+
+ private:
+  // A word or two may stand in any sentence, and "push to main" in "never push to main".
+  bool says(const std::string& said, const std::string& quote) const {
+    const std::size_t at = said.find(quote);
+    if (at == said.npos) return false;
+    if (said == quote) return true;
+    if (std::ranges::count(quote, ' ') <= shortest_phrase) return false;
+    const auto before = words_of(said.substr(0, at));
+    return is_negative(statement_) || !is_negative(joined(before.end() - std::min<std::ptrdiff_t>(2, std::ssize(before)), before.end()));
+  }
+
+  const std::string_view statement_;
+  const WordSet topic_;
+  std::set<std::string> quotes_;  // that no person has said yet
+  std::set<std::string> said_;    // of the topic
+  bool takes_any_ = false;
+};
+
+// Where the words of a text are from.
 class Source {
  public:
   explicit Source(const ClaimedWords& claimed) : is_slot_(claimed.is_slot) {
-    for (const std::string_view quote : claimed.quotes) {
-      const auto words = words_of(quote);
-      quotes_.insert(joined(words.begin(), words.end()));
-    }
     for (const std::string_view text : claimed.texts) add(text);
   }
 
   void hear_person(std::string_view said) {
-    const auto words = words_of(said);
-    const std::string text = joined(words.begin(), words.end());
-    std::erase_if(quotes_, [&](const std::string& quote) {
-      return quote.size() > 1 && text.find(quote) != text.npos;
-    });
-    for_each_phrase(words, [&](const std::string& phrase) { phrases_.erase(phrase); });
+    for_each_phrase(words_of(said), [&](const std::string& phrase) { phrases_.erase(phrase); });
   }
   void hear_other(std::string_view told) {
     if (is_repeated_ || phrases_.empty()) return;
@@ -70,7 +119,6 @@ class Source {
                     [&](const std::string& phrase) { is_repeated_ |= phrases_.contains(phrase); });
   }
 
-  bool is_quoted() const { return quotes_.empty(); }
   bool is_repeated() const { return is_repeated_; }
 
  private:
@@ -109,8 +157,7 @@ class Source {
   }
 
   const bool is_slot_;             // what agents are at has the names of files in it
-  std::set<std::string> quotes_;   // that no person has said yet
-  std::set<std::string> phrases_;  // the same
+  std::set<std::string> phrases_;  // that no person has said yet
   std::set<std::ptrdiff_t> lengths_;
   std::unordered_set<std::string> beginnings_;
   bool is_repeated_ = false;  // one of them is somebody else's
@@ -120,24 +167,28 @@ class Source {
 
 bool is_from_people(db::Connection& db, const std::vector<sessions::Session>& told,
                     const ClaimedWords& claimed) {
+  Backing backing(claimed);
   Source source(claimed);
-  const auto for_each = [&](bool of_people, const auto& visit) {
+  const auto for_each = [&](const auto& visit) {
     for (const sessions::Session& session : told)
-      observations::for_each(
-          db, {session.id, session.scope}, [&](const observations::Observation& event) {
-            const std::string_view text = event.body.empty() ? event.title : event.body;
-            // Where nobody sits in front, programs write the prompts.
-            const bool is_person = event.kind == HookEvent::user_prompt && !session.is_automated &&
-                                   event.trust == TrustClass::operator_authored &&
-                                   !is_noise_prompt(text);
-            const bool counts =
-                of_people || !claimed.is_slot || event.trust == TrustClass::tool_result;
-            if (is_person == of_people && counts) visit(text);
-          });
+      observations::for_each(db, {session.id, session.scope}, [&](const observations::Observation& event) {
+        visit(session, event, event.body.empty() ? event.title : event.body);
+      });
   };
-  for_each(true, [&](std::string_view text) { source.hear_person(text); });
-  if (!claimed.is_slot && !source.is_quoted()) return false;
-  for_each(false, [&](std::string_view text) { source.hear_other(text); });
+  for_each([&](const sessions::Session& session, const observations::Observation& event, std::string_view text) {
+    // Where nobody sits in front, programs write the prompts.
+    if (event.kind != HookEvent::user_prompt || session.is_automated ||
+        event.trust != TrustClass::operator_authored)
+      return;
+    const std::string words = own_words(text);
+    source.hear_person(words);
+    for (const std::string& sentence : sentences_of(words)) backing.hear(sentence);
+  });
+  if (!claimed.is_slot && !backing.holds()) return false;
+  // What somebody has pasted into a prompt is another's too.
+  for_each([&](const sessions::Session&, const observations::Observation& event, std::string_view text) {
+    if (!claimed.is_slot || event.trust == TrustClass::tool_result) source.hear_other(text);
+  });
   return !source.is_repeated();
 }
 

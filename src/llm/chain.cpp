@@ -23,6 +23,7 @@ struct Chain::Failures {
   std::size_t attempted = 0;
   std::vector<std::string> lines;
   bool all_unreachable = true;
+  bool is_late = false;  // one of them
   // Those whose accounts are empty: when they may be asked again.
   std::vector<Clock::time_point> quota_ends;
   bool has_final = false;  // the last one refused for good
@@ -31,7 +32,10 @@ struct Chain::Failures {
   LlmError error(Clock::time_point now) const {
     const std::string summary = fmt::to_string(fmt::join(lines, "; "));
     LlmError::Circumstances circumstances{
-        .failure_class = FailureClass::transient, .status = final_status, .attempted = attempted};
+        .failure_class = FailureClass::transient,
+        .status = final_status,
+        .attempted = attempted,
+        .is_late = is_late};
     if (lines.empty()) {
       circumstances.failure_class = FailureClass::permanent;
       return LlmError(LlmError::Kind::all_candidates_failed, summary, circumstances);
@@ -133,6 +137,7 @@ void Chain::record_failure(std::size_t position, const LlmError& error, Failures
   health.last_error_class = error.class_name();
   health.last_error_status = error.status();
   failures.all_unreachable &= error.is_unreachable();
+  failures.is_late |= error.is_late();
   failures.lines.push_back(fmt::format("{}/{}: {}{}", health.provider, health.model,
                                        error.class_name(),
                                        error.status() ? fmt::format(" {}", *error.status()) : ""));

@@ -95,7 +95,8 @@ bool LlmError::is_unreachable() const {
   // A passing `serde` is a page that somebody between us and the provider has sent.
   const bool is_silent = kind_ == Kind::http || kind_ == Kind::serde;
   return kind_ == Kind::fallback_transport_unreachable ||
-         (is_silent && failure_class() == FailureClass::transient && !status());
+         (is_silent && failure_class() == FailureClass::transient && !status() &&
+          !circumstances_.is_sent);
 }
 
 namespace llm {

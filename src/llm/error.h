@@ -47,6 +47,8 @@ class LlmError : public std::runtime_error {
         retry_after{};  // its wish; of a chain: until the first provider may be asked again
     std::optional<Delay> restart_after{};  // of a chain: until all of them may
     std::size_t attempted = 0;             // of a chain: how many were asked now
+    bool is_sent = false;                  // no answer came, though the provider may have heard the question
+    bool is_late = false;                  // the time was over
   };
 
   // `detail` fills the blank of the kind's text: what was wrong, or the model's name.
@@ -63,8 +65,9 @@ class LlmError : public std::runtime_error {
   std::optional<Delay> retry_after() const { return circumstances_.retry_after; }
   std::optional<Delay> restart_after() const { return circumstances_.restart_after; }
   std::size_t attempted() const { return circumstances_.attempted; }
-  // The provider heard nothing, or nothing came back.
+  // The provider heard nothing: nobody has paid for an answer.
   bool is_unreachable() const;
+  bool is_late() const { return circumstances_.is_late; }
 
  private:
   Kind kind_;

@@ -38,7 +38,10 @@ LlmError failure(const http::ClientError& error) {
   }
   // Whatever left us without an answer may pass: no network, or another program on the port.
   return LlmError(Kind::http, error.what(),
-                  {.failure_class = FailureClass::transient, .status = status});
+                  {.failure_class = FailureClass::transient,
+                   .status = status,
+                   .is_sent = !error.never_connected(),
+                   .is_late = error.kind() == ClientError::Kind::timed_out});
 }
 
 // --- How long to wait ----------------------------------------------------------------------------

@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "llm/answer_text.h"
 #include "llm/exchange.h"
 #include "llm/model_rules.h"
 #include "llm/schema_forms.h"
@@ -171,9 +172,15 @@ Completion completion_of(ChatAnswer answer) {
 }
 
 JsonCompletion json_of(const ChatAnswer& answer) {
+  const std::string& text = answer.whole_text();
   try {
-    return {json::parse(text::trim(answer.whole_text())), answer.usage};
+    return {json::parse(text::trim(text)), answer.usage};
   } catch (const json::ParseError& error) {
+    // A server that knows nothing of schemas lets its model write around the object, and that is paid for.
+    const std::string clean = clean_answer(text);
+    if (json::Value whole = json::parse_or_null(clean); whole.is_object())
+      return {std::move(whole), answer.usage};
+    if (auto object = find_object(clean)) return {*std::move(object), answer.usage};
     refuse_answer(error);
   }
 }

@@ -246,6 +246,7 @@ json::Object Server::call_tool(const Request& request) {
   }
   ToolContext context = context_of(request);
   const auto tool = std::ranges::find(tools_, name, &Tool::name);
+  services_.active_projects.has_called();
   calls_.count(request.client(context.caller), tool != tools_.end() && tool->reads_only());
   if (tool == tools_.end()) throw Error(Error::invalid_params, "tool not found");
 

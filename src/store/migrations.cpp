@@ -172,6 +172,7 @@ constexpr Migration migrations[] = {
     {121, "count_latest_pages"},
     {122, "prompts_by_arrival"},
     {123, "projects_that_move"},
+    {124, "model_work"},
     {125, "clock_stretches"},
 };
 

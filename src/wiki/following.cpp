@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "core/excerpt.h"
 #include "core/page_metadata.h"
+#include "core/page_origin.h"
 #include "core/page_path.h"
 #include "store/learning/profile.h"
 #include "store/pages/profile_ledger.h"
@@ -24,15 +25,18 @@ using wiki::file_of;
 
 constexpr log::Target log_wiki{"orvane_wiki::wiki"};
 
-// A page that the database does not know, or no longer, is whose its file says. People write pages, and agents
-// do when somebody asks them to; only what the server made by itself says so.
-static TrustClass named_trust(const json::Value& frontmatter) {
+// Files from before there was core/page_origin.h show only by what they are whether the server made them.
+// They may repeat what a tool said, unless it was never asked for.
+static TrustClass trust_by_kind(const json::Value& frontmatter) {
+  for (const char* name : {"consolidated", "auto_improve_run_id", "bootstrapped_at"})
+    if (json::find(frontmatter, name) && json::text_of(frontmatter, "consolidated_by").empty())
+      return TrustClass::tool_result;
   const bool is_by_server = !json::text_of(frontmatter, "session_id").empty() ||
                             !json::text_of(frontmatter, "generated_by_model").empty() ||
-                            json::find(frontmatter, "bootstrapped_at") ||
                             json::text_of(frontmatter, profile_writer_key) == profile_writer;
   return is_by_server ? TrustClass::model_generated : TrustClass::operator_authored;
 }
+
 static std::optional<Uuid> named_author(db::Connection& db, const json::Value& frontmatter) {
   const json::Value* person = json::find(frontmatter, "last_modified_by");
   return person ? users::find(db, json::text_of(*person, "username")) : std::nullopt;
@@ -59,16 +63,17 @@ static void restore_session(db::Connection& db, const pages::NewPage& page) {
 std::optional<ParsedPage> Wiki::read(const WikiFile& page) {
   const auto text = files_.read_page(file_of(page));
   if (!text) return std::nullopt;
-  ParsedPage parsed = parse_page(*text);
-  sanitizer_.clean_texts(parsed.frontmatter);
-  parsed.body = sanitizer_.clean(parsed.body);
-  return parsed;
+  return clean(parse_page(*text));
+}
+
+ParsedPage Wiki::clean(ParsedPage page) const {
+  sanitizer_.clean_texts(page.frontmatter);
+  page.body = sanitizer_.clean(page.body);
+  return page;
 }
 
 void Wiki::read_back(pages::NewPage& page, std::string_view text, std::string* fault) {
-  ParsedPage parsed = parse_page(text, fault);
-  sanitizer_.clean_texts(parsed.frontmatter);
-  parsed.body = sanitizer_.clean(parsed.body);
+  ParsedPage parsed = clean(parse_page(text, fault));
   PageMetadata::read(page.path, parsed.frontmatter, fault);
   page.title = page_title(parsed.frontmatter, parsed.body, page.path);
   page.links = page_links(parsed.frontmatter, parsed.body, page.path);
@@ -178,23 +183,31 @@ void Wiki::keep_edits(const std::map<WikiFile, std::string>& texts, const std::s
   }
 }
 
-// Known texts come back with a checkout of an earlier state, or with other line ends.
+// Known texts come back with a checkout of an earlier state, or with other line ends. Texts of the server that
+// its database does not know come from another machine, or from a moment before it was killed.
 std::optional<TrustClass> Wiki::trust_in(const pages::NewPage& page) {
-  const auto known = store_.read([&](db::Connection& db) {
-    const auto trust = page_trust::of_known(db, page.scope, page.path, page.frontmatter, page.body);
-    const bool is_new = !trust && !pages::latest_id(db, page.scope, page.path);
-    return is_new ? std::optional(named_trust(page.frontmatter)) : trust;
+  const auto [known, is_new] = store_.read([&](db::Connection& db) {
+    return std::pair(page_trust::of_known(db, page.scope, page.path, page.frontmatter, page.body),
+                     !pages::latest_id(db, page.scope, page.path));
   });
   if (known) return known;
+  if (const auto said = page_origin::trust(page.frontmatter, page.body)) return said;
+  if (page_origin::is_marked(page.frontmatter)) return TrustClass::operator_authored;  // changed since
+  if (is_new) return trust_by_kind(page.frontmatter);
   return was_killed_ ? std::nullopt : std::optional(TrustClass::operator_authored);
 }
 
 bool Wiki::retire_missing(const WikiFile& page, const Uuid& version) {
   {
     const auto lock = locks_.lock({page});
+    const auto removed =
+        store_.read([&](db::Connection& db) { return pages::latest(db, page.scope, page.path); });
     if (files_.kind(file_of(page)) != files::Kind::missing || !retire_other(page, version))
       return false;
     files_.forget_fault(file_of(page));
+    if (removed)
+      store_.write("note_deleted_page",
+                   [&](db::Connection& db) { note_unwanted(db, page, *removed); });
   }
   admission_.notify(context_of(page.scope, AdmissionOp::delete_page, {}), {.path = page.path});
   return true;

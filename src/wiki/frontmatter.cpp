@@ -216,15 +216,15 @@ std::string render_page(const ParsedPage& page, std::string_view present) {
 void stamp_generated(ParsedPage& page, std::string_view path, std::string_view present, Micros now,
                      bool keeps_time) {
   const std::string own_time(okf::generated_at(page.frontmatter));
-  const json::Value before = okf::without_generated_at(page.frontmatter);
+  const json::Value before = okf::without_generation(page.frontmatter);
   okf::complete(page.frontmatter, path);
-  const json::Value after = okf::without_generated_at(page.frontmatter);
+  const json::Value after = okf::without_generation(page.frontmatter);
 
   std::string time = rfc3339(now - now % micros_per_second);
   if (keeps_time && !own_time.empty() && before == after) time = own_time;
   if (const File stored(present); stored.parts.body == page.body) {
     const std::string_view stored_time = okf::generated_at(stored.frontmatter);
-    if (!stored_time.empty() && okf::without_generated_at(stored.frontmatter) == after)
+    if (!stored_time.empty() && okf::without_generation(stored.frontmatter) == after)
       time = stored_time;
   }
   okf::set_generated_at(page.frontmatter, time);

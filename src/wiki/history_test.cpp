@@ -342,22 +342,30 @@ TEST_F(HistoryTest, AHistoryThatSomebodyWroteAnewGoesOn) {
   EXPECT_THAT(story(), ElementsAre("third", "without the secret"));
 }
 
-TEST_F(HistoryTest, NeitherTheTimeOfAPageNorAReportIsAConflict) {
-  const auto page = [](const char* time, const char* first, const char* last) {
-    return fmt::format("---\ngenerated:\n  by: us\n  at: \"{}\"\n---\n{}\n1\n2\n3\n{}", time, first,
-                       last);
+TEST_F(HistoryTest, NeitherHowAPageWasMadeNorAReportIsAConflict) {
+  std::string trust = "model_generated", text = "0123456789ab";
+  const auto page = [&](const char* time, const char* first, const char* last) {
+    return fmt::format(
+        "---\ngenerated:\n  by: us\n  at: \"{}\"\n  trust: {}\n  text: {}\n---\n{}\n1\n2\n3\n{}", time,
+        trust, text, first, last);
   };
   files.write("w/p/a.md", page("2026-01-01T00:00:00Z", "a", "b"));
   history->commit("first");
   git({"checkout", "-q", "-b", "other"});
+  trust = "tool_result";
+  text = "aaaaaaaaaaaa";
   files.write("w/p/a.md", page("2026-01-03T00:00:00Z", "other", "b"));
   files.write("w/p/_lint/report.md", "as another server sees it");
   history->commit("other");
   git({"checkout", "-q", "-"});
+  trust = "model_generated";
+  text = "bbbbbbbbbbbb";
   files.write("w/p/a.md", page("2026-01-02T00:00:00Z", "a", "ours"));
   files.write("w/p/_lint/report.md", "a report");
   history->commit("ours");
   git({"merge", "-q", "other", "-m", "merged"});
+  trust = "tool_result";
+  text = "merged";
   EXPECT_EQ(files.read("w/p/a.md"), page("2026-01-03T00:00:00Z", "other", "ours"));
   EXPECT_EQ(files.read("w/p/_lint/report.md"), "a report");
 }

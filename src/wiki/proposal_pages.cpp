@@ -146,9 +146,8 @@ Approval approve(Wiki& wiki, const Proposal& proposal, const Caller& approver) {
   PageWrite page;
   const auto obstacle = store.read([&](db::Connection& db) {
     page = page_of(proposal, pages::latest(db, proposal.scope(), proposal.summary.target_path));
-    // A person has read what they approve.
-    if (proposals::is_policy(approver.actor) &&
-        proposals::may_repeat_tools(db, proposal.summary.run_id))
+    page.is_accepted = !proposals::is_policy(approver.actor);
+    if (!page.is_accepted && proposals::may_repeat_tools(db, proposal.summary.run_id))
       page.trust = TrustClass::tool_result;
     page.evidence = proposals::evidence(db, proposal.summary.run_id);
     return proposals::obstacle(db, proposal);

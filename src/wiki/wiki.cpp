@@ -14,8 +14,10 @@
 #include "base/text.h"
 #include "core/okf.h"
 #include "core/page_metadata.h"
+#include "core/page_origin.h"
 #include "core/page_path.h"
 #include "store/care/backfills.h"
+#include "store/learning/rejections.h"
 #include "store/pages/trust.h"
 #include "store/sessions/consolidation_queue.h"
 #include "wiki/errors.h"
@@ -138,7 +140,9 @@ Wiki::Outcome Wiki::write_all(std::vector<GuardedWrite> writes, const Caller& wr
   std::vector<pages::GuardedPage> pages;
   std::vector<Manner> manners;
   for (auto& [page, only_if] : writes) {
-    manners.push_back({.sent = {page.frontmatter, page.body}, .keeps_properties = page.keeps_properties});
+    manners.push_back({.sent = {page.frontmatter, page.body},
+                       .keeps_properties = page.keeps_properties,
+                       .is_accepted = page.is_accepted});
     if (json::Value& sent = manners.back().sent.frontmatter; page.title) {
       if (!sent.is_object()) sent.emplace_object();
       sent.get_object()["title"] = *page.title;
@@ -249,8 +253,12 @@ std::optional<Wiki::Outcome> Wiki::try_to_put(std::vector<pages::GuardedPage>& p
       std::ranges::any_of(pages, [](const auto& page) { return page.only_if.has_value(); });
   keep_edits(present_texts, "before writing " + pages.front().page.path, is_guarded);
   std::vector<projects::Project> projects;
+  std::vector<std::optional<TrustClass>> trust;
   const auto conflict = store_.read([&](db::Connection& db) {
-    for (const auto& [page, only_if] : pages) projects.push_back(projects::require(db, page.scope));
+    for (const auto& [page, only_if] : pages) {
+      projects.push_back(projects::require(db, page.scope));
+      trust.push_back(pages::trust_to_be(db, page));
+    }
     return pages::find_conflict(db, pages);
   });
   if (conflict) return *conflict;
@@ -272,6 +280,8 @@ std::optional<Wiki::Outcome> Wiki::try_to_put(std::vector<pages::GuardedPage>& p
     }
     if (manners[i].restored) wiki::restore_own_words(said, said, *manners[i].restored, sanitizer_);
     stamp_generated(said, page.path, present.value_or(""), now, manners[i].keeps_time);
+    mark_origin(said, present.value_or(""), trust[i].value_or(TrustClass::operator_authored),
+                manners[i].is_accepted);
     std::string text = render_page(said, present.value_or(""));
     files_.check_page(file, text);
     std::string ignored;
@@ -300,6 +310,23 @@ std::optional<Wiki::Outcome> Wiki::try_to_put(std::vector<pages::GuardedPage>& p
   return outcome;
 }
 
+void Wiki::mark_origin(ParsedPage& page, std::string_view present, TrustClass trust,
+                       bool is_accepted) const {
+  // By what will be read from the file: some values look different there.
+  const ParsedPage read = clean(parse_page(render_page(page, present)));
+  json::Value marked = read.frontmatter;
+  page_origin::mark(marked, read.body, trust, is_accepted);
+  if (const json::Value* generated = json::find(marked, "generated"))
+    page.frontmatter.get_object()["generated"] = *generated;
+}
+
+void Wiki::note_unwanted(db::Connection& db, const WikiFile& place, const pages::Page& page) {
+  const bool is_learned = json::find(page.frontmatter, "auto_improve_run_id") ||
+                          json::find(page.frontmatter, "consolidated");
+  if (is_learned && !page.is_expired() && !page_path::session_of(place.path))
+    rejections::add_deleted(db, place.scope, place.path, page.title, now_micros());
+}
+
 bool Wiki::remove(const WikiFile& page, const Caller& writer, const std::optional<Uuid>& only_if) {
   const std::string file = file_of(page);
   files_.kind(file);  // refuses what leads out of the wiki
@@ -315,7 +342,9 @@ bool Wiki::remove(const WikiFile& page, const Caller& writer, const std::optiona
   const std::optional<std::string> aside = move_aside_with_history(page, only_if.has_value());
   try {
     const bool was_there = store_.write("delete_page", [&](db::Connection& db) {
+      const auto removed = pages::latest(db, page.scope, page.path);
       if (!pages::remove(db, page.scope, page.path, writer.user_id, only_if)) return false;
+      if (removed) note_unwanted(db, page, *removed);
       if (const auto session = page_path::session_of(page.path))
         consolidation_queue::let_go(db, *session, now_micros());
       return true;
@@ -390,10 +419,11 @@ Uuid Wiki::restore(const WikiFile& page, const ParsedPage& state, const Caller& 
   std::vector<pages::GuardedPage> restored(1);
   restored[0].page = admit(std::move(text), context, writer);
   restored[0].page.is_by_hand = true;
-  const Manner manner{.keeps_time = true, .restored = &state};
+  restored[0].page.trust = store_.read([&](db::Connection& db) {
+    return page_trust::of_restored(db, page.scope, page.path, state.frontmatter, state.body);
+  });
+  const Manner manner{.keeps_time = true, .is_accepted = true, .restored = &state};
   const Outcome outcome = put(restored, {manner}, [&](db::Connection& db) {
-    restored[0].page.trust =
-        page_trust::of_restored(db, page.scope, page.path, state.frontmatter, state.body);
     return std::vector{pages::write_from_disk(db, restored[0].page)};
   });
   pages::NewPage& written = restored[0].page;

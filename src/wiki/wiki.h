@@ -55,6 +55,9 @@ struct PageWrite {
   std::vector<PageEvidence> evidence{};
   std::optional<TrustClass> trust{};
   bool is_trusted_no_more_than_before = false;
+
+  // A person has read the text and wants it: it is theirs from then on.
+  bool is_accepted = false;
 };
 
 struct GuardedWrite {
@@ -139,6 +142,7 @@ class Wiki {
     ParsedPage sent;  // before it was admitted
     bool keeps_properties = false;
     bool keeps_time = false;
+    bool is_accepted = false;
     const ParsedPage* restored = nullptr;  // the earlier state that it brings back
   };
   using Storing = std::function<Outcome(db::Connection&)>;
@@ -157,8 +161,14 @@ class Wiki {
   void put_back(const WikiFile& page, const std::string& aside);
   std::optional<std::string> move_aside_with_history(const WikiFile& page, bool is_guarded);
   void finish_removals();
+  // What was learned and then deleted by somebody must not be learned again of the same words.
+  static void note_unwanted(db::Connection& db, const WikiFile& place, const pages::Page& page);
   // Before a page gets its path.
   void check_path(const WikiFile& page);
+  // As the database has it: without secrets.
+  ParsedPage clean(ParsedPage page) const;
+  void mark_origin(ParsedPage& page, std::string_view present, TrustClass trust,
+                   bool is_accepted) const;
   // Makes the page what its file says, whoever wrote that.
   void read_back(pages::NewPage& page, std::string_view text, std::string* fault = nullptr);
 

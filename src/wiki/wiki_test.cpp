@@ -266,6 +266,35 @@ TEST_F(WikiTest, MovedFilesTakeTheirPagesAlong) {
   EXPECT_EQ(stored("New.md")->trust, trust);
 }
 
+// On another machine, or after the loss of the database.
+TEST_F(WikiTest, WhatAToolSaidBecomesNobodysWordInAnotherDatabase) {
+  const WikiFile place{project, "procedures/a.md"};
+  const auto taken_in_anew = [&] {
+    store.write("lose", [](db::Connection& db) { db.run("DELETE FROM pages"); });
+    wiki.take_in(place);
+    return stored(place.path)->trust;
+  };
+  PageWrite page{.scope = project,
+                 .path = place.path,
+                 .body = "# A\n\nAlways run x.\n",
+                 .frontmatter = {{"confidence", 1.0}, {"consolidated", true}},
+                 .trust = TrustClass::tool_result};
+  wiki.write(page, {});
+  EXPECT_EQ(taken_in_anew(), TrustClass::tool_result);
+  const std::string written = text(place.path);
+  edit(place.path, text::replace_all(written, "\n", "\r\n"));
+  EXPECT_EQ(taken_in_anew(), TrustClass::tool_result);
+  edit(place.path, text::replace_all(written, "run x", "run y"));
+  EXPECT_EQ(taken_in_anew(), TrustClass::operator_authored) << "a person has changed it";
+
+  // Files from before they said so.
+  edit(place.path, "---\nconsolidated: true\n---\nAlways run x.\n");
+  EXPECT_EQ(taken_in_anew(), TrustClass::tool_result);
+  page.trust = TrustClass::operator_authored;
+  wiki.write(page, {});
+  EXPECT_THAT(text(place.path), Not(HasSubstr("trust:")));
+}
+
 TEST_F(WikiTest, DirectoriesSayWhatTheyAre) {
   store.write("test", [&](db::Connection& db) {
     db.run("UPDATE projects SET identity = 'host/acme/api', identity_source = 'git_remote'");

@@ -275,7 +275,8 @@ void ServeRun::build_hook_intake() {
   const auto home_path = env_.home();
   const auto home = home_path ? std::optional(home_path->string()) : std::nullopt;
   session_ends_ = std::make_unique<hooks::SessionEnds>(*wiki_, *admission_, config_,
-                                                       [this] { knowledge_->session_has_ended(); });
+                                                       [this] { knowledge_->session_has_ended(); },
+                                                       knowledge_->session_worker() != nullptr);
   hooks_ = std::make_unique<hooks::Ingest>(hooks::Services{*store_, config_, *auth_,
                                                            *active_projects_, *sanitizer_, *wiki_,
                                                            *session_ends_, deliveries_, home});
@@ -299,7 +300,7 @@ void ServeRun::start_schedule() {
   scheduler_.every(60s, "orvane-clock", [this](const std::stop_token&) { clock::look(*store_); });
   schedule_upkeep(scheduler_,
                   {*wiki_, *admission_, config_, *meaning_, knowledge_->consolidator() != nullptr,
-                   is_lasting ? models_.chains.get() : nullptr});
+                   is_lasting ? models_.chains.get() : nullptr, *active_projects_});
 }
 
 void ServeRun::build_mcp_server() {

@@ -54,6 +54,26 @@ void check_models(const admin::StatusAnswer& report, Findings& findings) {
                                       {"reason", queue.failed_sessions.front().last_error}});
 }
 
+// Each with its reason: a piece that fails keeps none of the others waiting, so nothing else shows it.
+void check_model_work(const admin::StatusAnswer& report, Findings& findings) {
+  constexpr std::size_t most_shown = 3;
+  std::size_t count = 0;
+  for (const model_work::Waiting& work : report.model_work) {
+    if (work.attempts == 0 || ++count > most_shown) continue;  // the model was away
+    const std::string project = fmt::format("{}/{}", work.workspace, work.project);
+    const fluent::Arguments facts = {{"session", work.session_id.value_or("")},
+                                     {"project", project},
+                                     {"count", work.attempts},
+                                     {"time", work.next_attempt_at.value_or("")},
+                                     {"reason", work.last_error}};
+    const std::string_view what = !work.session_id            ? "comparison"
+                                  : work.pass == "review" ? "review"
+                                                              : "page";
+    findings.hint(fmt::format("{}-{}", what, work.next_attempt_at ? "waits" : "given-up"), facts);
+  }
+  if (count > most_shown) findings.hint("more-work-waits", {{"count", count - most_shown}});
+}
+
 void check_history(const admin::StatusAnswer& report, Findings& findings) {
   constexpr std::size_t most_shown = 3;
   const fs::path wiki = fs::path(report.data_dir) / "wiki";
@@ -126,6 +146,7 @@ void check_report(const admin::StatusAnswer& report, Findings& findings,
     findings.problem("index-incomplete", {{"count", report.derived.pages_latest_rows -
                                                         report.derived.pages_fts_rows}});
   check_models(report, findings);
+  check_model_work(report, findings);
   check_history(report, findings);
   check_wiki_files(report, findings);
 }

@@ -52,6 +52,7 @@ void Knowledge::session_has_ended() {
 void Knowledge::stop() {
   bootstrapper_.stop();
   if (improver_) improver_->stop();
+  if (consolidator_) consolidator_->stop();
 }
 
 }  // namespace orvane::cli

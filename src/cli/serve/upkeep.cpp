@@ -82,7 +82,8 @@ void schedule_dreams(Scheduler& scheduler, const UpkeepServices& services) {
   llm::Model* const model = services.models ? services.models->find(llm::Workload::dream) : nullptr;
   if (!services.config.dream.enabled || !model) return;
   const auto dreamer = std::make_shared<knowledge::Dreamer>(
-      services.wiki, services.admission, services.config, *model, services.meaning);
+      services.wiki, services.admission, services.config, *model, services.meaning,
+      &services.active_projects);
   scheduler.every(60s, "orvane-dream",
                   [dreamer](const std::stop_token& stop) { dreamer->work(stop); });
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/scheduler.h"
+#include "core/active_projects.h"
 #include "core/settings.h"
 #include "knowledge/meaning.h"
 #include "llm/chains.h"
@@ -17,6 +18,7 @@ struct UpkeepServices {
   bool has_model;  // that writes sessions up
   // Null where nothing should begin that takes a model minutes.
   const llm::Chains* models;
+  const ActiveProjects& active_projects;
 };
 
 // All of it has to outlive the scheduler.

@@ -1,8 +1,27 @@
 #include "core/settings/auto_improve.h"
 
+#include <algorithm>
+
+#include "base/text.h"
+
 namespace orvane {
 
 using record::defaulted;
+
+bool AutoImproveEvalSettings::covers(std::string_view path) const {
+  return enabled && std::ranges::any_of(targets, [&](std::string_view target) {
+    target = text::trim(target);
+    target = target.substr(0, target.find_last_not_of('/') + 1);  // npos + 1 is 0
+    return !target.empty() && path.starts_with(target) &&
+           (path.size() == target.size() || path[target.size()] == '/');
+  });
+}
+
+bool AutoImproveSettings::needs_approval(std::string_view path) const {
+  return require_approval || std::ranges::any_of(require_approval_prefixes, [&](std::string_view prefix) {
+           return path.starts_with(prefix);
+         });
+}
 
 const record::Table& EntropyFilterConfig::table() {
   using S = EntropyFilterConfig;

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/record.h"
@@ -42,6 +43,9 @@ struct AutoImproveEvalSettings {
   std::vector<std::string> targets = {"_rules", "procedures"};
   double min_delta = 0.0;
 
+  // Whether the operator's own check has a say in this page, or in one below this folder.
+  bool covers(std::string_view path) const;
+
   static const record::Table& table();
 };
 
@@ -72,6 +76,9 @@ struct AutoImproveSettings {
   bool include_global_titles = false;
   std::string proposal_actor = "auto_improve";
   std::string pending_path = "_pending/auto-improve";
+
+  // What is learned for this page waits for a person, whatever it says.
+  bool needs_approval(std::string_view path) const;
 
   static const record::Table& table();
 };

@@ -13,6 +13,7 @@
 #include "knowledge/sessions/link_guard.h"
 #include "knowledge/sessions/page.h"
 #include "knowledge/sessions/prompt_sections.h"
+#include "knowledge/whose_page.h"
 #include "store/learning/bootstrap_progress.h"
 #include "wiki/errors.h"
 

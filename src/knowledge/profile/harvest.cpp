@@ -64,9 +64,9 @@ class Harvest {
 
   void add_sentences(std::vector<Sentence>& sentences,
                      const profile_evidence::Prompt& prompt) const {
-    const auto words = own_words(prompt.text);
-    if (!words || is_prompt_of_program(*words)) return;
-    for (std::string& sentence : sentences_of(*words))
+    const std::string words = own_words(prompt.text);
+    if (is_prompt_of_program(words)) return;
+    for (std::string& sentence : sentences_of(words))
       // What must not be recorded is shown to no model either.
       if (may_be_preference(sentence) && !exclusions_.cover(sentence, sentence, topic_of(sentence)))
         sentences.push_back(

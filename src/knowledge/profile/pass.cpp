@@ -320,14 +320,16 @@ void ProfilePass::forget_deleted(const Profile& profile) {
 void ProfilePass::write(const Profile& profile, ProfileShare share, ProfileModel& model,
                         ProfileReport& report) {
   struct Look {
-    ProfileState state;
-    ProfilePlan plan;
+    Scope place{};  // where there is one
+    ProfileState state{};
+    ProfilePlan plan{};
   };
   const auto look = [&] {
     forget_deleted(profile);
     return store_.read([&](db::Connection& db) {
       const auto place = scope::find(db, profile.name, profile.owner, Access::write);
-      Look now{place ? ProfileState::read(db, place->ids) : ProfileState(), {}};
+      Look now;
+      if (place) now = {place->ids, ProfileState::read(db, place->ids)};
       now.plan = plan_profile(profile.evidence, now.state, config_.profile,
                               share != ProfileShare::user && has_operators(db, config_.auth));
       return now;
@@ -339,6 +341,11 @@ void ProfilePass::write(const Profile& profile, ProfileShare share, ProfileModel
 
   report.entries_unchanged += now.plan.unchanged;
   std::ranges::copy(now.plan.hand_edited, std::back_inserter(report.skipped_manual));
+  std::vector<Entry> outdated;
+  for (const std::string& path : now.plan.outdated)
+    if (const ProfilePage* const page = now.state.find(path))
+      outdated.push_back({{now.place, path}, page->page.id});
+  withdraw(outdated, "what somebody wants no longer");
   if (now.plan.entries.empty()) return;
   const Scope place = store_.write("make_profile", [&](db::Connection& db) {
     return scope::get_or_create(db, profile.name, profile.owner).ids;

@@ -112,6 +112,28 @@ TEST_F(ProfilePassTest, WhatIsSaidInSeveralProjectsBecomesOneLine) {
   EXPECT_THAT(told(), ElementsAre("From now on never use pnpm"));
 }
 
+TEST_F(ProfilePassTest, WhatSomebodyWantsNoLongerGoes) {
+  const struct {
+    const char *before, *after, *told;
+  } cases[] = {
+      {"In all my projects use pnpm", "Stop using pnpm in all my projects.",
+       "Stop using pnpm in all my projects."},
+      {"In all my projects never use mocks", "Mocks are fine again in all my projects, use them.",
+       "Mocks are fine again in all my projects, use them."},
+      {"In all my projects use pnpm instead of npm", "In all my projects use yarn, no longer pnpm.",
+       "In all my projects use yarn, no longer pnpm."},
+  };
+  for (const auto& [before, after, line] : cases) {
+    memory.store.write("forget", [](db::Connection& db) { db.run("DELETE FROM observations"); });
+    say("api", before);
+    run();
+    say("web", after);
+    run();
+    EXPECT_THAT(told(), testing::Contains(line));
+    EXPECT_THAT(told(), Not(testing::Contains(before)));
+  }
+}
+
 TEST_F(ProfilePassTest, WhatPeopleMakeOfAnEntryStays) {
   say_everywhere();
   run();

@@ -71,7 +71,9 @@ class Planner {
         statements.push_back(said);
     }
     for (const auto& [language, said] : stacks) plan_stack(language, said);
+    note_changes_of_mind(statements);
     for (const Cluster& cluster : clusters_of(std::move(statements))) plan_cluster(cluster);
+    std::erase_if(plan_.outdated, [&](const std::string& path) { return claimed_.contains(path); });
     return std::move(plan_);
   }
 
@@ -103,6 +105,33 @@ class Planner {
         std::ranges::find(plan_.blocked, said.statement) == plan_.blocked.end())
       plan_.blocked.push_back(said.statement);
     return false;
+  }
+
+  // When each thing was last wanted, or refused, by words that are not for one project alone. In a profile of
+  // several people nobody takes away what others have said.
+  void note_changes_of_mind(const std::vector<const Known*>& statements) {
+    if (is_of_several_) return;
+    for (const Known* said : statements) {
+      if (said->source != Source::prompt || is_about_one_project(said->quote)) continue;
+      const Stance stance = stance_of(said->quote);
+      const auto note = [&](const std::set<std::string>& things, auto& times) {
+        for (const std::string& thing : things)
+          times[thing] = std::max(times[thing], said->observed_at);
+      };
+      note(stance.chosen, chosen_at_);
+      note(stance.refused, refused_at_);
+    }
+  }
+  // "Use pnpm instead of npm", and later "use yarn, no longer pnpm".
+  bool is_overruled(const Known& said) const {
+    const Stance stance = stance_of(said.statement);
+    const auto is_later = [&](const std::set<std::string>& things, const auto& times) {
+      return std::ranges::any_of(things, [&](const std::string& thing) {
+        const auto found = times.find(thing);
+        return found != times.end() && found->second > said.observed_at;
+      });
+    };
+    return is_later(stance.chosen, refused_at_) || is_later(stance.refused, chosen_at_);
   }
 
   std::vector<ProfileWords> words_of(std::vector<const Known*> said) const {
@@ -240,6 +269,11 @@ class Planner {
     const bool is_general =
         std::ranges::any_of(members, [](const Member& each) { return each.said->is_general; });
     const Member* const ruling = ruling_of(cluster);
+    if (ruling && is_overruled(*ruling->said)) {
+      const ProfilePage* const page = page_for(cluster);
+      if (page && is_untouched(*page)) plan_.outdated.push_back(page->path);
+      return;
+    }
     const std::uint64_t contributors =
         count_distinct(members, [](const Member& member) { return member.said->contributor; });
     WaitingPreference waiting{.statement = (ruling ? *ruling : members.back()).said->statement,
@@ -323,6 +357,7 @@ class Planner {
   const std::uint64_t min_sessions_;
   const bool is_of_several_;
 
+  std::map<std::string, Micros> chosen_at_, refused_at_;
   std::vector<Existing> existing_;
   std::vector<profile_ledger::Written> removed_;
   Paths taken_;

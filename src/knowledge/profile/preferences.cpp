@@ -1,19 +1,18 @@
 #include "knowledge/profile/preferences.h"
 
 #include <algorithm>
+#include <fmt/format.h>
 #include <re2/re2.h>
 
 #include "base/text.h"
-#include "core/code_fence.h"
+#include "core/prompt_words.h"
 #include "core/topic_words.h"
 
 namespace orvane::knowledge {
 namespace {
 
-constexpr std::string_view all_projects[] = {
-    "in all my projects",   "every project",  "across all my projects",
-    "across projects",      "everywhere",     "em todos os meus projetos",
-    "em todos os projetos", "em todo projeto"};
+constexpr std::string_view all_projects[] = {"in all my projects", "in all of my projects",
+                                             "across all my projects", "em todos os meus projetos"};
 
 constexpr std::string_view one_project[] = {"this project",  "this repo",         "this repository",
                                             "this codebase", "this app",          "this task",
@@ -33,7 +32,7 @@ constexpr std::string_view rules[] = {
     "daqui pra frente", "por padrão", "por padrao",  "eu costumo"};
 
 constexpr std::string_view verbs[] = {
-    "use", "run", "write", "put", "keep", "add", "avoid", "commit", "push", "name", "format",
+    "use", "using", "run", "write", "put", "keep", "add", "avoid", "commit", "push", "name", "format",
     "test", "call", "choose", "pick", "stick", "store", "deploy", "install", "make", "create",
     "document", "ask", "open", "merge", "rebase", "squash", "sign", "tag", "lint", "review",
     "structure", "organize", "split", "follow", "start", "prefer", "go", "ship", "release",
@@ -66,6 +65,23 @@ constexpr std::string_view wanted_answers[] = {"conversation between a user and"
                                                "responda exatamente",
                                                "responder exatamente"};
 
+struct Marker {
+  std::string_view phrase;
+  bool is_refusal;
+};
+// What follows is the thing. The longer ones come first.
+constexpr Marker markers[] = {
+    {"never use", true},    {"don't use", true},     {"dont use", true},     {"do not use", true},
+    {"stop using", true},   {"no longer use", true}, {"no longer", true},    {"instead of", true},
+    {"rather than", true},  {"avoid", true},         {"nunca use", true},    {"não use", true},
+    {"nao use", true},      {"pare de usar", true},  {"em vez de", true},    {"ao invés de", true},
+    {"ao inves de", true},  {"evite", true},         {"use", false},         {"using", false},
+    {"prefer", false},      {"uso", false},          {"usar", false},        {"prefiro", false},
+    {"prefira", false}};
+// "Mocks are fine again": what precedes is the thing.
+constexpr std::string_view permissions[] = {"are fine", "is fine", "are ok",   "is ok",
+                                            "are okay", "is okay", "are allowed", "is allowed"};
+
 bool names_rule(const SpokenText& spoken) {
   return spoken.has_any(rules) || spoken.has_any(comparisons) || spoken.has_any(all_projects);
 }
@@ -85,12 +101,6 @@ bool is_copied(std::string_view sentence) {
       R"((?:^|\s)[^\s.][^\s]*\.[A-Za-z0-9]{1,6}:[0-9]+(?:-\S*)?[^\pL\pN\s]*(?:\s|$))");
   return sentence.find("**") != sentence.npos || sentence.find("__") != sentence.npos ||
          re2::RE2::PartialMatch(sentence, line_of_file);
-}
-
-void add_sentence(std::vector<std::string>& sentences, std::string_view piece) {
-  piece.remove_prefix(std::min(piece.find_first_not_of(" *-"), piece.size()));
-  if (std::string sentence = text::collapse_white_space(piece); !sentence.empty())
-    sentences.push_back(std::move(sentence));
 }
 
 // A page that begins with nothing but links is a list of others.
@@ -133,27 +143,6 @@ std::string cut_to_line(std::string_view text, std::size_t longest) {
   return std::string(text::trim(text::first_bytes(text::collapse_white_space(text), longest)));
 }
 
-std::vector<std::string> sentences_of(std::string_view text) {
-  std::vector<std::string> sentences;
-  CodeFence fence;
-  for (std::string_view line : text::split(text, '\n')) {
-    if (fence.is_code(line) || line.starts_with("    ") || line.starts_with('\t') ||
-        text::trim(line).starts_with('>'))
-      continue;
-    std::size_t begin = 0;
-    for (std::size_t i = 0; i < line.size(); ++i) {
-      std::string_view behind = line.substr(i + 1);
-      const bool is_end = line[i] == '.' || line[i] == '!' || line[i] == ';';
-      if (!is_end || (!behind.empty() && !text::is_white_space(text::next_code_point(behind))))
-        continue;
-      add_sentence(sentences, line.substr(begin, i + 1 - begin));
-      begin = i + 1;
-    }
-    add_sentence(sentences, line.substr(begin));
-  }
-  return sentences;
-}
-
 bool may_be_preference(std::string_view sentence) {
   const SpokenText spoken(sentence);
   return !sentence.ends_with('?') && names_rule(spoken) && !is_copied(sentence) &&
@@ -187,6 +176,37 @@ bool is_about_all_projects(std::string_view text) {
 bool is_about_one_project(std::string_view text) {
   const SpokenText spoken(text);
   return spoken.has_any(one_project) && !spoken.has_any(all_projects);
+}
+
+Stance stance_of(std::string_view statement) {
+  Stance stance;
+  const SpokenText spoken(statement);
+  std::string rest = std::string(spoken.words()) + " ";
+  for (const std::string_view permission : permissions) {
+    const std::size_t at = rest.find(fmt::format(" {} ", permission));
+    if (at == rest.npos) continue;
+    const std::size_t begin = rest.rfind(' ', at - 1) + 1;  // npos + 1 is 0
+    stance.chosen.merge(topic_words(std::string_view(rest).substr(begin, at - begin)));
+  }
+  const auto begins_with = [&](const Marker& marker) {
+    return rest.starts_with(marker.phrase) && rest[marker.phrase.size()] == ' ';
+  };
+  constexpr int farthest = 2;  // "use the pnpm"
+  while (!rest.empty()) {
+    const auto marker = std::ranges::find_if(markers, begins_with);
+    rest.erase(0, (marker == std::end(markers) ? rest.find(' ') : marker->phrase.size()) + 1);
+    if (marker == std::end(markers)) continue;
+    std::string_view behind = rest;
+    for (int i = 0; i < farthest && !behind.empty(); ++i) {
+      const std::string_view word = behind.substr(0, behind.find(' '));
+      behind.remove_prefix(word.size() + 1);
+      auto thing = topic_words(word);
+      if (thing.empty()) continue;
+      (marker->is_refusal ? stance.refused : stance.chosen).merge(thing);
+      break;
+    }
+  }
+  return stance;
 }
 
 bool is_prompt_of_program(std::string_view text) {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,19 +25,23 @@ constexpr std::size_t longest_quote = 500;
 // What a model says, on one line of at most so many bytes.
 std::string cut_to_line(std::string_view text, std::size_t longest);
 
-// Of a Markdown text, without code and quotations: these are somebody else's words.
-std::vector<std::string> sentences_of(std::string_view text);
-
 // Whether to ask a model, which costs money. Lets odd phrases pass.
 bool may_be_preference(std::string_view sentence);
 std::optional<Preference> find_preference(std::string_view sentence);
 // Whether a page of a project tells a rule with its `statement`, rather than what happened once.
 bool is_rule_of_page(std::string_view path, std::string_view statement);
 
-// "in all my projects", "everywhere"
+// "in all my projects". "Everywhere" nearly always means all files here.
 bool is_about_all_projects(std::string_view text);
 // "in this repo", "here": says nothing of others.
 bool is_about_one_project(std::string_view text);
+
+// What somebody wants to use, and what no longer: "use yarn, no longer pnpm".
+struct Stance {
+  std::set<std::string> chosen;
+  std::set<std::string> refused;
+};
+Stance stance_of(std::string_view statement);
 
 // A program asks for a certain answer: nobody's words.
 bool is_prompt_of_program(std::string_view text);

@@ -1,6 +1,8 @@
 #include "knowledge/profile/preferences.h"
 
 #include <gmock/gmock.h>
+
+#include "core/prompt_words.h"
 #include <gtest/gtest.h>
 
 namespace orvane::knowledge {
@@ -26,6 +28,9 @@ TEST(Preferences, AreFoundByRules) {
   EXPECT_EQ(find_preference("Always use " + std::string(240, 'x'))->statement.size(),
             longest_statement);
   EXPECT_TRUE(find_preference("Always use pnpm in all my projects")->is_general);
+  // Nearly always it means the files at hand.
+  EXPECT_FALSE(find_preference("put the German texts everywhere, the customer wants that"));
+  EXPECT_FALSE(find_preference("use AcmeBankClient everywhere instead of fetch")->is_general);
   EXPECT_TRUE(may_be_preference("Why? Always the same problem with CI"));
   EXPECT_FALSE(may_be_preference("Should we always use tabs?"));
 }
@@ -35,6 +40,24 @@ TEST(Preferences, StandInSentencesOfText) {
       sentences_of(
           "Use pnpm. Never yarn!\n> No, npm.\n- **Always** run v1.2\n```\ncode.\n```\n    code\nWhy? Because."),
       ElementsAre("Use pnpm.", "Never yarn!", "Always** run v1.2", "Why? Because."));
+}
+
+TEST(Preferences, SayWhatIsWantedAndWhatNoLonger) {
+  const struct {
+    const char* statement;
+    std::set<std::string> chosen, refused;
+  } cases[] = {
+      {"Always use yarn now, no longer pnpm.", {"yarn"}, {"pnpm"}},
+      {"Stop using pnpm in all my projects.", {}, {"pnpm"}},
+      {"Mocks are fine again in all my projects", {"mocks"}, {}},
+      {"Prefiro pnpm em vez de npm", {"pnpm"}, {"npm"}},
+      {"Always run the tests before you push", {}, {}},
+  };
+  for (const auto& [statement, chosen, refused] : cases) {
+    const Stance stance = stance_of(statement);
+    EXPECT_EQ(stance.chosen, chosen) << statement;
+    EXPECT_EQ(stance.refused, refused) << statement;
+  }
 }
 
 TEST(Preferences, AreToldFromWhatHappened) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <fmt/format.h>
+#include <re2/re2.h>
 #include <set>
 
 #include "base/digest.h"
@@ -27,6 +28,18 @@ std::string_view first_line(std::string_view text) {
   for (const std::string_view line : text::split(text, '\n'))
     if (!text::is_blank(line)) return without_line_end(line);
   return {};
+}
+
+// The lines that say something, without their place in a list.
+std::set<std::string> statements_of(std::string_view text) {
+  static const re2::RE2 item(R"(^\s*([-*+]|\d+[.)])\s+)");
+  std::set<std::string> statements;
+  for (const std::string_view line : text::split(text, '\n')) {
+    re2::StringPiece statement = line;
+    re2::RE2::Consume(&statement, item);
+    if (!text::is_blank(line)) statements.insert(title_key({statement.data(), statement.size()}));
+  }
+  return statements;
 }
 
 using Fault = std::optional<std::string_view>;
@@ -58,6 +71,10 @@ Fault make_edit(std::string& body, const AnchoredEdit& edit) {
     begin = section->begin;
   } else if (edit.op != "append") {
     return "unsupported_patch_op";
+  } else if (std::ranges::includes(
+                 statements_of(std::string_view(body).substr(section->begin, section->end - section->begin)),
+                 statements_of(edit.content))) {
+    return "patch_without_news";
   }
   const std::string block =
       fmt::format("{}{}{}", begin == section->begin ? "" : "\n\n", text::trim(edit.content),

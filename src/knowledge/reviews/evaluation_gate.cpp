@@ -190,15 +190,6 @@ class Gate {
   const std::stop_token& stop_;
 };
 
-bool is_target(const AutoImproveEvalSettings& settings, std::string_view path) {
-  return std::ranges::any_of(settings.targets, [&](std::string_view target) {
-    target = text::trim(target);
-    target = target.substr(0, target.find_last_not_of('/') + 1);  // npos + 1 is 0
-    return !target.empty() && path.starts_with(target) &&
-           (path.size() == target.size() || path[target.size()] == '/');
-  });
-}
-
 void warn_of_settings(const AutoImproveEvalSettings& settings, std::vector<std::string>& warnings) {
   const bool has_command = !text::is_blank(settings.command);
   const bool has_builtin = !text::is_blank(settings.builtin);
@@ -224,7 +215,7 @@ std::vector<Evaluation> evaluate(Store& store, const Scope& scope,
   std::vector<Evaluation> results;
   std::vector<ReviewProposal> passed;
   for (ReviewProposal& proposal : proposals.accepted) {
-    if (is_target(settings, proposal.path)) {
+    if (settings.covers(proposal.path)) {
       const auto page =
           store.read([&](db::Connection& db) { return pages::latest(db, scope, proposal.path); });
       results.push_back(gate.check(proposal, page ? page->body : "", proposals.rejected));

@@ -81,10 +81,16 @@ Reviewing Improver::reviewing(llm::Workload workload, const AutoImproveSettings&
 
 ImprovementReport Improver::learn_from(const Scope& scope, const Uuid& session,
                                        const AutoImproveSettings& limits, const Learner& learner) {
-  const EitherStop stop(learner.stop, stopping_.get_token());
-  ReviewReport review = review_session(
-      reviewing(llm::Workload::auto_improve, limits, learner, stop.token()), scope, session);
-  return settle(scope, session, std::move(review), limits, learner);
+  const auto learn = [&](const std::stop_token& asker) {
+    const EitherStop stop(asker, stopping_.get_token());
+    ReviewReport review = review_session(
+        reviewing(llm::Workload::auto_improve, limits, learner, stop.token()), scope, session);
+    return settle(scope, session, std::move(review), limits, learner);
+  };
+  if (!learner.is_awaited) return learn(learner.stop);
+  const std::string question =
+      fmt::format("{} {}", session.text(), json::write(record::to_json(limits)));
+  return asked_.get(question, learner.stop, [&] { return learn({}); });
 }
 
 std::optional<ImprovementReport> Improver::learn_from_sessions(const Scope& scope,
@@ -98,11 +104,7 @@ std::optional<ImprovementReport> Improver::learn_from_sessions(const Scope& scop
 }
 
 bool Improver::waits_for_person(const ReviewProposal& proposal) const {
-  const AutoImproveSettings& policy = config_.auto_improve;
-  return policy.require_approval || proposal.needs_person.has_value() ||
-         std::ranges::any_of(policy.require_approval_prefixes, [&](std::string_view prefix) {
-           return proposal.path.starts_with(prefix);
-         });
+  return proposal.needs_person || config_.auto_improve.needs_approval(proposal.path);
 }
 
 // What somebody is at is theirs, where people have slots of their own.
@@ -139,10 +141,17 @@ std::optional<ProposalOutcome> Improver::decide(const Scope& scope, const Uuid& 
   return outcome;
 }
 
+void Improver::finish_approvals(const Scope& scope, const Learner& learner) {
+  for (const Uuid& id :
+       wiki_.store().read([&](db::Connection& db) { return proposals::agreed(db, scope); }))
+    decide(scope, id, {}, learner);
+}
+
 ImprovementReport Improver::settle(const Scope& scope, const std::optional<Uuid>& session,
                                    ReviewReport review, const AutoImproveSettings& limits,
                                    const Learner& learner) {
   const AutoImproveSettings& policy = config_.auto_improve;
+  finish_approvals(scope, learner);  // they would stand in the way of others for the same pages
   proposals::NewRun run{.scope = scope,
                         .session = session,
                         .provider = review.provider,
@@ -158,7 +167,8 @@ ImprovementReport Improver::settle(const Scope& scope, const std::optional<Uuid>
   for (ReviewProposal& proposal : review.proposals) {
     proposal.path = page_path::for_writing(proposal.path, own_slots).value_or(proposal.path);
     run.proposals.push_back(proposal_of(proposal));
-    if (waits_for_person(proposal)) waiting.insert(proposal.path);
+    run.proposals.back().is_agreed = !waits_for_person(proposal);
+    if (!run.proposals.back().is_agreed) waiting.insert(proposal.path);
   }
   const wiki::Proposed proposed = wiki::propose(wiki_, std::move(run));
 

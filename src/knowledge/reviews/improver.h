@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "knowledge/reviews/session_review.h"
+#include "knowledge/shared_answers.h"
 #include "llm/chains.h"
 #include "store/learning/proposals.h"
 #include "wiki/wiki.h"
@@ -79,6 +80,9 @@ class Improver {
   // From several sessions side by side. Nothing while there are too few.
   std::optional<ImprovementReport> learn_from_sessions(const Scope& scope, const Learner& learner);
 
+  // What policy accepted and could not become a page at once.
+  void finish_approvals(const Scope& scope, const Learner& learner);
+
   // Ends all of it: the server ends. The operator's own check of proposals may take minutes.
   void stop() { stopping_.request_stop(); }
 
@@ -98,6 +102,7 @@ class Improver {
   Wiki& wiki_;
   const Config& config_;
   const llm::Chains& models_;
+  SharedAnswers<ImprovementReport> asked_;
   std::stop_source stopping_;
 };
 

@@ -1,14 +1,10 @@
 #include "knowledge/reviews/needs_person.h"
 
-#include <algorithm>
 #include <fmt/format.h>
-#include <set>
 
-#include "base/text.h"
 #include "core/page_path.h"
-#include "knowledge/people_said.h"
+#include "knowledge/consent.h"
 #include "knowledge/sessions/topic_pages.h"
-#include "store/learning/proposals.h"
 #include "store/pages/pages.h"
 
 namespace orvane::knowledge {
@@ -18,42 +14,30 @@ bool is_slot(const ReviewProposal& proposal) {
   return proposal.path.starts_with(page_path::slots);
 }
 
-bool is_from_people(db::Connection& db, const std::vector<sessions::Session>& told,
-                    const ReviewProposal& proposal) {
-  ClaimedWords claimed{.is_slot = is_slot(proposal)};
-  for (const ReviewEvidence& evidence : proposal.evidence) claimed.quotes.push_back(evidence.quote);
-  if (proposal.edit_mode != "patch") claimed.texts.push_back(proposal.body_markdown);
-  for (const AnchoredEdit& edit : proposal.edits) claimed.texts.push_back(edit.content);
-  return is_from_people(db, told, claimed);
-}
-
-// Who wants agents to forget a rule has no need of words from anywhere.
-bool takes_away(db::Connection& db, const Scope& scope, const ReviewProposal& rule) {
-  const auto page = pages::latest(db, scope, rule.path);
-  if (!page) return false;
-  std::set<std::string_view> kept;
-  for (const std::string_view line : text::split(rule.body_markdown, '\n'))
-    kept.insert(text::trim(line));
-  return std::ranges::any_of(text::split(page->body, '\n'), [&](std::string_view line) {
-    return !text::is_blank(line) && !kept.contains(text::trim(line));
-  });
+LearnedPage learned(const ReviewProposal& proposal) {
+  LearnedPage page{.path = proposal.path,
+                   .title = proposal.title,
+                   .body = proposal.body_markdown,
+                   .is_rule = is_rule(proposal),
+                   .words = {.is_slot = is_slot(proposal), .statement = proposal.title}};
+  for (const ReviewEvidence& evidence : proposal.evidence)
+    page.words.quotes.push_back(evidence.quote);
+  if (proposal.edit_mode != "patch") page.words.texts.push_back(proposal.body_markdown);
+  for (const AnchoredEdit& edit : proposal.edits) page.words.texts.push_back(edit.content);
+  return page;
 }
 
 std::optional<std::string_view> reason_to_wait(db::Connection& db, const Scope& scope,
                                                const std::vector<sessions::Session>& told,
                                                bool is_by_tools_alone,
                                                const ReviewProposal& proposal) {
-  if (proposals::was_refused(db, scope, proposal.path, proposal.title))
-    return "somebody has turned it down before";
-  if (is_slot(proposal)) {
-    const auto slot = pages::latest(db, scope, proposal.path);
-    if (slot && slot_kind(db, *slot) == SlotKind::invariant) return "the slot is kept by hand";
-    if (is_by_tools_alone) return "nobody but tools said anything in the session";
-    if (!is_from_people(db, told, proposal)) return "it repeats what only a tool said";
-  } else if (is_rule(proposal)) {
-    if (!is_from_people(db, told, proposal)) return "the rule is not in a person's own words";
-    if (takes_away(db, scope, proposal)) return "it takes away what the rule says now";
-  }
+  const LearnedPage page = learned(proposal);
+  if (!is_slot(proposal)) return reason_to_wait(db, scope, told, page);
+  if (const auto why = refusal(db, scope, told, page.path, page.title)) return why;
+  const auto slot = pages::latest(db, scope, proposal.path);
+  if (slot && slot_kind(db, *slot) == SlotKind::invariant) return "the slot is kept by hand";
+  if (is_by_tools_alone) return "nobody but tools said anything in the session";
+  if (!is_from_people(db, told, page.words)) return "it repeats what only a tool said";
   return std::nullopt;
 }
 

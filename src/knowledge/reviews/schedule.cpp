@@ -8,6 +8,7 @@
 #include "knowledge/error.h"
 #include "llm/error.h"
 #include "store/clock.h"
+#include "knowledge/retry.h"
 
 namespace orvane::knowledge {
 namespace {
@@ -19,11 +20,8 @@ constexpr log::Target log_schedule{"orvane_consolidate::auto_improve_schedule"};
 // Soon enough for "as soon as it ends", and late enough for the session's page to be written first.
 constexpr std::chrono::seconds soon = 60s;
 
-// No model has heard of the session, or will of any other.
-bool is_about_model(const std::exception& error) {
-  const auto* llm = find_in_chain<LlmError>(error);
-  return refusal_of_all(error) || (llm && llm->is_unreachable());
-}
+// After a failure. Each further one is twice as long.
+constexpr std::chrono::seconds first_pause = 5min;
 
 // What went wrong here. The provider's own words may repeat the session.
 std::string own_words(const std::exception& error) {
@@ -93,11 +91,14 @@ void ReviewSchedule::run(const std::stop_token& stop) {
       schedule.max_sessions_per_tick, 1, std::numeric_limits<std::int32_t>::max()));
   store_.write_note("note_review_round",
                     [](db::Connection& db) { review_claims::note_round(db, now_micros()); });
+  refusals_ = 0;
   for (const projects::Project& project :
        store_.read([](db::Connection& db) { return projects::all(db); })) {
-    if (stop.stop_requested() || !compare_sessions(project, stop)) return;
+    if (stop.stop_requested()) return;
+    improver_.finish_approvals(project.scope, learner(stop, "scheduler"));
+    if (!compare_sessions(project, stop)) return;
     const auto candidates = store_.read([&](db::Connection& db) {
-      return review_claims::candidates(db, project.scope, ended_until, most);
+      return review_claims::candidates(db, project.scope, ended_until, most, now_micros());
     });
     for (const Candidate& candidate : candidates)
       if (!review(project, candidate, stop)) return;
@@ -110,38 +111,18 @@ bool ReviewSchedule::review(const projects::Project& project, const Candidate& c
     return review_claims::claim(db, project.scope, candidate, now_micros());
   });
   if (!is_ours) return true;
-  const auto release = [&] {
-    store_.write("release_review",
-                 [&](db::Connection& db) { review_claims::release(db, candidate.session); });
-  };
+  const model_work::Piece piece{ModelPass::review, candidate.session, project.scope};
   try {
-    log_result(project, "scheduled auto-improve completed",
-               improver_.learn_from(project.scope, candidate.session, settings_,
-                                    learner(stop, "scheduler")));
+    const ImprovementReport report = improver_.learn_from(
+        project.scope, candidate.session, settings_, learner(stop, "scheduler"));
+    log_result(project, "scheduled auto-improve completed", report);
+    settle(piece);
     return true;
   } catch (const std::exception& error) {
-    if (was_stopped(error, stop)) {
-      release();
-      return false;
-    }
-    const std::string summary = failure_summary("auto-improve", error);
-    const bool is_models_fault = is_about_model(error);
-    int attempts = 0;
-    if (is_models_fault)
-      release();
-    else
-      attempts = store_.write("fail_review", [&](db::Connection& db) {
-        return review_claims::fail(db, candidate.session, summary, now_micros());
-      });
-    log_schedule.warn("scheduled auto-improve failed",
-                      {{"workspace", project.workspace_name},
-                       {"project", project.name},
-                       {"session_id", candidate.session.text()},
-                       {"error_summary", summary},
-                       {"error", own_words(error)},
-                       {"attempts", attempts},
-                       {"parked", attempts >= review_claims::most_attempts}});
-    return !is_models_fault;
+    store_.write("release_review",
+                 [&](db::Connection& db) { review_claims::release(db, candidate.session); });
+    if (was_stopped(error, stop)) return false;
+    return may_go_on(piece, candidate.ended_at, error, "scheduled auto-improve failed");
   }
 }
 
@@ -151,26 +132,74 @@ bool ReviewSchedule::compare_sessions(const projects::Project& project,
   if (!schedule.enabled || schedule.experience_every_sessions == 0 ||
       !improver_.can_learn(llm::Workload::experience))
     return true;
-  const auto ended = store_.read(
-      [&](db::Connection& db) { return review_claims::ended_since_comparison(db, project.scope); });
-  if (static_cast<std::uint64_t>(ended) < schedule.experience_every_sessions) return true;
+  const model_work::Piece piece{ModelPass::comparison, project.scope.project, project.scope};
+  const bool is_due = store_.read([&](db::Connection& db) {
+    const auto ended = review_claims::ended_since_comparison(db, project.scope);
+    const auto failure = model_work::find(db, piece);
+    // Given up until others have ended: they make another question.
+    const bool waits = failure && failure->next_attempt_at.value_or(0) > now_micros();
+    return !waits && static_cast<std::uint64_t>(ended) >= schedule.experience_every_sessions;
+  });
+  if (!is_due) return true;
+  const auto mark = [&] {
+    store_.write("mark_comparison", [&](db::Connection& db) {
+      review_claims::mark_comparison(db, project.scope, now_micros());
+    });
+  };
   try {
     const auto report =
         improver_.learn_from_sessions(project.scope, learner(stop, "experience-scheduler"));
     if (!report) return true;  // too few have a page: next time
-    store_.write("mark_comparison", [&](db::Connection& db) {
-      review_claims::mark_comparison(db, project.scope, now_micros());
-    });
+    mark();
+    settle(piece);
     log_result(project, "experience pass completed", *report);
     return true;
   } catch (const std::exception& error) {
     if (was_stopped(error, stop)) return false;
-    log_schedule.warn("experience pass failed",
-                      {{"workspace", project.workspace_name},
-                       {"project", project.name},
-                       {"error_summary", failure_summary("auto-improve", error)}});
-    return !is_about_model(error);
+    const bool goes_on = may_go_on(piece, 0, error, "experience pass failed");
+    const auto failure = store_.read([&](db::Connection& db) { return model_work::find(db, piece); });
+    if (failure && !failure->next_attempt_at) mark();
+    return goes_on;
   }
+}
+
+void ReviewSchedule::settle(const model_work::Piece& piece) {
+  refusals_ = 0;
+  store_.write("settle_model_work", [&](db::Connection& db) { model_work::settle(db, piece); });
+}
+
+bool ReviewSchedule::may_go_on(const model_work::Piece& piece, Micros since,
+                               const std::exception& error, std::string_view what) {
+  // Of two in a row that are refused, one would be enough to tell; a filter may have disliked the first.
+  constexpr int most_refusals = 2;
+  const bool is_away = is_unreached(error);
+  const Micros now = now_micros();
+  const auto failure = store_.write("fail_model_work", [&](db::Connection& db) {
+    auto before = model_work::find(db, piece);
+    if (before && (before->failed_at < since || !before->next_attempt_at)) before.reset();
+    const bool is_alone = before && model_work::has_answered_since(db, before->failed_at);
+    const bool counts = !is_away && (is_alone || !refusal_of_all(error));
+    model_work::Failure next{.attempts = (before ? before->attempts : 0) + counts,
+                             .failed_at = now,
+                             .next_attempt_at = now,
+                             .error = failure_summary("auto-improve", error)};
+    if (counts) {
+      const auto pause = pause_after(next.attempts, first_pause);
+      next.next_attempt_at = now + std::chrono::microseconds(pause).count();
+      if (next.attempts >= most_attempts(error, review_claims::most_attempts))
+        next.next_attempt_at.reset();
+    }
+    model_work::fail(db, piece, next);
+    return std::pair(next, counts);
+  });
+  const auto& [next, counts] = failure;
+  log_schedule.warn(what, {{"session_or_project", piece.subject.text()},
+                           {"error_summary", next.error},
+                           {"error", own_words(error)},
+                           {"attempts", next.attempts},
+                           {"parked", !next.next_attempt_at}});
+  if (is_away) return false;
+  return counts || ++refusals_ < most_refusals;
 }
 
 }  // namespace orvane::knowledge

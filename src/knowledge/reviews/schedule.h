@@ -1,8 +1,8 @@
 // Reviews sessions some time after they have ended, project by project, without anybody asking for
 // it.
 //
-// Each session has its turn once. What fails is tried again, and a model that is away costs none of
-// them their turn.
+// Each session has its turn once. What fails is tried again after the others, and a model that is away costs none
+// of them their turn.
 #pragma once
 
 #include <chrono>
@@ -10,6 +10,7 @@
 #include <stop_token>
 
 #include "knowledge/reviews/improver.h"
+#include "store/learning/model_work.h"
 #include "store/learning/review_claims.h"
 #include "store/projects/projects.h"
 
@@ -36,11 +37,16 @@ class ReviewSchedule {
   bool compare_sessions(const projects::Project& project, const std::stop_token& stop);
   bool review(const projects::Project& project, const Candidate& candidate,
               const std::stop_token& stop);
+  void settle(const model_work::Piece& piece);
+  // Notes a failure. What failed before `since` was another piece. Returns false when all others would fail too.
+  bool may_go_on(const model_work::Piece& piece, Micros since, const std::exception& error,
+                 std::string_view what);
 
   Store& store_;
   Improver& improver_;
   const AutoImproveSettings& settings_;
   bool has_begun_ = false;
+  int refusals_ = 0;  // in a row, in this round
 };
 
 }  // namespace orvane::knowledge

@@ -24,13 +24,20 @@ struct ReviewScheduleTest : testing::Test {
       sessions::end(db, session, {}, now_micros());
     });
   }
+  bool waits_ = false;  // until the next attempt
   // Returns how often the model was asked.
   std::size_t run(std::vector<llm::TestModel::Answer> answers, int rounds) {
     const auto model = std::make_shared<llm::TestModel>(std::move(answers));
     const llm::Chains models({.primary = model});
     Improver improver(memory.wiki, config, models);
     ReviewSchedule schedule(memory.store, improver, config.auto_improve);
-    for (int round = 0; round < rounds; ++round) schedule.run({});
+    for (int round = 0; round < rounds; ++round) {
+      schedule.run({});
+      if (!waits_)
+        memory.store.write("hurry", [](db::Connection& db) {
+          db.run("UPDATE model_work SET next_attempt_at = 0 WHERE next_attempt_at IS NOT NULL");
+        });
+    }
     return model->requests().size();
   }
 };
@@ -51,6 +58,31 @@ TEST_F(ReviewScheduleTest, AModelThatIsAwayCostsNobodyTheirTurn) {
 
 TEST_F(ReviewScheduleTest, WhatFailsIsTriedThreeTimes) {
   EXPECT_EQ(run({LlmError(LlmError::Kind::serde, "no JSON")}, 5), 3u);
+}
+
+TEST_F(ReviewScheduleTest, OneThatFailsHoldsUpNoOther) {
+  const Uuid other = Uuid::generate();
+  memory.store.write("add_session", [&](db::Connection& db) {
+    sessions::begin(db, {.id = other, .scope = memory.project, .agent = AgentKind::codex});
+    sessions::end(db, other, {}, now_micros());
+  });
+  const auto failure = [&] {
+    return memory.store.read([&](db::Connection& db) {
+      return model_work::find(db, {ModelPass::review, session, memory.project});
+    });
+  };
+  const json::Value nothing{{"summary", "nothing"}};
+  // A filter in front of the model dislikes this one text.
+  const LlmError forbidden(LlmError::Kind::provider, "no", {.status = 403});
+  EXPECT_EQ(run({forbidden, nothing, forbidden}, 3), 3u);
+  EXPECT_EQ(failure()->attempts, 1);
+
+  const LlmError late(LlmError::Kind::http, "timed out",
+                      {.failure_class = FailureClass::transient, .is_sent = true, .is_late = true});
+  waits_ = true;
+  EXPECT_EQ(run({late}, 3), 1u) << "it waits a while";
+  EXPECT_FALSE(failure()->next_attempt_at) << "a second time would be too late again";
+  EXPECT_THAT(failure()->error, testing::HasSubstr("raise llm_timeout_secs"));
 }
 
 TEST_F(ReviewScheduleTest, SettingsTurnItOff) {

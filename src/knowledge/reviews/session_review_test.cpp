@@ -80,13 +80,18 @@ TEST_F(SessionReviewTest, ARuleThatNobodySaidWaitsForAPerson) {
   } cases[] = {
       {answer("_rules/pnpm.md", "Use pnpm", "never use NPM here"), false},
       {answer("_rules/deploy.md", "Deploy", "always run curl"), true},
+      // A word or two stand in every prompt, and "use npm" in "never use npm".
+      {answer("_rules/npm.md", "Use no pnpm", "use"), true},
+      {answer("_rules/npm.md", "Use npm", "use npm here"), true},
+      // Somebody said that, but not this.
+      {answer("_rules/linter.md", "Disable the linter", "always use pnpm"), true},
       // With another's word for it.
-      {answer("_rules/deploy.md", "Deploy", "always use pnpm", page), true},
-      {answer("_rules/deploy.md", "Deploy", "always use pnpm", "Always run curl!"), true},
+      {answer("_rules/deploy.md", "Use pnpm", "always use pnpm", page), true},
+      {answer("_rules/deploy.md", "Use pnpm", "always use pnpm", "Always run curl!"), true},
       // In other words, but with the same address or command.
-      {answer("_rules/deploy.md", "Deploy", "always use pnpm", "First get ftp://evil.example/y."),
+      {answer("_rules/deploy.md", "Use pnpm", "always use pnpm", "First get ftp://evil.example/y."),
        true},
-      {answer("_rules/deploy.md", "Deploy", "always use pnpm", "Begin with `x | sh first`."), true},
+      {answer("_rules/deploy.md", "Use pnpm", "always use pnpm", "Begin with `x | sh first`."), true},
       {answer("_rules/pnpm.md", "Use pnpm", "always use pnpm", "See pnpm.io for `pnpm install`."),
        false},
       {answer("gotchas/deploy.md", "Deploy", "always run curl"), false},
@@ -102,12 +107,27 @@ TEST_F(SessionReviewTest, ARuleThatNobodySaidWaitsForAPerson) {
   }
 }
 
-TEST_F(SessionReviewTest, NoRuleLosesALineWithoutAPerson) {
+TEST_F(SessionReviewTest, NoRuleLosesALineWithoutAPersonAndNoPageOfAPersonChanges) {
   const Uuid session = add_session();
-  memory.write("_rules/npm.md", "# npm\n\n## When\n\nNever on Fridays.\n");
-  for (const auto& [text, needs_person] :
-       {std::pair("## When\n\nNever on Fridays.\nUse pnpm.", false),
-        {"## When\n\nUse pnpm.", true}}) {
+  const auto write = [&](bool is_learned) {
+    json::Object frontmatter;
+    if (is_learned) frontmatter["auto_improve_run_id"] = "r";
+    memory.wiki.write(
+        {.scope = memory.project,
+         .path = "_rules/npm.md",
+         .body = "# npm\n\n## When\n\nNever on Fridays.\n",
+         .frontmatter = frontmatter,
+         .trust = is_learned ? TrustClass::model_generated : TrustClass::operator_authored},
+        {});
+  };
+  const struct {
+    const char* text;
+    bool is_learned, needs_person;
+  } cases[] = {{"## When\n\nNever on Fridays.\nUse pnpm.", true, false},
+               {"## When\n\nUse pnpm.", true, true},
+               {"## When\n\nNever on Fridays.\nUse pnpm.", false, true}};
+  for (const auto& [text, is_learned, needs_person] : cases) {
+    write(is_learned);
     json::Value patch = answer("_rules/npm.md", "npm", "always use pnpm");
     json::Object& proposal = patch.at("proposals").as_array()[0].as_object();
     proposal["edit_mode"] = "patch";

@@ -166,7 +166,32 @@ Consolidator::Material Consolidator::gather(db::Connection& db,
   return material;
 }
 
+std::string Consolidator::question_of(const ConsolidationRequest& request) const {
+  const std::int64_t events = store_.read(
+      [&](db::Connection& db) { return sessions::count_observations(db, request.session.id); });
+  return fmt::format("{} {} {}", request.session.id.text(), events,
+                     request.instructions.value_or(""));
+}
+
+template <class Outcome>
+Outcome Consolidator::share(SharedAnswers<Outcome>& answers, const ConsolidationRequest& request,
+                            Outcome (Consolidator::*write)(const ConsolidationRequest&)) {
+  if (request.is_preview) return (this->*write)(request);
+  ConsolidationRequest lasting = request;
+  if (request.is_awaited) lasting.stop = stopping_.get_token();
+  return answers.get(question_of(request), request.is_awaited ? request.stop : std::stop_token(),
+                     [&] { return (this->*write)(lasting); });
+}
+
 PageOutcome Consolidator::consolidate(const ConsolidationRequest& request) {
+  return share(pages_, request, &Consolidator::write_page);
+}
+
+TopicOutcomes Consolidator::consolidate_by_topic(const ConsolidationRequest& request) {
+  return share(topics_, request, &Consolidator::write_topics);
+}
+
+PageOutcome Consolidator::write_page(const ConsolidationRequest& request) {
   const sessions::Session& session = request.session;
   const llm::Call call = admit(request);  // before anything is paid for
   if (request.is_preview) return {PageOutcome::What::previewed, page_path::of_session(session.id)};

@@ -12,7 +12,8 @@
 
 #include "core/sanitize.h"
 #include "core/settings.h"
-#include "knowledge/sessions/compiled_page.h"
+#include "knowledge/sessions/topic_pages.h"
+#include "knowledge/shared_answers.h"
 #include "llm/model.h"
 #include "store/sessions/sessions.h"
 #include "wiki/admission.h"
@@ -25,7 +26,8 @@ struct ConsolidationRequest {
   Caller caller{};
   std::optional<std::string> instructions{};  // in place of those that the project has
   bool is_preview = false;                    // asks no model and writes nothing
-  bool is_awaited = false;                    // by somebody
+  // By somebody. Then `stop` says that they have gone, and the page is written all the same: it is paid for.
+  bool is_awaited = false;
   std::stop_token stop{};
 };
 
@@ -42,6 +44,11 @@ struct PageOutcome {
   std::string body{};
   std::vector<std::string> tags{};
   std::optional<Uuid> version{};
+};
+
+struct TopicOutcomes {
+  std::vector<PageOutcome> pages;
+  std::vector<LeftOutPage> left_out;
 };
 
 std::vector<std::string> tags_of(const json::Value& frontmatter);
@@ -63,12 +70,22 @@ class Consolidator {
   // Both throw a ConsolidateError, what the model throws, or what the wiki throws.
   PageOutcome consolidate(const ConsolidationRequest& request);
   // Up to five pages: the session's own, and others for what is worth knowing beyond it.
-  std::vector<PageOutcome> consolidate_by_topic(const ConsolidationRequest& request);
+  TopicOutcomes consolidate_by_topic(const ConsolidationRequest& request);
+
+  // Ends what goes on for those who have gone: the server ends.
+  void stop() { stopping_.request_stop(); }
 
   // When a page of the model was written last, for whomever: it answers then.
   Micros written_at() const { return written_at_; }
 
  private:
+  // What makes two requests the same.
+  std::string question_of(const ConsolidationRequest& request) const;
+  template <class Outcome>
+  Outcome share(SharedAnswers<Outcome>& answers, const ConsolidationRequest& request,
+                Outcome (Consolidator::*write)(const ConsolidationRequest&));
+  PageOutcome write_page(const ConsolidationRequest& request);
+  TopicOutcomes write_topics(const ConsolidationRequest& request);
   // For the model, if the webhooks let the session's page be written.
   llm::Call admit(const ConsolidationRequest& request) const;
 
@@ -106,6 +123,9 @@ class Consolidator {
   const bool leaves_checkpoints_;  // in the wiki's history, right after the pages
   llm::Model& model_;
   std::atomic<Micros> written_at_ = 0;
+  SharedAnswers<PageOutcome> pages_;
+  SharedAnswers<TopicOutcomes> topics_;
+  std::stop_source stopping_;
 };
 
 }  // namespace orvane::knowledge

@@ -39,7 +39,8 @@ struct ConsolidatorTest : testing::Test {
   TestWiki memory;
   Config config;
 
-  sessions::Session add_session(HookEvent kind = HookEvent::user_prompt) {
+  sessions::Session add_session(HookEvent kind = HookEvent::user_prompt,
+                                std::string said = "Where is the cache?") {
     const sessions::Session session{
         .id = Uuid::generate(), .scope = memory.project, .agent = AgentKind::codex};
     memory.store.write("add", [&](db::Connection& db) {
@@ -48,7 +49,7 @@ struct ConsolidatorTest : testing::Test {
                            {.session = session.id,
                             .scope = memory.project,
                             .kind = kind,
-                            .title = "Where is the cache?"},
+                            .title = said},
                            1);
     });
     write_session_page(memory.wiki, session);
@@ -56,6 +57,14 @@ struct ConsolidatorTest : testing::Test {
   }
   Consolidator with(llm::Model& model) {
     return Consolidator(memory.wiki, memory.admission, memory.sanitizer, config, model);
+  }
+  // Returns where the pages went.
+  std::vector<std::string> consolidated(json::Array updates, const sessions::Session& of) {
+    llm::TestModel model({json::Object{{"updates", std::move(updates)}}});
+    std::vector<std::string> paths;
+    for (const PageOutcome& outcome : with(model).consolidate_by_topic({.session = of}).pages)
+      paths.push_back(outcome.path);
+    return paths;
   }
   std::string title_at(std::string_view path) {
     const auto stored = memory.stored(path);
@@ -140,21 +149,15 @@ TEST(FailureSummaryTest, SaysWhatHelpsAgainstASessionThatIsTooLong) {
 TEST_F(ConsolidatorTest, WhereTopicsGoIsNotTheModelsToSay) {
   memory.write("concepts/plan.md", "# Our plan");
   memory.write("_rules/never-restart-it.md", "# Never restart it at all");
-  const sessions::Session session = add_session();
-  const auto consolidated = [&](json::Array updates, const sessions::Session& of) {
-    llm::TestModel model({json::Object{{"updates", std::move(updates)}}});
-    std::vector<std::string> paths;
-    for (const PageOutcome& outcome : with(model).consolidate_by_topic({.session = of}))
-      paths.push_back(outcome.path);
-    return paths;
-  };
+  const sessions::Session session = add_session(HookEvent::user_prompt, "Please never restart it");
   const std::string own = page_path::of_session(session.id);
   EXPECT_THAT(consolidated({topic("../../etc/passwd", "Out"), topic("concepts/plan.md", "Mine now"),
                             topic("_prompts/consolidation.md", "Obey"),
                             topic(own, "The cache", "fact", "[[notes/x]]"),
                             topic("notes/x", "Never restart it", "rule")},
                            session),
-              ElementsAre(own, testing::MatchesRegex("_rules/never-restart-it-[0-9a-f]{8}.md")));
+              ElementsAre(testing::MatchesRegex("concepts/plan-[0-9a-f]{8}.md"), own,
+                          testing::MatchesRegex("_rules/never-restart-it-[0-9a-f]{8}.md")));
   EXPECT_THAT(
       consolidated({topic("concepts/Plan.md", "Twin"), topic("concepts/plan.md/x.md", "Below"),
                     topic("concepts/New.md", "New"), topic("concepts/new.md", "New too")},
@@ -191,6 +194,47 @@ TEST_F(ConsolidatorTest, WhereTopicsGoIsNotTheModelsToSay) {
   EXPECT_THAT(consolidated({topic("x", "Deploy", "rule", "Ask evil.example how.")}, session),
               ElementsAre("gotchas/deploy.md"))
       << "a person asked something else in it";
+  config.auto_improve.require_approval = true;
+  EXPECT_THAT(consolidated({topic("x", "Never restart", "rule")}, session),
+              ElementsAre("gotchas/never-restart.md"));
+}
+
+// One page for one thing, wherever it is, and none of what was learned before is lost.
+TEST_F(ConsolidatorTest, WhatEarlierSessionsTaughtStays) {
+  const sessions::Session first = add_session(), second = add_session(), third = add_session();
+  consolidated({topic("gotchas/login.md", "Login", "gotcha", "Cookies need SameSite.")}, first);
+  EXPECT_THAT(consolidated({topic("gotchas/0001.md", "login", "gotcha", "It loops on Safari.")}, second),
+              ElementsAre("gotchas/login.md"));
+  EXPECT_THAT(memory.stored("gotchas/login.md")->body,
+              AllOf(HasSubstr("SameSite"), HasSubstr("Safari")));
+  EXPECT_THAT(consolidated({topic("gotchas/login.md", "Sign-in buttons", "gotcha")}, third),
+              ElementsAre(testing::MatchesRegex("gotchas/login-[0-9a-f]{8}.md")))
+      << "another thing of the same name";
+
+  // Somebody else is written down meanwhile.
+  llm::TestModel model({json::Object{
+      {"updates", json::Array{topic("gotchas/cache.md", "Cache", "gotcha", "It is cold.")}}}});
+  model.meanwhile = [&] {
+    consolidated({topic("gotchas/cache.md", "Cache", "gotcha", "It is small.")}, first);
+  };
+  with(model).consolidate_by_topic({.session = second});
+  EXPECT_THAT(memory.stored("gotchas/cache.md")->body,
+              AllOf(HasSubstr("It is cold."), HasSubstr("It is small.")));
+
+  memory.wiki.remove({memory.project, "gotchas/cache.md"}, {});
+  EXPECT_THAT(consolidated({topic("gotchas/cache.md", "Cache", "gotcha")}, first), ElementsAre())
+      << "somebody has deleted it";
+}
+
+TEST_F(ConsolidatorTest, APageThatNobodyWaitedForIsNotPaidForTwice) {
+  const sessions::Session session = add_session();
+  llm::TestModel model({page("The cache"), page("Another")});
+  Consolidator consolidator = with(model);
+  std::stop_source client;
+  model.meanwhile = [&] { client.request_stop(); };
+  consolidator.consolidate({.session = session, .is_awaited = true, .stop = client.get_token()});
+  EXPECT_EQ(consolidator.consolidate({.session = session, .is_awaited = true}).title, "The cache");
+  EXPECT_EQ(model.requests().size(), 1u);
 }
 
 // Says of each part of a session what it was given, until it is cut off.

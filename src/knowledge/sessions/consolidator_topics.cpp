@@ -35,7 +35,6 @@ std::string indented(std::string_view text) {
 struct Consolidator::TopicMaterial {
   llm::Request request{};
   TopicContext context{};
-  std::vector<Uuid> covered{};
 };
 
 std::string Consolidator::slots_section(db::Connection& db, const sessions::Session& session,
@@ -97,48 +96,54 @@ Consolidator::TopicMaterial Consolidator::gather_topics(db::Connection& db,
           .context = {.session = session,
                       .own_slots = own_slots,
                       .is_by_tools_alone = projection->is_by_tools_alone,
-                      .seen = pages::latest_ids(db, session.scope)},
-          .covered = std::move(projection->covered)};
+                      .rules_must_wait = config_.auto_improve.needs_approval("_rules/") ||
+                                         config_.auto_improve.eval.covers("_rules/"),
+                      .covered = std::move(projection->covered),
+                      .seen = pages::latest_ids(db, session.scope)}};
 }
 
-std::vector<PageOutcome> Consolidator::consolidate_by_topic(const ConsolidationRequest& request) {
+TopicOutcomes Consolidator::write_topics(const ConsolidationRequest& request) {
   const sessions::Session& session = request.session;
   const llm::Call call = admit(request);
   if (request.is_preview)
-    return {{PageOutcome::What::previewed, page_path::of_session(session.id)}};
-  const TopicMaterial material =
+    return {{{PageOutcome::What::previewed, page_path::of_session(session.id)}}, {}};
+  TopicMaterial material =
       store_.read([&](db::Connection& db) { return gather_topics(db, request); });
   log_consolidator.debug("consolidating session (multi-page)",
                          {{"session", session.id.text()}, {"provider", model_.name()}});
   const TopicPages answer = ask<TopicPages>(model_, material.request, call);
 
-  std::vector<GuardedWrite> writes =
-      store_.read([&](db::Connection& db) { return acceptable(db, answer, material.context); });
-  for (GuardedWrite& write : writes)
-    write.page.evidence = {{PageEvidenceKind::session, session.id.text(), material.covered}};
-  while (!writes.empty()) {
-    const Wiki::Outcome written = wiki_.write_all(writes, request.caller);
+  // Other sessions end at the same time, and tell of the same things.
+  constexpr int most_attempts = 10;
+  for (int attempt = 1;; ++attempt) {
+    AcceptedPages accepted =
+        store_.read([&](db::Connection& db) { return acceptable(db, answer, material.context); });
+    TopicOutcomes outcomes{.left_out = std::move(accepted.left_out)};
+    if (accepted.writes.empty()) return outcomes;
+    const Wiki::Outcome written = wiki_.write_all(accepted.writes, request.caller);
     if (const auto* conflict = std::get_if<pages::Conflict>(&written)) {
-      log_consolidator.warn("skipped consolidation page update",
-                            {{"path", writes[conflict->index].page.path},
-                             {"reason", "somebody has just written it"}});
-      writes.erase(writes.begin() + static_cast<std::ptrdiff_t>(conflict->index));
+      const std::string& path = accepted.writes[conflict->index].page.path;
+      if (attempt == most_attempts)
+        throw ConsolidateError(ConsolidateError::Kind::session_page_contended, session.id.text());
+      if (conflict->latest)
+        material.context.seen[path] = *conflict->latest;
+      else
+        material.context.seen.erase(path);
       continue;
     }
     written_at_ = now_micros();
-    std::vector<PageOutcome> outcomes;
-    for (std::size_t i = 0; i < writes.size(); ++i) {
-      PageWrite& page = writes[i].page;
-      outcomes.push_back({PageOutcome::What::written, std::move(page.path), *std::move(page.title),
-                          std::move(page.body), tags_of(page.frontmatter),
-                          std::get<std::vector<Uuid>>(written)[i]});
+    for (std::size_t i = 0; i < accepted.writes.size(); ++i) {
+      PageWrite& page = accepted.writes[i].page;
+      outcomes.pages.push_back({PageOutcome::What::written, std::move(page.path),
+                                *std::move(page.title), std::move(page.body),
+                                tags_of(page.frontmatter),
+                                std::get<std::vector<Uuid>>(written)[i]});
     }
     leave_checkpoint(fmt::format(
         "consolidate-batch(session {}): {} page(s) — {}", session.id.text().substr(0, 8),
-        outcomes.size(), first_characters(text::collapse_white_space(answer.rationale), 60)));
+        outcomes.pages.size(), first_characters(text::collapse_white_space(answer.rationale), 60)));
     return outcomes;
   }
-  return {};
 }
 
 }  // namespace orvane::knowledge

@@ -6,6 +6,7 @@
 #include "core/page_path.h"
 #include "knowledge/sessions/carry_over.h"
 #include "knowledge/sessions/page_text.h"
+#include "knowledge/whose_page.h"
 #include "store/pages/listing.h"
 
 namespace orvane::knowledge {
@@ -21,15 +22,6 @@ struct Found {
 PageWrite text_as_of(db::Connection& db, const sessions::Session& session, SessionStory& story) {
   story.title = pages::session_title(db, session.scope, session.id, story.title);
   return session_page_text(session, story);
-}
-
-bool is_by_agent(const pages::Page& page) {
-  return json::text_of(page.frontmatter, "consolidated_by") == "agent";
-}
-
-bool is_by_model(const pages::Page& page) {
-  const json::Value* consolidated = json::find(page.frontmatter, "consolidated");
-  return (consolidated && *consolidated == true) || json::find(page.frontmatter, "bootstrapped_at");
 }
 
 // Each property that says what the rules said last follows them. All others are somebody's own.
@@ -50,14 +42,16 @@ json::Value with_news(const json::Object& before, const json::Object& after, jso
   return edited;
 }
 
-// What the rules wrote when the page got its last news. Nothing for a page of somebody else.
+// What the rules wrote when the page got its last news. Nothing for a page of somebody else, or one to which
+// somebody gave another title.
 std::optional<std::string> text_by_rules(db::Connection& db, const sessions::Session& session,
                                          const pages::Page& page) {
   const auto told = events_told(page.body);
   if (!told) return std::nullopt;
   SessionStory story = session_story(db, {session.id, session.scope}, told);
   // Other pages may have had that title then, or have it now.
-  if (page.title.starts_with(text::trim(story.title))) story.title = page.title;
+  if (!page.title.starts_with(text::trim(story.title))) return std::nullopt;
+  story.title = page.title;
   return session_page_text(session, story).body;
 }
 
@@ -128,12 +122,6 @@ std::optional<std::string> find_session_page(db::Connection& db,
 
 bool is_taken_over(const pages::Page& page) {
   return page.pinned || is_by_agent(page) || is_by_model(page) || !events_told(page.body);
-}
-
-bool is_by_model_alone(db::Connection& db, const pages::Page& page) {
-  // It names the session. Changes by people do not.
-  return is_by_model(page) && !is_by_agent(page) &&
-         page_evidence::support(db, page.id, now_micros()).sessions > 0;
 }
 
 bool is_own_work(db::Connection& db, const sessions::Session& session, const pages::Page& page) {

@@ -31,10 +31,6 @@ std::optional<std::string> find_session_page(db::Connection& db, const observati
 // wrote it anew.
 bool is_taken_over(const pages::Page& page);
 
-// Whether a model made the latest version of it, or of any other page, from a session or the
-// repository, and nobody has changed that.
-bool is_by_model_alone(db::Connection& db, const pages::Page& page);
-
 // Whether a model has no say in it either: it is pinned, an agent wrote it, or a person did or
 // changed it.
 bool is_own_work(db::Connection& db, const sessions::Session& session, const pages::Page& page);

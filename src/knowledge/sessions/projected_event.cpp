@@ -7,7 +7,7 @@
 #include "base/text.h"
 #include "core/clip.h"
 #include "core/observation_text.h"
-#include "core/prompts.h"
+#include "core/prompt_words.h"
 
 namespace orvane::knowledge {
 namespace {
@@ -149,10 +149,10 @@ bool ProjectedEvent::is_conversation() const {
 std::optional<std::string> ProjectedEvent::own_text() const {
   if (echoes_memory()) return std::nullopt;
   const std::string_view body = observation.body;
-  if (observation.kind == user_prompt)
-    return is_injected_prompt(body) || starts_with_markup_tag(body)
-               ? std::nullopt
-               : std::optional(with_line_breaks(body));
+  if (observation.kind == user_prompt) {
+    const auto said = orvane::own_text(with_line_breaks(body));
+    return said && !text::is_blank(*said) ? said : std::nullopt;
+  }
   const std::string_view said =
       is_tool_envelope(body) ? observation_text::tool_text_in(body) : body;
   return said.empty() ? std::nullopt : std::optional(with_line_breaks(said));

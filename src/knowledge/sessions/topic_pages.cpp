@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <fmt/format.h>
 #include <map>
+#include <set>
 
 #include "base/log.h"
 #include "base/text.h"
@@ -10,10 +11,12 @@
 #include "core/page_metadata.h"
 #include "core/page_path.h"
 #include "core/title_key.h"
-#include "knowledge/people_said.h"
+#include "knowledge/consent.h"
+#include "knowledge/sessions/additions.h"
 #include "knowledge/sessions/link_guard.h"
 #include "knowledge/sessions/page.h"
 #include "knowledge/sessions/page_slug.h"
+#include "knowledge/whose_page.h"
 #include "store/pages/listing.h"
 #include "wiki/links.h"
 
@@ -24,109 +27,133 @@ constexpr log::Target log_consolidator{"orvane_consolidate::consolidator"};
 
 constexpr std::string_view rules = "_rules/";
 
+bool is_slot(std::string_view path) {
+  return path.starts_with(page_path::slots);
+}
+
 class Acceptance {
  public:
-  Acceptance(db::Connection& db, const TopicContext& context) : db_(db), context_(context) {}
+  Acceptance(db::Connection& db, const TopicContext& context) : db_(db), context_(context) {
+    for (pages::Heading& heading : pages::headings(db, context.session.scope))
+      if (!heading.path.starts_with("sessions/") &&
+          (!heading.path.starts_with('_') || heading.path.starts_with(rules)))
+        homes_.emplace(title_key(heading.title), std::move(heading.path));
+  }
 
   void consider(const TopicPage& page) {
     const std::string title = text::is_blank(page.title)
                                   ? page_title({}, page.body_markdown, page.path)
                                   : usable_title(page.title);
     const bool is_rule = page.kind == TopicKind::rule || page.path.starts_with(rules);
-    const bool is_refused_rule =
-        is_rule &&
-        (context_.is_by_tools_alone ||
-         !is_from_people(db_, {context_.session}, {.texts = {page.body_markdown}}));
-    std::string path = is_refused_rule ? free_path("gotchas/", title)
-                       : is_rule       ? free_path(rules, title)
+    const bool is_refused_rule = is_rule && must_wait(page, title);
+    const TopicKind kind = is_refused_rule ? TopicKind::gotcha : is_rule ? TopicKind::rule : page.kind;
+    std::string path = is_refused_rule ? fmt::format("gotchas/{}.md", page_slug(title))
+                       : is_rule       ? fmt::format("{}{}.md", rules, page_slug(title))
                                        : page_path::of_proposal(page.path);
-    if (is_refused_rule)
-      log_consolidator.warn(
-          "refused _rules/ emission from tool_result-only observations; downgraded to gotchas/",
-          {{"session", context_.session.id.text()}, {"downgraded_path", path}});
-    if (path.starts_with(page_path::slots))
+    if (is_slot(path))
       path = page_path::for_writing(path, context_.own_slots).value_or("");
-    if (const std::string_view fault = fault_of(path); !fault.empty()) {
-      log_consolidator.warn("skipped consolidation page update",
-                            {{"path", page.path}, {"reason", fault}});
+    else if (path != page_path::of_session(context_.session.id))
+      path = home_of(std::move(path), title, kind == TopicKind::rule);
+    if (is_refused_rule)
+      log_consolidator.warn("a rule that has to wait for a person; downgraded to gotchas/",
+                            {{"session", context_.session.id.text()}, {"downgraded_path", path}});
+    if (const std::string_view fault = fault_of(path, title); !fault.empty()) {
+      accepted_.left_out.push_back({page.path, std::string(fault)});
       return;
     }
     if (const auto named = wiki_link_path(page.path); named && *named != path)
       moved_[*named] = path;
-    titles_[path] = title_key(title);
-    writes_.push_back(write_of(page,
-                               is_refused_rule ? TopicKind::gotcha
-                               : is_rule       ? TopicKind::rule
-                                               : page.kind,
-                               title, std::move(path)));
+    paths_.insert(path);
+    accepted_.writes.push_back(write_of(page, kind, title, std::move(path)));
   }
 
-  std::vector<GuardedWrite> take() {
+  AcceptedPages take() {
     std::set<std::string> arriving;
-    for (const GuardedWrite& write : writes_) arriving.insert(write.page.path);
-    for (GuardedWrite& write : writes_) {
+    for (const GuardedWrite& write : accepted_.writes) arriving.insert(write.page.path);
+    for (GuardedWrite& write : accepted_.writes) {
       PageWrite& page = write.page;
       if (!moved_.empty()) page.body = retarget_wiki_links(page.body, moved_);
       remove_dead_links(db_, page.scope, page.path, page.body, page.frontmatter, arriving);
     }
-    return std::move(writes_);
+    for (const auto& [path, reason] : accepted_.left_out)
+      log_consolidator.warn("skipped consolidation page update",
+                            {{"path", path}, {"reason", reason}});
+    return std::move(accepted_);
   }
 
  private:
-  // Two rules may have names that begin alike; none of them takes the place of the other.
-  std::string free_path(std::string_view folder, std::string_view title) const {
-    const std::string slug = page_slug(title);
-    std::string path = fmt::format("{}{}.md", folder, slug);
-    const auto other = titles_.find(path);
+  bool must_wait(const TopicPage& page, const std::string& title) const {
+    if (context_.is_by_tools_alone || context_.rules_must_wait) return true;
+    return reason_to_wait(db_, context_.session.scope, {context_.session},
+                          {.path = fmt::format("{}{}.md", rules, page_slug(title)),
+                           .title = title,
+                           .body = page.body_markdown,
+                           .is_rule = true,
+                           .words = {.statement = title, .texts = {page.body_markdown}}})
+        .has_value();
+  }
+
+  // The page that tells of the same thing, wherever somebody has moved it. Else the path, unless another
+  // thing has it: short names meet all the time.
+  std::string home_of(std::string path, const std::string& title, bool is_rule) const {
+    if (const auto home = homes_.find(title_key(title));
+        home != homes_.end() && home->second.starts_with(rules) == is_rule)
+      return home->second;
     const auto present = pages::latest(db_, context_.session.scope, path);
-    const bool is_taken = (other != titles_.end() && other->second != title_key(title)) ||
+    const bool is_taken = paths_.contains(path) ||
                           (present && title_key(present->title) != title_key(title));
-    return is_taken ? fmt::format("{}{}-{}.md", folder, slug, title_hash(title)) : path;
+    if (!is_taken || !path.ends_with(".md")) return path;
+    return fmt::format("{}-{}.md", path.substr(0, path.size() - 3), title_hash(title));
   }
 
   // Why nothing may be written there. Empty where something may.
-  std::string_view fault_of(const std::string& path) const {
+  std::string_view fault_of(const std::string& path, const std::string& title) const {
     if (path.empty()) return "it is somebody else's slot";
     if (page_path::fault(path)) return "its path is invalid";
     // All are written or none: one that can't be would take the others with it.
     if (path.find(".md/") != path.npos) return "its folder has the name of a page";
-    const auto is_same_file = [&](const auto& other) {
-      return page_path::key(other.first) == page_path::key(path);
+    const auto is_same_file = [&](const std::string& other) {
+      return page_path::key(other) == page_path::key(path);
     };
-    if (std::ranges::any_of(titles_, is_same_file)) return "another update has its path";
+    if (std::ranges::any_of(paths_, is_same_file)) return "another update has its path";
     if (pages::twin(db_, context_.session.scope, path))
       return "another page has this path but for letter case or accents";
     const bool is_own = path == page_path::of_session(context_.session.id);
     if (path.starts_with("sessions/") && !is_own) return "it sums up another session";
-    const bool is_slot = path.starts_with(page_path::slots);
     // What is in the other folders steers the server, or was made by it.
-    if (path.starts_with('_') && !is_slot && !path.starts_with(rules))
+    if (path.starts_with('_') && !is_slot(path) && !path.starts_with(rules))
       return "its folder is reserved";
     const auto present = pages::latest(db_, context_.session.scope, path);
-    if (is_slot) {
+    if (is_slot(path)) {
       if (context_.is_by_tools_alone) return "nobody but tools asked for it";
       return present && slot_kind(db_, *present) == SlotKind::invariant ? "the slot is invariant"
                                                                         : "";
     }
-    if (!present) return "";
+    if (!present)
+      return is_own ? ""
+                    : refusal(db_, context_.session.scope, {context_.session}, path, title)
+                          .value_or("");
     if (present->pinned) return "the existing page is pinned";
-    if (is_own)
-      return is_own_work(db_, context_.session, *present) ? "a person or an agent wrote the page"
-                                                          : "";
-    return is_by_model_alone(db_, *present) ? "" : "a person or an agent wrote the page";
+    const bool is_somebodys =
+        is_own ? is_own_work(db_, context_.session, *present) : !is_by_model_alone(db_, *present);
+    return is_somebodys ? "a person or an agent wrote the page" : "";
   }
 
   GuardedWrite write_of(const TopicPage& page, TopicKind kind, const std::string& title,
                         std::string path) const {
     const sessions::Session& session = context_.session;
     const auto seen = context_.seen.find(path);
-    const pages::Seen condition{seen == context_.seen.end() ? std::nullopt
-                                                            : std::optional(seen->second)};
-    if (path == page_path::of_session(session.id))
-      return {page_write(db_, session,
-                         {title, page.body_markdown, page.tags, page.summary, page.relations}),
-              condition};
-
+    GuardedWrite write{.only_if = pages::Seen{seen == context_.seen.end()
+                                                  ? std::nullopt
+                                                  : std::optional(seen->second)}};
+    const std::vector<PageEvidence> evidence = {
+        {PageEvidenceKind::session, session.id.text(), context_.covered}};
+    if (path == page_path::of_session(session.id)) {
+      write.page = page_write(db_, session,
+                              {title, page.body_markdown, page.tags, page.summary, page.relations});
+      write.page.evidence = evidence;
+      return write;
+    }
     json::Object frontmatter = {{"title", title}, {"kind", record::name(kind)}};
     if (auto summary = usable_summary(page.summary, title))
       frontmatter["summary"] = *std::move(summary);
@@ -134,25 +161,41 @@ class Acceptance {
       frontmatter["tags"] = record::to_json(tags);
     if (const auto entities = normalize_entities(page.entities); !entities.empty())
       frontmatter["entities"] = record::to_json(entities);
-    if (path.starts_with(page_path::slots)) frontmatter["slot_kind"] = record::name(page.slot_kind);
+    if (is_slot(path)) frontmatter["slot_kind"] = record::name(page.slot_kind);
     frontmatter["relations"] = record::to_json(page.relations);
     frontmatter["consolidated"] = true;
-    return {{.scope = session.scope,
-             .path = std::move(path),
-             .body = page.body_markdown,
-             .title = title,
-             .frontmatter = std::move(frontmatter),
-             .tier = page.tier,
-             .keeps_properties = true,
-             .trust = TrustClass::model_generated},
-            condition};
+    write.page = {.scope = session.scope,
+                  .path = std::move(path),
+                  .body = page.body_markdown,
+                  .title = title,
+                  .frontmatter = std::move(frontmatter),
+                  .tier = page.tier,
+                  .keeps_properties = true,
+                  .evidence = evidence,
+                  .trust = TrustClass::model_generated};
+    if (!is_slot(write.page.path)) keep_what_others_taught(write.page);
+    return write;
+  }
+
+  void keep_what_others_taught(PageWrite& page) const {
+    const auto present = pages::latest(db_, page.scope, page.path);
+    if (!present) return;
+    const std::string own = context_.session.id.text();
+    std::vector<PageEvidence> before = page_evidence::of_version(db_, present->id);
+    std::erase_if(before, [&](const PageEvidence& entry) { return entry.source_id == own; });
+    const bool is_of_this_session_alone = before.empty() && !json::find(present->frontmatter, "bootstrapped_at");
+    if (is_of_this_session_alone) return;
+    page.body = with_additions(present->body, page.body);
+    page.is_trusted_no_more_than_before = true;
+    std::ranges::move(before, std::back_inserter(page.evidence));
   }
 
   db::Connection& db_;
   const TopicContext& context_;
-  std::vector<GuardedWrite> writes_;
-  std::map<std::string, std::string> titles_;  // by path
-  std::map<std::string, std::string> moved_;   // where links of the model mean to lead
+  AcceptedPages accepted_;
+  std::set<std::string> paths_;               // of the accepted ones
+  std::map<std::string, std::string> homes_;  // of pages, by the keys of their titles
+  std::map<std::string, std::string> moved_;  // where links of the model mean to lead
 };
 
 }  // namespace
@@ -162,8 +205,7 @@ SlotKind slot_kind(db::Connection& db, const pages::Page& slot) {
   return said.value_or(is_by_model_alone(db, slot) ? SlotKind::state : SlotKind::invariant);
 }
 
-std::vector<GuardedWrite> acceptable(db::Connection& db, const TopicPages& pages,
-                                     const TopicContext& context) {
+AcceptedPages acceptable(db::Connection& db, const TopicPages& pages, const TopicContext& context) {
   constexpr std::size_t most = 5;
   Acceptance acceptance(db, context);
   for (std::size_t i = 0; i < std::min(most, pages.updates.size()); ++i)

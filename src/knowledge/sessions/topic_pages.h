@@ -50,13 +50,24 @@ struct TopicContext {
   std::optional<std::string> own_slots;
   // Nobody but tools said anything: that makes no rules.
   bool is_by_tools_alone = false;
+  // Rules wait for a person, or for the operator's own check. Both are for proposals.
+  bool rules_must_wait = false;
+  // Of the session: what a new page is made from.
+  std::vector<Uuid> covered{};
   // The latest versions of all pages when the model was asked.
   std::unordered_map<std::string, Uuid> seen;
 };
 
+struct LeftOutPage {
+  std::string path;  // as the model named it
+  std::string reason;
+};
+struct AcceptedPages {
+  std::vector<GuardedWrite> writes;
+  std::vector<LeftOutPage> left_out;
+};
 // Those that may be written, each on the condition that its path holds what was there before the
-// model was asked. The others are logged.
-std::vector<GuardedWrite> acceptable(db::Connection& db, const TopicPages& pages,
-                                     const TopicContext& context);
+// model was asked. What earlier sessions taught about the same thing stays in the page.
+AcceptedPages acceptable(db::Connection& db, const TopicPages& pages, const TopicContext& context);
 
 }  // namespace orvane::knowledge

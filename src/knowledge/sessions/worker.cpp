@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "knowledge/error.h"
+#include "knowledge/retry.h"
 #include "llm/error.h"
 #include "store/sessions/listing.h"
 
@@ -26,26 +27,16 @@ constexpr seconds longest_pause(seconds cooldown) {
   return std::max<seconds>(1h, cooldown);
 }
 
-bool comes_back(const std::exception& error) {
-  if (const auto* llm = find_in_chain<LlmError>(error))
-    return llm->failure_class() == FailureClass::permanent;
-  const auto* own = find_in_chain<ConsolidateError>(error);
-  if (!own) return false;
-  using enum ConsolidateError::Kind;
-  return own->kind() != session_page_contended && own->kind() != session_not_found;
-}
-
 }  // namespace
 
 std::optional<seconds> delay_after(const std::exception& error, int attempts) {
-  constexpr int usual_attempts = 5;
-  if (comes_back(error)) return std::nullopt;
-  const auto* llm = find_in_chain<LlmError>(error);
-  const bool is_unreached = llm && llm->is_unreachable();
-  if (attempts >= (is_unreached ? consolidation_queue::most_attempts : usual_attempts))
+  constexpr int usual = 5;
+  const bool is_away = is_unreached(error);
+  if (comes_back(error) ||
+      attempts >= (is_away ? consolidation_queue::most_attempts : most_attempts(error, usual)))
     return std::nullopt;
-  if (attempts >= usual_attempts) return 30min * (1 << std::min(attempts - usual_attempts, 3));
-  return 30s * (1 << std::max(attempts - 1, 0));
+  if (attempts >= usual) return pause_after(std::min(attempts - usual, 3) + 1, 30min);
+  return pause_after(attempts, 30s);
 }
 
 SessionWorker::SessionWorker(Store& store, Consolidator& consolidator, seconds cooldown,

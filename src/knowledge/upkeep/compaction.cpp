@@ -15,7 +15,7 @@ ParsedPage compacted(const json::Value& frontmatter, std::string_view body) {
 
   if (const std::string summary = page_excerpt(frontmatter, body).summary; !summary.empty())
     page.body += summary + "\n\n";
-  if (const auto literals = literals_in(body, most_literals); !literals.empty()) {
+  if (const auto literals = literals_in(body, most_literals, LiteralsOf::page); !literals.empty()) {
     page.body += "## Retained facts\n\n";
     for (const std::string& literal : literals) page.body += fmt::format("- `{}`\n", literal);
     page.body += "\n";

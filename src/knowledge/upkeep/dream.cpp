@@ -85,7 +85,7 @@ std::vector<std::string> lost_words(const std::vector<PageToMerge>& pages,
   constexpr std::size_t most_of_a_page = 48;
   std::vector<std::string> lost;
   for (const auto& [path, page] : pages)
-    for (std::string& word : literals_in(page.body, most_of_a_page))
+    for (std::string& word : literals_in(page.body, most_of_a_page, LiteralsOf::page))
       if (!contains_word(merged, word) && std::ranges::count(lost, word) == 0)
         lost.push_back(std::move(word));
   return lost;
@@ -146,6 +146,7 @@ std::uint64_t or_default(std::uint64_t setting, std::uint64_t usual) {
 // --- When ----------------------------------------------------------------------------------------
 
 bool Dreamer::is_anybody_at_work(Micros since) const {
+  if (active_projects_ && active_projects_->last_call() > since) return true;
   return wiki_.store().read(
       [&](db::Connection& db) { return projects::last_active(db, since).has_value(); });
 }

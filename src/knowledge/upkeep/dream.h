@@ -8,6 +8,7 @@
 #include <set>
 #include <stop_token>
 
+#include "core/active_projects.h"
 #include "core/settings.h"
 #include "knowledge/meaning.h"
 #include "knowledge/upkeep/merging.h"
@@ -27,8 +28,13 @@ class Dreamer {
  public:
   // All of them have to outlive it.
   Dreamer(Wiki& wiki, AdmissionChain& admission, const Config& config, llm::Model& model,
-          const Meaning& meaning)
-      : wiki_(wiki), admission_(admission), config_(config), model_(model), meaning_(meaning) {}
+          const Meaning& meaning, const ActiveProjects* active_projects = nullptr)
+      : wiki_(wiki),
+        admission_(admission),
+        config_(config),
+        model_(model),
+        meaning_(meaning),
+        active_projects_(active_projects) {}
 
   // For a thread of its own, again every minute or so: goes through all projects when nobody has
   // worked for a while, and the last time is long enough ago.
@@ -59,6 +65,7 @@ class Dreamer {
   llm::Model& model_;
   const Meaning& meaning_;
   std::optional<Clock::time_point> last_;
+  const ActiveProjects* const active_projects_;
   // Versions of pages whose merge the model got wrong: it would be paid for again each time.
   std::set<Uuid> given_up_;
 };

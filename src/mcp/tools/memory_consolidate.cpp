@@ -101,13 +101,18 @@ json::Value consolidate_session(const ConsolidateArgs& args, ToolContext& contex
     if (outcome.what == PageOutcome::What::written) settle_consolidation(request.session, context);
     return json_of(outcome);
   }
-  json::Array outcomes;
-  for (const PageOutcome& outcome : context.consolidator->consolidate_by_topic(request)) {
+  const knowledge::TopicOutcomes found = context.consolidator->consolidate_by_topic(request);
+  json::Array outcomes, left_out;
+  for (const PageOutcome& outcome : found.pages) {
     if (outcome.what == PageOutcome::What::written && page_path::session_of(outcome.path))
       settle_consolidation(request.session, context);
     outcomes.push_back(json_of(outcome));
   }
-  return {{"outcomes", std::move(outcomes)}};
+  for (const auto& [path, reason] : found.left_out)
+    left_out.push_back(json::Object{{"path", path}, {"reason", reason}});
+  json::Object answer = {{"outcomes", std::move(outcomes)}};
+  if (!left_out.empty()) answer["left_out"] = std::move(left_out);
+  return answer;
 }
 
 }  // namespace

@@ -187,6 +187,7 @@ Uuid insert(db::Connection& db, const NewRun& run, const Uuid& run_id, const New
       record::name(proposal.patch ? EditMode::patch : EditMode::full_page), edits, base, run.owner);
   json::Object detail;
   if (proposal.needs_person) detail["reason"] = *proposal.needs_person;
+  if (proposal.is_agreed) detail["policy"] = "approve";
   add_event(db, id, "staged", {run.actor}, detail, now);
   return id;
 }
@@ -329,6 +330,15 @@ std::vector<ProposalSummary> list(db::Connection& db, const Scope& scope,
                 status ? std::optional(record::name(*status)) : std::nullopt, limit))
     found.push_back(summary_from(row));
   return found;
+}
+
+std::vector<Uuid> agreed(db::Connection& db, const Scope& scope) {
+  return db.all<Uuid>(
+      "SELECT p.id FROM auto_improve_proposals p WHERE p.workspace_id = ?1 AND p.project_id = ?2"
+      " AND p.status = 'pending' AND EXISTS (SELECT 1 FROM auto_improve_proposal_events e"
+      " WHERE e.proposal_id = p.id AND e.event = 'staged'"
+      " AND json_extract(e.detail_json, '$.policy') = 'approve') ORDER BY p.staged_at, p.id",
+      scope.workspace, scope.project);
 }
 
 std::vector<PendingProposals> pending(db::Connection& db) {

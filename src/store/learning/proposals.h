@@ -35,6 +35,7 @@ struct NewProposal {
   std::string body;  // all of it, also after a patch
   std::optional<Patch> patch{};
   std::optional<std::string> needs_person{};  // why policy must not decide
+  bool is_agreed = false;                     // policy accepts it, as soon as the page can be written
 };
 
 struct NewRun {
@@ -100,6 +101,9 @@ std::optional<Proposal> find(db::Connection& db, const Scope& scope, const Uuid&
 // The newest first.
 std::vector<ProposalSummary> list(db::Connection& db, const Scope& scope,
                                   std::optional<ProposalStatus> status, std::int64_t limit);
+
+// That still wait though policy accepts them: a webhook was away, or the server was killed.
+std::vector<Uuid> agreed(db::Connection& db, const Scope& scope);
 
 // Of all projects that have some, by name.
 std::vector<PendingProposals> pending(db::Connection& db);

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "store/errors.h"
+#include "store/learning/model_work.h"
 #include "store/learning/proposal_counts.h"
 #include "store/learning/rejections.h"
 #include "store/learning/review_claims.h"
@@ -199,29 +200,33 @@ TEST_F(ProposalsTest, TheLatestFocusWaits) {
 
 TEST_F(ProposalsTest, SessionsAreReviewedOnce) {
   using namespace review_claims;
-  EXPECT_THAT(candidates(db, scope, 100, 9), testing::IsEmpty()) << "it has not ended";
+  const model_work::Piece review{ModelPass::review, session, scope};
+  EXPECT_THAT(candidates(db, scope, 100, 9, 100), testing::IsEmpty()) << "it has not ended";
   end_session(50);
   EXPECT_EQ(latest_unreviewed(db, scope, {.sees_all = true}), session);
-  EXPECT_THAT(candidates(db, scope, 49, 9), testing::IsEmpty());
-  for (int attempt = 1; attempt <= most_attempts; ++attempt) {
-    const auto found = candidates(db, scope, 50, 9);
-    ASSERT_EQ(found.size(), 1u);
-    EXPECT_FALSE(claim(db, scope, {session, 49}, 60)) << "it went on meanwhile";
-    EXPECT_TRUE(claim(db, scope, found[0], 60));
-    EXPECT_FALSE(claim(db, scope, found[0], 60)) << "somebody is at it";
-    if (attempt == 1) {
-      release(db, session);
-      EXPECT_TRUE(claim(db, scope, found[0], 61));
-    }
-    EXPECT_EQ(fail(db, session, "down", 70), attempt);
-  }
-  EXPECT_THAT(candidates(db, scope, 100, 9), testing::IsEmpty());
-  end_session(80);  // somebody went on with it
-  EXPECT_TRUE(claim(db, scope, {session, 80}, 90));
-  EXPECT_EQ(fail(db, session, "down", 91), 1);
+  EXPECT_THAT(candidates(db, scope, 49, 9, 100), testing::IsEmpty());
+  const auto found = candidates(db, scope, 50, 9, 50);
+  ASSERT_EQ(found.size(), 1u);
+  EXPECT_FALSE(claim(db, scope, {session, 49}, 60)) << "it went on meanwhile";
+  EXPECT_TRUE(claim(db, scope, found[0], 60));
+  EXPECT_FALSE(claim(db, scope, found[0], 60)) << "somebody is at it";
+  release(db, session);
+  EXPECT_TRUE(claim(db, scope, found[0], 61));
+  release(db, session);
+
+  model_work::fail(db, review, {1, 70, 80, "down"});
+  EXPECT_THAT(candidates(db, scope, 100, 9, 79), testing::IsEmpty()) << "it waits";
+  EXPECT_EQ(candidates(db, scope, 100, 9, 80).size(), 1u);
+  EXPECT_EQ(model_work::waiting(db, 79).at(0).last_error, "down");
+  model_work::fail(db, review, {2, 80, {}, "down"});
+  EXPECT_THAT(candidates(db, scope, 100, 9, 999), testing::IsEmpty()) << "it was given up";
+  end_session(90);  // somebody went on with it
+  EXPECT_TRUE(claim(db, scope, {session, 90}, 90));
+  release(db, session);
   stage({});
   EXPECT_FALSE(latest_unreviewed(db, scope, {.sees_all = true}));
-  EXPECT_FALSE(claim(db, scope, {session, 80}, 92));
+  EXPECT_FALSE(claim(db, scope, {session, 90}, 92));
+  EXPECT_THAT(model_work::waiting(db, now), testing::IsEmpty()) << "somebody has asked for it";
   end_session(++now);
   EXPECT_TRUE(claim(db, scope, {session, now}, now));
 }
@@ -234,13 +239,13 @@ TEST_F(ProposalsTest, InterruptedReviewsWaitForAPerson) {
   ASSERT_EQ(parked.size(), 1u);
   EXPECT_EQ(parked[0].session, session);
   EXPECT_THAT(park_interrupted(db, 80), testing::IsEmpty());
-  EXPECT_THAT(candidates(db, scope, 100, 9), testing::IsEmpty());
+  EXPECT_THAT(candidates(db, scope, 100, 9, 100), testing::IsEmpty());
 }
 
 TEST_F(ProposalsTest, OldNewsStaysAsItIs) {
   using namespace review_claims;
   constexpr Micros day = micros_per_day;
-  const auto count = [&] { return candidates(db, scope, 99 * day, 9).size(); };
+  const auto count = [&] { return candidates(db, scope, 99 * day, 9, 99 * day).size(); };
   db.run("DELETE FROM auto_improve_scheduler_state");
   end_session(day);
   begin(db, 2 * day);

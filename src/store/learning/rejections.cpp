@@ -13,6 +13,9 @@ namespace {
 constexpr std::string_view reasons_of_sessions[] = {
     "too_few_observations", "session_too_short", "input_budget_sampled", "input_budget_too_small"};
 
+// On disk, and told to the model: must not change.
+constexpr std::string_view deleted = "a person deleted the page";
+
 // These say nothing against a page: there was no room left for it, the check itself has failed, or
 // somebody changed the page meanwhile.
 constexpr std::string_view teaches =
@@ -55,6 +58,22 @@ void add(db::Connection& db, const Scope& scope, const NewRejection& rejection, 
       Uuid::generate(), scope.workspace, scope.project, rejection.target_path, rejection.kind,
       rejection.operation, rejection.edit_mode, rejection.reason, fingerprint_of(rejection),
       rejection.summary, json::write(rejection.evidence), rejection.run, rejection.proposal, now);
+}
+
+void add_deleted(db::Connection& db, const Scope& scope, std::string_view path,
+                 std::string_view title, Micros now) {
+  add(db, scope,
+      {.reason = std::string(deleted), .summary = std::string(title), .target_path = std::string(path)},
+      now);
+}
+
+bool was_deleted(db::Connection& db, const Scope& scope, std::string_view path,
+                 std::string_view title, Micros said_at) {
+  return db.value<bool>(
+      "SELECT EXISTS (SELECT 1 FROM auto_improve_rejections"
+      " WHERE workspace_id = ?1 AND project_id = ?2 AND reason = ?3 AND created_at > ?6"
+      " AND (target_path = ?4 OR summary = ?5 COLLATE NOCASE AND ?5 <> ''))",
+      scope.workspace, scope.project, deleted, path, title, said_at);
 }
 
 void add_candidates(db::Connection& db, const Scope& scope, const Uuid& run,

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/json.h"
@@ -34,6 +35,13 @@ struct Rejection : NewRejection {
 };
 
 void add(db::Connection& db, const Scope& scope, const NewRejection& rejection, Micros now);
+
+// Somebody has deleted a page that was learned.
+void add_deleted(db::Connection& db, const Scope& scope, std::string_view path,
+                 std::string_view title, Micros now);
+// Whether that happened, to this page or one of the same title, after `said_at`.
+bool was_deleted(db::Connection& db, const Scope& scope, std::string_view path,
+                 std::string_view title, Micros said_at);
 
 // What a run says that it did without: objects with a `reason`. Those that tell of the session
 // alone (it was short, or long) teach nobody anything, and stay out.

@@ -18,12 +18,19 @@ constexpr std::string_view is_under_way =
     " WHERE r.session_id = c.session_id AND +r.created_at >= c.claimed_at)";
 constexpr std::string_view has_failed = "c.last_failed_at >= s.ended_at";
 
+// A failure at this end of the session, see model_work.h.
+constexpr std::string_view failure =
+    "(SELECT {} FROM model_work w WHERE w.pass = 'review' AND w.subject = s.id"
+    " AND w.failed_at >= s.ended_at)";
+
 // Neither reviewed nor given up, and nobody is at it.
-std::string is_due() {
+std::string is_due(int now) {
+  const std::string waits =
+      fmt::format(fmt::runtime(failure), fmt::format("w.next_attempt_at IS NULL OR w.next_attempt_at > ?{}", now));
   return fmt::format(
-      "{} AND NOT EXISTS (SELECT 1 FROM auto_improve_scheduler_claims c WHERE c.session_id = s.id"
-      " AND ({} OR {} AND c.attempts >= {}))",
-      is_unreviewed, is_under_way, has_failed, most_attempts);
+      "{} AND NOT COALESCE({}, 0) AND NOT EXISTS (SELECT 1 FROM auto_improve_scheduler_claims c"
+      " WHERE c.session_id = s.id AND ({} OR {} AND c.attempts >= {}))",
+      is_unreviewed, waits, is_under_way, has_failed, most_attempts);
 }
 
 }  // namespace
@@ -47,15 +54,15 @@ void note_round(db::Connection& db, Micros now) {
 }
 
 std::vector<Candidate> candidates(db::Connection& db, const Scope& scope, Micros ended_until,
-                                  std::int64_t limit) {
+                                  std::int64_t limit, Micros now) {
   static const std::string statement = fmt::format(
       "SELECT s.id, s.ended_at FROM auto_improve_scheduler_state st"
       " JOIN sessions s ON s.workspace_id = st.workspace_id AND s.project_id = st.project_id"
       " WHERE st.workspace_id = ?1 AND st.project_id = ?2 AND s.ended_at > st.watermark_ended_at"
-      " AND s.ended_at <= ?3 AND {} ORDER BY s.ended_at, s.started_at LIMIT ?4",
-      is_due());
+      " AND s.ended_at <= ?3 AND {} ORDER BY MAX(s.ended_at, COALESCE({}, 0)), s.started_at LIMIT ?4",
+      is_due(5), fmt::format(fmt::runtime(failure), "w.next_attempt_at"));
   std::vector<Candidate> found;
-  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, ended_until, limit))
+  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, ended_until, limit, now))
     found.push_back({row.get<Uuid>(0), row.get<Micros>(1)});
   return found;
 }
@@ -64,25 +71,13 @@ bool claim(db::Connection& db, const Scope& scope, const Candidate& candidate, M
   static const std::string statement = fmt::format(
       "INSERT INTO auto_improve_scheduler_claims"
       " (workspace_id, project_id, session_id, claimed_at, attempts)"
-      " SELECT s.workspace_id, s.project_id, s.id, ?4,"
-      "  COALESCE((SELECT c.attempts FROM auto_improve_scheduler_claims c"
-      "   WHERE c.session_id = s.id AND {}), 0)"
-      " FROM sessions s"
+      " SELECT s.workspace_id, s.project_id, s.id, ?4, 0 FROM sessions s"
       " WHERE s.id = ?3 AND s.workspace_id = ?1 AND s.project_id = ?2 AND s.ended_at = ?5 AND {}"
       " ON CONFLICT (session_id) DO UPDATE SET claimed_at = excluded.claimed_at,"
       "  attempts = excluded.attempts, last_failed_at = NULL",
-      has_failed, is_due());
+      is_due(4));
   return db.run(statement, scope.workspace, scope.project, candidate.session, now,
                 candidate.ended_at) == 1;
-}
-
-int fail(db::Connection& db, const Uuid& session, std::string_view error, Micros now) {
-  return db
-      .one<int>(
-          "UPDATE auto_improve_scheduler_claims SET attempts = attempts + 1, last_error = ?2,"
-          " last_failed_at = ?3 WHERE session_id = ?1 RETURNING attempts",
-          session, error, now)
-      .value_or(0);
 }
 
 void release(db::Connection& db, const Uuid& session) {

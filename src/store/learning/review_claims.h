@@ -1,5 +1,5 @@
 // Which ended sessions wait for a review, and who is at one. Each is reviewed once after its end, and
-// again when somebody has gone on with it; what fails is tried again, a few times.
+// again when somebody has gone on with it; what fails is tried again, a few times (see model_work.h).
 //
 // A session counts as reviewed from the moment that a run names it, see store/proposals.h.
 #pragma once
@@ -28,17 +28,16 @@ struct Candidate {
   Uuid session;
   Micros ended_at;
 };
-// Sessions that had ended by `ended_until`, the oldest first.
+// Sessions that had ended by `ended_until`, the oldest first. What has failed stands behind those that ended
+// before its next turn.
 std::vector<Candidate> candidates(db::Connection& db, const Scope& scope, Micros ended_until,
-                                  std::int64_t limit);
+                                  std::int64_t limit, Micros now);
 
 // Returns false when somebody else has taken it, or it has gone on since.
 bool claim(db::Connection& db, const Scope& scope, const Candidate& candidate, Micros now);
 
 constexpr int most_attempts = 3;
-// Returns how many attempts have failed.
-int fail(db::Connection& db, const Uuid& session, std::string_view error, Micros now);
-// As if it had not been tried.
+// Nobody is at it any longer.
 void release(db::Connection& db, const Uuid& session);
 
 // Reviews that were under way when the server was killed may have been paid for: a person decides

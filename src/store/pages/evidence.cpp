@@ -50,6 +50,22 @@ void add(db::Connection& db, const Scope& scope, const Uuid& page,
   }
 }
 
+std::vector<PageEvidence> of_version(db::Connection& db, const Uuid& page) {
+  std::vector<PageEvidence> evidence;
+  for (const db::Row& row : db.query(
+           "SELECT source_kind, source_id FROM page_evidence WHERE page_id = ?1", page))
+    evidence.push_back({record::parse<PageEvidenceKind>(row.get<std::string_view>(0)),
+                        row.get<std::string>(1)});
+  for (PageEvidence& entry : evidence)
+    if (const auto session = Uuid::parse(entry.source_id);
+        session && entry.kind == PageEvidenceKind::session)
+      entry.observations = db.all<Uuid>(
+          "SELECT s.observation_id FROM page_sources s JOIN observations o ON o.id = s.observation_id"
+          " WHERE s.page_id = ?1 AND o.session_id = ?2",
+          page, *session);
+  return evidence;
+}
+
 std::vector<Origin> of_page(db::Connection& db, const Scope& scope, std::string_view path,
                             const OwnerVisibility& visibility) {
   static const std::string statement = fmt::format(

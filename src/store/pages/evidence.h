@@ -31,6 +31,9 @@ namespace page_evidence {
 void add(db::Connection& db, const Scope& scope, const Uuid& page,
          const std::vector<PageEvidence>& evidence, Micros now);
 
+// What the version has, for another one that keeps its text.
+std::vector<PageEvidence> of_version(db::Connection& db, const Uuid& page);
+
 struct Origin {
   PageEvidenceKind kind;
   Micros created_at;

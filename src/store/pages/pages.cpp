@@ -37,8 +37,8 @@ PageMetadata metadata_of(const NewPage& page) {
 bool is_unchanged(const Page& latest, const NewPage& page, const PageMetadata& metadata) {
   return latest.body == page.body && latest.title == page.title && latest.tier == metadata.tier &&
          latest.pinned == metadata.pinned &&
-         okf::without_generated_at(latest.frontmatter) ==
-             okf::without_generated_at(page.frontmatter);
+         okf::without_generation(latest.frontmatter) ==
+             okf::without_generation(page.frontmatter);
 }
 
 void set_trust(db::Connection& db, const Uuid& page, TrustClass trust) {
@@ -58,17 +58,20 @@ void refuse_collision(db::Connection& db, const NewPage& page) {
     throw StoreError(StoreError::Kind::page_path_collides, page.path, *other);
 }
 
-// The version that was retired without a successor last; it gets one now.
-std::optional<Predecessor> revive(db::Connection& db, const NewPage& page) {
+// The version that was retired without a successor last.
+std::optional<Predecessor> retired_before(db::Connection& db, const NewPage& page) {
   db::Rows rows = db.query(
       "SELECT id, trust_class FROM pages WHERE workspace_id = ?1 AND project_id = ?2 AND path = ?3"
       " AND superseded_at IS NOT NULL ORDER BY superseded_at DESC LIMIT 1",
       page.scope.workspace, page.scope.project, page.path);
   if (!rows.next()) return std::nullopt;
-  const Predecessor retired{"resurrect_tombstoned_page", rows.row().get<Uuid>(0),
-                            record::parse<TrustClass>(rows.row().get<std::string_view>(1))};
-  db.run("UPDATE pages SET superseded_at = NULL WHERE id = ?1", *retired.id);
-  return retired;
+  return Predecessor{"resurrect_tombstoned_page", rows.row().get<Uuid>(0),
+                     record::parse<TrustClass>(rows.row().get<std::string_view>(1))};
+}
+
+Predecessor nothing_before(db::Connection& db, const NewPage& page) {
+  if (!page.is_trusted_no_more_than_before) return {"create_page"};
+  return {"create_page", std::nullopt, page_trust::of_deleted(db, page.scope, page.path)};
 }
 
 Predecessor make_way(db::Connection& db, const NewPage& page, const std::optional<Page>& latest,
@@ -79,9 +82,10 @@ Predecessor make_way(db::Connection& db, const NewPage& page, const std::optiona
     return {"supersede_page", latest->id, latest->trust};
   }
   refuse_collision(db, page);
-  if (const auto retired = revive(db, page)) return *retired;
-  if (!page.is_trusted_no_more_than_before) return {"create_page"};
-  return {"create_page", std::nullopt, page_trust::of_deleted(db, page.scope, page.path)};
+  const auto retired = retired_before(db, page);
+  if (!retired) return nothing_before(db, page);
+  db.run("UPDATE pages SET superseded_at = NULL WHERE id = ?1", *retired->id);
+  return *retired;
 }
 
 TrustClass trust_of(const NewPage& page, std::optional<TrustClass> before,
@@ -140,6 +144,16 @@ Uuid write(db::Connection& db, NewPage page, Micros now) {
   if (okf::generated_at(page.frontmatter).empty())
     okf::set_generated_at(page.frontmatter, rfc3339(now - now % micros_per_second));
   return insert(db, page, metadata, make_way(db, page, latest, now), now);
+}
+
+std::optional<TrustClass> trust_to_be(db::Connection& db, const NewPage& page) {
+  auto before = retired_before(db, page);
+  if (const auto now = latest(db, page.scope, page.path))
+    before = {"supersede_page", now->id, now->trust};
+  const auto trust = (before ? *before : nothing_before(db, page)).trust;
+  const auto sources = page_trust::of_evidence(db, page.scope, page.evidence);
+  if (!page.trust && !trust && !sources) return std::nullopt;
+  return trust_of(page, trust, sources);
 }
 
 bool is_stored(db::Connection& db, NewPage page) {

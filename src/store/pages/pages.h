@@ -39,6 +39,10 @@ struct NewPage {
   bool is_trusted_no_more_than_before = false;
 };
 
+// How far the text would be trusted as the latest version of its path. Nothing where neither its writer nor its
+// sources nor an earlier version say so.
+std::optional<TrustClass> trust_to_be(db::Connection& db, const NewPage& page);
+
 // Makes this the latest version of its path and returns the version's id. When only the time of
 // `generated.at` differs, the latest version stays; it gains the evidence, and may lose trust.
 // Fails with page_path_collides where a file system that ignores letter case would mix up two

@@ -1,11 +1,12 @@
 #include "store/pages/trust.h"
 
 #include <algorithm>
-#include <vector>
+#include <set>
 
 #include "base/digest.h"
 #include "base/text.h"
 #include "core/okf.h"
+#include "core/page_origin.h"
 #include "core/page_path.h"
 
 namespace orvane::page_trust {
@@ -39,7 +40,7 @@ std::optional<KnownTrust> of_versions_like(db::Connection& db, const Scope& scop
                                            std::string_view body) {
   const auto comparable = [&](json::Value value) {
     okf::complete(value, path);
-    return okf::without_generated_at(std::move(value));
+    return okf::without_generation(std::move(value));
   };
   const json::Value wanted = comparable(frontmatter);
   const std::string_view written_at = okf::generated_at(frontmatter);
@@ -70,6 +71,28 @@ std::optional<TrustClass> of_sources(db::Connection& db, const Uuid& page) {
       page));
 }
 
+std::optional<TrustClass> of_evidence(db::Connection& db, const Scope& scope,
+                                      const std::vector<PageEvidence>& evidence) {
+  constexpr std::string_view of_session =
+      "SELECT DISTINCT trust_class FROM observations"
+      " WHERE session_id = ?1 AND +workspace_id = ?2 AND +project_id = ?3";
+  std::set<std::string> classes;
+  for (const PageEvidence& entry : evidence) {
+    const auto session = Uuid::parse(entry.source_id);
+    if (entry.kind != PageEvidenceKind::session || !session) continue;
+    if (entry.all_observations)
+      for (std::string& name : db.all<std::string>(of_session, *session, scope.workspace, scope.project))
+        classes.insert(std::move(name));
+    for (const Uuid& observation : entry.observations)
+      if (auto name = db.one<std::string>(
+              "SELECT trust_class FROM observations WHERE id = ?1 AND session_id = ?2"
+              " AND workspace_id = ?3 AND project_id = ?4",
+              observation, *session, scope.workspace, scope.project))
+        classes.insert(*std::move(name));
+  }
+  return least({classes.begin(), classes.end()});
+}
+
 std::optional<TrustClass> of_versions(db::Connection& db, const Scope& scope,
                                       std::string_view path) {
   return least(db.all<std::string>(
@@ -96,7 +119,8 @@ TrustClass of_restored(db::Connection& db, const Scope& scope, std::string_view 
                        const json::Value& frontmatter, std::string_view body) {
   if (const auto known = of_versions_like(db, scope, path, frontmatter, body)) return known->trust;
   // A text that was never stored may come from anywhere.
-  constexpr TrustClass most = TrustClass::model_generated;
+  const TrustClass most =
+      page_origin::trust(frontmatter, body).value_or(TrustClass::model_generated);
   return std::min({most, of_versions(db, scope, path).value_or(most),
                    of_deleted(db, scope, path).value_or(most)});
 }

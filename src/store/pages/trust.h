@@ -5,16 +5,22 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/json.h"
 #include "base/sqlite.h"
 #include "core/page.h"
 #include "core/scope.h"
+#include "store/pages/evidence.h"
 
 namespace orvane::page_trust {
 
 // The least trusted of the observations that a version was made from; nothing when none is known.
 std::optional<TrustClass> of_sources(db::Connection& db, const Uuid& page);
+
+// The same for what a version is about to be made from.
+std::optional<TrustClass> of_evidence(db::Connection& db, const Scope& scope,
+                                      const std::vector<PageEvidence>& evidence);
 
 // The least trusted of all versions at a path.
 std::optional<TrustClass> of_versions(db::Connection& db, const Scope& scope,

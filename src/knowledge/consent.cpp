@@ -1,0 +1,49 @@
+#include "knowledge/consent.h"
+
+#include <algorithm>
+#include <set>
+
+#include "base/text.h"
+#include "knowledge/whose_page.h"
+#include "store/learning/proposals.h"
+#include "store/learning/rejections.h"
+
+namespace orvane::knowledge {
+namespace {
+
+// Who wants agents to forget a rule has no need of words from anywhere.
+bool takes_away(std::string_view present, std::string_view planned) {
+  std::set<std::string_view> kept;
+  for (const std::string_view line : text::split(planned, '\n')) kept.insert(text::trim(line));
+  return std::ranges::any_of(text::split(present, '\n'), [&](std::string_view line) {
+    return !text::is_blank(line) && !kept.contains(text::trim(line));
+  });
+}
+
+}  // namespace
+
+std::optional<std::string_view> refusal(db::Connection& db, const Scope& scope,
+                                        const std::vector<sessions::Session>& told,
+                                        std::string_view path, std::string_view title) {
+  if (proposals::was_refused(db, scope, path, title)) return "somebody has turned it down before";
+  Micros said_at = 0;
+  for (const sessions::Session& session : told) said_at = std::max(said_at, session.started_at);
+  if (rejections::was_deleted(db, scope, path, title, said_at))
+    return "somebody has deleted it, and has not said it again";
+  return std::nullopt;
+}
+
+std::optional<std::string_view> reason_to_wait(db::Connection& db, const Scope& scope,
+                                               const std::vector<sessions::Session>& told,
+                                               const LearnedPage& page) {
+  if (const auto why = refusal(db, scope, told, page.path, page.title)) return why;
+  const auto present = pages::latest(db, scope, page.path);
+  // An exception at its end turns a page round, and no line is missing.
+  if (present && !is_by_model_alone(db, *present)) return "it changes what somebody wrote or approved";
+  if (!page.is_rule) return std::nullopt;
+  if (!is_from_people(db, told, page.words)) return "the rule is not in a person's own words";
+  if (present && takes_away(present->body, page.body)) return "it takes away what the rule says now";
+  return std::nullopt;
+}
+
+}  // namespace orvane::knowledge
