@@ -2,6 +2,7 @@
 // and look at nothing but the request's head.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -17,6 +18,13 @@ http::Layer host_guard(std::vector<std::string> allowed_hosts);
 // For a server without any authentication: refuses what a browser page sends, and lets the handoff be
 // fetched only by this machine's own hooks.
 http::Response browser_guard(http::Request& request, const http::Handler& next);
+
+// For somebody whom a proxy has signed in: it adds what proves that to whatever their browser sends, also on
+// behalf of other sites. The answer to those, and to whoever takes a handoff without being one of our programs;
+// nothing for all else, such as a link that somebody followed.
+std::optional<http::Response> refuse_other_sites(const http::Request& request);
+
+bool changes_nothing(std::string_view method);
 
 // "localhost:49374" is localhost, "[::1]:49374" is ::1.
 std::string_view strip_port(std::string_view host);

@@ -77,10 +77,10 @@ std::optional<Project> find_by_folder(db::Connection& db, const Uuid& workspace,
   return namesake && !namesake->identity ? std::move(namesake) : std::nullopt;
 }
 
-// What the place says, whoever asks.
+// What the place says.
 std::optional<Project> find_at(db::Connection& db, const Uuid& workspace, const Place& place,
-                               const std::string& name, const Ground& ground) {
-  if (is_known_by_repository(place)) return projects::find(db, workspace, checkout_at(place, name));
+                               const std::string& name, const Viewer& viewer, const Ground& ground) {
+  if (is_known_by_repository(place)) return projects::find(db, workspace, checkout_at(place, name), viewer);
   return is_named(place) ? find_named(db, workspace, name)
                          : find_by_folder(db, workspace, place, name, ground);
 }
@@ -103,7 +103,7 @@ std::optional<Project> find_project(db::Connection& db, const Place& place, cons
   const auto workspace = workspaces::find(db, workspace_for(place));
   const std::string name = name_for(place);
   if (!workspace || project_names::is_reserved(name)) return std::nullopt;
-  auto found = find_at(db, *workspace, place, name, ground);
+  auto found = find_at(db, *workspace, place, name, viewer, ground);
   if (!found || may(db, viewer, *found, Access::read)) return found;
   if (may_have_own(place, viewer, ground))
     if (auto own = projects::own_containing(db, *workspace, directory_of(place), ground.home, viewer))
@@ -120,7 +120,7 @@ Scope find_or_make_project(db::Connection& db, const Place& place, const Viewer&
   if (project_names::is_reserved(name))
     throw StoreError(StoreError::Kind::forbidden, "nothing is captured into a reserved project");
 
-  const auto known = find_at(db, workspace, place, name, ground);
+  const auto known = find_at(db, workspace, place, name, viewer, ground);
   const bool is_closed = known && !may(db, viewer, *known, Access::read);
   if (is_closed && !may_have_own(place, viewer, ground)) return known->scope;
   if (is_closed) {

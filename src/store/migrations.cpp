@@ -171,6 +171,7 @@ constexpr Migration migrations[] = {
     {120, "search_what_people_wrote"},
     {121, "count_latest_pages"},
     {122, "prompts_by_arrival"},
+    {123, "root_owner_and_visitors"},
 };
 
 struct Applied {

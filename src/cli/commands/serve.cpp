@@ -37,6 +37,7 @@
 #include "knowledge/meaning.h"
 #include "mcp/http_transport.h"
 #include "mcp/stdio_transport.h"
+#include "store/people/api_credentials.h"
 #include "store/store.h"
 #include "wiki/history_care.h"
 #include "wiki/lost_projects.h"
@@ -200,8 +201,11 @@ void ServeRun::open_store() {
 }
 
 void ServeRun::check_accounts() {
-  store_->write("check_accounts",
-                [&](db::Connection& db) { check_auth_accounts(db, config_.auth); });
+  store_->write("check_accounts", [&](db::Connection& db) {
+    if (args_.revoke_api_keys)
+      log_serve.warn("all API keys are revoked", {{"count", api_credentials::revoke_all(db, now_micros())}});
+    check_auth_accounts(db, config_.auth);
+  });
   auth_ = std::make_unique<AuthState>(config_.auth, *store_);
 }
 

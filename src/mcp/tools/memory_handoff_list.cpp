@@ -44,7 +44,7 @@ std::optional<sessions::Activity> newer_work(db::Connection& db, const Scope& pr
                                              const ToolContext& context) {
   for (const sessions::Activity& latest : sessions::recently_active(
            db, project, visibility, now_micros() - sessions::recent_activity, 2)) {
-    if (latest.session == context.own_session()) continue;
+    if (latest.session == context.own_session(db)) continue;
     if (latest.has_ended || latest.is_handed_off) break;
     if (!listed.empty() && listed.front().created_at >= latest.last_at) break;
     return latest;

@@ -115,6 +115,12 @@ ResolvedScope checked(db::Connection& db, Project project, const Viewer& viewer,
 
 ResolvedScope where_active(db::Connection& db, const ActiveProject& active, const Viewer& viewer,
                            Access access) {
+  // Nobody learns the name of a project that was only guessed for them.
+  if (active.source != ScopeSource::session &&
+      access::denial(db, viewer, active.scope.project, Access::read))
+    throw ScopeError(Kind::forbidden,
+                     "you may not read the project that this server takes where none is named: pass "
+                     "workspace and project");
   return checked(db, projects::require(db, active.scope), viewer, access, active.source);
 }
 

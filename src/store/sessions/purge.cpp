@@ -32,6 +32,10 @@ Purge purge(db::Connection& db, const Uuid& session, const Scope& project,
   purge.handoffs_deleted = static_cast<std::uint64_t>(
       db.run("DELETE FROM handoffs WHERE from_session_id = ?1 AND project_id = ?2", session,
              project.project));
+  for (const db::Row& row : db.query(
+           "SELECT created_at, kind, title FROM observations WHERE session_id = ?1 AND project_id = ?2", session,
+           project.project))
+    purge.events.push_back({row.get<Micros>(0), row.get<std::string>(1), row.get<std::string>(2)});
   purge.observations_deleted = static_cast<std::uint64_t>(
       db.run("DELETE FROM observations WHERE session_id = ?1 AND project_id = ?2", session,
              project.project));
