@@ -57,11 +57,11 @@ TEST_F(ActiveProjectsTest, AGuessThatTheCallerMayNotReadIsPassedOver) {
   ActiveProjects projects({}, fallback);
   const auto may_read = [&](const Scope& scope) { return scope != api; };
   projects.seed(api);
-  EXPECT_EQ(projects.of({"user:ben", ""}, may_read).scope, fallback);
+  EXPECT_EQ(projects.of({"user:ben", ""}, start, may_read).scope, fallback);
   projects.seed(web);
   projects.works_in({}, api, false);
   EXPECT_EQ(projects.of({}).scope, api);
-  expect(projects.of({}, may_read), web, ScopeSource::startup_seed, true);
+  expect(projects.of({}, start, may_read), web, ScopeSource::startup_seed, true);
 }
 
 TEST_F(ActiveProjectsTest, WithoutEventsTheLastKnownProjectServesReadersOnly) {
@@ -82,9 +82,16 @@ TEST_F(ActiveProjectsTest, APauseSendsNobodyIntoAnotherProject) {
   ActiveProjects projects({}, fallback);
   projects.works_in({"", "1"}, api, false, start);
   projects.works_in({"", "2"}, web, false, start + 72h);
-  expect(projects.of({"", "1"}), api, ScopeSource::session, false);
-  expect(projects.of({}), web, ScopeSource::shared_slot, true);
+  const auto expect_at = [&](auto time, const CallerKey& caller, const Scope& scope, bool is_guess) {
+    const ActiveProject active = projects.of(caller, start + time);
+    EXPECT_EQ(active.scope, scope);
+    EXPECT_EQ(active.may_be_anothers, is_guess);
+  };
+  expect_at(72h, {"", "1"}, api, false);
+  expect_at(72h, {}, web, false);  // whoever crashed stands in nobody's way
   EXPECT_FALSE(projects.is_active(api.project, start + 72h));
+  projects.works_in({"", "3"}, api, false, start + 72h);
+  expect_at(72h, {}, api, true);
 }
 
 TEST_F(ActiveProjectsTest, ARestartSendsNobodyIntoAnotherProject) {

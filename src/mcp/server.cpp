@@ -306,7 +306,7 @@ ToolContext Server::context_of(const Request& request) {
           caller,
           key,
           viewer,
-          services_.active_projects.of(key, may_read),
+          services_.active_projects.of(key, ActiveProjects::Clock::now(), may_read),
           request.stop,
           notes_};
 }
