@@ -170,7 +170,7 @@ TEST_F(ContextTest, WorkThatWasCutOffIsTold) {
 
   observe("old", HookEvent::user_prompt, "Go on", now - minute);
   EXPECT_THAT(start("session_id=new"), StartsWith("> 🛟 **orvane: ")) << "it may still be at work";
-  EXPECT_EQ(start("session_id=new&begins_anew=1"), "") << "its user has just put it away";
+  EXPECT_EQ(start("session_id=new&from_conversation=1"), "") << "its user has just put it away";
   EXPECT_THAT(start("session_id=new&recovery=0"), StartsWith("🧭 orvane: the newest work"));
 }
 

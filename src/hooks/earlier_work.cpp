@@ -86,7 +86,8 @@ std::string last_activity(const std::vector<Entry>& newest_first) {
     const std::string_view text = told_by(row);
     if (text.empty() || row.kind == record::name(HookEvent::stop) ||
         row.kind == record::name(HookEvent::user_prompt) ||
-        row.kind == record::name(HookEvent::session_start))
+        row.kind == record::name(HookEvent::session_start) ||
+        row.kind == record::name(HookEvent::session_end))
       continue;
     (is_empty_call(row) ? empty : telling)
         .push_back(fmt::format("- `{}`: {}\n", row.kind, beginning(text, 500)));
@@ -156,8 +157,9 @@ std::string recovery_snapshot(const sessions::Activity& session,
   constexpr std::size_t most_bytes = 6000;
   const std::string header = fmt::format(
       "> 🛟 **orvane: unfinished-session recovery snapshot**\n"
-      "> from `{}` session `{}` · last activity {}\n{}\n\n",
-      record::name(session.agent), session.session.text(), rfc3339(session.last_at), history_notice);
+      "> from `{}` session `{}` · last activity {} · its last request was {}\n{}\n\n",
+      record::name(session.agent), session.session.text(), rfc3339(session.last_at),
+      session.is_answered ? "answered" : "not finished", history_notice);
   constexpr std::string_view footer =
       "\n---\n_**To the receiving agent:** the source session did not emit `SessionEnd` and may "
       "still be live. Treat this as a bounded recovery snapshot, inspect the current working "

@@ -99,8 +99,7 @@ std::variant<AdmissionContext, SessionEnds::NoHandoff> SessionEnds::admit_handof
   if (!is_wanted) return NoHandoff("auto_handoff=0 for this execution");
   bool has_successor = false;
   projects::Project project = store_.read([&](db::Connection& db) {
-    has_successor = sessions::has_successor(
-        db, session.id, {session.scope, {.owner = session.owner}, session.directory}, now_micros());
+    has_successor = sessions::has_successor(db, session, now_micros());
     return projects::require(db, session.scope);
   });
   if (has_successor) return NoHandoff("others have gone on since");

@@ -112,7 +112,7 @@ struct StartingSession {
   const std::optional<Uuid> id;
   const Config& config;
   const AgentKind agent = parse_agent_kind(query.agent);
-  const bool begins_anew = text::is_truthy(query.begins_anew);
+  const bool from_conversation = text::is_truthy(query.from_conversation);
   const Micros now = now_micros();
 
   bool has_short_limit() const { return agent == AgentKind::claude_code; }
@@ -123,7 +123,7 @@ struct StartingSession {
             .session = id,
             .directory = text::is_blank(query.cwd) ? std::nullopt : std::optional(query.cwd),
             .visibility = reader.sessions,
-            .begins_anew = begins_anew};
+            .from_conversation = from_conversation};
   }
 };
 
@@ -266,11 +266,11 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
   const bool takes_one =
       hears_of_handoffs && may_change && text::read_switch(query.auto_handoff).value_or(true);
   // Who leaves out the profile has been told what there is to tell once.
-  const bool wants_news = hears_of_handoffs && wants_profile && !session.begins_anew;
+  const bool wants_news = hears_of_handoffs && wants_profile && !session.from_conversation;
   const handoffs::Receiver receiver = session.receiver(project.scope);
   if (takes_one) found.handoff = handoffs::next_for(db, receiver, session.now);
   if (found.handoff) found.add_source(db, session);
-  if (!session.begins_anew) found.add_unfinished_work(db, receiver.outlook(), session, wants_news);
+  if (!session.from_conversation) found.add_unfinished_work(db, receiver.outlook(), session, wants_news);
   if (takes_one && wants_news && !found.handoff)
     found.notices = joined({found.notices, left_elsewhere(db, receiver, session)});
   found.notices = joined({found.notices, lint(db, project, session.reader)});

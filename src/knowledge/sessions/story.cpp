@@ -103,6 +103,7 @@ class Turns {
  private:
   void tell() {
     if (!request_) return;
+    if (story_.title.empty()) story_.title = title_in(*request_);
     add_prompt(story_, *request_);
     request_.reset();
     is_told_ = true;
@@ -185,8 +186,7 @@ SessionStory session_story(db::Connection& db, const observations::Part& part,
       [&](const Observation& event) {
         while (next_elsewhere != elsewhere.end() && next_elsewhere->created_at < event.created_at)
           turns.follow(*next_elsewhere++, false);
-        std::string& title = event.kind == HookEvent::user_prompt ? story.title : other_title;
-        if (title.empty()) title = title_in(event);
+        if (other_title.empty() && event.kind != HookEvent::user_prompt) other_title = title_in(event);
         turns.follow(event, true);
         add(story, event);
       },

@@ -172,7 +172,7 @@ std::optional<Handoff> first_waiting(db::Connection& db, const Receiver& receive
                 receiver.session, last_given(db, receiver.session), now - moment)) {
     Handoff handoff = from_row(row);
     const bool is_latest =
-        handoff.is_manual || (!receiver.begins_anew &&
+        handoff.is_manual || (!receiver.from_conversation &&
                               (!unfinished || unfinished->last_at <= handoff.created_at));
     if ((is_latest && is_for(handoff, receiver)) == for_receiver) return handoff;
   }

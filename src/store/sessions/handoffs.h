@@ -73,7 +73,7 @@ struct Receiver {
   std::optional<Uuid> session{};  // one that is stored, in this scope
   std::optional<std::string> directory{};
   OwnerVisibility visibility{};
-  bool begins_anew = false;
+  bool from_conversation = false;
   std::optional<Uuid> visitor{};  // its session, if that began in another project
 
   sessions::Outlook outlook() const {
@@ -83,8 +83,8 @@ struct Receiver {
 
 // What the receiver should get without asking for it: the newest that an agent began, else the
 // newest that a session left, if it tells of the latest work in the directory (sessions::unfinished_work).
-// Sessions that are still at work keep theirs, and nobody gets their own. Who begins anew, because its user
-// has put a conversation away, gets nothing that was left by itself.
+// Sessions that are still at work keep theirs, and nobody gets their own. One that begins out of another
+// conversation gets nothing that was left by itself: its user has just put that away, or it is a copy.
 //
 // What was given to a session that was never asked for anything waits again: the agent was only opened.
 //

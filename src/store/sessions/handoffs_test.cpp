@@ -158,7 +158,7 @@ TEST_F(HandoffsTest, OnlyTheOneThatTellsOfTheLatestWorkIsGiven) {
   EXPECT_EQ(next_for(receiver("/srv")), "second") << "whichever was closed last";
 
   Receiver anew = receiver("/srv");
-  anew.begins_anew = true;
+  anew.from_conversation = true;
   EXPECT_EQ(next_for(anew), "none");
   ++now;
   work(second);

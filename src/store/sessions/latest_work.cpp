@@ -8,7 +8,6 @@
 #include "core/observation_text.h"
 #include "core/prompts.h"
 #include "store/sessions/observations.h"
-#include "store/sessions/sessions.h"
 
 namespace orvane::sessions {
 namespace {
@@ -43,7 +42,10 @@ std::vector<Activity> recently_active(db::Connection& db, const Scope& project,
       "SELECT s.agent_kind, s.cwd, s.ended_at IS NOT NULL AND NOT EXISTS (SELECT 1 FROM observations"
       "   WHERE session_id = s.id AND created_at > s.ended_at AND {}),"
       " EXISTS (SELECT 1 FROM handoffs h WHERE h.from_session_id = s.id AND h.workspace_id = ?1"
-      "   AND h.project_id = ?2 AND {}), s.origin IS NOT NULL FROM sessions s WHERE s.id = ?3 AND {}",
+      "   AND h.project_id = ?2 AND {}), s.origin IS NOT NULL,"
+      " COALESCE((SELECT kind = 'stop' FROM observations WHERE session_id = s.id"
+      "   AND kind IN ('user-prompt', 'stop') ORDER BY created_at DESC, rowid DESC LIMIT 1), 0)"
+      " FROM sessions s WHERE s.id = ?3 AND {}",
       observations::is_work, tells_latest_work("h"), visible_to_owner("s.actor_user", 4));
   std::vector<Activity> active;
   std::unordered_set<Uuid> seen;
@@ -61,7 +63,8 @@ std::vector<Activity> recently_active(db::Connection& db, const Scope& project,
                       .last_at = observations.row().get<Micros>(1),
                       .has_ended = row.get<bool>(2),
                       .is_handed_off = row.get<bool>(3),
-                      .is_automated = row.get<bool>(4)});
+                      .is_automated = row.get<bool>(4),
+                      .is_answered = row.get<bool>(5)});
   }
   return active;
 }
@@ -100,13 +103,13 @@ std::optional<Activity> unfinished_work(db::Connection& db, const Outlook& outlo
   return std::nullopt;
 }
 
-bool has_successor(db::Connection& db, const Uuid& session, const Outlook& outlook, Micros now) {
+bool has_successor(db::Connection& db, const Session& session, Micros now) {
   const auto key = [](const std::optional<std::string>& path) { return directory_key(path.value_or("")); };
-  for (const Activity& latest : recently_active(db, outlook.project, outlook.viewer,
+  for (const Activity& latest : recently_active(db, session.scope, {.owner = session.owner},
                                                 now - recent_activity, most_sessions)) {
-    if (latest.session == session) return false;
+    if (latest.session == session.id) return false;
     if (latest.has_ended && !latest.is_automated &&
-        (!outlook.directory || key(latest.directory) == key(outlook.directory)))
+        (!session.directory || key(latest.directory) == key(session.directory)))
       return true;
   }
   return false;
@@ -118,7 +121,8 @@ std::string tells_latest_work(std::string_view handoff) {
   return fmt::format(
       "NOT EXISTS (SELECT 1 FROM observations WHERE session_id = {0}.from_session_id"
       " AND created_at > {0}.created_at"
-      " AND CASE WHEN {0}.manual THEN kind = 'user-prompt' AND created_at > {1} ELSE {2} END)",
+      " AND CASE WHEN {0}.manual THEN kind = 'user-prompt' AND created_at > {1}"
+      "   ELSE {2} AND project_id = {0}.project_id END)",
       handoff, end_of_its_turn(handoff), observations::is_work);
 }
 

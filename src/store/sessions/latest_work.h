@@ -16,6 +16,7 @@
 #include "core/agent_kind.h"
 #include "core/scope.h"
 #include "store/people/ownership.h"
+#include "store/sessions/sessions.h"
 
 namespace orvane::sessions {
 
@@ -28,6 +29,7 @@ struct Activity {
   bool has_ended;      // and was asked for nothing more, wherever
   bool is_handed_off;  // a handoff tells of all that it did
   bool is_automated = false;
+  bool is_answered = false;  // what it was asked last, wherever its agent was by then
 };
 // The same as agents get it, in JSON.
 struct ActivityEntry {
@@ -62,13 +64,14 @@ struct Outlook {
 // tells of it. Nothing when others have come after it and finished.
 std::optional<Activity> unfinished_work(db::Connection& db, const Outlook& outlook, Micros now);
 
-// Whether others have gone on in the session's directory after it, and are through.
-bool has_successor(db::Connection& db, const Uuid& session, const Outlook& outlook, Micros now);
+// Whether its owner has gone on in the session's directory with another one, and is through with that.
+bool has_successor(db::Connection& db, const Session& session, Micros now);
 
 // --- Handoffs and what came after them -------------------------------------------------------------
 
-// A condition for a row of handoffs: its session did nothing new since. Most of the turn in which an agent
-// begins one is reported later, when that is over; so only what is asked after that is new.
+// A condition for a row of handoffs: its session did nothing new since, in the project if it left the handoff
+// by itself. Most of the turn in which an agent begins one is reported later, when that is over; so only what
+// is asked after that is new.
 std::string tells_latest_work(std::string_view handoff);
 
 // What a session was asked for after its agent had begun a handoff.
