@@ -1,4 +1,6 @@
+import glob
 import json
+import os
 import threading
 import unittest
 import uuid
@@ -253,6 +255,9 @@ class PeopleTest(WithPeople):
         self.assertEqual(ann.ask("GET", f"{route}/observations{query}")[1]["total"], records["total"])
         self.assertEqual(ann.ask(*purge, project | {"confirm": True})[1]["removed_paths"], preview[1]["removed_paths"])
         self.assertEqual(ann.ask("GET", f"{route}/observations{query}")[0], 404)
+        ledgers = glob.glob(os.path.join(server.data_dir, "wiki", "*", "*", "log-*.md"))
+        events = "".join(open(ledger, encoding="utf-8").read() for ledger in ledgers)
+        self.assertEqual(events.count("user-prompt"), 1, "ben's")
 
 
 if __name__ == "__main__":

@@ -40,7 +40,8 @@ ID, SESSION = (str(uuid.uuid4()) for _ in range(2))
 ARGUMENTS = {"path": "notes/walrus.md", "query": "walrus", "body": "mine", "summary": "mine", "signal": "wrong",
              "handoff_id": ID, "expected_page_id": ID, "session_id": SESSION, "edits": [],
              "pages": [{"path": "b.md", "body": "mine"}]}
-PROJECTS = ({"workspace": "default", "project": "closed"}, {"workspace": "default", "project": "open"}, {"global": True}, {})
+PROJECTS = ({"workspace": "default", "project": "closed"}, {"workspace": "default", "project": "open"},
+            {"workspace": "default", "project": "absent"}, {"global": True}, {})
 
 
 class RightsTest(harness.TestCase):
@@ -113,10 +114,8 @@ class RightsTest(harness.TestCase):
         self.assertEqual(status, 200, answer)
         return answer
 
-    def test_what_is_closed_stays_closed(self):
+    def plant(self, server, writer):
         """Two words stand in all that the writer and their agent leave: one is looked for, the other found."""
-        server = self.start_server(**SECRETS)
-        people = {name: self.add_person(server, name) for name in ("writer", "reader", "outsider")}
         text = "The walrus waits for quintessence"
         self.post(server, "/admin/write-page", workspace="default", project="closed", path="notes/walrus.md",
                   title=text, body=f"# {text}\n\n{text}.", tags=["quintessence"])
@@ -125,31 +124,80 @@ class RightsTest(harness.TestCase):
             self.post(server, f"/admin/users/{name}/grant", workspace="default", project="closed", level=level)
         for session, directory in (("s-closed", "/srv/closed"), (SESSION, "/srv/open")):
             for event in ("SessionStart", "UserPromptSubmit", "Stop"):
-                self.report(server, event, people["writer"], session_id=session, cwd=directory, prompt=text,
+                self.report(server, event, writer, session_id=session, cwd=directory, prompt=text,
                             last_assistant_message=text)
-        self.call(server, "memory_handoff_begin", {"workspace": "default", "project": "closed", "summary": text},
-                  people["writer"])
+        for project, page in (("closed", "notes/more.md"), ("open", f"sessions/{SESSION}.md")):
+            arguments = {"workspace": "default", "project": project, "summary": text}
+            self.call(server, "memory_handoff_begin", arguments, writer)
+            written = self.call(server, "memory_write_page", {
+                **arguments, "path": page, "title": text, "body": text, "pinned": True,
+                "session_id": SESSION}, writer)
+            self.assertNotIn('"error"', written)
+
+    def test_everybody_gets_their_own_and_nobody_elses(self):
+        """What is new here is tried like all else: the server names its tools and routes."""
+        server = self.start_server("--enable-session-management", "--enable-self-service-keys", **SECRETS)
+        people = {name: self.add_person(server, name) for name in ("writer", "reader", "outsider")}
+        people["visitor"] = {"authorization": "Bearer proxy-token", "x-memory-actor-user": "zed",
+                             "x-orvane-client": "test"}
+        people["former"] = self.add_person(server, "former", revoked_at="api_credentials")
+        people["nobody"] = {}
+        self.plant(server, people["writer"])
 
         for tool in self.tools(server):
             name = tool["name"]
             needs = OTHER_TOOLS.get(name, "read" if tool["annotations"]["readOnlyHint"] else "write")
             for person, headers in people.items():
                 answers = [self.call(server, name, {**ARGUMENTS, **project}, headers) for project in PROJECTS]
+                if person in ("former", "nobody"):
+                    self.assertEqual(set(answers), {json.dumps("auth required\n")}, (name, person))
+                    continue
                 may = person in {"read": ("reader", "writer"), "write": ("writer",), "nothing": people}.get(needs, ())
                 is_refused = "not authorized for closed" in answers[0] or "root-only" in answers[0]
                 self.assertEqual(is_refused, not may, (name, person, answers[0]))
-                if person == "outsider":
-                    self.assertNotIn("quintessence", "".join(answers), name)
+                if person not in ("reader", "writer"):
+                    self.assertNotIn("quintessence", "".join(answers), (name, person))
         self.assertIn("quintessence", self.call(server, "memory_query", {**ARGUMENTS, **PROJECTS[0]}, people["reader"]))
 
-        for path in ("/handoff", "/brief", "/recap", "/hook/project"):
-            for directory, session in (("/srv/closed", "s-closed"), ("/srv/open", SESSION), ("/srv/open", "s-closed")):
-                query = urllib.parse.urlencode({"cwd": directory, "session_id": session, "agent": "claude-code"})
-                answer = server.request("GET", f"{path}?{query}", headers=people["outsider"])[2]
-                self.assertNotIn("quintessence", str(answer), (path, directory, session))
+        browser = Browser(server)
+        password = self.post(server, "/admin/human-users", username="surfer")["temporary_password"]
+        browser.sign_in("surfer", password)
+        browser.change_password(password, "the password of surfer")
+        strangers = {name: lambda *request, headers=people[name]: server.request(*request, headers)[::2]
+                     for name in ("outsider", "visitor", "former", "nobody")}
+        strangers["surfer"] = browser.ask
+        strangers["outsider"]("GET", "/identity", None)
+        for method, path, _ in self.routes(server):
+            if path == "/auth/logout":
+                continue
+            for project, directory, session in (("closed", "/srv/closed", "s-closed"), ("open", "/srv/open", SESSION),
+                                                ("absent", "/srv/absent", "s-closed")):
+                given = {**ARGUMENTS, "workspace": "default", "project": project, "session_id": session}
+                query = urllib.parse.urlencode({
+                    **{name: value for name, value in given.items() if isinstance(value, str)}, "cwd": directory,
+                    "agent": "claude-code", "event": "UserPromptSubmit", "briefing": "on", "recovery": "on"})
+                address = re.sub(r"\{\w+\}", session, path).removesuffix("/*") + "?" + query
+                for person, ask in strangers.items():
+                    answer = ask(method, address, given if method == "POST" else None)
+                    self.assertNotIn("quintessence", str(answer), (method, address, person))
         self.report(server, "UserPromptSubmit", people["outsider"], session_id="s-mine", cwd="/srv/closed", prompt="mine")
         with self.database(server) as db:
-            self.assertEqual(db.execute("SELECT COUNT(*) FROM observations WHERE body = 'mine'").fetchone(), (0,))
+            self.assertEqual(db.execute("SELECT COUNT(*) FROM observations o JOIN projects p ON p.id = o.project_id"
+                                        " WHERE o.body = 'mine' AND p.name = 'closed'").fetchone(), (0,))
+
+    def test_a_session_goes_on_under_a_key_of_its_own(self):
+        server = self.start_server(**SECRETS)
+        self.report(server, "SessionStart", self.root, session_id="s-1", cwd="/srv/api")
+        maria = self.add_person(server, "maria")
+        for event in ("UserPromptSubmit", "Stop"):
+            self.report(server, event, maria, session_id="s-1", cwd="/srv/api", prompt="Mend the roof",
+                        last_assistant_message="Done")
+        self.assertIn("Mend the roof", str(server.request("GET", "/recap?session_id=s-1&mode=anchor", headers=maria)[2]))
+        agent = {**maria, "x-memory-actor-session-id": "s-1"}
+        for session in ("current", "s-1"):
+            read = self.call(server, "memory_read_session_observations",
+                             {"workspace": "default", "project": "api", "session_id": session}, agent)
+            self.assertIn("Mend the roof", read)
 
     def command(self, server, *words, stdin=""):
         return self.run_program(*words, stdin=stdin, ORVANE_SERVER_URL=server.url, ORVANE_AUTH_TOKEN="root-token")

@@ -4,6 +4,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "core/project_names.h"
+#include "store/people/visitors.h"
 #include "store/projects/settings.h"
 #include "store/projects/workspaces.h"
 
@@ -42,8 +43,14 @@ ResolvedScope project_called(db::Connection& db, std::string_view workspace,
   return scope::by_names(db, workspace, project, {.is_unrestricted = true}, Access::read);
 }
 
-grants::Target target_of(db::Connection& db, const Wanted& names) {
-  const Uuid user = find_user(db, names.username);
+// Also people whom only a proxy knows: they keep what they made until it is taken.
+Uuid find_person(db::Connection& db, std::string_view name) {
+  if (const auto user = users::find(db, name)) return *user;
+  const auto visitor = visitors::find(db, name);
+  return visitor ? *visitor : find_user(db, name);
+}
+
+grants::Target target_of(db::Connection& db, const Wanted& names, const Uuid& user) {
   if (names.project) {
     const Scope scope = project_called(db, names.workspace, *names.project).ids;
     return {user, scope.workspace, scope.project};
@@ -116,7 +123,7 @@ GrantAnswer give_grant(const GrantRequest& request, const Context& context) {
   const Access level = read_level(request.level);
   const Wanted names = wanted(request, context);
   const auto previous = context.store.write("grant_access", [&](db::Connection& db) {
-    return grants::give(db, target_of(db, names), level, context.caller.user_id, now_micros());
+    return grants::give(db, target_of(db, names, find_user(db, names.username)), level, context.caller.user_id, now_micros());
   });
   return {names.username, names.workspace,   names.project, request.all_projects,
           level,          previous != level, previous};
@@ -125,14 +132,14 @@ GrantAnswer give_grant(const GrantRequest& request, const Context& context) {
 RevokeAnswer take_grant(const GrantRequest& request, const Context& context) {
   const Wanted names = wanted(request, context);
   const auto taken = context.store.write("revoke_access", [&](db::Connection& db) {
-    return grants::take(db, target_of(db, names), context.caller.user_id, now_micros());
+    return grants::take(db, target_of(db, names, find_person(db, names.username)), context.caller.user_id, now_micros());
   });
   return {names.username, names.workspace, names.project, request.all_projects, taken.has_value()};
 }
 
 grants::Grants grants_of_user(const Context& context) {
   return context.store.read([&](db::Connection& db) {
-    return grants::of_user(db, find_user(db, text::trim(context.request.parameter("username"))));
+    return grants::of_user(db, find_person(db, text::trim(context.request.parameter("username"))));
   });
 }
 

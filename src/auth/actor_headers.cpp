@@ -21,15 +21,22 @@ constexpr Header client_headers[] = {
     {"x-memory-actor-session-id", &ActorContext::session_id},
 };
 
+// People's names have other letters than English, and proxies pass them on as they are.
+std::optional<std::string_view> find_name(const http::Headers& headers, std::string_view header) {
+  const std::string_view value = text::trim(headers.find(header).value_or(""));
+  const bool is_text = text::is_valid_utf8(value) && !text::has_control(value);
+  return value.empty() || !is_text ? std::nullopt : std::optional(value);
+}
+
 void take(ActorContext& actor, const Header& header, const http::Headers& headers) {
-  if (const auto text = headers.find_text(header.first)) actor.*header.second = std::string(*text);
+  if (const auto name = find_name(headers, header.first)) actor.*header.second = std::string(*name);
 }
 
 void refuse_ambiguous(std::string_view name, const http::Headers& headers) {
   const auto sent = std::ranges::count_if(headers, [&](const auto& header) {
     return text::equal_ignoring_ascii_case(header.first, name);
   });
-  if (sent > 1 || headers.find_text(name).value_or("").find(',') != std::string_view::npos)
+  if (sent > 1 || headers.find(name).value_or("").find(',') != std::string_view::npos)
     throw AssertionError(
         "ambiguous X-Memory-Actor-* header: the proxy must replace client-supplied actor headers, "
         "not append to them");
@@ -68,7 +75,7 @@ ActorContext asserted_identity(const http::Headers& headers) {
   if (!actor.identity_key())
     throw AssertionError(
         "trusted proxy must assert X-Memory-Actor-User or both X-Memory-Actor-Issuer and "
-        "X-Memory-Actor-Sub");
+        "X-Memory-Actor-Sub, as text in UTF-8");
   return actor;
 }
 

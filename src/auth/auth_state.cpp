@@ -16,6 +16,7 @@
 #include "store/people/operators.h"
 #include "store/people/ownership.h"
 #include "store/people/users.h"
+#include "store/people/visitors.h"
 
 namespace orvane {
 namespace {
@@ -25,15 +26,8 @@ constexpr log::Target log_auth{"orvane_mcp::auth"};
 // A write after each request would more than double what the request costs: readers must look at
 // the changed database anew.
 constexpr Micros between_uses_of_tokens = micros_per_second,
-                 between_uses_of_sessions = 60 * micros_per_second;
-
-// Root's identity_key, where the configuration gives no name.
-constexpr std::string_view usual_key = "user:root";
-
-ActorContext with_name(ActorContext root) {
-  if (!root.identity_key()) root.user = usual_root_name;
-  return root;
-}
+                 between_uses_of_sessions = 60 * micros_per_second,
+                 between_visits = micros_per_day;
 
 bool is_equal(const std::optional<std::string>& secret, std::string_view token) {
   return secret && digest::equal_in_constant_time(*secret, token);
@@ -54,6 +48,8 @@ http::Layer auth_layer(AuthState& auth, Callers callers) {
       if (auto* refusal = std::get_if<http::Response>(&found)) return std::move(*refusal);
       caller = std::get<std::optional<Caller>>(std::move(found));
     }
+    if (caller && auth.comes_from_proxy(request.headers))
+      if (auto refusal = refuse_other_sites(request)) return *std::move(refusal);
     if (!caller && auth.is_required()) {
       log_auth.debug("auth rejected: invalid or missing token");
       return unauthorized();
@@ -96,15 +92,12 @@ http::Response unauthorized(bool asks_browser) {
 
 AuthState::AuthState(const AuthSettings& settings, Store& store)
     : settings_(settings),
-      root_{.user = settings.root_username,
-            .name = settings.root_name,
-            .email = settings.root_email,
-            .issuer = settings.root_issuer,
-            .sub = settings.root_subject},
-      named_root_(with_name(root_)),
+      root_(root_actor(settings)),
+      named_root_(named_root(settings)),
       store_(store),
       expects_people_(settings.initial_root_password || settings.recovery_token ||
-                      people_sign_in()) {}
+                      people_sign_in()),
+      was_shared_(store.read(owner_of_the_rest).has_value()) {}
 
 bool AuthState::people_sign_in() {
   return store_.read(accounts::people_sign_in);
@@ -115,13 +108,17 @@ bool AuthState::distinguishes_operators() {
   const bool does = settings_.actor_proxy_bearer_token || store_.read([&](db::Connection& db) {
     return has_operators(db, settings_);
   });
-  if (does && !has_given_past_.exchange(true)) give_past_to_root();
+  if (does && !has_given_past_) {
+    // Whoever asks meanwhile waits, or they would see it.
+    const std::lock_guard lock(giving_past_);
+    if (!has_given_past_) has_given_past_ = give_past_to_root();
+  }
   return does;
 }
 
 Caller AuthState::root() {
   Caller root{.level = AuthLevel::root};
-  root.actor = distinguishes_operators() ? named_root_ : root_;
+  root.actor = distinguishes_operators() || was_shared_ ? named_root_ : root_;
   return root;
 }
 
@@ -129,21 +126,17 @@ bool AuthState::is_name_of_root(std::string_view username) const {
   return ActorContext{.user = std::string(username)}.identity_key() == named_root_.identity_key();
 }
 
-void AuthState::give_past_to_root() {
-  const auto root = named_root_.identity_key();
+bool AuthState::give_past_to_root() {
   try {
     const int sessions = store_.write("give_past_to_root", [&](db::Connection& db) {
-      int given = give_all_to(db, *root);
-      // Until the configuration gave a name, root had the usual one.
-      if (root != usual_key && !users::find(db, usual_root_name))
-        given += rename_owner(db, usual_key, *root);
-      return given;
+      return give_rest_to(db, *named_root_.identity_key());
     });
     if (sessions > 0)
       log_auth.info("earlier sessions belong to root now", {{"sessions", sessions}});
+    return true;
   } catch (const std::exception& error) {
-    has_given_past_ = false;
     log_auth.error("earlier sessions could not be given to root", {{"error", describe(error)}});
+    return false;
   }
 }
 
@@ -159,9 +152,12 @@ std::optional<std::string_view> AuthState::refuses_as_operator(const Caller& cal
              : "admin operation requires authentication in multi-user mode";
 }
 
+bool AuthState::comes_from_proxy(const http::Headers& headers) const {
+  return is_equal(settings_.actor_proxy_bearer_token, bearer_token(headers).value_or(""));
+}
+
 std::optional<Caller> AuthState::authenticate(const http::Headers& headers) {
-  const std::string_view token = bearer_token(headers).value_or("");
-  if (is_equal(settings_.actor_proxy_bearer_token, token)) {
+  if (comes_from_proxy(headers)) {
     Caller caller{asserted_identity(headers), AuthLevel::user};
     if (!find_account(caller)) return std::nullopt;
     const auto identity = caller.actor.identity_key();
@@ -172,21 +168,25 @@ std::optional<Caller> AuthState::authenticate(const http::Headers& headers) {
           "the proxy must not assert the user root: that is the server's own, unless "
           "[auth].root_username names another");
     }
+    if (!caller.user_id && caller.level == AuthLevel::user) note_visit(caller.actor);
     log_auth.debug("identity asserted by trusted proxy",
                    {{"actor", *identity}, {"level", record::name(caller.level)}});
     return caller;
   }
-  return holder_of(token);
+  return holder_of(bearer_token(headers).value_or(""));
 }
 
 bool AuthState::find_account(Caller& caller) {
-  const ActorContext& actor = caller.actor;
+  ActorContext& actor = caller.actor;
   if (!actor.user) return true;
-  const auto account =
-      store_.read([&](db::Connection& db) { return accounts::find(db, text::trim(*actor.user)); });
-  if (!account) return true;
-  if (!actor.sub) caller.user_id = account->user.id;
-  return !account->user.disabled_at;
+  const auto meant =
+      store_.read([&](db::Connection& db) { return users::meant_by(db, text::trim(*actor.user)); });
+  if (std::ranges::any_of(meant, [](const users::User& user) { return user.disabled_at.has_value(); }))
+    return false;
+  if (meant.size() != 1) return true;
+  actor.user = meant.front().username;
+  if (!actor.sub) caller.user_id = meant.front().id;
+  return true;
 }
 
 std::optional<Caller> AuthState::holder_of(std::string_view token) {
@@ -235,6 +235,11 @@ void AuthState::note_use(const api_credentials::Holder& holder) {
          api_credentials::touch(db, credential, now);
          users::touch_last_seen(db, user, now);
        });
+}
+
+void AuthState::note_visit(const ActorContext& visitor) {
+  note(visitor_id(*visitor.identity_key()), between_visits,
+       [identity = *visitor.identity_key()](db::Connection& db, Micros) { visitors::note(db, identity); });
 }
 
 void AuthState::note_use(const web_sessions::Session& session) {

@@ -50,6 +50,8 @@ class AuthState {
   // have accounts, only the server's root does.
   std::optional<std::string_view> refuses_as_operator(const Caller& caller);
 
+  // Whether a proxy that signs people in has sent the request.
+  bool comes_from_proxy(const http::Headers& headers) const;
   // Who sent the request, by its bearer token: that of the server itself, that of a proxy which has
   // signed somebody in, or an API credential. Nothing when it has none that is valid; throws
   // AssertionError when the proxy names nobody.
@@ -70,11 +72,12 @@ class AuthState {
 
  private:
   std::optional<Caller> find_user(std::string_view token);
-  // Of whom a proxy names: people have the same rights whichever way they come. False for those who
-  // are to stay out.
+  // Of whom a proxy names: people have the same rights, and one name, whichever way they come. False for those
+  // who are to stay out.
   bool find_account(Caller& caller);
-  void give_past_to_root();
+  bool give_past_to_root();
   void note_use(const api_credentials::Holder& holder);
+  void note_visit(const ActorContext& visitor);
   // Runs `write` unless the same was noted less than `interval` ago.
   void note(const Uuid& what, Micros interval,
             std::function<void(db::Connection&, Micros now)> write);
@@ -85,7 +88,10 @@ class AuthState {
   Store& store_;
   const bool expects_people_;
 
+  // Whether there were ever others beside root: its work has had its name since.
+  const bool was_shared_;
   std::atomic<bool> has_given_past_ = false;
+  std::mutex giving_past_;  // taken before the store's
 
   struct OpenAnswer {
     http::Headers headers;

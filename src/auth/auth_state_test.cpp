@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "base/test_directory.h"
+#include "store/people/ownership.h"
 #include "store/projects/projects.h"
 #include "store/projects/workspaces.h"
 #include "store/sessions/sessions.h"
@@ -60,7 +61,7 @@ TEST_F(AuthStateTest, TheCredentialDecidesWhoCalls) {
       "trusted proxy must assert X-Memory-Actor-Issuer and X-Memory-Actor-Sub together\n";
   constexpr const char* none =
       "trusted proxy must assert X-Memory-Actor-User or both X-Memory-Actor-Issuer and "
-      "X-Memory-Actor-Sub\n";
+      "X-Memory-Actor-Sub, as text in UTF-8\n";
   constexpr std::pair<const char*, const char*> proxy{"authorization", "Bearer proxy-token"};
   const struct {
     Headers headers;
@@ -87,6 +88,9 @@ TEST_F(AuthStateTest, TheCredentialDecidesWhoCalls) {
 
       {{proxy, {"x-memory-actor-user", " bob "}, {"x-memory-actor-session-id", "s1"}},
        "user user:bob in s1"},
+      {{proxy, {"x-memory-actor-user", "ANN"}}, "user user:ann with account in none"},
+      {{proxy, {"x-memory-actor-user", "łąka"}}, "user user:Łąka with account in none"},
+      {{proxy, {"x-memory-actor-user", "Gone"}}, refused},
       {{proxy, {"x-memory-actor-user", "boss"}}, "root user:boss in none"},
       {{proxy, {"x-memory-actor-user", "Boss"}}, "user user:Boss in none"},
       {{proxy,
@@ -101,9 +105,15 @@ TEST_F(AuthStateTest, TheCredentialDecidesWhoCalls) {
         {"x-memory-actor-issuer", "i"},
         {"x-memory-actor-sub", " "}},
        half},
-      {{proxy, {"x-memory-actor-user", "b\xC3\xB6"}}, none},
+      {{proxy, {"x-memory-actor-user", "b\xF6"}}, none},
       {{proxy}, none},
+      {{proxy, {"x-memory-actor-user", "bob"}, {"sec-fetch-site", "cross-site"}},
+       "request of another site refused\n"},
   };
+  store.write("add people", [](db::Connection& db) {
+    db.run("INSERT INTO users (id, username, created_at, disabled_at) VALUES (?1, 'Łąka', 1, NULL), (?2, 'gone', 1, 1)",
+           Uuid::generate(), Uuid::generate());
+  });
   AuthState auth(settings, store);
   for (const auto& [headers, answer] : cases)
     EXPECT_EQ(ask(auth, headers), answer) << testing::PrintToString(headers);
@@ -152,6 +162,25 @@ TEST_F(AuthStateTest, WhatWasBeforeTheSecondPersonIsNotForThem) {
   });
   EXPECT_TRUE(auth.distinguishes_operators());
   EXPECT_EQ(owners(), (std::vector<std::string>{"user:boss", "user:boss"}));
+}
+
+TEST_F(AuthStateTest, WhatRootDidStaysRootsUnderEachName) {
+  const auto owner_after = [&](std::string_view root) {
+    return store.write("start", [&](db::Connection& db) {
+      follow_root(db, root);
+      return db.value<std::string>("SELECT actor_user FROM sessions");
+    });
+  };
+  store.write("work", [](db::Connection& db) {
+    follow_root(db, "user:anna");
+    db.run("INSERT INTO users (id, username, created_at) VALUES (?1, 'ben', 0)", Uuid::generate());
+    const Uuid workspace = workspaces::get_or_create(db, "default");
+    const Scope api{workspace, projects::create(db, workspace, {.name = "api"}, AccessMode::open)};
+    sessions::begin(db, {.id = Uuid::generate(), .scope = api, .owner = "user:anna"});
+  });
+  EXPECT_EQ(owner_after("oidc:1:is"), "oidc:1:is");
+  EXPECT_EQ(owner_after("user:ben"), "oidc:1:is") << "that is somebody else";
+  EXPECT_EQ(owner_after("user:chief"), "user:chief");
 }
 
 TEST_F(AuthStateTest, OnlyWhoOperatesTheServerLeavesOutWebhooks) {

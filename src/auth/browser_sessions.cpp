@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <fmt/format.h>
 
+#include "auth/request_guards.h"
 #include "base/error.h"
 #include "base/log.h"
 #include "base/text.h"
@@ -27,10 +28,6 @@ void set(http::Response& response, const Cookie& cookie, bool only_over_https) {
                        fmt::format("{}={}{}; SameSite=Strict; Path=/; Max-Age={}{}", cookie.name,
                                    cookie.value, cookie.hidden_from_scripts ? "; HttpOnly" : "",
                                    cookie.seconds, only_over_https ? "; Secure" : ""));
-}
-
-bool changes_nothing(std::string_view method) {
-  return method == "GET" || method == "HEAD" || method == "OPTIONS";
 }
 
 bool has_csrf_token(const http::Request& request, const web_sessions::Session& session) {

@@ -34,8 +34,13 @@ std::optional<IpAddress> IpAddress::parse(std::string_view text) {
   IpAddress address;
   if (::inet_pton(AF_INET, copy.c_str(), address.bytes.data()) == 1) return address;
   address.is_v6 = true;
-  if (::inet_pton(AF_INET6, copy.c_str(), address.bytes.data()) == 1) return address;
-  return std::nullopt;
+  if (::inet_pton(AF_INET6, copy.c_str(), address.bytes.data()) != 1) return std::nullopt;
+  // So IPv4 arrives where one socket takes both kinds.
+  constexpr std::array<std::uint8_t, 12> mapped = {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0xFF, 0xFF};
+  if (!std::ranges::equal(mapped, std::span(address.bytes).first<mapped.size()>())) return address;
+  IpAddress v4;
+  std::copy(address.bytes.begin() + mapped.size(), address.bytes.end(), v4.bytes.begin());
+  return v4;
 }
 
 std::string IpAddress::source() const {

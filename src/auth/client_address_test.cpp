@@ -22,6 +22,7 @@ TEST(ClientAddressTest, OnlyTrustedProxiesSayWhereARequestComesFrom) {
       {"10.0.0.5", {"203.0.113.7,"}, "10.0.0.5"},
       {"10.128.0.5", {"203.0.113.7"}, "10.128.0.5"},
       {"::1", {"2001:db8::1"}, "2001:db8::1"},
+      {"::ffff:10.0.0.5", {"::ffff:203.0.113.7"}, "203.0.113.7"},
   };
   for (const auto& [peer, forwarded, client] : cases) {
     http::Request request{.peer = peer};
@@ -30,7 +31,8 @@ TEST(ClientAddressTest, OnlyTrustedProxiesSayWhereARequestComesFrom) {
   }
   EXPECT_EQ(IpAddress::parse("2001:db8::1")->source(),
             IpAddress::parse("2001:db8::ffff:1")->source());
-  EXPECT_NE(IpAddress::parse("203.0.113.7")->source(), IpAddress::parse("203.0.113.8")->source());
+  for (const std::string kind : {"", "::ffff:"})
+    EXPECT_NE(IpAddress::parse(kind + "203.0.113.7")->source(), IpAddress::parse(kind + "203.0.113.8")->source());
 }
 
 TEST(ClientAddressTest, SaysWhatIsWrongWithANetwork) {

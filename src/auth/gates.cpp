@@ -2,7 +2,6 @@
 
 #include "auth/actor_headers.h"
 #include "auth/browser_sessions.h"
-#include "base/digest.h"
 #include "base/error.h"
 #include "base/log.h"
 
@@ -17,10 +16,7 @@ http::Layer for_proxy(AuthState& auth) {
   return [&auth](http::Request& request, const http::Handler& next) {
     if (has_actor_headers(request.headers))
       return refuse(400, "X-Memory-Actor-* headers are not allowed on /internal");
-    const auto& token = auth.settings().actor_proxy_bearer_token;
-    if (!token ||
-        !digest::equal_in_constant_time(*token, bearer_token(request.headers).value_or("")))
-      return refuse(401, "auth required");
+    if (!auth.comes_from_proxy(request.headers)) return refuse(401, "auth required");
     return next(request);
   };
 }

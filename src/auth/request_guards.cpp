@@ -56,13 +56,22 @@ bool is_browser_destination(const http::Request& request) {
   return destination && !text::equal_ignoring_ascii_case(*destination, "empty");
 }
 
+// Of another program than ours. Whoever fetches a handoff takes it away from the others.
+bool is_strange_handoff(const http::Request& request) {
+  const auto marker = request.headers.find(client_marker);
+  return changes_nothing(request.method) && request.path == "/handoff" && (!marker || marker->empty());
+}
+
 bool is_refused_handoff(const http::Request& request) {
-  if ((request.method != "GET" && request.method != "HEAD") || request.path != "/handoff") return false;
-  if (const auto marker = request.headers.find(client_marker); marker && !marker->empty()) return false;
+  if (!is_strange_handoff(request)) return false;
   const auto is_sent = [&](std::string_view name) { return request.headers.contains(name); };
   if (std::ranges::any_of(forwarding_headers, is_sent)) return true;
   const auto host = plain_header(request, "host");
   return !host || !is_loopback_host(*host);
+}
+
+bool follows_link(const http::Request& request) {
+  return changes_nothing(request.method) && request.headers.find("sec-fetch-dest") == "document";
 }
 
 std::string shown(std::optional<std::string_view> value) {
@@ -70,6 +79,10 @@ std::string shown(std::optional<std::string_view> value) {
 }
 
 }  // namespace
+
+bool changes_nothing(std::string_view method) {
+  return method == "GET" || method == "HEAD" || method == "OPTIONS";
+}
 
 std::string_view strip_port(std::string_view host) {
   if (host.starts_with('[')) {
@@ -125,12 +138,23 @@ http::Response browser_guard(http::Request& request, const http::Handler& next) 
 }
 
 http::Response reader_guard(http::Request& request, const http::Handler& next) {
-  const auto destination = request.headers.find("sec-fetch-dest");
-  const bool is_opened = destination && text::equal_ignoring_ascii_case(*destination, "document");
-  const bool is_link = is_opened && (request.method == "GET" || request.method == "HEAD");
-  if (is_link || !(is_cross_site(request) || is_browser_destination(request))) return next(request);
+  if (follows_link(request) || !(is_cross_site(request) || is_browser_destination(request))) return next(request);
   log_serve.debug("rejected what another site asked of a page", {{"path", request.path}});
   return http::Response::text("browser request refused\n", 403);
+}
+
+std::optional<http::Response> refuse_other_sites(const http::Request& request) {
+  if (is_cross_site(request) && !follows_link(request)) {
+    log_serve.debug("rejected what another site sent through the proxy that signs people in",
+                    {{"path", request.path}, {"origin", shown(request.headers.find("origin"))}});
+    return http::Response::text("request of another site refused\n", 403);
+  }
+  // Browsers tell nobody over plain HTTP from where they fetch.
+  if (is_strange_handoff(request))
+    return http::Response::text(
+        "handoff fetch refused: through a proxy that signs people in, only orvane's own hooks may fetch it\n",
+        403);
+  return std::nullopt;
 }
 
 }  // namespace orvane

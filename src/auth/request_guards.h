@@ -2,6 +2,7 @@
 // and look at nothing but the request's head.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -21,6 +22,13 @@ http::Response browser_guard(http::Request& request, const http::Handler& next);
 // For pages that people open. A link on another site may lead here; nothing there may load them in any other
 // way, as a picture or by a script, since looking at some of them costs something.
 http::Response reader_guard(http::Request& request, const http::Handler& next);
+
+// For somebody whom a proxy has signed in: it adds what proves that to whatever their browser sends, also on
+// behalf of other sites. The answer to those, and to whoever takes a handoff without being one of our programs;
+// nothing for all else, such as a link that somebody followed.
+std::optional<http::Response> refuse_other_sites(const http::Request& request);
+
+bool changes_nothing(std::string_view method);
 
 // "localhost:49374" is localhost, "[::1]:49374" is ::1.
 std::string_view strip_port(std::string_view host);

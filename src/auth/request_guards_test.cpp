@@ -47,6 +47,31 @@ TEST(BrowserGuardTest, RefusesWhatOtherSitesSend) {
     EXPECT_EQ(ask(browser_guard, cases[i].request), cases[i].status) << "case " << i;
 }
 
+TEST(RequestGuardsTest, OtherSitesGetNothingFromAProxyThatSignsPeopleIn) {
+  const struct {
+    const char* method;
+    const char* path;
+    std::vector<std::pair<const char*, const char*>> headers;
+    bool is_refused;
+  } cases[] = {
+      {"POST", "/mcp", {}, false},
+      {"POST", "/mcp", {{"sec-fetch-site", "same-origin"}}, false},
+      {"POST", "/mcp", {{"sec-fetch-site", "same-site"}}, true},
+      {"POST", "/mcp", {{"origin", "http://evil.test"}, {"host", "memory.test"}}, true},
+      {"POST", "/mcp", {{"sec-fetch-site", "cross-site"}, {"sec-fetch-dest", "document"}}, true},
+      {"GET", "/web", {{"sec-fetch-site", "cross-site"}, {"sec-fetch-dest", "document"}}, false},
+      {"GET", "/web", {{"sec-fetch-site", "cross-site"}, {"sec-fetch-dest", "iframe"}}, true},
+      {"GET", "/handoff", {{"host", "localhost"}}, true},
+      {"GET", "/handoff", {{"x-orvane-client", "hook"}}, false},
+  };
+  for (const auto& [method, path, headers, is_refused] : cases) {
+    http::Request request{.method = method, .path = path};
+    for (const auto& [name, value] : headers) request.headers.add(name, value);
+    EXPECT_EQ(refuse_other_sites(request).has_value(), is_refused)
+        << method << path << testing::PrintToString(headers);
+  }
+}
+
 TEST(RequestGuardsTest, KnowsThisMachineByName) {
   for (const char* host : {"localhost", "a.localhost:1", "127.8.9.10", "[::1]:1"})
     EXPECT_TRUE(is_loopback_host(host)) << host;

@@ -12,6 +12,7 @@
 #include "core/account.h"
 #include "store/people/accounts.h"
 #include "store/people/api_credentials.h"
+#include "store/people/ownership.h"
 
 namespace orvane {
 namespace {
@@ -29,12 +30,13 @@ void check_bearer_token_file(const AuthSettings& auth) {
 }
 
 void bind_or_verify_pepper(db::Connection& db, const AuthSettings& auth) {
-  const bool has_credentials = api_credentials::any_exist(db);
+  const bool has_credentials = api_credentials::any_valid(db, now_micros());
   if (!auth.token_pepper) {
     if (!has_credentials) return;
     throw std::runtime_error(
         "api credentials exist but [auth].token_pepper is missing or blank; restore the original "
-        "pepper from configuration backup before serving");
+        "pepper from configuration backup before serving, or give them up: set a new one (`orvane "
+        "generate-auth-token`), and start once with `orvane serve --revoke-api-keys`");
   }
   if (const auto verifier = api_credentials::pepper_verifier(db)) {
     const bool is_same = in_context("verifying the configured API credential pepper",
@@ -44,7 +46,8 @@ void bind_or_verify_pepper(db::Connection& db, const AuthSettings& auth) {
       throw std::runtime_error(
           "[auth].token_pepper does not match the pepper that hashed the restored API credentials; "
           "restore the original external config or token_pepper before serving (orvane backup does "
-          "not archive config files outside the data dir)");
+          "not archive config files outside the data dir), or give the credentials up: start once with "
+          "`orvane serve --revoke-api-keys`");
   }
   in_context("binding the configured API credential pepper", [&] {
     api_credentials::set_pepper_verifier(db, hash_secret(*auth.token_pepper), now_micros());
@@ -118,11 +121,12 @@ void check_auth_secrets_present(db::Connection& db, const AuthSettings& auth) {
         "root bearer token before serving");
   if (auth.bearer_token)
     throw std::runtime_error(
-        "users exist but [auth].token_pepper is missing or blank; restore the original pepper from "
-        "configuration backup before serving");
+        "users exist but [auth].token_pepper is missing or blank; no API key hangs on the old one, so set it "
+        "to the output of `orvane generate-auth-token` before serving");
   throw std::runtime_error(
       "users exist but [auth].token_pepper and [auth].bearer_token are missing or blank; restore "
-      "both original secrets from configuration backup before serving");
+      "both original secrets from configuration backup before serving, or set each to an output of `orvane "
+      "generate-auth-token`");
 }
 
 void check_auth_consistency(const AuthSettings& auth) {
@@ -152,6 +156,7 @@ void check_auth_settings(const AuthSettings& auth) {
 }
 
 void check_auth_accounts(db::Connection& db, const AuthSettings& auth) {
+  follow_root(db, *named_root(auth).identity_key());
   bind_or_verify_pepper(db, auth);
   check_secret_collisions(db, auth);
   create_first_root(db, auth);

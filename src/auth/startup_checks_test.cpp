@@ -71,8 +71,8 @@ TEST(StartupChecksTest, SettingsMustFitTheAccounts) {
             "users exist but [auth].token_pepper and [auth].bearer_token are missing or blank");
 
   db.run(
-      "INSERT INTO api_credentials (id, user_id, label, token_hash, created_at, revoked_at) "
-      "VALUES (?1, ?2, 'test', ?3, 1, 1)",
+      "INSERT INTO api_credentials (id, user_id, label, token_hash, created_at) "
+      "VALUES (?1, ?2, 'test', ?3, 1)",
       Uuid::generate(), user, api_credentials::hash_of("ann-token", "new"));
   EXPECT_EQ(check("t", "new"), "");
   EXPECT_EQ(check("ann-token", "new"),
@@ -81,6 +81,8 @@ TEST(StartupChecksTest, SettingsMustFitTheAccounts) {
   EXPECT_EQ(
       check("t", "old"),
       "[auth].token_pepper does not match the pepper that hashed the restored API credentials");
+  EXPECT_EQ(api_credentials::revoke_all(db, 2), 1);
+  EXPECT_EQ(check("t", "old"), "") << "what is dead hangs on no pepper";
 }
 
 TEST(StartupChecksTest, TheFirstRootHasTheConfiguredPasswordAndSomebodyStaysRoot) {

@@ -31,7 +31,14 @@ ActiveProjects::ActiveProjects(const AutoScopeSettings& settings, const Scope& f
       most_places_(std::max<std::size_t>(settings.max_entries, 1)),
       fallback_(fallback) {}
 
-ActiveProject ActiveProjects::of(const CallerKey& caller, Clock::time_point now) {
+ActiveProject ActiveProjects::of(const CallerKey& caller, Clock::time_point now, const MayRead& may_read) {
+  const std::vector<ActiveProject> possible = this->possible(caller, now);
+  for (const ActiveProject& project : possible)
+    if (!may_read || project.source == ScopeSource::session || may_read(project.scope)) return project;
+  return possible.back();
+}
+
+std::vector<ActiveProject> ActiveProjects::possible(const CallerKey& caller, Clock::time_point now) {
   const std::lock_guard lock(lock_);
   const CallerKey key = key_of(caller);
   if (!key.is_empty()) {
@@ -40,16 +47,17 @@ ActiveProject ActiveProjects::of(const CallerKey& caller, Clock::time_point now)
       // Several agents of one person, and the caller does not say which one it is.
       const bool is_guess =
           key.session.empty() && anyone_works_outside(place.scope.project, key.actor, now);
-      return {place.scope, ScopeSource::session, is_guess, place.searches_everywhere};
+      return {{place.scope, ScopeSource::session, is_guess, place.searches_everywhere}};
     }
-    if (knows_callers_) return {fallback_, ScopeSource::fallback_after_mismatch, true};
+    if (knows_callers_) return {{fallback_, ScopeSource::fallback_after_mismatch, true}};
   }
-  if (latest_) {
-    return {latest_->scope, ScopeSource::shared_slot,
-            anyone_works_outside(latest_->scope.project, "", now), latest_->searches_everywhere};
-  }
-  if (seed_) return {*seed_, ScopeSource::startup_seed, true};
-  return {fallback_, ScopeSource::fallback};
+  std::vector<ActiveProject> possible;
+  if (latest_)
+    possible.push_back({latest_->scope, ScopeSource::shared_slot,
+                        anyone_works_outside(latest_->scope.project, "", now), latest_->searches_everywhere});
+  if (seed_) possible.push_back({*seed_, ScopeSource::startup_seed, true});
+  possible.push_back({fallback_, ScopeSource::fallback});
+  return possible;
 }
 
 void ActiveProjects::works_in(const CallerKey& caller, const Scope& scope, bool searches_everywhere,

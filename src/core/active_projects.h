@@ -11,10 +11,12 @@
 
 #include <atomic>
 #include <chrono>
+#include <functional>
 #include <map>
 #include <mutex>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "base/time.h"
 #include "core/scope.h"
@@ -55,8 +57,10 @@ class ActiveProjects {
 
   ActiveProjects(const AutoScopeSettings& settings, const Scope& fallback);
 
-  // What a call means that names no project.
-  ActiveProject of(const CallerKey& caller, Clock::time_point now = Clock::now());
+  // What a call means that names no project. A guess that the caller may not read is passed over, as if nobody
+  // worked there.
+  using MayRead = std::function<bool(const Scope&)>;
+  ActiveProject of(const CallerKey& caller, Clock::time_point now = Clock::now(), const MayRead& may_read = {});
 
   // For the events of an agent's session.
   void works_in(const CallerKey& caller, const Scope& scope, bool searches_everywhere,
@@ -87,6 +91,8 @@ class ActiveProjects {
     Clock::time_point since;
   };
 
+  // The likeliest first, and in the end the server's default.
+  std::vector<ActiveProject> possible(const CallerKey& caller, Clock::time_point now);
   CallerKey key_of(const CallerKey& caller) const;
   void forget_surplus();
   bool anyone_works_outside(const Uuid& project, const std::string& actor, Clock::time_point now) const;

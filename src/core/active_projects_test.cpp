@@ -53,6 +53,17 @@ TEST_F(ActiveProjectsTest, WhoDoesNotSayWhichAgentItIsWritesOnlyWhereThereIsNoDo
   expect(projects.of(nobody), web, ScopeSource::shared_slot, false);
 }
 
+TEST_F(ActiveProjectsTest, AGuessThatTheCallerMayNotReadIsPassedOver) {
+  ActiveProjects projects({}, fallback);
+  const auto may_read = [&](const Scope& scope) { return scope != api; };
+  projects.seed(api);
+  EXPECT_EQ(projects.of({"user:ben", ""}, start, may_read).scope, fallback);
+  projects.seed(web);
+  projects.works_in({}, api, false);
+  EXPECT_EQ(projects.of({}).scope, api);
+  expect(projects.of({}, start, may_read), web, ScopeSource::startup_seed, true);
+}
+
 TEST_F(ActiveProjectsTest, WithoutEventsTheLastKnownProjectServesReadersOnly) {
   ActiveProjects projects({}, fallback);
   expect(projects.of({"", "1"}), fallback, ScopeSource::fallback, false);

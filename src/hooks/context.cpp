@@ -81,7 +81,7 @@ http::Response Context::handoff(const http::Request& request) {
 
 bool Context::has_moved(db::Connection& db, const ContextQuery& query, const Caller& caller,
                         const Scope& project) {
-  const auto id = query.session();
+  const auto id = query.session(db, {.owner = caller.actor.identity_key()});
   const auto session = id ? sessions::find(db, *id) : std::nullopt;
   return session && session->scope != project &&
          briefed_.add({session->id, caller.actor.identity_key().value_or("")}, project.project);
@@ -104,7 +104,7 @@ http::Response Context::brief(const http::Request& request) {
     const Reader reader = services_.reader_of(caller);
     return http::Response::text(services_.store.read([&](db::Connection& db) -> std::string {
       const auto project = find_project(db, query.place(), reader.viewer, services_.ground());
-      if (!project || is_first_visit(db, project->scope, query) ||
+      if (!project || is_first_visit(db, project->scope, query, reader) ||
           (follows_move && !has_moved(db, query, caller, project->scope)))
         return {};
       return hooks::brief(db, project->scope, reader, *budget).value_or("");

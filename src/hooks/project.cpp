@@ -92,10 +92,10 @@ std::optional<Project> find_by_folder(db::Connection& db, const Uuid& workspace,
   return is_it ? std::move(namesake) : std::nullopt;
 }
 
-// What the place says, whoever asks.
+// What the place says.
 std::optional<Project> find_at(db::Connection& db, const Uuid& workspace, const Place& place,
-                               const std::string& name, const Ground& ground) {
-  if (is_known_by_repository(place)) return projects::find(db, workspace, checkout_at(place, name));
+                               const std::string& name, const Viewer& viewer, const Ground& ground) {
+  if (is_known_by_repository(place)) return projects::find(db, workspace, checkout_at(place, name), viewer);
   return is_named(place) ? find_named(db, workspace, name)
                          : find_by_folder(db, workspace, place, name, ground);
 }
@@ -134,7 +134,7 @@ std::optional<Project> find_project(db::Connection& db, const Place& place, cons
   const auto workspace = workspaces::find(db, workspace_for(place));
   const std::string name = name_for(place);
   if (project_names::is_reserved(name)) return std::nullopt;
-  auto found = workspace ? find_at(db, *workspace, place, name, ground) : std::nullopt;
+  auto found = workspace ? find_at(db, *workspace, place, name, viewer, ground) : std::nullopt;
   if (!found) found = find_successor(db, place, name);
   if (!found || may(db, viewer, *found, Access::read)) return found;
   if (workspace && may_have_own(place, viewer, ground))
@@ -152,7 +152,7 @@ Scope find_or_make_project(db::Connection& db, const Place& place, const Viewer&
     throw StoreError(StoreError::Kind::forbidden, "nothing is captured into a reserved project");
 
   const auto former_workspace = workspaces::find(db, workspace_for(place));
-  const auto here = former_workspace ? find_at(db, *former_workspace, place, name, ground) : std::nullopt;
+  const auto here = former_workspace ? find_at(db, *former_workspace, place, name, viewer, ground) : std::nullopt;
   const auto known = here ? here : find_successor(db, place, name);
   const bool is_closed = known && !may(db, viewer, *known, Access::read);
   if (known && !here && !is_closed) return known->scope;

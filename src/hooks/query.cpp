@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/agent_kind.h"
+#include "store/sessions/sessions.h"
 
 namespace orvane::hooks {
 namespace {
@@ -73,9 +73,9 @@ const record::Table& HookQuery::table() {
   return table;
 }
 
-std::optional<Uuid> ContextQuery::session() const {
+std::optional<Uuid> ContextQuery::session(db::Connection& db, const OwnerVisibility& who) const {
   const std::string_view id = text::trim(session_id);
-  return id.empty() ? std::nullopt : std::optional(session_uuid_from_native(id));
+  return id.empty() ? std::nullopt : std::optional(sessions::id_for(db, id, who));
 }
 
 std::optional<std::size_t> ContextQuery::brief_budget() const {

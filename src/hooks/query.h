@@ -13,6 +13,7 @@
 #include "base/record.h"
 #include "base/text.h"
 #include "hooks/project.h"
+#include "store/people/ownership.h"
 
 namespace orvane::hooks {
 
@@ -76,7 +77,7 @@ struct ContextQuery : PlaceQuery {
   std::string checkout;      // where the marker file, or the repository around it, is
   std::string request;       // a random name, for HookQuery::unread_answer
 
-  std::optional<Uuid> session() const;
+  std::optional<Uuid> session(db::Connection& db, const OwnerVisibility& who) const;
   // In bytes; nothing when no brief is wanted.
   std::optional<std::size_t> brief_budget() const;
 

@@ -82,7 +82,7 @@ std::string prompt_line(const Entry& row) {
 // Nothing also for one of somebody else: nobody learns that it exists.
 std::optional<observations::Part> find_session(db::Connection& db, std::string_view native_id,
                                                const Reader& reader) {
-  const auto session = sessions::find(db, session_uuid_from_native(native_id));
+  const auto session = sessions::find(db, sessions::id_for(db, native_id, reader.sessions));
   if (!session || !is_visible(session->owner, reader.sessions) ||
       access::denial(db, reader.viewer, session->scope.project, Access::read))
     return std::nullopt;

@@ -93,10 +93,11 @@ struct MarkedSettings {
 
 }  // namespace
 
-bool is_first_visit(db::Connection& db, const Scope& project, const ContextQuery& query) {
+bool is_first_visit(db::Connection& db, const Scope& project, const ContextQuery& query,
+                    const Reader& reader) {
   return query.project_src == "marker" &&
          sessions::is_strange_to(db, project, query.checkout.empty() ? query.cwd : query.checkout,
-                                 query.session());
+                                 query.session(db, reader.sessions));
 }
 
 Reader ContextServices::reader_of(const Caller& caller) const {
@@ -108,9 +109,9 @@ struct StartingSession {
   const Caller& caller;
   const bool has_operators;  // the server tells people apart
   const Reader reader;
+  const std::optional<Uuid> id;
   const Config& config;
   const AgentKind agent = parse_agent_kind(query.agent);
-  const std::optional<Uuid> id = query.session();
   const bool from_conversation = text::is_truthy(query.from_conversation);
   const Micros now = now_micros();
 
@@ -240,7 +241,7 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
                      find_project(db, query.place(), session.reader.viewer, services_.ground())};
   if (!found.project) return found;
   const projects::Project& project = *found.project;
-  found.is_first_visit = is_first_visit(db, project.scope, query);
+  found.is_first_visit = is_first_visit(db, project.scope, query, session.reader);
   if (found.is_first_visit) {
     if (!text::is_truthy(query.inbox_only)) found.notices = first_visit_notice(project);
     return found;
@@ -399,8 +400,11 @@ std::string SessionStart::fitting(Findings found, std::string handoff,
 
 std::string SessionStart::text(const ContextQuery& query, const Caller& caller,
                                const std::stop_token& gone) {
-  const StartingSession session{query, caller, services_.auth.distinguishes_operators(),
-                                services_.reader_of(caller), services_.config};
+  const Reader reader = services_.reader_of(caller);
+  const auto id = services_.store.read(
+      [&](db::Connection& db) { return query.session(db, reader.sessions); });
+  const StartingSession session{query,  caller, services_.auth.distinguishes_operators(),
+                                reader, id,     services_.config};
   Findings found =
       services_.store.read([&](db::Connection& db) { return look_around(db, session); });
   if (!found.project || text::is_truthy(query.inbox_only)) return found.notices;

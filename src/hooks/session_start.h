@@ -39,7 +39,8 @@ struct ContextServices {
 
 // A marker file can name any project, also one of which its repository should know nothing: somebody may just
 // have cloned that. So the first session from a checkout is told nothing but the name, and uses nothing up.
-bool is_first_visit(db::Connection& db, const Scope& project, const ContextQuery& query);
+bool is_first_visit(db::Connection& db, const Scope& project, const ContextQuery& query,
+                    const Reader& reader);
 
 // The one that starts, and what it asks for.
 struct StartingSession;

@@ -12,6 +12,7 @@
 #include "store/sessions/events.h"
 #include "store/sessions/handoffs.h"
 #include "store/sessions/ingest_keys.h"
+#include "wiki/event_ledger.h"
 
 namespace orvane::hooks {
 namespace {
@@ -79,11 +80,8 @@ bool asks_for_page(const Event& event) {
 // Adds the event to the project's ledger, which people read and nothing depends on.
 void note_in_ledger(wiki::Files& files, const Scope& project,
                     const observations::NewObservation& event, Micros at) {
-  const std::string month = utc_date(at).substr(0, 7);
   try {
-    files.append_events(wiki::page_file(project.workspace, project.project, "log-" + month + ".md"),
-                        fmt::format("## [{}] {} | {}\n", rfc3339(at),
-                                    observations::stored_kind(event.kind), event.title));
+    wiki::note_event(files, project, {at, std::string(observations::stored_kind(event.kind)), event.title});
   } catch (const std::exception& error) {
     log_hooks.warn("event ledger could not be written", {{"error", error.what()}});
   }
@@ -228,11 +226,8 @@ void Tracker::store(db::Connection& db, Arrival& arrival) const {
   }
   if (event.reaches_all_owners && !arrival.viewer.is_unrestricted)
     throw StoreError(StoreError::Kind::session_collision);
-  // Agents go on with their session after their person got an account of their own. It stays with whom it
-  // belonged to; what comes now is a session of the new owner's.
-  const auto known = sessions::find(db, report.session.id);
-  if (known && report.session.owner && !is_visible(known->owner, report.visibility))
-    report.session.id = report.observation.session = Uuid::from_name(*report.session.owner, known->id);
+  if (!event.session.empty())
+    report.session.id = report.observation.session = sessions::id_for(db, event.session, report.visibility);
   report.session.scope = report.observation.scope =
       project_of(db, event, report.session.id, arrival.viewer);
   arrival.admitted = sessions::admit(db, report, arrival.now);
@@ -309,7 +304,8 @@ void Tracker::keep_out(const Event& event, const Caller& caller) const {
     const auto project = find_project(
         db, event.place, viewer, {services_.store.new_projects(), services_.home});
     if (project && !access::denial(db, viewer, project->scope.project, Access::write))
-      tombstones::keep_out(db, session_uuid_from_native(event.session), project->scope.project);
+      tombstones::keep_out(db, sessions::id_for(db, event.session, {.owner = caller.actor.identity_key()}),
+                           project->scope.project);
   });
 }
 

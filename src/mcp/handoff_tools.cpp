@@ -16,7 +16,7 @@ OwnerVisibility handoffs_of(bool any_owner, const ToolContext& context) {
 }
 
 CallingAgent calling_agent(db::Connection& db, const Scope& project, const ToolContext& context) {
-  if (const auto own = context.own_session()) {
+  if (const auto own = context.own_session(db)) {
     auto session = sessions::find(db, *own);
     if (session && is_visible(session->owner, context.reader().sessions)) {
       const bool is_guest = session->scope != project;

@@ -2,9 +2,9 @@
 
 #include "base/error.h"
 #include "base/log.h"
-#include "core/agent_kind.h"
 #include "store/pages/access.h"
 #include "store/search/query_signals.h"
+#include "store/sessions/sessions.h"
 
 namespace orvane::mcp {
 namespace {
@@ -69,11 +69,11 @@ void RecallNotes::used(const CallerKey& caller, const Viewer& viewer, const Scop
       return;
     query = search.query;
   }
-  const Uuid session = session_uuid_from_native(caller.session);
   write("record_query_signal", "query signal failed", [=](db::Connection& db) {
     if (access::denial(db, viewer, scope.project, Access::write)) return;
+    const OwnerVisibility who{.owner = caller.actor.empty() ? std::nullopt : std::optional(caller.actor)};
     if (helped)
-      query_signals::record(db, scope, page, query, session);
+      query_signals::record(db, scope, page, query, sessions::id_for(db, caller.session, who));
     else
       query_signals::forget(db, scope, page, query);
   });

@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "mcp/fallback_scope.h"
 #include "mcp/schema_flavor.h"
+#include "store/projects/projects.h"
 #include "wiki/errors.h"
 #include "wiki/frontmatter.h"
 
@@ -301,11 +302,17 @@ ToolContext Server::context_of(const Request& request) {
                                         : request.header("mcp-session-id").value_or(""));
   const CallerKey key{caller.actor.identity_key().value_or(""), session};
 
+  const Viewer viewer = services_.auth.viewer_of(caller);
+  const auto may_read = [&](const Scope& scope) {
+    return viewer.is_unrestricted || services_.store.read([&](db::Connection& db) {
+      return projects::get(db, scope.project) && !access::denial(db, viewer, scope.project, Access::read);
+    });
+  };
   return {services_,
           caller,
           key,
-          services_.auth.viewer_of(caller),
-          services_.active_projects.of(key),
+          viewer,
+          services_.active_projects.of(key, ActiveProjects::Clock::now(), may_read),
           request.stop,
           notes_};
 }

@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/log.h"
-#include "core/agent_kind.h"
+#include "store/sessions/sessions.h"
 
 namespace orvane::mcp {
 
@@ -18,9 +18,9 @@ void ToolContext::require_operator() const {
     throw Error(Error::invalid_request, std::string(*refusal));
 }
 
-std::optional<Uuid> ToolContext::own_session() const {
+std::optional<Uuid> ToolContext::own_session(db::Connection& db) const {
   if (key.session.empty()) return std::nullopt;
-  return session_uuid_from_native(key.session);
+  return sessions::id_for(db, key.session, reader().sessions);
 }
 
 json::Object json_of(const ResolvedScope& scope) {

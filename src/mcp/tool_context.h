@@ -71,7 +71,7 @@ struct ToolContext : Services {
   // For what only who runs the server may do.
   void require_operator() const;
   // The agent's, or that of its transport if nobody tells more.
-  std::optional<Uuid> own_session() const;
+  std::optional<Uuid> own_session(db::Connection& db) const;
 };
 
 // The project that a call reads: the one that its arguments name, or the caller's current one.

@@ -17,8 +17,12 @@ Viewer viewer_of(const Caller& caller, bool operators_are_distinguished) {
   Viewer viewer{.user = caller.user_id};
   const auto identity = caller.actor.identity_key();
   if (caller.level == AuthLevel::user && !caller.user_id && identity)
-    viewer.visitor = Uuid::from_name(*identity, Uuid::urls);
+    viewer.visitor = visitor_id(*identity);
   return viewer;
+}
+
+Uuid visitor_id(std::string_view identity) {
+  return Uuid::from_name(identity, Uuid::urls);
 }
 
 const record::Names& names_of(AccessMode) {
@@ -33,6 +37,11 @@ const record::Names& names_of(Access) {
 }
 
 namespace access {
+
+std::string maker(std::string_view project) {
+  return fmt::format("COALESCE({0}.created_by, {0}.created_by_person)", project);
+}
+
 namespace {
 
 constexpr std::string_view shared_scope =
@@ -58,15 +67,16 @@ std::optional<Access> level(const db::Row& row, int column) {
 }
 
 Facts read_facts(db::Connection& db, const Viewer& viewer, const Uuid& project) {
-  db::Rows rows = db.query(
+  static const std::string sql = fmt::format(
       "SELECT p.name, w.name = 'default' AND p.name = '_global', p.access_mode = 'restricted',"
-      " COALESCE(p.created_by = ?2, 0) OR COALESCE(p.created_by_person = ?2, 0),"
+      " COALESCE({} = ?2, 0),"
       " EXISTS (SELECT 1 FROM users WHERE id = ?2),"
       " (SELECT level FROM project_grants"
       "   WHERE workspace_id = p.workspace_id AND project_id = p.id AND user_id = ?2),"
       " (SELECT level FROM workspace_grants WHERE workspace_id = p.workspace_id AND user_id = ?2)"
       " FROM projects p JOIN workspaces w ON w.id = p.workspace_id WHERE p.id = ?1",
-      project, viewer.person());
+      maker("p"));
+  db::Rows rows = db.query(sql, project, viewer.person());
   if (!rows.next())
     throw StoreError(StoreError::Kind::not_found,
                      fmt::format("project {} does not exist", project.text()));
@@ -93,12 +103,12 @@ std::string_view refusal(const Facts& facts, bool has_user, Access needed) {
 // A condition: the user may read project `p` although it is restricted.
 std::string admitted(std::string_view user) {
   return fmt::format(
-      "(COALESCE(p.created_by = {0}, 0) OR COALESCE(p.created_by_person = {0}, 0)"
+      "(COALESCE({1} = {0}, 0)"
       " OR EXISTS (SELECT 1 FROM project_grants g"
       "   WHERE g.workspace_id = p.workspace_id AND g.project_id = p.id AND g.user_id = {0})"
       " OR (p.name NOT GLOB '_profile.*' AND EXISTS (SELECT 1 FROM workspace_grants g"
       "   WHERE g.workspace_id = p.workspace_id AND g.user_id = {0})))",
-      user);
+      user, maker("p"));
 }
 
 }  // namespace

@@ -41,7 +41,14 @@ const record::Names& names_of(AccessMode);
 enum class Access { read, write };
 const record::Names& names_of(Access);
 
+// Whom only a proxy knows: the id follows from the identity.
+Uuid visitor_id(std::string_view identity);
+
 namespace access {
+
+// Who made the project, with an account or without: a column of `projects`, which are called so in a statement.
+// They hold it like a grant to write.
+std::string maker(std::string_view project);
 
 struct Denial {
   std::string project;  // its name

@@ -174,6 +174,7 @@ constexpr Migration migrations[] = {
     {123, "projects_that_move"},
     {124, "model_work"},
     {125, "clock_stretches"},
+    {126, "root_owner_and_visitors"},
 };
 
 struct Applied {

@@ -15,6 +15,7 @@
 #include "store/sessions/observation_listing.h"
 #include "store/sessions/purge.h"
 #include "store/sessions/sessions.h"
+#include "wiki/event_ledger.h"
 
 namespace orvane::web {
 namespace {
@@ -202,6 +203,7 @@ json::Value Management::purge(const http::Request& request, const PurgeBody& bod
   guarded({500, "session purge failed"}, [&] {
     for (const std::string& path : preview.removed_paths)
       services_.wiki.remove({project.ids, path}, caller);
+    wiki::forget_events(services_.wiki.files(), project.ids, preview.events);
     store_.write("purge_session", forget);
   });
   services_.admission.notify(context);

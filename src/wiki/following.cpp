@@ -11,6 +11,7 @@
 #include "store/learning/profile.h"
 #include "store/pages/profile_ledger.h"
 #include "store/pages/trust.h"
+#include "store/people/ownership.h"
 #include "store/people/users.h"
 #include "store/sessions/consolidation_queue.h"
 #include "store/sessions/sessions.h"
@@ -43,7 +44,7 @@ static std::optional<Uuid> named_author(db::Connection& db, const json::Value& f
 }
 
 // A session that only its page knows, as after the loss of the database, belongs to whom the page
-// names. It would be everybody's else.
+// names, or like all that names nobody to root. It would be everybody's else.
 static void restore_session(db::Connection& db, const pages::NewPage& page) {
   const auto id = page_path::session_of(page.path);
   if (!id || json::text_of(page.frontmatter, "session_id") != id->text() || sessions::find(db, *id))
@@ -52,10 +53,11 @@ static void restore_session(db::Connection& db, const pages::NewPage& page) {
   const json::Value* made = json::find(page.frontmatter, "generated");
   const Micros at = parse_rfc3339(made ? json::text_of(*made, "at") : "").value_or(0);
   const ActorContext owner{.user = std::string(person ? json::text_of(*person, "username") : "")};
+  const auto key = owner.identity_key();
   sessions::begin(db, {.id = *id,
                        .scope = page.scope,
                        .agent = parse_agent_kind(json::text_of(page.frontmatter, "agent")),
-                       .owner = owner.identity_key(),
+                       .owner = key ? key : owner_of_the_rest(db),
                        .started_at = at});
   sessions::end(db, *id, std::nullopt, at, 0);
 }

@@ -57,13 +57,14 @@ TEST_F(LostProjectsTest, ANamesakeGetsThePages) {
 }
 
 TEST_F(LostProjectsTest, WhatWasClosedToOthersStaysSo) {
-  const Uuid session = Uuid::generate();
+  const Uuid session = Uuid::generate(), nobodys = Uuid::generate();
   const std::string path = "sessions/" + session.text() + ".md";
-  wiki.write({.scope = project,
-              .path = path,
-              .body = "secret",
-              .frontmatter = {{"session_id", session.text()}}},
-             {.actor = {.user = "anna"}});
+  for (const auto& [id, actor] : {std::pair(session, ActorContext{.user = "anna"}), {nobodys, {}}})
+    wiki.write({.scope = project,
+                .path = "sessions/" + id.text() + ".md",
+                .body = "secret",
+                .frontmatter = {{"session_id", id.text()}}},
+               {.actor = actor});
   const auto access = [&](db::Connection& db) {
     return projects::require(db, project).access_mode;
   };
@@ -72,14 +73,19 @@ TEST_F(LostProjectsTest, WhatWasClosedToOthersStaysSo) {
   });
   wiki.refresh_scope_manifests();
   lose(project);
-  // Somebody has worked there since.
+  // Somebody has worked there since, and root has no longer been alone.
   const Scope namesake = add_project("scratch");
+  store.write("others come", [](db::Connection& db) { return give_rest_to(db, "user:root"); });
 
   EXPECT_TRUE(found(project, path));
   EXPECT_FALSE(found(namesake, path));
   EXPECT_EQ(store.read(access), AccessMode::restricted);
-  EXPECT_EQ(store.read([&](db::Connection& db) { return sessions::find(db, session); })->owner,
-            "user:anna");
+  const auto owner = [&](const Uuid& session) {
+    return store.read([&](db::Connection& db) { return sessions::find(db, session); })->owner;
+  };
+  EXPECT_EQ(owner(session), "user:anna");
+  found(project, "sessions/" + nobodys.text() + ".md");
+  EXPECT_EQ(owner(nobodys), "user:root");
 }
 
 TEST_F(LostProjectsTest, WhatWasPurgedStaysAway) {

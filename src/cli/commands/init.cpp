@@ -32,7 +32,7 @@ struct InitArgs {
 bool has_api_keys(const fs::path& database) {
   try {
     db::Connection connection(database, db::Connection::Mode::read_only);
-    return api_credentials::any_exist(connection);
+    return api_credentials::any_valid(connection, now_micros());
   } catch (const db::Error&) {
     return false;  // the server has not made its tables yet, or will say what is wrong
   }

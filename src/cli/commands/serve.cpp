@@ -39,6 +39,7 @@
 #include "mcp/http_transport.h"
 #include "mcp/stdio_transport.h"
 #include "store/clock.h"
+#include "store/people/api_credentials.h"
 #include "store/store.h"
 #include "wiki/history_care.h"
 #include "wiki/lost_projects.h"
@@ -208,8 +209,11 @@ void ServeRun::open_store() {
 }
 
 void ServeRun::check_accounts() {
-  store_->write("check_accounts",
-                [&](db::Connection& db) { check_auth_accounts(db, config_.auth); });
+  store_->write("check_accounts", [&](db::Connection& db) {
+    if (args_.revoke_api_keys)
+      log_serve.warn("all API keys are revoked", {{"count", api_credentials::revoke_all(db, now_micros())}});
+    check_auth_accounts(db, config_.auth);
+  });
   auth_ = std::make_unique<AuthState>(config_.auth, *store_);
 }
 

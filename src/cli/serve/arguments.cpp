@@ -24,6 +24,7 @@ std::vector<Argument> ServeArgs::arguments() {
       flag<&ServeArgs::allow_insecure_human_auth>("allow_insecure_human_auth")
           .from("ORVANE_ALLOW_INSECURE_HUMAN_AUTH"),
       flag<&ServeArgs::force>("force"),
+      flag<&ServeArgs::revoke_api_keys>("revoke_api_keys"),
       flag<&ServeArgs::no_watcher>("no_watcher"),
       option<&ServeArgs::base_path>("base_path").from("ORVANE_BASE_PATH"),
       flag<&ServeArgs::enable_web>("enable_web").from("ORVANE_ENABLE_WEB"),

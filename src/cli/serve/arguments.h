@@ -23,6 +23,7 @@ struct ServeArgs {
   bool allow_insecure_no_auth = false;
   bool allow_insecure_human_auth = false;
   bool force = false;
+  bool revoke_api_keys = false;
   bool no_watcher = false;
   std::optional<std::string> base_path;
   bool enable_web = false;

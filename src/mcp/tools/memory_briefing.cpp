@@ -57,7 +57,7 @@ json::Value briefing(const BriefingArgs& args, ToolContext& context) {
              db, scope.ids, reader.sessions, now_micros() - sessions::recent_activity,
              std::clamp<std::uint64_t>(args.recent_sessions_limit.value_or(5), 1, 50))) {
       recent.push_back(sessions::ActivityEntry::of(activity));
-      recent.back().current = activity.session == context.own_session();
+      recent.back().current = activity.session == context.own_session(db);
     }
     json::Value answer = record::to_json(snapshot);
     answer.as_object()["recent_sessions"] = record::to_json(recent);

@@ -55,10 +55,10 @@ std::optional<Uuid> asked_for(const HandoffAcceptArgs& args) {
 // Whether the hook of the agent's own session was faster.
 bool was_delivered(const std::optional<Uuid>& asked, const Scope& scope,
                    const ToolContext& context) {
-  const auto own = context.own_session();
-  if (!own) return false;
-  const auto accepted = context.store.read(
-      [&](db::Connection& db) { return handoffs::accepted_by(db, scope, *own); });
+  const auto accepted = context.store.read([&](db::Connection& db) {
+    const auto own = context.own_session(db);
+    return own ? handoffs::accepted_by(db, scope, *own) : std::nullopt;
+  });
   return accepted && (!asked || asked == accepted);
 }
 

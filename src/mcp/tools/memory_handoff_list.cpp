@@ -45,7 +45,7 @@ json::Value list(const HandoffListArgs& args, ToolContext& context) {
     json::Array listed;
     for (const handoffs::Handoff& handoff : open) listed.push_back(json_of(db, handoff, visibility));
     json::Object answer = {{"handoffs", std::move(listed)}};
-    tell_unfinished_work(answer, db, {project, visibility, {}, context.own_session()},
+    tell_unfinished_work(answer, db, {project, visibility, {}, context.own_session(db)},
                          open.empty() ? nullptr : &open.front());
     return answer;
   });

@@ -21,6 +21,7 @@
 #include "store/learning/profile.h"
 #include "store/search/observation_search.h"
 #include "store/search/retrieval_history.h"
+#include "store/sessions/sessions.h"
 
 namespace orvane::mcp {
 namespace {
@@ -309,10 +310,10 @@ class Query {
     }
     const auto most =
         context_.config.retrieval.history_retention_per_session.value_or(usual_history);
-    const Uuid session = session_uuid_from_native(*context_.caller.actor.session_id);
     context_.notes.write("record_retrieval_history", "recording retrieval history failed",
-                         [=, scope = project_->ids](db::Connection& db) {
-                           retrieval_history::record(db, scope, session, entry,
+                         [=, scope = project_->ids, own = *context_.caller.actor.session_id,
+                          who = context_.reader().sessions](db::Connection& db) {
+                           retrieval_history::record(db, scope, sessions::id_for(db, own, who), entry,
                                                      static_cast<std::int64_t>(most));
                          });
   }

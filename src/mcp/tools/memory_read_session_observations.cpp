@@ -134,8 +134,8 @@ json::Value read_observations(const ReadSessionObservationsArgs& args, ToolConte
     const observations::Query query = query_of(args);
     const std::string asked = asked_session(args, context);
     const auto id = asked.empty()
-                        ? latest_other_session(db, scope.ids, viewer, context.own_session())
-                        : session_uuid_from_native(asked);
+                        ? latest_other_session(db, scope.ids, viewer, context.own_session(db))
+                        : sessions::id_for(db, asked, viewer);
     if (!id) {
       throw Error(
           Error::invalid_params,

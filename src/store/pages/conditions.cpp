@@ -39,16 +39,12 @@ std::string snippet_source(std::string_view page) {
       page);
 }
 
-std::string visible_slot(std::string_view page, int own_slots) {
-  return fmt::format("({0}.path NOT GLOB '_slots/*/*' OR substr({0}.path, 1, length(?{1})) = ?{1})",
-                     page, own_slots);
-}
-
-std::string visible_session(std::string_view page, int first_parameter) {
+std::string visible(std::string_view page, int first_parameter) {
   return fmt::format(
-      "({0}.path NOT GLOB 'sessions/*' OR NOT EXISTS (SELECT 1 FROM sessions"
-      " WHERE id = uuid(substr({0}.path, 10, 36)) AND {1} IS NOT TRUE))",
-      page, visible_to_owner("actor_user", first_parameter));
+      "({0}.path NOT GLOB '_slots/*/*' OR substr({0}.path, 1, length(?{1})) = ?{1})"
+      " AND ({0}.path NOT GLOB 'sessions/*' OR ?{2} OR NOT EXISTS (SELECT 1 FROM sessions"
+      " WHERE id = uuid(substr({0}.path, 10, 36)) AND {3} IS NOT TRUE))",
+      page, first_parameter, first_parameter + 1, visible_to_owner("actor_user", first_parameter + 1));
 }
 
 std::string matches(std::string_view page, int first_parameter) {

@@ -22,13 +22,10 @@ std::string merged_away(std::string_view page);
 // The text that a page's snippet is made from.
 std::string snippet_source(std::string_view page);
 
-// Personal slots belong to one person. The parameter is the beginning of the paths that the reader
-// may see of them: "_slots/u-anna/", "_slots/" for all, null for none.
-std::string visible_slot(std::string_view page, int own_slots);
-
-// A page that sums up a session tells what its owner said. The parameters are those of
-// visible_to_owner.
-std::string visible_session(std::string_view page, int first_parameter);
+// In a project that the reader may read there are pages of single people: their slots, and what sums up their
+// sessions. Whatever is listed or counted for a reader needs this condition. It takes three parameters in a
+// row: Reader::own_slots, Reader::sessions.sees_all and .owner.
+std::string visible(std::string_view page, int first_parameter);
 
 // What a list or a search may be narrowed to. Absent means all.
 struct Filter {

@@ -52,9 +52,9 @@ using RecentPages = std::array<std::string, 2>;
 std::string recent_where(std::string_view condition, std::string_view change) {
   return fmt::format(
       "SELECT {}, {}, pg.trust_class, w.name, p.name FROM {}"
-      " WHERE {} AND {} AND {} AND {} AND {} AND {} ORDER BY pg.updated_at DESC, pg.path LIMIT ?7",
+      " WHERE {} AND {} AND {} AND {} AND {} ORDER BY pg.updated_at DESC, pg.path LIMIT ?9",
       heading_columns, snippet_source("pg"), pages_and_projects, live("pg", 1), change,
-      matches("pg", 2), visible_slot("pg", 6), visible_session("pg", 8), condition);
+      matches("pg", 2), visible("pg", 6), condition);
 }
 
 RecentPages recent_where(std::string_view condition) {
@@ -71,8 +71,8 @@ std::vector<Preview> read_recent(db::Connection& db, const RecentPages& statemen
     const std::int64_t wanted = limit - static_cast<std::int64_t>(pages.size());
     if (wanted <= 0) break;
     for (const db::Row& row : db.query(statement, now_micros(), filter.kind, filter.tier,
-                                       filter.path_prefix, filter.tag, reader.own_slots, wanted,
-                                       reader.sessions.sees_all, reader.sessions.owner, where...))
+                                       filter.path_prefix, filter.tag, reader.own_slots,
+                                       reader.sessions.sees_all, reader.sessions.owner, wanted, where...))
       pages.push_back(preview(row));
   }
   return pages;
@@ -216,8 +216,8 @@ std::unordered_set<std::string> personal_paths(db::Connection& db, const Scope& 
   static const std::string statement = fmt::format(
       "SELECT pg.path FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2"
       " AND pg.is_latest = 1 AND (pg.path GLOB '_slots/*' OR pg.path GLOB 'sessions/*')"
-      " AND ({} AND {}) IS NOT TRUE",
-      visible_slot("pg", 3), visible_session("pg", 4));
+      " AND ({}) IS NOT TRUE",
+      visible("pg", 3));
   std::unordered_set<std::string> paths;
   for (const db::Row& row :
        db.query(statement, scope.workspace, scope.project, nullptr, false, nullptr))

@@ -121,8 +121,8 @@ TEST_F(PageListingTest, PersonalSlotsAreSeenByTheirOwner) {
   const auto seen = [&](std::optional<std::string> own_slots) {
     return db.value<int>(
         fmt::format("SELECT COUNT(*) FROM pages pg WHERE path GLOB '_slots/*' AND {}",
-                    pages::visible_slot("pg", 1)),
-        own_slots);
+                    pages::visible("pg", 1)),
+        own_slots, true, nullptr);
   };
   EXPECT_EQ(seen("_slots/"), 3);
   EXPECT_EQ(seen("_slots/u-ana/"), 2);

@@ -16,11 +16,10 @@ std::string linked(std::string_view this_end, std::string_view other_end) {
   return fmt::format(
       "SELECT DISTINCT pg.id, pg.path, pg.title, pg.kind, w.name AS workspace, p.name AS project"
       " FROM links l JOIN pages pg ON pg.id = l.{} JOIN projects p ON p.id = pg.project_id"
-      " JOIN workspaces w ON w.id = pg.workspace_id WHERE l.{} = ?1 AND {} AND {} AND {} AND {}"
+      " JOIN workspaces w ON w.id = pg.workspace_id WHERE l.{} = ?1 AND {} AND {} AND {}"
       " ORDER BY workspace, project, pg.path",
       other_end, this_end, pages::live("pg", 2),
-      access::readable("pg.project_id", 3), pages::visible_session("pg", 5),
-      pages::visible_slot("pg", 7));
+      access::readable("pg.project_id", 3), pages::visible("pg", 5));
 }
 
 }  // namespace
@@ -43,7 +42,7 @@ std::vector<RelatedPage> related_pages(db::Connection& db, const Scope& scope,
            {std::pair(&links, "link"), {&backlinks, "backlink"}}) {
         for (const db::Row& row :
              db.query(*statement, page, now, reader.viewer.is_unrestricted, reader.viewer.person(),
-                      reader.sessions.sees_all, reader.sessions.owner, reader.own_slots)) {
+                      reader.own_slots, reader.sessions.sees_all, reader.sessions.owner)) {
           const auto id = row.get<Uuid>(0);
           if (!seen.insert(id).second) continue;
           related.push_back({id, row.get<std::string>(1), row.get<std::string>(2),

@@ -133,8 +133,16 @@ void touch(db::Connection& db, const Uuid& credential, Micros now) {
   db.run("UPDATE api_credentials SET last_used_at = ?2 WHERE id = ?1", credential, now);
 }
 
-bool any_exist(db::Connection& db) {
-  return db.value<bool>("SELECT EXISTS (SELECT 1 FROM api_credentials)");
+bool any_valid(db::Connection& db, Micros now) {
+  static const std::string sql =
+      fmt::format("SELECT EXISTS (SELECT 1 FROM api_credentials AS credential WHERE {})", valid_at_2);
+  return db.value<bool>(sql, nullptr, now);
+}
+
+int revoke_all(db::Connection& db, Micros now) {
+  static const std::string sql =
+      fmt::format("UPDATE api_credentials AS credential SET revoked_at = ?1 WHERE {}", valid_at_2);
+  return db.run(sql, now, now);
 }
 
 bool exists(db::Connection& db, const digest::Sha256& token_hash) {

@@ -74,7 +74,9 @@ struct Holder {
 std::optional<Holder> find_holder(db::Connection& db, const digest::Sha256& token_hash, Micros now);
 void touch(db::Connection& db, const Uuid& credential, Micros now);
 
-bool any_exist(db::Connection& db);
+bool any_valid(db::Connection& db, Micros now);
+// For whoever has lost the pepper: returns how many were valid.
+int revoke_all(db::Connection& db, Micros now);
 // Counts those that are no longer valid too.
 bool exists(db::Connection& db, const digest::Sha256& token_hash);
 

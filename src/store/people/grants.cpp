@@ -4,19 +4,19 @@
 
 #include "base/json.h"
 #include "store/people/audit_log.h"
+#include "store/people/visitors.h"
 
 namespace orvane::grants {
 namespace {
 
 // Whoever made a project may write it without a grant. It counts as one here: nobody could see it
 // else, or take it away. Projects with rules of their own are left out.
-constexpr std::string_view made_by_user =
-    "created_by IS NOT NULL AND name <> '_global' AND name NOT GLOB '_profile*'";
+constexpr std::string_view is_ordinary = "name <> '_global' AND name NOT GLOB '_profile*'";
 
 std::optional<Access> held(db::Connection& db, const Target& target) {
   static const std::string is_maker =
-      fmt::format("SELECT EXISTS (SELECT 1 FROM projects WHERE id = ?1 AND created_by = ?2 AND {})",
-                  made_by_user);
+      fmt::format("SELECT EXISTS (SELECT 1 FROM projects WHERE id = ?1 AND {} = ?2 AND {})",
+                  access::maker("projects"), is_ordinary);
   if (db.value<bool>(is_maker, target.project, target.user)) return Access::write;
   const auto level =
       target.project
@@ -33,8 +33,9 @@ std::optional<Access> held(db::Connection& db, const Target& target) {
 // From now on the grants alone say what the user may.
 void forget_maker(db::Connection& db, const Target& target) {
   static const std::string sql =
-      fmt::format("UPDATE projects SET created_by = NULL WHERE id = ?1 AND created_by = ?2 AND {}",
-                  made_by_user);
+      fmt::format("UPDATE projects SET created_by = NULL, created_by_person = NULL"
+                  " WHERE id = ?1 AND {} = ?2 AND {}",
+                  access::maker("projects"), is_ordinary);
   db.run(sql, target.project, target.user);
 }
 
@@ -56,14 +57,14 @@ Grants list(db::Connection& db, std::string_view project_condition,
   Grants grants;
   const std::string of_projects = fmt::format(
       // "write" comes after "read" in the alphabet.
-      "SELECT u.username, w.name, p.name, MAX(g.level) FROM ("
+      "SELECT COALESCE(u.username, {0}) AS person, w.name, p.name, MAX(g.level) FROM ("
       "SELECT workspace_id, project_id, user_id, level FROM project_grants UNION ALL"
-      " SELECT workspace_id, id, created_by, 'write' FROM projects"
-      " WHERE access_mode = 'restricted' AND {}) g"
-      " JOIN users u ON u.id = g.user_id JOIN projects p ON p.id = g.project_id"
-      " JOIN workspaces w ON w.id = g.workspace_id WHERE {} GROUP BY w.id, p.id, u.id"
-      " ORDER BY w.name, p.name, u.username",
-      made_by_user, project_condition);
+      " SELECT workspace_id, id, {1}, 'write' FROM projects"
+      " WHERE access_mode = 'restricted' AND {1} IS NOT NULL AND {2}) g"
+      " LEFT JOIN users u ON u.id = g.user_id JOIN projects p ON p.id = g.project_id"
+      " JOIN workspaces w ON w.id = g.workspace_id WHERE {3} GROUP BY w.id, p.id, g.user_id"
+      " ORDER BY w.name, p.name, person",
+      visitors::name_of("g.user_id"), access::maker("projects"), is_ordinary, project_condition);
   for (const db::Row& row : db.query(of_projects, project_value))
     grants.projects.push_back({row.get<std::string>(0), row.get<std::string>(1),
                                row.get<std::string>(2),

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "core/project_names.h"
+#include "store/people/visitors.h"
 #include "store/test_database.h"
 
 namespace orvane {
@@ -64,6 +65,18 @@ TEST_F(GrantsTest, WhoMadeAProjectHoldsItUntilThatIsTaken) {
   EXPECT_FALSE(may_read(web));
   EXPECT_EQ(grants::take(db, {ben, own.workspace, own.project}, {}, 3), std::nullopt);
   EXPECT_TRUE(may_read(own));
+}
+
+TEST_F(GrantsTest, WhomOnlyAProxyKnowsIsNamedAndCanBeShutOut) {
+  visitors::note(db, "user:zed");
+  const Uuid zed = visitors::find(db, "zed").value();
+  EXPECT_EQ(visitors::find(db, "user:zed"), zed);
+  const Scope web = add_project("team", {.name = "web", .creator = zed}, AccessMode::restricted);
+  EXPECT_EQ(shown(grants::on_project(db, web)),
+            R"({"grants":[{"username":"user:zed","workspace":"team","project":"web","level":"write"}],)"
+            R"("workspace_grants":[]})");
+  EXPECT_EQ(grants::take(db, {zed, web.workspace, web.project}, {}, 1), Access::write);
+  EXPECT_TRUE(access::denial(db, {.visitor = zed}, web.project, Access::read));
 }
 
 }  // namespace

@@ -21,11 +21,20 @@ std::string visible_to_owner(std::string_view owner, int first_parameter);
 // The same for one owner's key.
 bool is_visible(const std::optional<std::string>& owner, const OwnerVisibility& visibility);
 
-// Whoever worked alone until now owns all that there is, before others come. Later only sessions without an
-// owner, and what they left: agents may have begun a handoff for everybody. Returns how many sessions that were.
-int give_all_to(db::Connection& db, std::string_view owner);
+// --- Root, whose name stands in the settings and may change there ---------------------------------
 
-// For an owner who is called differently from now on.
-int rename_owner(db::Connection& db, std::string_view from, std::string_view to);
+// At each start, with root's key: what it did under a former one follows, or whoever is called so next would
+// get it. An account of the former name keeps what it shared with root. Returns how many sessions moved.
+int follow_root(db::Connection& db, std::string_view root);
+
+// Whoever worked alone until now owns all that there is, before others come, and from then on whatever names
+// nobody. Later only sessions without an owner, and what they left: agents may have begun a handoff for
+// everybody. Returns how many sessions that were.
+int give_rest_to(db::Connection& db, std::string_view root);
+
+// To whom belongs what names no owner; to nobody as long as root works alone.
+std::optional<std::string> owner_of_the_rest(db::Connection& db);
+// Whether there may be sessions that somebody does not see.
+bool hides_sessions(db::Connection& db, const OwnerVisibility& visibility);
 
 }  // namespace orvane

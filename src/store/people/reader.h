@@ -14,7 +14,7 @@ namespace orvane {
 struct Reader {
   Viewer viewer;  // of projects
   OwnerVisibility sessions;
-  std::optional<std::string> own_slots;  // see pages::visible_slot
+  std::optional<std::string> own_slots;  // see pages::visible
 
   static Reader of(const Caller& caller, const Viewer& viewer, const SlotSettings& slots);
   // Operators see the pages and sessions of everybody.

@@ -2,7 +2,9 @@
 
 #include <fmt/format.h>
 
+#include "base/text.h"
 #include "core/caller.h"
+#include "store/access.h"
 
 namespace orvane::users {
 namespace {
@@ -62,6 +64,14 @@ std::optional<Uuid> find(db::Connection& db, std::string_view username) {
   return db.one<Uuid>("SELECT id FROM users WHERE username = ?1", username);
 }
 
+std::vector<User> meant_by(db::Connection& db, std::string_view name) {
+  if (const auto exact = find(db, name)) return {*get(db, *exact)};
+  const auto folded = [](std::string_view text) { return text::lower(text::composed(text)); };
+  std::vector<User> users = all(db);
+  std::erase_if(users, [&, wanted = folded(name)](const User& user) { return folded(user.username) != wanted; });
+  return users;
+}
+
 std::optional<User> get(db::Connection& db, const Uuid& user) {
   static const std::string sql = fmt::format("SELECT {} FROM users u WHERE u.id = ?1", columns);
   db::Rows rows = db.query(sql, user);
@@ -93,7 +103,7 @@ User create(db::Connection& db, const NewUser& user, Micros now) {
   const auto identity = ActorContext{.user = user.username}.identity_key();
   db.run(
       "UPDATE projects SET created_by = ?1, created_by_person = NULL WHERE created_by_person = ?2",
-      id, Uuid::from_name(*identity, Uuid::urls));
+      id, visitor_id(*identity));
   return *get(db, id);
 }
 

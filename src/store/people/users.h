@@ -41,6 +41,9 @@ class Conflict : public std::runtime_error {
 
 bool any_exist(db::Connection& db);
 std::optional<Uuid> find(db::Connection& db, std::string_view username);
+// Whom somebody else means by a name: directories take "Anna" for "anna". More than one where nobody is called
+// exactly so, and the accounts' names differ in their letter case alone.
+std::vector<User> meant_by(db::Connection& db, std::string_view name);
 std::optional<User> get(db::Connection& db, const Uuid& user);
 // The oldest first.
 std::vector<User> all(db::Connection& db);

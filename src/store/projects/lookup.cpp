@@ -134,12 +134,26 @@ bool is_same_checkout(const std::string& here, const std::string& known) {
   return is_within(here, known) || is_within(known, here);
 }
 
+bool is_others_work(db::Connection& db, const Project& project, const Viewer& viewer) {
+  static const std::string sql = fmt::format(
+      "SELECT ({0} IS NOT ?2 AND NOT {1})"
+      " OR EXISTS (SELECT 1 FROM pages WHERE project_id = p.id AND author_id <> ?2)"
+      " FROM projects p WHERE p.id = ?1",
+      access::maker("p"), is_empty("p.id"));
+  return !viewer.is_unrestricted && db.value<bool>(sql, project.scope.project, viewer.person());
+}
+
 // Whether a project may become that of the checkout's repository.
-bool may_become_its_own(db::Connection& db, const Project& project, const Checkout& checkout) {
+bool may_become_its_own(db::Connection& db, const Project& project, const Checkout& checkout,
+                        const Viewer& viewer) {
   if (project.identity || project_names::is_reserved(project.name) ||
       project.name == project_names::scratch)
     return false;
   if (checkout.project || checkout.names_project) return true;
+  // Many repositories have the same short name.
+  const bool is_surely_meant =
+      checkout.name_is_chosen || project.name == checkout.identity.canonical_name();
+  if (!is_surely_meant && is_others_work(db, project, viewer)) return false;
   const auto known = directory_of(db, project);
   if (!known) return true;
   const std::string here = checkout.repo_path.value_or("");
@@ -148,25 +162,25 @@ bool may_become_its_own(db::Connection& db, const Project& project, const Checko
 
 // The project that the repository had before it got its remote, also when somebody works in a folder of it.
 std::optional<Project> find_earlier(db::Connection& db, const Uuid& workspace,
-                                    const Checkout& checkout) {
+                                    const Checkout& checkout, const Viewer& viewer) {
   const auto root = checkout.repo_path ? root_of_repository(*checkout.repo_path) : std::nullopt;
   if (!root) return std::nullopt;
   auto earlier = find_where(db, workspace, "p.repo_path = ?2 AND p.identity = ''", *root);
-  return earlier && may_become_its_own(db, *earlier, checkout) ? std::move(earlier) : std::nullopt;
+  return earlier && may_become_its_own(db, *earlier, checkout, viewer) ? std::move(earlier) : std::nullopt;
 }
 
 // The one that a checkout without a project would get, or that stands in its way.
 std::optional<Project> find_taken(db::Connection& db, const Uuid& workspace,
-                                  const Checkout& checkout) {
+                                  const Checkout& checkout, const Viewer& viewer) {
   if (checkout.project) return find_where(db, workspace, "p.id = ?2", *checkout.project);
   if (!checkout.names_project)
-    if (auto earlier = find_earlier(db, workspace, checkout)) return earlier;
+    if (auto earlier = find_earlier(db, workspace, checkout, viewer)) return earlier;
   auto namesake = find_exactly(db, workspace, checkout.name);
-  if (checkout.name_is_chosen || (namesake && may_become_its_own(db, *namesake, checkout)))
+  if (checkout.name_is_chosen || (namesake && may_become_its_own(db, *namesake, checkout, viewer)))
     return namesake;
   // Somebody wrote a page about the repository before an agent worked on it.
   auto begun = find_exactly(db, workspace, checkout.identity.canonical_name());
-  return begun && may_become_its_own(db, *begun, checkout) ? std::move(begun) : std::move(namesake);
+  return begun && may_become_its_own(db, *begun, checkout, viewer) ? std::move(begun) : std::move(namesake);
 }
 
 bool is_taken(db::Connection& db, const Uuid& workspace, std::string_view name) {
@@ -279,10 +293,11 @@ bool remove_unused(db::Connection& db, const Uuid& project) {
 
 // --- By checkout ---------------------------------------------------------------------------------
 
-std::optional<Project> find(db::Connection& db, const Uuid& workspace, const Checkout& checkout) {
+std::optional<Project> find(db::Connection& db, const Uuid& workspace, const Checkout& checkout,
+                            const Viewer& viewer) {
   if (auto own = find_by_identity(db, workspace, checkout.identity)) return own;
-  auto taken = find_taken(db, workspace, checkout);
-  return taken && may_become_its_own(db, *taken, checkout) ? std::move(taken) : std::nullopt;
+  auto taken = find_taken(db, workspace, checkout, viewer);
+  return taken && may_become_its_own(db, *taken, checkout, viewer) ? std::move(taken) : std::nullopt;
 }
 
 Recognized recognize(db::Connection& db, const Uuid& workspace, const Checkout& checkout,
@@ -300,13 +315,13 @@ Recognized recognize(db::Connection& db, const Uuid& workspace, const Checkout& 
     return {own->scope.project, is_promoted ? promoted : matched};
   }
 
-  auto taken = find_taken(db, workspace, checkout);
+  auto taken = find_taken(db, workspace, checkout, viewer);
   if (!taken) {
     const std::string& name = canonical_name.empty() ? checkout.name : canonical_name;
     return {create(db, workspace, {name, checkout.repo_path, identity, viewer.person()}, mode),
             created};
   }
-  if (!may_become_its_own(db, *taken, checkout)) {
+  if (!may_become_its_own(db, *taken, checkout, viewer)) {
     const std::string name =
         canonical_name.empty() ? free_name(db, workspace, identity.short_name()) : canonical_name;
     // Without the path: it may lead to the checkout of the other.

@@ -75,8 +75,10 @@ struct Recognized {
 
 // The project of a checkout, also one that would only become it. A project without a repository becomes
 // that of a checkout with its name, but not while it has another checkout: whoever clones something
-// called "shop" would get the memory of their own shop into it.
-std::optional<Project> find(db::Connection& db, const Uuid& workspace, const Checkout& checkout);
+// called "shop" would get the memory of their own shop into it. Nor does it where others than the viewer have
+// worked, unless it has the repository's full name.
+std::optional<Project> find(db::Connection& db, const Uuid& workspace, const Checkout& checkout,
+                            const Viewer& viewer);
 // Makes it where there is none.
 Recognized recognize(db::Connection& db, const Uuid& workspace, const Checkout& checkout,
                      const Viewer& viewer, AccessMode mode);

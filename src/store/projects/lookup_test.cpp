@@ -126,25 +126,34 @@ TEST_F(ProjectLookupTest, ACloneGetsNothingOfItsNamesakes) {
   const Scope shop = add_project("acme", {.name = "shop", .repo_path = own});
   add_session(shop);
   const Checkout evil{.identity = remote("host/evil/shop"), .name = "shop", .repo_path = clone};
-  EXPECT_FALSE(projects::find(db, acme, evil));
+  EXPECT_FALSE(projects::find(db, acme, evil, {.is_unrestricted = true}));
   EXPECT_EQ(recognize(evil).how, Recognition::created_renamed);
   EXPECT_EQ(found("shop"), "shop") << "and not the repository that is called so for short";
 
   const Checkout nested{.identity = remote("host/other/shop"),
                         .name = "shop",
                         .repo_path = directory("work/shop/vendor/shop")};
-  EXPECT_FALSE(projects::find(db, acme, nested));
+  EXPECT_FALSE(projects::find(db, acme, nested, {.is_unrestricted = true}));
 
   // Its own remote comes later, when somebody works below the root.
   const Checkout mine{
       .identity = remote("host/me/shop"), .name = "src", .repo_path = directory("work/shop") + "/src"};
-  EXPECT_EQ(projects::find(db, acme, mine)->scope, shop);
+  EXPECT_EQ(projects::find(db, acme, mine, {.is_unrestricted = true})->scope, shop);
   EXPECT_EQ(recognize(mine).project, shop.project);
 
   // Where it was is nothing any more: it has moved.
   const Scope api = add_project("acme", {.name = "api", .repo_path = own + "/gone"});
   EXPECT_EQ(recognize({.identity = remote("host/me/api"), .name = "api", .repo_path = clone}).project,
             api.project);
+}
+
+TEST_F(ProjectLookupTest, AShortNameGivesNobodyTheWorkOfOthers) {
+  const Viewer anna{.user = add_user("anna")}, ben{.user = add_user("ben")};
+  const Scope web = add_project("acme", {.name = "web", .creator = anna.user});
+  add_session(web);
+  EXPECT_EQ(recognize({.identity = remote("host/bens-club/web"), .name = "web"}, ben).how,
+            Recognition::created_renamed);
+  EXPECT_EQ(recognize({.identity = remote("host/acme/web"), .name = "web"}, anna).project, web.project);
 }
 
 TEST_F(ProjectLookupTest, APageMayComeBeforeTheFirstSession) {

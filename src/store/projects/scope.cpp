@@ -125,6 +125,12 @@ ResolvedScope where_active(db::Connection& db, const ActiveProject& active, cons
   if (active.may_be_anothers)
     throw ScopeError(Kind::project_unclear,
                      fmt::format("{}", fmt::join(projects::labels(db, viewer, most_choices), ", ")));
+  // Nobody learns the name of a project that was only guessed for them.
+  if (active.source != ScopeSource::session &&
+      access::denial(db, viewer, active.scope.project, Access::read))
+    throw ScopeError(Kind::forbidden,
+                     "you may not read the project that this server takes where none is named: pass "
+                     "workspace and project");
   return checked(db, projects::require(db, active.scope), viewer, access, active.source);
 }
 

@@ -24,6 +24,7 @@ std::vector<TextMatch> find_rows(db::Connection& db, const Scope& project, std::
                     .stopwords = stopwords,
                     .project = project.project,
                     .accepts = is_visible,
+                    .keeps_secrets = hides_sessions(db, reader.sessions),
                     .wanted = wanted,
                     .enough = enough});
 }

@@ -123,6 +123,40 @@ TEST_F(PageSearchTest, ShowsNobodyWhatTheyMayNotSee) {
               testing::UnorderedElementsAre("_slots/u-anna/plan.md", "notes/other.md"));
 }
 
+// The order of their own pages, or a score, would tell readers which words stand in those of others.
+TEST_F(PageSearchTest, WordsAreCountedOnlyAmongWhatIsSearched) {
+  write(page("notes/undo.md", "A rollback takes two minutes"));
+  for (int i = 0; i < 10; ++i) write(page(fmt::format("notes/{}.md", i), "The release was on a Friday"));
+  write(page("notes/fruit.md", "kumquat durian 回滚 部署"));
+  write_session("kumquat durian", "user:ben");
+  for (int i = 0; i < 5; ++i) write_session("kumquat", "user:anna");
+  const Scope closed = add_project("default", {.name = "closed"}, AccessMode::restricted);
+  for (int i = 0; i < 20; ++i) {
+    pages::NewPage other = page(fmt::format("{}.md", i), "rollback kumquat 回滚");
+    other.scope = closed;
+    write(other);
+  }
+  write(page("notes/last.md"));
+  EXPECT_EQ(found("how does a rollback of the release work").front(), "notes/undo.md");
+
+  give_rest_to(db, "user:root");
+  reader = Reader{.viewer = {.user = add_user("ben")}, .sessions = {.owner = "user:ben"}};
+  const std::pair<const char*, const char*> cases[] = {
+      {"kumquat", "durian"}, {"\"kumquat\"", "\"durian\""}, {"回滚", "部署"}};
+  for (const auto& [often, rarely] : cases) {
+    const auto scores = [&](std::string text) {
+      const PageQuery query{.text = std::move(text)};
+      std::vector<std::optional<double>> scores;
+      for (const PageResults& results : {search(query), page_search::everywhere(db, query, reader, config)})
+        scores.push_back(results.hits.at(0).details.fts_score);
+      for (const auto& hit : observation_search::in_project(db, scope, query, reader, config))
+        scores.push_back(hit.rank);
+      return scores;
+    };
+    EXPECT_EQ(scores(often), scores(rarely)) << often;
+  }
+}
+
 TEST_F(PageSearchTest, PagesThatWentIntoOthersGetOutOfTheWay) {
   const json::Value merged = {{"compacted", true}, {"merged_into", "notes/whole.md"}};
   write(page("notes/whole.md", "the login fails"));

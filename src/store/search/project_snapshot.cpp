@@ -4,7 +4,6 @@
 #include <fmt/format.h>
 #include <limits>
 
-#include "core/page_path.h"
 #include "store/pages/conditions.h"
 #include "store/pages/pages.h"
 
@@ -76,25 +75,28 @@ class Snapshot {
   std::uint64_t pages_updated(Micros since) const {
     static const std::string statement = fmt::format(
         "SELECT COUNT(*) FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}"
-        " AND {} AND pg.updated_at > ?5",
-        pages::live("pg", 3), pages::visible_slot("pg", 4));
-    return count(statement, now, reader_.own_slots, since);
+        " AND {} AND pg.updated_at > ?7",
+        pages::live("pg", 3), pages::visible("pg", 4));
+    return count(statement, now, reader_.own_slots, !hides_sessions_, reader_.sessions.owner, since);
   }
 
   statistics::Counts counts() const {
     static const std::string versions = fmt::format(
         "SELECT COUNT(*) FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}",
-        pages::visible_slot("pg", 3));
+        pages::visible("pg", 3));
     // The index tells all that is asked of a page. Left alone, SQLite may read every page's row.
     static const std::string evidence = fmt::format(
         "SELECT COUNT(*) FROM pages pg INDEXED BY idx_pages_project"
         " CROSS JOIN page_evidence ON page_id = pg.id WHERE pg.project_id = ?2 AND {}",
-        pages::visible_slot("pg", 3));
+        pages::visible("pg", 3));
+    const auto pages = [&](const std::string& statement) {
+      return count(statement, reader_.own_slots, !hides_sessions_, reader_.sessions.owner);
+    };
     return {.pages_latest = pages_updated(ever),
-            .pages_all = count(versions, reader_.own_slots),
+            .pages_all = pages(versions),
             .sessions = sessions(ever),
             .observations = observations(),
-            .evidence_rows = count(evidence, reader_.own_slots)};
+            .evidence_rows = pages(evidence)};
   }
 
   ProjectActivity activity(std::uint32_t days) const {
@@ -109,12 +111,12 @@ class Snapshot {
   std::vector<SnapshotPage> list(std::string_view which, std::int64_t limit = -1) const {
     const std::string statement = fmt::format(
         "SELECT pg.path, pg.title, pg.kind, pg.updated_at FROM pages pg WHERE pg.workspace_id = ?1"
-        " AND pg.project_id = ?2 AND {} AND {} AND {} AND {} LIMIT ?5",
-        pages::live("pg", 3), pages::visible_slot("pg", 4), pages::visible_session("pg", 6), which);
+        " AND pg.project_id = ?2 AND {} AND {} AND {} LIMIT ?7",
+        pages::live("pg", 3), pages::visible("pg", 4), which);
     std::vector<SnapshotPage> pages;
     for (const db::Row& row : db_.query(statement, project_.workspace, project_.project, now,
-                                        reader_.own_slots, limit, reader_.sessions.sees_all,
-                                        reader_.sessions.owner)) {
+                                        reader_.own_slots, !hides_sessions_,
+                                        reader_.sessions.owner, limit)) {
       pages.push_back({row.get<std::string>(0), row.get<std::string>(1), row.get<std::string>(2),
                        rfc3339(row.get<Micros>(3))});
     }
@@ -131,10 +133,11 @@ class Snapshot {
         "SELECT pg.path, pg.title, pg.kind, (SELECT COUNT(*) FROM page_evidence WHERE page_id = pg.id)"
         " FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {} AND {}"
         " AND pg.kind IN ('rule', 'decision') ORDER BY 4 DESC, pg.updated_at DESC LIMIT 8",
-        pages::live("pg", 3), pages::visible_slot("pg", 4));
+        pages::live("pg", 3), pages::visible("pg", 4));
     std::vector<SettledPage> pages;
     for (const db::Row& row : db_.query(statement, project_.workspace, project_.project, now,
-                                        reader_.own_slots)) {
+                                        reader_.own_slots, !hides_sessions_,
+                                        reader_.sessions.owner)) {
       pages.push_back({row.get<std::string>(0), row.get<std::string>(1), row.get<std::string>(2),
                        row.get<std::uint32_t>(3)});
     }
@@ -150,10 +153,9 @@ class Snapshot {
         " WHERE l.to_project IS NOT NULL AND own.workspace_id = ?1 AND own.project_id = ?2"
         " AND other.project_id <> ?2 AND {} AND {} AND {} AND {} AND {}",
         own_end, other_end, pages::live("own", 3), pages::live("other", 3),
-        pages::visible_slot("own", 4), pages::visible_slot("other", 4),
-        access::readable("other.project_id", 5));
-    return count(statement, now, reader_.own_slots, reader_.viewer.is_unrestricted,
-                 reader_.viewer.person());
+        pages::visible("own", 4), pages::visible("other", 4), access::readable("other.project_id", 7));
+    return count(statement, now, reader_.own_slots, !hides_sessions_, reader_.sessions.owner,
+                 reader_.viewer.is_unrestricted, reader_.viewer.person());
   }
 
   std::optional<LintSummary> lint() const {
@@ -177,8 +179,7 @@ class Snapshot {
     const json::Value* pages = json::find(report->frontmatter, "warning_pages");
     if (pages && pages->is_array()) {
       for (const json::Value& page : pages->get_array())
-        if (page.is_string() && page_path::is_visible(page.get_string(), reader_.own_slots) &&
-            summary.warning_pages.size() < 5)
+        if (page.is_string() && summary.warning_pages.size() < 5 && is_visible(page.get_string()))
           summary.warning_pages.emplace_back(page.get_string());
     }
     return summary;
@@ -187,6 +188,12 @@ class Snapshot {
   const Micros now = now_micros();
 
  private:
+  bool is_visible(std::string_view path) const {
+    static const std::string statement =
+        fmt::format("SELECT {} FROM (SELECT ?1 AS path) pg", pages::visible("pg", 2));
+    return db_.value<bool>(statement, path, reader_.own_slots, !hides_sessions_, reader_.sessions.owner);
+  }
+
   db::Connection& db_;
   const Scope& project_;
   const Reader& reader_;

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "store/pages/standing_pages.h"
 #include "store/pages/test_pages.h"
 #include "store/sessions/observations.h"
 #include "store/sessions/sessions.h"
@@ -73,8 +74,11 @@ TEST_F(ProjectSnapshotTest, AListShowsNoSessionOfOthers) {
   std::vector<std::string> pages;
   for (const char* owner : {"user:ben", "user:anna"}) {
     pages.push_back(fmt::format("sessions/{}.md", add_work(owner, now).text()));
-    write(page(pages.back()));
+    write(page(pages.back(), "text", {{"kind", "decision"}, {"pinned", true}}));
   }
+  EXPECT_EQ(settled_pages(db, scope, anna).size(), 1u);
+  EXPECT_EQ(pages::standing(db, scope, anna, 10).size(), 1u);
+  EXPECT_EQ(project_counts(db, scope, anna).pages_latest, 1u);
   write(page("sessions/notes.md"));
   EXPECT_THAT(paths(recent_pages(db, scope, anna, 10)), ElementsAre("sessions/notes.md", pages[1]));
   EXPECT_THAT(paths(recent_pages(db, scope, Reader(), 10)), ElementsAre("sessions/notes.md"));

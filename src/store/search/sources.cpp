@@ -33,6 +33,24 @@ Micros reference_time(const PageQuery& query) {
 
 // --- Words ---------------------------------------------------------------------------------------
 
+// A search everywhere does not even count the words of projects that are closed to the reader. Most readers
+// have none.
+std::vector<std::string> filters(Search& search) {
+  std::vector<std::string> filters = pages::filter_expressions(search.query.filter);
+  const Viewer& viewer = search.reader.viewer;
+  if (search.project || viewer.is_unrestricted) return filters;
+  static const std::string readable = access::readable("p.id", 1);
+  static const std::string any_closed =
+      fmt::format("SELECT EXISTS (SELECT 1 FROM projects p WHERE NOT {})", readable);
+  static const std::string words =
+      fmt::format("SELECT 'project_word:(\"' || group_concat(lower(hex(p.id)), '\" OR \"') || '\")'"
+                  " FROM projects p WHERE {}", readable);
+  if (search.db.value<bool>(any_closed, viewer.is_unrestricted, viewer.person()))
+    if (auto open = search.db.value<std::optional<std::string>>(words, viewer.is_unrestricted, viewer.person()))
+      filters.push_back(*std::move(open));
+  return filters;
+}
+
 void find_by_words(Search& search) {
   const std::string statement =
       fmt::format("SELECT 1 FROM pages pg WHERE pg.rowid = ?13 AND {}", search.eligible());
@@ -40,8 +58,9 @@ void find_by_words(Search& search) {
       .text = search.query.text,
       .stopwords = search.stopwords,
       .project = search.project ? std::optional(search.project->project) : std::nullopt,
-      .filters = pages::filter_expressions(search.query.filter),
+      .filters = filters(search),
       .accepts = [&](std::int64_t row) { return search.pages(statement, row).next(); },
+      .keeps_secrets = hides_sessions(search.db, search.reader.sessions),
       .wanted = search.candidates,
       .enough = search.query.limit};
   std::vector<TextMatch> matches =
@@ -293,10 +312,9 @@ std::string Search::eligible_sessions() const {
   const std::string_view only = looks_back ? "" : " AND pg.is_latest = 1";
   return fmt::format(
       "{}{} AND CASE WHEN ?3 IS NOT NULL THEN pg.valid_from <= ?3 AND COALESCE(pg.valid_to > ?3, 1)"
-      "   AND {} WHEN pg.is_latest THEN {} ELSE ?4 AND {} END AND {} AND {} AND {}",
+      "   AND {} WHEN pg.is_latest THEN {} ELSE ?4 AND {} END AND {} AND {}",
       place, only, pages::unexpired("pg", 5), pages::unexpired("pg", 5),
-      pages::unexpired_page("pg", 5), pages::matches("pg", 6), pages::visible_slot("pg", 10),
-      pages::visible_session("pg", 11));
+      pages::unexpired_page("pg", 5), pages::matches("pg", 6), pages::visible("pg", 10));
 }
 
 const std::vector<SearchSource>& search_sources() {

@@ -21,18 +21,21 @@ const TextTable pages_text = {.name = "pages_fts",
                               .written = "{title body path_search title_parts body_parts tags}",
                               .weights = "0.5, 0.1, 2.0, 5.0, 1.0, 1.0, 0.0, 0.0",
                               .matches_beginnings = true,
+                              .rows = "pages",
                               .cjk_name = "pages_cjk_fts",
                               .cjk_weights = "5.0, 1.0, 2.0"};
 const TextTable earlier_pages_text = {.name = "earlier_pages_fts",
                                       .written = pages_text.written,
                                       .weights = pages_text.weights,
                                       .matches_beginnings = true,
+                                      .rows = "pages",
                                       .cjk_name = "earlier_pages_cjk_fts",
                                       .cjk_weights = pages_text.cjk_weights};
 const TextTable observations_text = {.name = "observations_fts",
                                      .written = "{title body title_parts body_parts}",
                                      .weights = "0.1, 0.1, 1.0, 1.0, 0.0",
                                      .matches_beginnings = false,
+                                     .rows = "observations",
                                      .cjk_name = "observations_cjk_fts",
                                      .cjk_weights = "1.0, 1.0"};
 
@@ -40,6 +43,8 @@ namespace {
 
 // Rows that have a word are counted so far, and beyond it judged by how close together these are.
 constexpr std::int64_t counted_rows = 200;
+// The same where each has to be asked about.
+constexpr std::int64_t asked_rows = 50;
 // The beginning of a log that somebody pasted says what it is about.
 constexpr std::size_t most_words = 64;
 // Then enough of them were refused.
@@ -56,7 +61,7 @@ class Finder {
   Finder(db::Connection& db, const TextTable& table, const TextQuery& query)
       : db_(db),
         table_(table),
-        text_(query.text),
+        query_(query),
         cjk_expression_(fts::cjk_expression(query.text)) {
     first_row_ = edge("ASC");
     last_row_ = edge("DESC");
@@ -64,13 +69,13 @@ class Finder {
                                                " (SELECT id FROM {}_docsize ORDER BY id LIMIT ?1)",
                                                table_.name),
                                    counted_rows));
-    if (query.project)
-      narrow_to(fmt::format("project_word:\"{}\"", digest::hex(query.project->bytes)));
+    if (query.project && !narrow_to(fmt::format("project_word:\"{}\"", digest::hex(query.project->bytes))))
+      is_project_left_open_ = has_several_projects();
     for (const std::string& filter : query.filters) narrow_to(filter);
     if (fts::has_syntax(query.text, query.stopwords)) {
       expression_ = fts::expression(db, query.text, query.stopwords);
       if (!expression_.empty()) expression_ = fmt::format("{}:({})", table_.written, expression_);
-      const bool finds_something = !expression_.empty() && count(among_filtered(expression_)) > 0;
+      const bool finds_something = !expression_.empty() && count(expression_) > 0;
       if (finds_something || !fts::has_words_beside_phrases(query.text, query.stopwords)) return;
       expression_.clear();
     }
@@ -85,13 +90,13 @@ class Finder {
     scores_.clear();
     are_all_ = true;
     if (!expression_.empty()) {
-      rank(table_.name, fmt::format("bm25({}, {})", table_.name, table_.weights),
-           among_filtered(expression_), wanted);
+      rank(table_.name, table_.weights, among_filtered(expression_), wanted,
+           weights_of(among_filtered(expression_)));
     }
     if (!words_.empty()) rank_by_words(wanted);
     if (cjk_expression_ && !rank_cjk(*cjk_expression_, wanted) && scores_.empty()) {
       // A whole sentence, which nobody has written like that.
-      if (const auto words = fts::cjk_expression(fts::cjk_words(text_))) rank_cjk(*words, wanted);
+      if (const auto words = fts::cjk_expression(fts::cjk_words(query_.text))) rank_cjk(*words, wanted);
     }
     Found found{.are_all = are_all_};
     for (const auto& [row, score] : scores_) found.best.push_back({row, score});
@@ -119,14 +124,22 @@ class Finder {
     return filters_.empty() ? expression : fmt::format("{} AND ({})", all_filters(), expression);
   }
 
-  void narrow_to(const std::string& filter) {
+  // Returns whether the index is asked for it.
+  bool narrow_to(const std::string& filter) {
     const std::int64_t rows_before = all_rows_;
     filters_.push_back(filter);
     first_row_ = edge("ASC");
     last_row_ = edge("DESC");
     all_rows_ = count(all_filters());
     // Going through the many rows that have it takes longer than leaving out the others.
-    if (all_rows_ > rows_before / 2) filters_.pop_back();
+    if (all_rows_ <= rows_before / 2 || query_.keeps_secrets) return true;
+    filters_.pop_back();
+    return false;
+  }
+
+  bool has_several_projects() const {
+    return db_.value<bool>(fmt::format(
+        "SELECT (SELECT MIN(project_id) FROM {0}) IS NOT (SELECT MAX(project_id) FROM {0})", table_.rows));
   }
 
   // The first or the last row that there is.
@@ -146,12 +159,32 @@ class Finder {
 
   std::int64_t rows_up_to(std::int64_t row) const { return row - first_row_ + 1; }
 
+  // How many of the searched rows meet an expression.
   std::int64_t count(const std::string& expression) const {
+    const std::string searched = among_filtered(expression);
+    if (query_.keeps_secrets) return count_accepted(table_.name, searched);
+    if (is_project_left_open_)
+      return estimate(
+          db_.query(fmt::format("SELECT COUNT(*), MAX(row) FROM (SELECT {0}.rowid AS row FROM {0}"
+                                " CROSS JOIN {1} ON {1}.rowid = {0}.rowid AND {1}.project_id = ?5"
+                                " WHERE {0} MATCH ?1 AND {0}.rowid BETWEEN ?2 AND ?3 LIMIT ?4)",
+                                table_.name, table_.rows),
+                    searched, first_row_, last_row_, counted_rows, *query_.project));
     return estimate(
         db_.query(fmt::format("SELECT COUNT(*), MAX(rowid) FROM (SELECT rowid FROM {0}"
                               " WHERE {0} MATCH ?1 AND rowid BETWEEN ?2 AND ?3 LIMIT ?4)",
                               table_.name),
-                  expression, first_row_, last_row_, counted_rows));
+                  searched, first_row_, last_row_, counted_rows));
+  }
+
+  std::int64_t count_accepted(std::string_view table, const std::string& expression) const {
+    const auto rows = db_.all<std::int64_t>(
+        fmt::format("SELECT rowid FROM {0} WHERE {0} MATCH ?1 AND rowid BETWEEN ?2 AND ?3 LIMIT ?4", table),
+        expression, first_row_, last_row_, asked_rows);
+    const std::int64_t accepted = std::ranges::count_if(rows, query_.accepts);
+    if (std::ssize(rows) < asked_rows) return accepted;
+    // Further rows may be accepted where none of the first is.
+    return std::max<std::int64_t>(1, accepted * rows_up_to(last_row_) / rows_up_to(rows.back()));
   }
 
   // From the number of the first rows and the last of them.
@@ -175,16 +208,11 @@ class Finder {
     std::ranges::stable_sort(words_, {}, &CountedWord::rows);
   }
 
-  // Returns whether any of the filtered rows has it.
+  // Returns whether any of the searched rows has it.
   bool count_word(std::string term) {
     if (std::ranges::count(words_, term, &CountedWord::term) > 0) return true;
-    std::int64_t rows = count(term);
+    const std::int64_t rows = count(term);
     if (rows == 0) return false;
-    if (!filters_.empty()) {
-      const std::int64_t filtered_rows = count(among_filtered(term));
-      if (rows >= counted_rows) rows = filtered_rows;
-      if (filtered_rows == 0) return false;
-    }
     words_.push_back({std::move(term), rows, weight_of(rows)});
     return true;
   }
@@ -193,6 +221,17 @@ class Finder {
   double weight_of(std::int64_t rows) const {
     const double others = static_cast<double>(std::max<std::int64_t>(0, all_rows_ - rows));
     return std::log(1 + (others + 0.5) / (static_cast<double>(rows) + 0.5));
+  }
+
+  // Of each phrase in an expression. Those of the filters weigh nothing.
+  std::vector<double> weights_of(const std::string& expression) const {
+    std::vector<double> weights;
+    const std::size_t filters = fts::phrases(all_filters()).size();
+    for (const std::string& phrase : fts::phrases(expression))
+      weights.push_back(weights.size() < filters
+                            ? 0
+                            : weight_of(count(fmt::format("{}:({})", table_.written, phrase))));
+    return weights;
   }
 
   // A word that nobody has written may stand there as two: "email" as "e-mail".
@@ -224,7 +263,7 @@ class Finder {
     are_all_ = rarest.size() == words_.size();
 
     // The terms that decide which rows are looked at stand first, and weigh nothing there.
-    std::vector<double> weights(rarest.size() + filters_.size(), 0.0);
+    std::vector<double> weights(rarest.size() + fts::phrases(all_filters()).size(), 0.0);
     std::vector<std::string> ranked;
     for (const CountedWord& word : words_) {
       // What one row in five has tells next to nothing beside other words: "de" and "que", too.
@@ -232,28 +271,30 @@ class Finder {
       ranked.push_back(word.term);
       weights.push_back(word.weight);
     }
-    rank(table_.name, fmt::format("relevance({}, ?5, ?4, {})", table_.name, table_.weights),
+    rank(table_.name, table_.weights,
          among_filtered(
              fmt::format("({}) AND ({})", fmt::join(rarest, " OR "), fmt::join(ranked, " OR "))),
-         wanted, db::phrase_weights(weights));
+         wanted, weights);
   }
 
   bool rank_cjk(const std::string& expression, std::int64_t wanted) {
-    return rank(table_.cjk_name, fmt::format("bm25({}, {})", table_.cjk_name, table_.cjk_weights),
-                expression, wanted);
+    // This table does not know the projects.
+    std::vector<double> weights;
+    for (const std::string& phrase : fts::phrases(expression))
+      weights.push_back(weight_of(count_accepted(table_.cjk_name, phrase)));
+    return rank(table_.cjk_name, table_.cjk_weights, expression, wanted, weights);
   }
 
   // A text in two scripts has words in both tables. Returns whether this one has any.
-  template <class... More>
-  bool rank(std::string_view table, std::string_view score, const std::string& expression,
-            std::int64_t wanted, const More&... more) {
+  bool rank(std::string_view table, std::string_view columns, const std::string& expression,
+            std::int64_t wanted, const std::vector<double>& weights) {
     const std::string statement = fmt::format(
-        "SELECT rowid, {1} AS score FROM {0} WHERE {0} MATCH ?1 AND rowid BETWEEN ?2 AND ?3"
-        " ORDER BY score LIMIT ?4",
-        table, score);
+        "SELECT rowid, relevance({0}, ?5, ?4, {1}) AS score FROM {0}"
+        " WHERE {0} MATCH ?1 AND rowid BETWEEN ?2 AND ?3 ORDER BY score LIMIT ?4",
+        table, columns);
     std::int64_t count = 0;
     for (const db::Row& row :
-         db_.query(statement, expression, first_row_, last_row_, wanted, more...)) {
+         db_.query(statement, expression, first_row_, last_row_, wanted, db::phrase_weights(weights))) {
       scores_[row.get<std::int64_t>(0)] += row.get<double>(1);
       ++count;
     }
@@ -263,9 +304,10 @@ class Finder {
 
   db::Connection& db_;
   const TextTable& table_;
-  const std::string_view text_;
+  const TextQuery& query_;
 
   std::vector<std::string> filters_;  // what all rows must have
+  bool is_project_left_open_ = false;  // most rows are the project's
   std::int64_t first_row_ = 0;
   std::int64_t last_row_ = 0;
   std::int64_t all_rows_ = 0;  // about so many between them

@@ -4,6 +4,9 @@
 // Most questions hold a word that a third of all rows have. Ranking those takes a hundred times as
 // long as finding them, for the same rows at the top. So only rows with one of the rarest words are
 // looked at; the other words help to rank them.
+//
+// How rare a word is, is counted among the rows that are searched. Other projects often use it for something
+// else, and nobody must learn from the order of their own pages what stands in those of others.
 #pragma once
 
 #include <cstdint>
@@ -25,6 +28,7 @@ struct TextTable {
   std::string_view written;
   std::string_view weights;   // of all columns
   bool matches_beginnings;    // of words, see core/match_snippet.h; wants an index for them
+  std::string_view rows;      // the table whose words these are
   std::string_view cjk_name;  // the table for the scripts that this one cannot split
   std::string_view cjk_weights;
 };
@@ -40,6 +44,8 @@ struct TextQuery {
   std::vector<std::string> filters{};
   // Leaves out rows that nobody should get, such as old versions and those of other projects.
   std::function<bool(std::int64_t row)> accepts;
+  // Whether rows that it refuses are somebody's secret: then only those that it accepts are counted.
+  bool keeps_secrets = false;
   std::int64_t wanted;
   std::int64_t enough = wanted;  // with so many, no further rows are looked at
 };

@@ -37,6 +37,10 @@ Purge purge(db::Connection& db, const Uuid& session, const Scope& project,
       count_here("SELECT COUNT(*) FROM handoffs WHERE from_session_id = ?1 AND project_id = ?2");
   purge.observations_deleted =
       count_here("SELECT COUNT(*) FROM observations WHERE session_id = ?1 AND project_id = ?2");
+  for (const db::Row& row : db.query(
+           "SELECT created_at, kind, title FROM observations WHERE session_id = ?1 AND project_id = ?2", session,
+           project.project))
+    purge.events.push_back({row.get<Micros>(0), row.get<std::string>(1), row.get<std::string>(2)});
   belongings::forget_session(db, session);
 
   tombstones::add_session(db, session, now);

@@ -13,12 +13,19 @@
 
 namespace orvane::sessions {
 
+struct PurgedEvent {
+  Micros at;
+  std::string kind;
+  std::string title;
+};
+
 struct Purge {
   std::uint64_t observations_deleted = 0;
   std::uint64_t handoffs_deleted = 0;
   std::uint64_t pages_deleted = 0;  // with each of their versions
   std::uint64_t auto_improve_runs_deleted = 0;
   std::vector<std::string> removed_paths{};  // of pages, whose files are the caller's to remove
+  std::vector<PurgedEvent> events{};           // of which files may tell, too
   // In other projects, where the session worked too:
   std::uint64_t collateral_observations_deleted = 0;
   std::uint64_t collateral_handoffs_denulled = 0;

@@ -44,6 +44,12 @@ std::optional<Session> find(db::Connection& db, const Uuid& session) {
   return rows.next() ? std::optional(from_row(rows.row())) : std::nullopt;
 }
 
+Uuid id_for(db::Connection& db, std::string_view native_id, const OwnerVisibility& who) {
+  const Uuid id = session_uuid_from_native(native_id);
+  const auto known = who.owner ? find(db, id) : std::nullopt;
+  return known && !is_visible(known->owner, who) ? Uuid::from_name(*who.owner, id) : id;
+}
+
 void begin(db::Connection& db, const Session& session) {
   if (tombstones::refuses(db, session.scope.project, session.id))
     throw StoreError(StoreError::Kind::session_purged, session.id.text());

@@ -13,6 +13,7 @@
 #include "core/agent_kind.h"
 #include "core/caller.h"
 #include "core/scope.h"
+#include "store/people/ownership.h"
 
 namespace orvane::sessions {
 
@@ -31,6 +32,10 @@ struct Session {
 };
 
 std::optional<Session> find(db::Connection& db, const Uuid& session);
+
+// The session that an agent knows by an id of its own. Agents go on with theirs after their person got an
+// account: what was before stays with whom it belonged to, and what comes then is a session of the new owner's.
+Uuid id_for(db::Connection& db, std::string_view native_id, const OwnerVisibility& who);
 
 // One that is there stays as it is. Fails with session_purged where the project takes nothing of it (see
 // tombstones.h).

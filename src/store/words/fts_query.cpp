@@ -276,6 +276,30 @@ std::string expression(db::Connection& db, std::string_view text, const Stopword
   return alternatives(searched, stopwords);
 }
 
+std::vector<std::string> phrases(std::string_view rest) {
+  const auto is_plain = [](char c) { return !is_punctuation(c) && c != ' '; };
+  std::vector<std::string> phrases;
+  while (!rest.empty()) {
+    std::size_t end = 1;
+    if (rest.front() == '"') {
+      for (end = rest.find('"', 1); end != rest.npos && rest.substr(end + 1).starts_with('"');)
+        end = rest.find('"', end + 2);
+      end = end == rest.npos ? rest.size() : end + 1;
+      phrases.emplace_back(rest.substr(0, end));
+    } else if (rest.front() == '{') {  // names of columns
+      end = std::min(rest.find('}'), rest.size() - 1) + 1;
+    } else if (rest.front() == '*' && !phrases.empty()) {
+      phrases.back() += '*';
+    } else if (is_plain(rest.front())) {
+      end = std::ranges::find_if_not(rest, [&](char c) { return is_plain(c) || c == '_'; }) - rest.begin();
+      const bool is_column = rest.substr(end).starts_with(':');
+      if (!is_column && !is_keyword(rest.substr(0, end))) phrases.emplace_back(rest.substr(0, end));
+    }
+    rest.remove_prefix(end);
+  }
+  return phrases;
+}
+
 bool has_syntax(std::string_view text, const Stopwords& stopwords) {
   const std::string searched = beginning(text);
   const std::vector<std::string> pieces = tokens(searched);

@@ -21,6 +21,9 @@ constexpr std::size_t most_bytes = 4096;
 // when there is nothing to search for.
 std::string expression(db::Connection& db, std::string_view text, const Stopwords& stopwords);
 
+// The phrases of such an expression, or of any other: SQLite counts and weighs each by itself.
+std::vector<std::string> phrases(std::string_view expression);
+
 // Whether a text asks for more than its words. One quote or parentheses alone are only how people
 // write, and so is a NOT among stop words.
 bool has_syntax(std::string_view text, const Stopwords& stopwords);

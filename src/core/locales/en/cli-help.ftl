@@ -203,6 +203,7 @@ cli-help-root-serve-force-long-help =
     DANGEROUS: start even when another process holds the single-instance serve lock.
 
     Only for an operator who is certain the previous server is gone (a hung holder, or a mount with unreliable locking): two live servers on one data directory corrupt wiki and index state.
+cli-help-root-serve-revoke-api-keys-help = Revoke all API keys before the start, as when their `token_pepper` is lost or known to others
 cli-help-root-serve-workspace-help = Workspace name (auto-created)
 cli-help-root-serve-workspace-long-help =
     Workspace name (auto-created).

@@ -203,6 +203,7 @@ cli-help-root-serve-force-long-help =
     PERIGOSO: inicia mesmo quando outro processo detém a trava de instância única do servidor.
 
     Só para quem tem certeza de que o servidor anterior não existe mais (um processo travado, ou um sistema de arquivos em que travas não são confiáveis): dois servidores ativos no mesmo diretório de dados corrompem a wiki e o índice.
+cli-help-root-serve-revoke-api-keys-help = Revoga todas as chaves de API antes de iniciar, para quando o `token_pepper` delas se perdeu ou vazou
 cli-help-root-serve-workspace-help = Nome do workspace (criado automaticamente)
 cli-help-root-serve-workspace-long-help =
     Nome do workspace (criado automaticamente).

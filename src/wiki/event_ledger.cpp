@@ -1,0 +1,51 @@
+#include "wiki/event_ledger.h"
+
+#include <fmt/format.h>
+#include <map>
+#include <mutex>
+#include <set>
+
+#include "base/time.h"
+
+namespace orvane::wiki {
+namespace {
+
+// Nothing is added while a file is written anew.
+std::mutex changing;
+
+std::string file_for(const Scope& project, Micros at) {
+  return page_file(project.workspace, project.project, "log-" + utc_date(at).substr(0, 7) + ".md");
+}
+
+constexpr std::string_view beginning = "## [";
+
+std::string line_of(const LedgerEvent& event) {
+  return fmt::format("{}{}] {} | {}\n", beginning, rfc3339(event.at), event.kind, event.title);
+}
+
+}  // namespace
+
+void note_event(Files& files, const Scope& project, const LedgerEvent& event) {
+  const std::lock_guard lock(changing);
+  files.append_events(file_for(project, event.at), line_of(event));
+}
+
+void forget_events(Files& files, const Scope& project, const std::vector<LedgerEvent>& events) {
+  std::map<std::string, std::set<std::string>> lines;
+  for (const LedgerEvent& event : events) lines[file_for(project, event.at)].insert(line_of(event));
+  const std::lock_guard lock(changing);
+  for (const auto& [file, forgotten] : lines) {
+    const std::string text = files.is_rotated_ledger(file) ? files.read(file).value_or("") : "";
+    std::string rest;
+    // A title may go on over several lines.
+    for (std::size_t begin = 0, end; begin < text.size(); begin = end) {
+      end = text.find("\n" + std::string(beginning), begin);
+      end = end == text.npos ? text.size() : end + 1;
+      const std::string line = text.substr(begin, end - begin);
+      if (!forgotten.contains(line)) rest += line;
+    }
+    if (rest.size() < text.size()) files.write(file, rest);
+  }
+}
+
+}  // namespace orvane::wiki

@@ -1,0 +1,20 @@
+// The events of a project's sessions as people find them beside its pages, a file for each month. Nothing
+// depends on it.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "core/scope.h"
+#include "store/sessions/purge.h"
+#include "wiki/files.h"
+
+namespace orvane::wiki {
+
+using LedgerEvent = sessions::PurgedEvent;
+
+void note_event(Files& files, const Scope& project, const LedgerEvent& event);
+// Takes them out again.
+void forget_events(Files& files, const Scope& project, const std::vector<LedgerEvent>& events);
+
+}  // namespace orvane::wiki
