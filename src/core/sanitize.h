@@ -11,7 +11,9 @@
 
 namespace orvane {
 
+namespace secrets {
 class SecretPattern;
+}
 
 // An expression that does not compile. The text names it and says what is wrong with it.
 class PatternError : public std::runtime_error {
@@ -43,7 +45,7 @@ class Sanitizer {
   void clean_texts(json::Value& value) const;
 
  private:
-  std::vector<std::shared_ptr<const SecretPattern>> extra_patterns_;
+  std::vector<std::shared_ptr<const secrets::SecretPattern>> extra_patterns_;
   std::vector<std::string> allowlist_;
 };
 
