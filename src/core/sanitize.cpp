@@ -37,7 +37,7 @@ class BuiltInPatterns {
   // Adds those that may match somewhere in the text. One pass for each table tells, and mostly there are none.
   void add_matching(std::string_view text, std::vector<const SecretPattern*>& found) const {
     screens_[0].add_matching(text, found);
-    screens_[1].add_matching(secrets::telling_lines(text), found);
+    screens_[1].add_matching(secrets::lines_with_settings(text), found);
     screens_[2].add_matching(text, found);
   }
 

@@ -60,7 +60,8 @@ std::vector<Base64Text> find_base64_texts(std::string_view text) {
     while (begin > from && value_of(text[begin - 1]) >= 0) --begin;
     while (end < text.size() && value_of(text[end]) >= 0) ++end;
     // Most words end here: their first letters decode to anything.
-    if (end - begin >= shortest && is_readable(decode(text.substr(begin, shortest)))) {
+    constexpr std::size_t first = 8;
+    if (end - begin >= shortest && is_readable(decode(text.substr(begin, first)))) {
       std::string decoded = decode(text.substr(begin, end - begin));
       if (is_readable(decoded) && text::is_valid_utf8(decoded)) found.push_back({begin, end, std::move(decoded)});
     }

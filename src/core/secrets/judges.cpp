@@ -6,6 +6,7 @@
 
 #include "base/digest.h"
 #include "base/text.h"
+#include "core/secrets/characters.h"
 #include "core/secrets/names.h"
 
 namespace orvane::secrets {
@@ -149,22 +150,21 @@ bool is_code(std::string_view value, char next) {
 }  // namespace
 
 bool looks_random(std::string_view word) {
-  const auto kind_of = [](char c) { return is_lower(c) ? 1 : is_upper(c) ? 2 : is_digit(c) ? 3 : 0; };
   std::size_t length = 0, changes = 0;
-  int last = 0;
-  for (std::size_t i = 0; i <= word.size(); ++i) {
-    const int kind = i < word.size() ? kind_of(word[i]) : 0;
-    if (kind == 0) {
+  Kind last = other;
+  for (const char c : word) {
+    const Kind kind = kind_of(c);
+    if (kind == other) {
       if (length >= 8 && changes >= 3 && changes * 4 >= length) return true;
       length = changes = 0;
     } else {
       // "Word" begins with a capital like all names.
-      if (length > 0 && kind != last && !(last == 2 && kind == 1)) ++changes;
+      changes += kind != last && last != other && !(last == capital && kind == small);
       ++length;
     }
     last = kind;
   }
-  return false;
+  return length >= 8 && changes >= 3 && changes * 4 >= length;
 }
 
 bool is_id(std::string_view word) {

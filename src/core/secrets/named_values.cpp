@@ -4,6 +4,7 @@
 #include <optional>
 #include <re2/re2.h>
 
+#include "core/secrets/characters.h"
 #include "core/secrets/judges.h"
 #include "core/secrets/names.h"
 
@@ -11,10 +12,7 @@ namespace orvane::secrets {
 namespace {
 
 bool is_blank(char c) { return c == ' ' || c == '\t'; }
-bool is_letter_or_digit(char c) {
-  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || (c & 0x80) != 0;
-}
-bool is_in_name(char c) { return is_letter_or_digit(c) || c == '_' || c == '-' || c == '.'; }
+bool is_in_name(char c) { return kind_of(c) != other || (c & 0x80) != 0 || c == '_' || c == '-' || c == '.'; }
 
 // Whatever is longer is no name.
 constexpr std::size_t longest_name = 80;
@@ -45,6 +43,16 @@ Telling told_by_name(std::string_view text, std::string_view name) {
   const std::string_view both(before.data(), before.size() + 1 + name.size());
   if (name == "key" || name == "keys" || name == "phrase" || name == "code") return told_by(both);
   return alone > Telling::faintly && told_by(both) == Telling::faintly ? Telling::faintly : alone;
+}
+
+// Most signs are passed over by this.
+bool may_assign(std::string_view text, std::size_t place) {
+  const std::string_view word = word_before(text, place, 0);
+  if (may_tell(word)) return true;
+  // A type may stand behind the name: "password: str = ..."
+  auto before = static_cast<std::size_t>(word.data() - text.data());
+  while (before > 0 && (is_blank(text[before - 1]) || text[before - 1] == '&')) --before;
+  return text[place] == '=' && before > 0 && text[before - 1] == ':' && may_tell(word_before(text, before - 1, 0));
 }
 
 struct Assignment {
@@ -125,8 +133,9 @@ void find_named_values(std::string_view text, std::vector<Found>& found) {
     const auto begin = static_cast<std::size_t>(value.data() - text.data());
     found.push_back({begin, begin + value.size(), telling == Telling::password ? "password" : "token"});
   };
-  for (std::size_t place = 0; place < text.size(); ++place) {
-    if (text[place] != '=' && text[place] != ':' && text[place] != '\x9A') continue;
+  NextOf<'=', ':', '\x9A'> signs(text);
+  for (std::size_t place = signs.find(0); place != text.npos; place = signs.find(place + 1)) {
+    if (!may_assign(text, place)) continue;
     const auto assignment = assignment_at(text, place);
     if (!assignment) continue;
     const Telling telling = told_by_name(text, assignment->name);

@@ -1,10 +1,10 @@
 #include "core/secrets/random_words.h"
 
 #include <algorithm>
-#include <array>
 #include <re2/re2.h>
 
 #include "core/secrets/base64_texts.h"
+#include "core/secrets/characters.h"
 #include "core/secrets/judges.h"
 
 namespace orvane::secrets {
@@ -13,17 +13,6 @@ namespace {
 struct Range {
   std::size_t begin, end;
 };
-
-enum Kind : std::uint8_t { other, small, capital, digit };
-
-constexpr std::array<Kind, 256> kinds = [] {
-  std::array<Kind, 256> result{};
-  for (char c = 'a'; c <= 'z'; ++c) result[static_cast<std::uint8_t>(c)] = small;
-  for (char c = 'A'; c <= 'Z'; ++c) result[static_cast<std::uint8_t>(c)] = capital;
-  for (char c = '0'; c <= '9'; ++c) result[static_cast<std::uint8_t>(c)] = digit;
-  return result;
-}();
-Kind kind_of(char c) { return kinds[static_cast<std::uint8_t>(c)]; }
 
 bool ends_word(char c) {
   return (c >= 0 && c <= ' ') || std::string_view("\"'`\\(){}[]<>,;|\x7F").find(c) != std::string_view::npos;

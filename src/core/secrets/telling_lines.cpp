@@ -2,41 +2,49 @@
 
 #include <algorithm>
 
+#include "core/secrets/characters.h"
 #include "core/secrets/names.h"
 
 namespace orvane::secrets {
-
 namespace {
 
-bool is_in_name(char c) {
-  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_' || c == '-' ||
-         (c & 0x80) != 0;
-}
+// Collects whole lines, each once.
+class Lines {
+ public:
+  explicit Lines(std::string_view text) : text_(text) {}
+
+  // Returns where the next line begins.
+  std::size_t take(std::size_t place) {
+    const std::size_t line_break = text_.substr(taken_, place - taken_).rfind('\n');
+    const std::size_t begin = line_break == text_.npos ? taken_ : taken_ + line_break + 1;
+    const std::size_t end = std::min(text_.find('\n', place), text_.size());
+    lines_.append(text_.substr(begin, end - begin)).append("\n");
+    return taken_ = end;
+  }
+  // Before this place nothing can be taken any more.
+  std::size_t taken() const { return taken_; }
+  std::string lines() && { return std::move(lines_); }
+
+ private:
+  const std::string_view text_;
+  std::string lines_;
+  std::size_t taken_ = 0;
+};
 
 }  // namespace
 
-std::string telling_lines(std::string_view text) {
-  constexpr std::size_t longest_name = 80;
-  std::string lines;
-  std::size_t from = 0;  // behind the last line that was taken
-  for (std::size_t i = 0; i < text.size(); ++i) {
-    const char c = text[i];
-    if (c != '=' && c != ':' && c != '.') continue;
-    if (c == '.') {
-      if (i == 0 || (text[i - 1] != '/' && text[i - 1] != '\\')) continue;
+std::string lines_with_settings(std::string_view text) {
+  Lines lines(text);
+  NextOf<'=', ':', '.'> signs(text);
+  for (std::size_t place = signs.find(0); place != text.npos; place = signs.find(place + 1)) {
+    if (text[place] == '.') {
+      if (place == 0 || (text[place - 1] != '/' && text[place - 1] != '\\')) continue;
     } else {
-      std::size_t end = i;
-      while (end > from && std::string_view(" \t\"'`*\\]").find(text[end - 1]) != std::string_view::npos) --end;
-      std::size_t begin = end;
-      while (begin > from && end - begin < longest_name && is_in_name(text[begin - 1])) --begin;
-      if (!may_tell(text.substr(begin, end - begin))) continue;
+      if (!may_tell(word_before(text, place, lines.taken()))) continue;
     }
-    const std::size_t begin = std::max(from, text.substr(from, i - from).rfind('\n') + 1 + from);
-    const std::size_t end = std::min(text.find('\n', i), text.size());
-    lines.append(text.substr(begin, end - begin)).append("\n");
-    from = i = end;
+    place = lines.take(place);
   }
-  return lines;
+  return std::move(lines).lines();
 }
 
 }  // namespace orvane::secrets

@@ -1,4 +1,5 @@
-// The few lines of a text that the dear patterns for settings have to be tried on.
+// The few lines of a text on which the dear patterns have to be tried. Looking for them takes a quarter of the time
+// that the patterns would take for the whole text.
 #pragma once
 
 #include <string>
@@ -6,8 +7,7 @@
 
 namespace orvane::secrets {
 
-// Those that assign something to a name that may tell a secret, or name a hidden folder. Looking for them takes a
-// quarter of the time that the patterns would take for the whole text.
-std::string telling_lines(std::string_view text);
+// Those that assign something to a name that may tell a secret, or name a hidden folder.
+std::string lines_with_settings(std::string_view text);
 
 }  // namespace orvane::secrets
