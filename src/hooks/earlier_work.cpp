@@ -59,6 +59,15 @@ std::string last_answer(const std::vector<Entry>& newest_first) {
   return {};
 }
 
+// Some of the next steps may be done by now.
+std::string told(const sessions::Sequel& sequel) {
+  return fmt::format(
+      "\n**After this handoff was written** its session went on with {} more request{}, so check what is "
+      "done already. The last one{}:\n- {}\n",
+      sequel.requests, sequel.requests == 1 ? "" : "s", sequel.is_answered ? ", answered" : ", cut off",
+      beginning(text::trim(sequel.last_request), 500));
+}
+
 std::string last_requests(const std::vector<Entry>& newest_first) {
   std::vector<std::string> requests;
   for (const Entry& row : newest_first) {
@@ -77,7 +86,8 @@ std::string last_activity(const std::vector<Entry>& newest_first) {
     const std::string_view text = told_by(row);
     if (text.empty() || row.kind == record::name(HookEvent::stop) ||
         row.kind == record::name(HookEvent::user_prompt) ||
-        row.kind == record::name(HookEvent::session_start))
+        row.kind == record::name(HookEvent::session_start) ||
+        row.kind == record::name(HookEvent::session_end))
       continue;
     (is_empty_call(row) ? empty : telling)
         .push_back(fmt::format("- `{}`: {}\n", row.kind, beginning(text, 500)));
@@ -103,7 +113,7 @@ std::string bounds(const observations::Page& page) {
 
 }  // namespace
 
-std::string deliver_handoff(const handoffs::Handoff& handoff,
+std::string deliver_handoff(const handoffs::Handoff& handoff, const std::optional<sessions::Sequel>& sequel,
                             const std::optional<std::string>& session_page,
                             std::optional<std::size_t> budget) {
   std::string header = fmt::format(
@@ -117,7 +127,8 @@ std::string deliver_handoff(const handoffs::Handoff& handoff,
   }
   header += fmt::format("{}\n\n", history_notice);
 
-  std::string details = escape_history(listed("Open questions", handoff.open_questions) +
+  std::string details = escape_history((sequel ? told(*sequel) : "") +
+                                       listed("Open questions", handoff.open_questions) +
                                        listed("Next steps", handoff.next_steps) +
                                        listed("Files touched", handoff.files_touched, "`"));
   std::string summary =
@@ -146,8 +157,9 @@ std::string recovery_snapshot(const sessions::Activity& session,
   constexpr std::size_t most_bytes = 6000;
   const std::string header = fmt::format(
       "> 🛟 **orvane: unfinished-session recovery snapshot**\n"
-      "> from `{}` session `{}` · last activity {}\n{}\n\n",
-      record::name(session.agent), session.session.text(), rfc3339(session.last_at), history_notice);
+      "> from `{}` session `{}` · last activity {} · its last request was {}\n{}\n\n",
+      record::name(session.agent), session.session.text(), rfc3339(session.last_at),
+      session.is_answered ? "answered" : "not finished", history_notice);
   constexpr std::string_view footer =
       "\n---\n_**To the receiving agent:** the source session did not emit `SessionEnd` and may "
       "still be live. Treat this as a bounded recovery snapshot, inspect the current working "

@@ -76,9 +76,10 @@ agents::McpWiring wiring_for(const Agent& client, const InstallMcpArgs& args,
   const fs::path& data_dir = invocation.config.data_dir;
   // A token that this machine keeps in a file stays there: the bridge reads it.
   const bool should_hide_token = server.is_token_kept || client.mcp->is_published;
-  // So do the key of this user's agents, and a sign-in, which is renewed all the time.
-  const bool is_known_here = !server.token && server.is_own_server &&
-                             (read_hook_token(data_dir) || last_login_token(data_dir));
+  // So do the key of this user's agents, and a sign-in, which is renewed all the time. Where there is none, the
+  // bridge still tells in which checkout the agent works: without that its calls are refused as soon as others
+  // work elsewhere.
+  const bool is_known_here = !server.token && server.is_own_server;
   const bool by_bridge =
       !agents::takes_http(client) || args.session_aware ||
       ((is_known_here || (server.token && should_hide_token)) && agents::takes_bridge(client));

@@ -28,7 +28,8 @@ std::optional<hooks::TokenTotal> total_of(const CutOffSession& session, const st
     return transcript ? codex_total(*transcript) : std::nullopt;
   }
   if (session.agent != AgentKind::claude_code || session.directory.empty()) return std::nullopt;
-  return claude_total(claude_directory(env) / "projects" / claude_project_name(session.directory) / (session.id + ".jsonl"));
+  const std::filesystem::path folder = claude_directory(env) / "projects" / claude_project_name(session.directory);
+  return claude_total(folder / (session.id + ".jsonl"), data_dir);
 }
 
 }  // namespace

@@ -103,12 +103,14 @@ std::uint64_t token_count(const json::Value& usage, std::string_view name) {
                   hooks::most_tokens);
 }
 
-std::optional<TokenCall> claude_call(const json::Value& line) {
+std::optional<TokenCall> claude_call(const json::Value& line, std::optional<Micros> begun_at) {
   const json::Value& message = member(line, "message");
   const json::Value& usage = member(message, "usage");
   const auto id = id_in(message, "id");
   if (text_of(line, "type") != "assistant" || member(line, "isMeta") == true || !id ||
       !usage.is_object())
+    return std::nullopt;
+  if (begun_at && parse_rfc3339(text_of(line, "timestamp")).value_or(*begun_at) < *begun_at)
     return std::nullopt;
   return TokenCall{{.input_tokens = token_count(usage, "input_tokens"),
                     .output_tokens = token_count(usage, "output_tokens"),
@@ -149,8 +151,8 @@ const record::Table& TokenContext::table() {
   return table;
 }
 
-TokenCalls::TokenCalls(AgentKind agent, TokenContext context)
-    : agent_(agent), context_(std::move(context)) {
+TokenCalls::TokenCalls(AgentKind agent, TokenContext context, std::optional<Micros> begun_at)
+    : agent_(agent), begun_at_(begun_at), context_(std::move(context)) {
   if (context_.last_call && !context_.last_call->context) context_.last_call.reset();
 }
 
@@ -164,7 +166,7 @@ void TokenCalls::read_line(std::string_view line) {
     call = codex_call(parsed);
   } else {
     follow_claude(parsed);
-    call = claude_call(parsed);
+    call = claude_call(parsed, begun_at_);
     if (call) add_claude_tools(parsed, *call);
   }
   if (!call || call->sum() == 0) return;

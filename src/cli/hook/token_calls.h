@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/json.h"
+#include "base/time.h"
 #include "core/agent_kind.h"
 #include "hooks/token_call.h"
 
@@ -30,7 +31,7 @@ struct TokenContext {
 
 class TokenCalls {
  public:
-  TokenCalls(AgentKind agent, TokenContext context);
+  TokenCalls(AgentKind agent, TokenContext context, std::optional<Micros> begun_at);
 
   void read_line(std::string_view line);
 
@@ -48,12 +49,14 @@ class TokenCalls {
   void add(const hooks::TokenCall& call);
 
   const AgentKind agent_;
+  const std::optional<Micros> begun_at_;
   TokenContext context_;
   std::vector<hooks::TokenCall> found_;
 };
 
-// What one line says, without the tools that had to do with the call.
-std::optional<hooks::TokenCall> claude_call(const json::Value& line);
+// What one line says, without the tools that had to do with the call. Nothing if that was before the session
+// had begun, see claude_begin.
+std::optional<hooks::TokenCall> claude_call(const json::Value& line, std::optional<Micros> begun_at);
 // The running total of the session; null when the line has none.
 const json::Value* codex_total_usage(const json::Value& line);
 hooks::TokenTotal codex_tokens(const json::Value& usage);

@@ -7,6 +7,7 @@
 
 #include "base/files.h"
 #include "base/text.h"
+#include "base/time.h"
 #include "cli/hook/cursor_file.h"
 #include "cli/hook/token_calls.h"
 #include "cli/hook/transcript.h"
@@ -24,14 +25,14 @@ using Calls = std::map<std::string, hooks::TokenCounts>;
 
 // Takes what it reads off `left`. Returns the last model.
 std::optional<std::string> read_calls(const std::filesystem::path& path, std::uint64_t& left,
-                                      Calls& calls) {
+                                      Calls& calls, std::optional<Micros> begun_at = {}) {
   std::optional<std::string> model;
   for (TranscriptPlace place; left > 0;) {
     auto transcript = Transcript::open(path, place);
     if (!transcript || (place.offset > 0 && transcript->has_begun_anew())) break;
     while (const auto line = transcript->next_line()) {
       if (line->find("\"usage\"") == line->npos) continue;  // most lines are file contents
-      auto call = claude_call(json::parse_or_null(*line));
+      auto call = claude_call(json::parse_or_null(*line), begun_at);
       if (!call) continue;
       if (call->model) model = call->model;
       calls[call->call_id].raise_to(*call);
@@ -64,6 +65,11 @@ std::optional<std::filesystem::path> find_newest(const std::filesystem::path& di
   return std::nullopt;
 }
 
+std::filesystem::path begin_path(const std::filesystem::path& data_dir,
+                                 const std::filesystem::path& transcript) {
+  return cursor_path(data_dir / "hook-state" / "transcripts-begun", transcript.native());
+}
+
 std::filesystem::path antigravity_path(const std::filesystem::path& data_dir,
                                        std::string_view session) {
   return cursor_path(data_dir / "antigravity-usage", text::trim(session));
@@ -88,11 +94,22 @@ std::vector<std::filesystem::path> subagent_transcripts(
   return newest;
 }
 
-std::optional<TokenTotal> claude_total(const std::filesystem::path& transcript) {
+void note_claude_begin(const std::filesystem::path& data_dir, const std::filesystem::path& transcript) {
+  write_cursor_file(begin_path(data_dir, transcript), json::Value(now_micros()));
+}
+
+std::optional<Micros> claude_begin(const std::filesystem::path& data_dir,
+                                   const std::filesystem::path& transcript) {
+  const json::Value begun_at = read_cursor_file(begin_path(data_dir, transcript));
+  return begun_at.is_int64() ? std::optional(begun_at.get_int64()) : std::nullopt;
+}
+
+std::optional<TokenTotal> claude_total(const std::filesystem::path& transcript,
+                                       const std::filesystem::path& data_dir) {
   Calls calls;
   std::uint64_t left = most_read;
   TokenTotal total;
-  total.model = read_calls(transcript, left, calls);
+  total.model = read_calls(transcript, left, calls, claude_begin(data_dir, transcript));
   for (const auto& path : subagent_transcripts(transcript, 256)) read_calls(path, left, calls);
   for (const auto& [id, call] : calls)
     for (const auto count : hooks::all_token_counts) total.*count += call.*count;

@@ -11,8 +11,15 @@
 
 namespace orvane::cli {
 
+// Claude Code begins the transcript of a fork with all that its conversation was before. That is paid for, so
+// a hook keeps in mind when it saw a transcript begin. Nothing where none did.
+void note_claude_begin(const std::filesystem::path& data_dir, const std::filesystem::path& transcript);
+std::optional<Micros> claude_begin(const std::filesystem::path& data_dir,
+                                   const std::filesystem::path& transcript);
+
 // With its subagents. Reads all of the transcript: a second for each gigabyte.
-std::optional<hooks::TokenTotal> claude_total(const std::filesystem::path& transcript);
+std::optional<hooks::TokenTotal> claude_total(const std::filesystem::path& transcript,
+                                              const std::filesystem::path& data_dir);
 std::optional<hooks::TokenTotal> codex_total(const std::filesystem::path& transcript);
 
 // Those that were written to last, newest first.

@@ -49,7 +49,7 @@ class NewCalls {
     auto transcript = Transcript::open(path, cursor.place);
     if (!transcript) return;
     if (transcript->has_begun_anew()) cursor = {};
-    TokenCalls calls(source_.agent, std::move(cursor.context));
+    TokenCalls calls(source_.agent, std::move(cursor.context), claude_begin(source_.data_dir, path));
     while (calls_.size() + calls.found().size() < hooks::most_token_calls) {
       const auto line = transcript->next_line();
       if (!line) break;
@@ -72,7 +72,8 @@ class NewCalls {
 
 std::optional<hooks::TokenTotal> total_of(const std::filesystem::path& transcript,
                                           const TokenSource& source) {
-  return source.agent == AgentKind::codex ? codex_total(transcript) : claude_total(transcript);
+  return source.agent == AgentKind::codex ? codex_total(transcript)
+                                          : claude_total(transcript, source.data_dir);
 }
 
 PendingCursors add_usage(json::Object& payload, const TokenSource& source) {
@@ -83,6 +84,9 @@ PendingCursors add_usage(json::Object& payload, const TokenSource& source) {
     if (is_end || source.event == HookEvent::stop)
       total = antigravity_total(source.data_dir, source.session);
   } else if (const auto transcript = transcript_of(payload, source)) {
+    if (source.event == HookEvent::session_start && source.agent == AgentKind::claude_code &&
+        !std::filesystem::exists(*transcript))
+      note_claude_begin(source.data_dir, *transcript);
     news.read(*transcript);
     // A subagent works while the one that started it waits.
     const bool has_subagents = source.agent == AgentKind::claude_code && !news.calls().empty() &&

@@ -65,5 +65,16 @@ TEST_F(TokenUsage, IsReadOnwardOnceTheEventIsSafe) {
   EXPECT_THAT(read(), ElementsAre("a=30", "b=5", "c=7"));
 }
 
+TEST_F(TokenUsage, AForkPaysOnlyForItsOwnCalls) {
+  const auto at = [&](std::string_view time, std::string_view id) {
+    return fmt::format(R"({{"timestamp":"{}",)", time) + answer(id, 10).substr(1);
+  };
+  EXPECT_THAT(read(HookEvent::session_start), IsEmpty());
+  write(transcript, at("2020-01-01T00:00:00Z", "its parent's") + at("2120-01-01T00:00:00Z", "own"));
+  EXPECT_THAT(read(), ElementsAre("own=10"));
+  read(HookEvent::session_end);
+  EXPECT_EQ(total->output, 10);
+}
+
 }  // namespace
 }  // namespace orvane::cli
