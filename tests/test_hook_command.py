@@ -117,6 +117,34 @@ class HookCommandTest(harness.TestCase):
         self.assertEqual(len(self.waiting()), 3)
         self.assertNotIn("hidden words", self.waiting()[2]["body"])
 
+    def test_nobody_else_tells_what_is_excluded(self):
+        self.write("api/.orvane.toml", '[capture]\nignore_paths = ["secret/"]\n')
+        self.write("api/secret/key", "hidden words")
+        report = {**self.tool("Agent", prompt="What is planned?"), "session_id": "quiet"}
+        self.hook(report)
+        self.assertIn("hidden words", self.waiting()[0]["body"])  # no call was hidden in that session
+        # A subagent has read it: in the session of its agent, or in one of its own, which the report names.
+        child = "ses_d31f5efadffekag7BzGliwvieB"
+        self.hook({**self.tool("Read", file_path="secret/key"), "session_id": child})
+        self.hook({**report, "tool_name": "task", "tool_response": f'<task id="{child}">hidden words</task>'})
+        self.hook({**self.tool("Read", file_path="secret/key"), "agent_id": "a1"})
+        self.hook(self.tool("Agent", prompt="What is planned?"))
+        # A search of the whole checkout names no folder, and an editor shows what is open.
+        found = {"tool_response": {"result": '{"secret/key": ["  > 1: hidden words"]}'}, "session_id": "search"}
+        self.hook({**self.tool("mcp__serena__search_for_pattern", substring_pattern="words"), **found})
+        self.hook({**self.tool("mcp__idea__get_open_in_editor_file_text"), "session_id": "search"})
+        # A further working tree has the same files.
+        for tree in "api/.claude/worktrees/fix", "beside":
+            self.write("api/.git/worktrees/x/commondir", "../..\n")
+            self.write(f"{tree}/.git", f"gitdir: {self.checkout}/.git/worktrees/x\n")
+            self.write(f"{tree}/secret/key", "hidden words")
+            path = os.path.join(self.directory, tree)
+            for payload in self.tool("Read", file_path=f"{path}/secret/key"), self.tool("Bash", command="cat secret/key"):
+                self.hook({**payload, "cwd": path, "session_id": tree})
+            self.hook({**self.tool("Read", file_path=f"{path}/secret/key"), "session_id": tree})
+        for event in self.waiting()[1:]:
+            self.assertNotIn("hidden words", event["body"])
+
     def test_events_go_where_the_checkout_says_or_nowhere(self):
         prompt = SESSION[1]
         self.write("api/.orvane.toml", 'server = "work"\n')

@@ -112,9 +112,15 @@ std::string joined_with_and(const std::vector<std::string>& texts) {
 }
 
 std::string replace_all(std::string text, std::string_view from, std::string_view to) {
-  for (std::size_t at = text.find(from); at != std::string::npos; at = text.find(from, at + to.size()))
-    text.replace(at, from.size(), to);
-  return text;
+  std::size_t at = text.find(from);
+  if (at == std::string::npos) return text;
+  std::string result;
+  std::size_t copied = 0;
+  for (; at != std::string::npos; at = text.find(from, copied)) {
+    result.append(text, copied, at - copied).append(to);
+    copied = at + from.size();
+  }
+  return result.append(text, copied);
 }
 
 std::string wrapped(std::string_view text, std::size_t width, std::size_t indent) {

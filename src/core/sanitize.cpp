@@ -12,10 +12,14 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "core/reading.h"
-#include "core/secret_patterns.h"
+#include "core/secrets/base64_texts.h"
+#include "core/secrets/patterns.h"
+#include "core/secrets/telling_lines.h"
 
 namespace orvane {
 namespace {
+
+using secrets::SecretPattern;
 
 constexpr log::Target log_sanitize{"orvane_core::sanitize"};
 
@@ -26,40 +30,48 @@ class BuiltInPatterns {
     return patterns;
   }
 
-  const std::span<const SecretPattern> tokens = token_patterns();
-  const std::span<const SecretPattern> settings = setting_patterns();
-  const std::span<const SecretPattern> values = value_patterns();
+  const std::span<const SecretPattern> tokens = secrets::token_patterns();
+  const std::span<const SecretPattern> settings = secrets::setting_patterns();
+  const std::span<const SecretPattern> values = secrets::value_patterns();
 
-  // Adds those that match somewhere in the text. One pass for each table tells, and mostly there are none.
+  // Adds those that may match somewhere in the text. One pass for each table tells, and mostly there are none.
   void add_matching(std::string_view text, std::vector<const SecretPattern*>& found) const {
-    for (const Screen& screen : screens_) screen.add_matching(text, found);
+    screens_[0].add_matching(text, found);
+    screens_[1].add_matching(secrets::lines_with_settings(text), found);
+    screens_[2].add_matching(text, found);
   }
 
  private:
   // The automaton of all tables together would have many times the states of three.
   class Screen {
    public:
-    explicit Screen(std::span<const SecretPattern> patterns)
-        : patterns_(patterns), all_(RE2::Quiet, RE2::UNANCHORED) {
-      const bool compiles = std::ranges::all_of(patterns, [&](const SecretPattern& pattern) {
-        return all_.Add(pattern.expression(), nullptr) >= 0;
-      });
+    explicit Screen(std::span<const SecretPattern> patterns) : all_(RE2::Quiet, RE2::UNANCHORED) {
+      bool compiles = true;
+      for (const SecretPattern& pattern : patterns) {
+        if (pattern.expression().empty()) {
+          unscreened_.push_back(&pattern);
+        } else {
+          screened_.push_back(&pattern);
+          compiles &= all_.Add(pattern.expression(), nullptr) >= 0;
+        }
+      }
       if (!compiles || !all_.Compile()) throw std::logic_error("built-in patterns compile");
     }
 
     void add_matching(std::string_view text, std::vector<const SecretPattern*>& found) const {
+      std::ranges::copy(unscreened_, std::back_inserter(found));
       std::vector<int> rows;
       RE2::Set::ErrorInfo error;
       if (all_.Match(text, &rows, &error)) {
-        for (const int row : rows) found.push_back(&patterns_[static_cast<std::size_t>(row)]);
+        for (const int row : rows) found.push_back(screened_[static_cast<std::size_t>(row)]);
       } else if (error.kind != RE2::Set::kNoError) {
         // It ran out of memory: nothing is ruled out.
-        for (const SecretPattern& pattern : patterns_) found.push_back(&pattern);
+        std::ranges::copy(screened_, std::back_inserter(found));
       }
     }
 
    private:
-    const std::span<const SecretPattern> patterns_;
+    std::vector<const SecretPattern*> unscreened_, screened_;
     RE2::Set all_;
   };
 
@@ -81,6 +93,7 @@ struct Match {
   std::size_t begin;
   std::size_t end;
   const SecretPattern* pattern;
+  std::string_view label;
 };
 using Matches = std::vector<Match>;
 
@@ -93,7 +106,10 @@ Matches merge(Matches matches) {
       merged.push_back(match);
     } else {
       merged.back().end = std::max(merged.back().end, match.end);
-      merged.back().pattern = std::min(merged.back().pattern, match.pattern);
+      if (match.pattern < merged.back().pattern) {
+        merged.back().pattern = match.pattern;
+        merged.back().label = match.label;
+      }
     }
   }
   return merged;
@@ -147,6 +163,18 @@ Matches search(const SecretPattern& pattern, std::string_view text,
   const auto place = [&](const char* byte) { return static_cast<std::size_t>(byte - text.data()); };
 
   Matches matches;
+  const auto add = [&](std::size_t begin, std::size_t end, std::string_view label) {
+    matches.push_back({is_escaped(text, begin) ? begin - 1 : begin, end_of_escape(text, end), &pattern, label});
+  };
+  if (pattern.finder()) {
+    std::vector<secrets::Found> all;
+    pattern.finder()(text, all);
+    for (const secrets::Found& found : all)
+      if (!may_stay(std::string(text.substr(found.begin, found.end - found.begin))))
+        add(found.begin, found.end, found.label.empty() ? pattern.label() : found.label);
+    return matches;
+  }
+
   const RE2& expression = pattern.compiled();
   constexpr int most_groups = 5;
   const int groups = std::min(expression.NumberOfCapturingGroups(), most_groups);
@@ -169,9 +197,7 @@ Matches search(const SecretPattern& pattern, std::string_view text,
         continue;
       }
     }
-    const std::size_t begin = place(secret.begin());
-    matches.push_back({is_escaped(text, begin) ? begin - 1 : begin,
-                       end_of_escape(text, place(secret.end())), &pattern});
+    add(place(secret.begin()), place(secret.end()), pattern.label());
   }
   return matches;
 }
@@ -200,7 +226,7 @@ Matches join(std::string_view text, Matches written, Matches decoded) {
       continue;
     }
     for (; inner != known.end() && inner->end < match.end; ++inner)
-      result.push_back({inner->begin, end_of_value(text, inner->end, match.end), match.pattern});
+      result.push_back({inner->begin, end_of_value(text, inner->end, match.end), match.pattern, match.label});
   }
   return result;
 }
@@ -271,10 +297,9 @@ std::string with_placeholders(std::string_view text, Matches matches) {
   std::string result;
   std::size_t copied = 0;
   for (const Match& match : merge(std::move(matches))) {
-    const std::string_view label = match.pattern->label();
-    log_sanitize.debug("sanitize: redacted match", {{"label", label}});
+    log_sanitize.debug("sanitize: redacted match", {{"label", match.label}});
     result += text.substr(copied, match.begin - copied);
-    result += fmt::format("[REDACTED:{}]", label);
+    result += fmt::format("[REDACTED:{}]", match.label);
     copied = match.end;
   }
   result += text.substr(copied);
@@ -338,6 +363,9 @@ std::string Sanitizer::clean(std::string_view text, std::vector<std::size_t>* li
     if (searched.may_hold(pattern)) look_for(pattern);
     replace();
   }
+  for (const secrets::Base64Text& hidden : secrets::find_base64_texts(result))
+    if (clean(hidden.decoded) != hidden.decoded)
+      matches.push_back({hidden.begin, hidden.end, &BuiltInPatterns::instance().values.front(), "base64"});
   replace_all(BuiltInPatterns::instance().values);
   for (const auto& pattern : extra_patterns_) {
     look_for(*pattern);

@@ -11,7 +11,9 @@
 
 namespace orvane {
 
+namespace secrets {
 class SecretPattern;
+}
 
 // An expression that does not compile. The text names it and says what is wrong with it.
 class PatternError : public std::runtime_error {
@@ -47,7 +49,7 @@ class Sanitizer {
  private:
   std::string clean(std::string_view text, std::vector<std::size_t>* lines) const;
 
-  std::vector<std::shared_ptr<const SecretPattern>> extra_patterns_;
+  std::vector<std::shared_ptr<const secrets::SecretPattern>> extra_patterns_;
   std::vector<std::string> allowlist_;
 };
 

@@ -80,7 +80,7 @@ TEST(SanitizerTest, ANameTellsShortAndOddSecrets) {
       {R"({"auth":"YTpi"})", R"({"auth":")" + login + R"("})"},
       {"Authorization: Basic YTpi", "Authorization: Basic " + login},
       {"The password for ana is hunter2.", "The password for ana is " + pw},
-      {"**Password:** `ab12cd34`, **API key**: ab12cd34", "**Password:** `" + pw + "`, **API key**: " + pw},
+      {"**Password:** `ab12cd34`, **API key**: ab12cd34", "**Password:** `" + pw + "`, **API key**: [REDACTED:token]"},
       {"| `token` | ab12cd34 |", "| `token` | " + pw + " |"},
       {"define('DB_PASSWORD', 'x');", "define('DB_PASSWORD', '" + pw + "');"},
       {R"(<add key="Password" value="x"/>)", R"(<add key="Password" value=")" + pw + R"("/>)"},

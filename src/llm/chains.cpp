@@ -18,18 +18,24 @@ class Chains::Served : public Model {
   Completion complete(const Request& request, const Call& call) override {
     return recorded(
         call, estimated_tokens(request),
-        [&](const Call& current) { return model_->complete(request, current); },
+        [&](const Call& current) { return model_->complete(cleaned(request), current); },
         [](const Completion& answer) { return estimated_tokens(answer.text); });
   }
   JsonCompletion complete_json(const Request& request, const json::Value& schema,
                                const Call& call) override {
     return recorded(
         call, estimated_tokens(request) + estimated_tokens(json::write(schema)),
-        [&](const Call& current) { return model_->complete_json(request, schema, current); },
+        [&](const Call& current) { return model_->complete_json(cleaned(request), schema, current); },
         [](const JsonCompletion& answer) { return estimated_tokens(json::write(answer.value)); });
   }
 
  private:
+  Request cleaned(Request request) const {
+    if (request.system) request.system = chains_.sanitizer_.clean(*request.system);
+    for (Message& message : request.messages) message.text = chains_.sanitizer_.clean(message.text);
+    return request;
+  }
+
   template <class Ask, class Estimate>
   std::invoke_result_t<Ask, const Call&> recorded(const Call& given, std::uint64_t estimated_input,
                                                   Ask ask, Estimate estimate) {
@@ -69,7 +75,8 @@ digest::Sha256 Models::route(Workload workload) const {
   return found == routes.end() ? digest::Sha256{} : found->second;
 }
 
-Chains::Chains(Models models, SchedulerLimits limits) : scheduler_(limits) {
+Chains::Chains(Models models, SchedulerLimits limits, Sanitizer sanitizer)
+    : sanitizer_(std::move(sanitizer)), scheduler_(limits) {
   if (const auto& primary = models.primary)
     serve(Workload::unspecified, primary,
           fmt::format("orvane llm-test --server   # server provider: {} / {}", primary->name(),

@@ -12,6 +12,7 @@
 #include <stop_token>
 
 #include "base/digest.h"
+#include "core/sanitize.h"
 #include "llm/model.h"
 #include "llm/provider_health.h"
 #include "llm/scheduler.h"
@@ -29,7 +30,8 @@ struct Models {
 
 class Chains {
  public:
-  explicit Chains(Models models, SchedulerLimits limits = {});
+  // Whatever a question holds, no secret leaves with it.
+  explicit Chains(Models models, SchedulerLimits limits = {}, Sanitizer sanitizer = {});
   ~Chains();
   Chains(const Chains&) = delete;
 
@@ -47,6 +49,7 @@ class Chains {
   class Served;
   void serve(Workload role, std::shared_ptr<Model> model, std::string_view retry_hint = {});
 
+  const Sanitizer sanitizer_;
   std::stop_source stopping_;
   Scheduler scheduler_;
   ProviderHealth health_;

@@ -148,6 +148,7 @@ std::optional<EmbedderConfig> embedder_config(const Config& config, const Proces
     result.query_prefix = config.embedding_query_prefix.value_or("");
     result.document_prefix = config.embedding_document_prefix.value_or("");
   }
+  result.sanitizer = Sanitizer(config.sanitize.extra_patterns, config.sanitize.allowlist);
   if (*kind == EmbedderKind::copilot)
     result.copilot =
         provider_config(config, env, ProviderKind::copilot, result.model,

@@ -69,7 +69,7 @@ std::vector<float> Reranking::scores(std::string_view query,
     return {};
   }
   std::vector<float> scores;
-  for (const auto& score : ask(query, candidates, stop)) scores.push_back(*score);
+  for (const auto& score : ask(sanitizer_.clean(query), candidates, stop)) scores.push_back(*score);
   return scores;
 }
 

@@ -6,6 +6,7 @@
 #include <chrono>
 #include <memory>
 
+#include "core/sanitize.h"
 #include "llm/patience.h"
 #include "llm/reranker.h"
 
@@ -14,8 +15,8 @@ namespace orvane::llm {
 // Any number of threads may use it.
 class Reranking {
  public:
-  Reranking(std::unique_ptr<Reranker> reranker, std::chrono::milliseconds timeout)
-      : reranker_(std::move(reranker)), timeout_(timeout) {}
+  Reranking(std::unique_ptr<Reranker> reranker, std::chrono::milliseconds timeout, Sanitizer sanitizer = {})
+      : reranker_(std::move(reranker)), timeout_(timeout), sanitizer_(std::move(sanitizer)) {}
 
   // One score for each of the first `most_candidates`, or none at all. Never throws.
   std::vector<float> scores(std::string_view query, std::vector<RerankCandidate> candidates,
@@ -28,6 +29,7 @@ class Reranking {
 
   const std::unique_ptr<Reranker> reranker_;
   const std::chrono::milliseconds timeout_;
+  const Sanitizer sanitizer_;
   Patience patience_;
   std::atomic<int> in_flight_ = 0;
 };

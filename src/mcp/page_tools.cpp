@@ -185,6 +185,24 @@ Uuid write(PageWrite page, const std::optional<pages::Seen>& seen, const ToolCon
   return std::get<std::vector<Uuid>>(outcome).front();
 }
 
+std::optional<json::Value> redactions(std::string_view body, const ToolContext& context) {
+  constexpr std::string_view placeholder = "[REDACTED:";
+  const std::string cleaned = context.sanitizer.clean(body);
+  if (cleaned == body) return std::nullopt;
+  const auto written = text::split(body, '\n');
+  const std::set<std::string_view> own(written.begin(), written.end());
+  json::Array lines;
+  std::uint64_t count = 0, number = 0;
+  for (const std::string_view line : text::split(cleaned, '\n')) {
+    ++number;
+    if (line.find(placeholder) == line.npos || own.contains(line)) continue;
+    lines.push_back(number);
+    for (std::size_t at = line.find(placeholder); at != line.npos; at = line.find(placeholder, at + 1)) ++count;
+  }
+  if (lines.empty()) return std::nullopt;
+  return json::Object{{"count", count}, {"lines", std::move(lines)}};
+}
+
 json::Value checkpoint(const std::string& message, const ToolContext& context) {
   const auto commit = context.wiki.history().checkpoint(message);
   return commit ? json::Value(*commit) : json::Value();

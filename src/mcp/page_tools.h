@@ -59,6 +59,10 @@ void check_profile_fields(const PageWrite& page, const PageProject& project);
 // Returns the new version. Fails when the page is not what its writer saw.
 Uuid write(PageWrite page, const std::optional<pages::Seen>& seen, const ToolContext& context);
 
+// Where placeholders will stand in the stored text that its writer did not write: {"count": 2, "lines": [4, 9]}.
+// Nothing when the text stays as it is. Who isn't told believes that the whole text was kept.
+std::optional<json::Value> redactions(std::string_view body, const ToolContext& context);
+
 // Commits the changes, and returns the commit's id or null.
 json::Value checkpoint(const std::string& message, const ToolContext& context);
 

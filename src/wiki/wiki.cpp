@@ -217,6 +217,9 @@ void Wiki::check_path(const WikiFile& page) {
   if (!fault && (files_.root() / file).native().size() >= PATH_MAX)
     fault = "the file's full name would be longer than the system allows";
   if (!fault && files_.is_log_page(file)) fault = page.path + " is the ledger of events";
+  // It would stand in the file's name, in git's log, and in each list of pages.
+  if (const std::string path = "/" + page.path; !fault && sanitizer_.clean(path) != path)
+    fault = "it holds what looks like a secret; choose a path without it";
   if (fault) throw StoreError(StoreError::Kind::memory, "invalid page path: " + *fault);
 }
 

@@ -107,6 +107,7 @@ CaptureRecord CheckoutRules::judge(capture::ToolReach reach) {
   end_ = std::chrono::steady_clock::now() + patience;
   is_complete_ = true;
   std::vector<std::string> behind_links;
+  if (const auto main = in_main_tree(start_)) add_marker(look_at(*main).marker);
   if (reach.reads_trees || (has_unknown_place(reach) && !own_ && !find_repository(start_)))
     find_markers_below(start_, {"**"}, behind_links);
   for (const auto* places : {&reach.places, &reach.mentions}) {
@@ -116,6 +117,9 @@ CaptureRecord CheckoutRules::judge(capture::ToolReach reach) {
     }
   }
   std::ranges::move(behind_links, std::back_inserter(reach.places));
+  if (!look_at(start_).main_tree.empty())
+    for (std::size_t i = 0, end = reach.shown.size(); i < end; ++i)
+      if (auto main = in_main_tree(reach.shown[i])) reach.shown.push_back(std::move(*main));
 
   CaptureRecord strictest = capture::decide(own, reach);
   const auto consider = [&](const IgnorePolicy& policy) {
@@ -137,6 +141,10 @@ void CheckoutRules::look_up(std::string_view place, bool and_below,
   const capture::PlaceSearch search = capture::search_for(place);
   const Place& found = look_at(search.folder);
   add_marker(found.marker);
+  if (auto main = in_main_tree(place)) {
+    add_marker(look_at(capture::search_for(*main).folder).marker);
+    behind_links.push_back(std::move(*main));
+  }
   if (found.path != search.folder) {
     behind_links.push_back(found.path + std::string(place.substr(search.folder.size())));
     add_marker(look_at(found.path).marker);
@@ -175,6 +183,15 @@ void CheckoutRules::find_markers_below(const std::string& folder,
   }
 }
 
+std::optional<std::string> CheckoutRules::in_main_tree(std::string_view place) {
+  const std::string_view folder = capture::search_for(place).folder;
+  // What a result names may lie anywhere, and need not be there: the tree in which the agent works is enough for it.
+  const auto known = places_.find(folder);
+  const Place& found = known != places_.end() ? known->second : look_at(start_);
+  if (found.main_tree.empty() || !(std::string(place) + '/').starts_with(found.tree + '/')) return std::nullopt;
+  return found.main_tree + std::string(place.substr(found.tree.size()));
+}
+
 void CheckoutRules::add_marker(const std::string& directory) {
   if (!directory.empty() && directory != own_marker_ && !std::ranges::count(markers_, directory))
     markers_.push_back(directory);
@@ -187,6 +204,8 @@ const CheckoutRules::Place& CheckoutRules::look_at(std::string_view path) {
   if (const std::size_t slash = path.rfind('/'); path != "/") {
     const Place& parent = look_at(slash == 0 ? "/" : path.substr(0, slash));
     if (path != home_) place.marker = parent.marker;
+    place.tree = parent.tree;
+    place.main_tree = parent.main_tree;
     place.path = (fs::path(parent.path) / path.substr(slash + 1)).string();
     if (!parent.is_directory) return places_.emplace(path, std::move(place)).first->second;
   }
@@ -198,6 +217,13 @@ const CheckoutRules::Place& CheckoutRules::look_at(std::string_view path) {
   }
   place.is_directory = fs::is_directory(status);
   if (place.is_directory && marker::exists_in(place.path)) place.marker = path;
+  if (place.is_directory && fs::exists(fs::path(place.path) / ".git", missing)) {
+    const auto repository = find_repository(place.path);
+    const std::string main = repository ? main_tree(*repository).string() : place.path;
+    const bool is_further = main != place.path;
+    place.tree = is_further ? std::string(path) : "";
+    place.main_tree = is_further ? main : "";
+  }
   return places_.emplace(path, std::move(place)).first->second;
 }
 

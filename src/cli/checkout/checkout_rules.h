@@ -42,6 +42,8 @@ class CheckoutRules {
     std::string path;  // without links
     bool is_directory = false;
     std::string marker;  // the directory of the nearest marker file; empty when there is none
+    // The nearest further working tree of a repository, and its main one. Empty in the latter.
+    std::string tree{}, main_tree{};
   };
   const Place& look_at(std::string_view path);
 
@@ -50,6 +52,8 @@ class CheckoutRules {
   void find_markers_below(const std::string& folder, const std::vector<std::string_view>& names,
                           std::vector<std::string>& behind_links);
   void add_marker(const std::string& directory);
+  // The same place in the main working tree, where its rules mean it, too.
+  std::optional<std::string> in_main_tree(std::string_view place);
   bool has_time();
 
   const std::string home_;

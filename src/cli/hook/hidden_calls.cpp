@@ -37,7 +37,7 @@ void HiddenCalls::add(std::string_view call) const {
 
 bool HiddenCalls::may_show_in(const capture::ToolReach& reach) const {
   return hides_ &&
-         (reach.hides_work || std::ranges::any_of(reach.places, capture::may_hold_tool_output));
+         (reach.hides_work || reach.runs_agent || std::ranges::any_of(reach.places, capture::may_hold_tool_output));
 }
 
 bool HiddenCalls::are_told_in(std::string_view prompt) const {

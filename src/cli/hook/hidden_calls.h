@@ -20,7 +20,9 @@ class HiddenCalls {
   // Throws when it can't be noted.
   void add(std::string_view call) const;
 
-  // Whether the call may show what an earlier one has started.
+  // Whether there are any.
+  explicit operator bool() const { return hides_; }
+  // Whether the call may show what an earlier one has started, or read.
   bool may_show_in(const capture::ToolReach& reach) const;
   // Whether the prompt is no user's, but news of such a call.
   bool are_told_in(std::string_view prompt) const;

@@ -1,5 +1,7 @@
 #include "cli/hook/judged_event.h"
 
+#include <algorithm>
+
 #include "cli/checkout/checkout.h"
 #include "cli/checkout/checkout_rules.h"
 #include "cli/hook/hidden_calls.h"
@@ -31,6 +33,13 @@ void find_project(JudgedEvent& judged, const AgentEvent& event, const fs::path& 
                        options.data_dir);
 }
 
+// A subagent may have a session of its own, which only the report to its agent names.
+bool may_repeat_subagent(const capture::ToolReach& reach, const fs::path& data_dir) {
+  return std::ranges::any_of(reach.sessions, [&](const std::string& session) {
+    return static_cast<bool>(HiddenCalls(data_dir, session));
+  });
+}
+
 // What follows a hidden call may repeat what was in it.
 void hide_what_follows(capture::CaptureRecord& record, const AgentEvent& event,
                        const capture::ToolReach& reach, const JudgeOptions& options) {
@@ -39,7 +48,7 @@ void hide_what_follows(capture::CaptureRecord& record, const AgentEvent& event,
     if (options.leaves_notes) hidden.add(reach.call_id);
   } else if (hidden.are_told_in(json::text_of(event.payload, "prompt"))) {
     record.disposition = Disposition::drop;
-  } else if (hidden.may_show_in(reach)) {
+  } else if (hidden.may_show_in(reach) || may_repeat_subagent(reach, options.data_dir)) {
     record.disposition = Disposition::metadata_only;
     record.policy_state = capture::PolicyState::active;
   }

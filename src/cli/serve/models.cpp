@@ -28,7 +28,8 @@ std::unique_ptr<llm::Reranking> build_reranking(const Config& config, const Proc
                   {"model", reranker->model()},
                   {"timeout_secs", config.rerank_timeout_secs}});
   return std::make_unique<llm::Reranking>(std::move(reranker),
-                                          std::chrono::seconds(config.rerank_timeout_secs));
+                                          std::chrono::seconds(config.rerank_timeout_secs),
+                                          Sanitizer(config.sanitize.extra_patterns, config.sanitize.allowlist));
 }
 
 }  // namespace
@@ -42,7 +43,8 @@ ServerModels build_server_models(const Config& config, const ProcessEnv& env, st
         std::move(built),
         llm::SchedulerLimits{.max_concurrent = config.llm_max_concurrent,
                              .max_background_per_project = config.llm_max_background_per_project,
-                             .max_people = std::max<std::size_t>(workers / 2, 1)});
+                             .max_people = std::max<std::size_t>(workers / 2, 1)},
+        Sanitizer(config.sanitize.extra_patterns, config.sanitize.allowlist));
   });
   models.reranking = build_reranking(config, env, *models.chains);
   in_context("choosing the embedder from config",

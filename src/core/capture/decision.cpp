@@ -35,6 +35,8 @@ Disposition judge(const IgnorePolicy& policy, const ToolReach& reach) {
       }
     }
   }
+  for (const std::string& place : reach.shown)
+    if (!is_anywhere(place) && policy.covers(place, steps_left)) return drop;
   return result;
 }
 

@@ -235,6 +235,9 @@ TEST(CaptureDecisionTest, EachKindOfToolHasItsRule) {
       {R"({"tool_name":"Task","tool_input":{"prompt":"Explain secret/key."}})", "drop",
        "extracted"},
       {R"({"tool_name":"Task","tool_input":{"prompt":"Explain src/a.c."}})", "keep", "extracted"},
+      // They may search without being given a place.
+      {R"({"tool_name":"mcp__x__search","tool_input":{"query":"a"},"tool_response":"secret/key:3: a"})", "drop", "extracted"},
+      {R"({"tool_name":"mcp__x__search","tool_input":{"query":"a"},"tool_response":"src/a.c:3: a"})", "keep", "extracted"},
       {R"({"prompt":"What is in secret/key?"})", "keep", "unsupported-schema"},
   };
   for (const Case& c : cases) {

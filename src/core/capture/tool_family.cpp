@@ -59,4 +59,17 @@ ToolFamily tool_family(AgentKind agent, std::string_view tool) {
   return unknown;
 }
 
+bool runs_agent(std::string_view tool) {
+  const std::string name = text::ascii_lower(tool);
+  constexpr std::string_view names =
+      "agent agentoutput codebase_investigator delegate_task send_input spawn_agent task taskoutput wait wait_agent";
+  return std::ranges::count(text::split(names, ' '), name) > 0 || name.find("subagent") != name.npos;
+}
+
+bool shows_open_file(std::string_view tool) {
+  const std::string name = text::ascii_lower(tool);
+  return std::ranges::any_of(text::split("in_editor active_file current_file open_file selected_text selection", ' '),
+                             [&](std::string_view part) { return name.find(part) != name.npos; });
+}
+
 }  // namespace orvane::capture

@@ -18,4 +18,9 @@ const record::Names& names_of(ToolFamily);
 
 ToolFamily tool_family(AgentKind agent, std::string_view tool);
 
+// Whether its result tells what another agent has done and read.
+bool runs_agent(std::string_view tool);
+// Whether it shows what a person has open, and no argument says what that is.
+bool shows_open_file(std::string_view tool);
+
 }  // namespace orvane::capture

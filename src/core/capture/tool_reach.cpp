@@ -182,6 +182,23 @@ class Finder {
     add_places(mentioned, reach_.mentions);
   }
 
+  // Tools that nobody knows may search all there is. Their results name files as seen from the top of the checkout,
+  // wherever below it the agent works.
+  void find_in_result(const json::Value& result, std::string_view directory) {
+    constexpr std::size_t longest = 1 << 20, most_paths = 4096, most_levels = 6;
+    Texts paths;
+    for_each_text(result, "", [&](std::string_view, std::string_view text) {
+      if (paths.size() < most_paths) add_paths_in_text(text.substr(0, longest), paths);
+    });
+    std::ranges::sort(paths);
+    paths.erase(std::unique(paths.begin(), paths.end()), paths.end());
+    std::string from = place_of(directory).value_or("");
+    for (std::size_t level = 0; level < most_levels && from.size() > 1; ++level) {
+      for (const std::string& path : paths) std::ranges::move(places_from(from, path), std::back_inserter(reach_.shown));
+      from.resize(from.rfind('/'));
+    }
+  }
+
   void add_places(Texts& paths, Texts& places) {
     constexpr std::size_t most_paths = 4096;
     std::ranges::sort(paths);
@@ -232,6 +249,25 @@ class Finder {
   ToolReach& reach_;
 };
 
+bool names_file(const json::Value& input) {
+  return !texts_named(input, {"absolutepath", "file", "filepath", "path", "pathinproject", "relativepath", "uri"}).empty();
+}
+
+// Ids are long, and stand near the beginning.
+void add_sessions(const json::Value& payload, Texts& sessions) {
+  constexpr std::size_t most = 32, shortest = 16, longest = 128, looked_at = 2000;
+  for_each_text(payload, "", [&](std::string_view, std::string_view text) {
+    text = text.substr(0, looked_at);
+    while (!text.empty() && sessions.size() < most) {
+      const std::size_t end = std::min(text.find_first_of(" \t\r\n\"'`=:,;<>()[]{}/\\"), text.size());
+      const std::string_view word = text.substr(0, end);
+      if (word.size() >= shortest && word.size() <= longest && word.find_first_of("0123456789") != word.npos)
+        sessions.emplace_back(word);
+      text.remove_prefix(std::min(end + 1, text.size()));
+    }
+  });
+}
+
 }  // namespace
 
 const record::Names& names_of(Extraction) {
@@ -274,6 +310,16 @@ ToolReach reach_of_tool_call(AgentKind agent, const json::Value& payload,
                        "read_powershell", "run_code", "taskoutput", "write_bash",
                        "write_powershell", "write_stdin"}))
     reach.hides_work = true;
+
+  const json::Value* result = nullptr;
+  for (const char* name : {"tool_response", "tool_result", "tool_output", "output", "result", "postToolUse"})
+    if (!result) result = json::find(payload, name);
+  reach.runs_agent = runs_agent(tool);
+  if (reach.runs_agent) add_sessions(payload, reach.sessions);
+  if (reach.family == ToolFamily::unknown && !reach.runs_agent) {
+    if (result) finder.find_in_result(*result, directory);
+    if (shows_open_file(tool) && reach.files.empty() && !names_file(input)) reach.hides_work = true;
+  }
 
   // There Claude Code shows what a command has changed.
   const json::Value* response = json::find(payload, "tool_response");

@@ -37,8 +37,15 @@ struct ToolReach {
   std::vector<std::string> places;
   // What it only speaks of: in here-documents, descriptions, code.
   std::vector<std::string> mentions;
+  // What its result names: a search of the whole checkout needs to be given no place. The disk isn't asked about
+  // these, as there may be thousands.
+  std::vector<std::string> shown;
   bool reads_trees = false;  // searches, lists, or shows changes
   bool hides_work = false;   // reads more than can be seen from here
+
+  bool runs_agent = false;  // and tells what that one has found
+  // Words of the result that may name the other agent's session.
+  std::vector<std::string> sessions;
 };
 
 // `directory` is where the agent works. `home` may be empty.

@@ -108,6 +108,7 @@ json::Value patch_page(const PatchPageArgs& args, ToolContext& context) {
         context.store.read([&](db::Connection& db) { return sessions::find(db, *id); });
     if (session && page->frontmatter.is_object()) stamp(page->frontmatter, *session);
   }
+  const auto redacted = redactions(body, context);
   const Uuid version = write({.scope = project.scope.ids,
                               .path = path,
                               .body = std::move(body),
@@ -115,9 +116,11 @@ json::Value patch_page(const PatchPageArgs& args, ToolContext& context) {
                               .tier = metadata.tier,
                               .pinned = metadata.pinned},
                              seen, context);
-  return {{"page_id", version.text()},
-          {"path", path},
-          {"checkpoint", checkpoint("memory_patch_page: " + path, context)}};
+  json::Object answer{{"page_id", version.text()},
+                      {"path", path},
+                      {"checkpoint", checkpoint("memory_patch_page: " + path, context)}};
+  if (redacted) answer["redacted"] = *redacted;
+  return answer;
 }
 
 }  // namespace

@@ -150,11 +150,13 @@ json::Value write_page(const WritePageArgs& args, ToolContext& context) {
   const auto warning = project.is_profile ? digest_warning(page) : std::nullopt;
   const std::string topic =
       !project.is_profile && is_new(file, seen, context) ? topic_of(page) : std::string();
+  const auto redacted = redactions(page.body, context);
   const Uuid version = write(std::move(page), seen, context);
   if (is_session_page) settle_consolidation(*session, context);
   json::Object answer{{"page_id", version.text()},
                       {"path", file.path},
                       {"checkpoint", checkpoint("memory_write_page: " + file.path, context)}};
+  if (redacted) answer["redacted"] = *redacted;
   if (project.warning) answer["manifest_warning"] = *project.warning;
   if (warning) answer["digest_warning"] = *warning;
   if (!topic.empty()) {

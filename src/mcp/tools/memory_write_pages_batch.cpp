@@ -115,9 +115,11 @@ json::Value write_pages(const BatchWritePagesArgs& args, ToolContext& context) {
 
   std::vector<GuardedWrite> writes;
   std::vector<std::string> paths;
+  std::vector<std::optional<json::Value>> redacted;
   for (const BatchPage& page : args.pages) {
     writes.push_back(guarded_write(page, writes.size(), project, context));
     const std::string& path = writes.back().page.path;
+    redacted.push_back(redactions(writes.back().page.body, context));
     if (std::ranges::count(paths, path) > 0) refuse("duplicate batch path: " + path);
     paths.push_back(path);
   }
@@ -137,6 +139,7 @@ json::Value write_pages(const BatchWritePagesArgs& args, ToolContext& context) {
   for (const Uuid& id : std::get<std::vector<Uuid>>(outcome)) {
     const std::size_t index = written.size();
     written.push_back({{"index", index}, {"path", paths[index]}, {"page_id", id.text()}});
+    if (redacted[index]) written.back().get_object()["redacted"] = *redacted[index];
   }
   return {{"pages", std::move(written)},
           {"checkpoint", checkpoint("memory_write_pages_batch", context)}};

@@ -4,7 +4,24 @@
 
 #include <string_view>
 
-namespace orvane::secret_settings {
+namespace orvane::secrets {
+
+// Whether somebody, or a generator, made the word up so that nobody can guess it: within eight letters and digits
+// or more, small ones, capitals and digits follow each other too often for a language or a name.
+bool looks_random(std::string_view word);
+
+// "convertV2FinishReasonToV3" changes as often, but can be read.
+bool consists_of_words(std::string_view text);
+
+// Of git, of GPG, a UUID, and what agents and models call their own calls and sessions.
+bool is_id(std::string_view word);
+
+// The first question about every value, in quotes or not. Variables' names, paths, files, references and sentences
+// can't be secrets.
+bool can_be_secret(std::string_view value);
+
+// "src/auth/jwt2.ts", but not a key in base64 with a slash in it.
+bool is_path(std::string_view value);
 
 // What was found, in three parts: the name with all that stands between it and the value ("password: '"), the
 // value, and the text behind it. Each answers whether the value is a secret and not only the name of one.
@@ -13,14 +30,24 @@ namespace orvane::secret_settings {
 bool tells_password(std::string_view name, std::string_view value, std::string_view after);
 // For tokens and keys. Compilers and pagers have such things too, so it must look like a secret.
 bool tells_token(std::string_view name, std::string_view value, std::string_view after);
+// For names that rarely mean a secret.
+bool tells_random(std::string_view name, std::string_view value, std::string_view after);
+// For the cells of a table, and what stands in marks of Markdown.
+bool is_shown(std::string_view name, std::string_view value, std::string_view after);
 // For what follows an option of a command: "--password", and a blank.
 bool tells_option(std::string_view name, std::string_view value, std::string_view after);
 
 // For "the password is ...": sentences go on in many ways.
 bool is_spoken(std::string_view name, std::string_view value, std::string_view after);
 
+// For "with password ...", where nothing stands between the two.
+bool follows_name(std::string_view name, std::string_view value, std::string_view after);
+
 // For a whole assignment, `name = value`.
 bool tells_setting(std::string_view name, std::string_view setting, std::string_view after);
+
+// For "Authorization: Scheme ...", whatever the scheme is called.
+bool is_authorization(std::string_view name, std::string_view value, std::string_view after);
 
 // For "user:password" in base64, as registries keep it.
 bool is_basic_login(std::string_view name, std::string_view value, std::string_view after);
@@ -34,4 +61,4 @@ bool has_login(std::string_view name, std::string_view url, std::string_view aft
 // For "user:password" of curl's option. Others take a user's and a group's number so.
 bool is_login(std::string_view name, std::string_view value, std::string_view after);
 
-}  // namespace orvane::secret_settings
+}  // namespace orvane::secrets

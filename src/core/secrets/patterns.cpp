@@ -1,10 +1,15 @@
-#include "core/secret_patterns.h"
+#include "core/secrets/patterns.h"
 
 #include <fmt/format.h>
 
-#include "core/secret_settings.h"
+#include "core/secrets/commands.h"
+#include "core/secrets/judges.h"
+#include "core/secrets/key_lines.h"
+#include "core/secrets/named_values.h"
+#include "core/secrets/random_words.h"
+#include "core/secrets/token_forms.h"
 
-namespace orvane {
+namespace orvane::secrets {
 
 std::span<const SecretPattern> token_patterns() {
   const std::string key_begin = "-----BEGIN [A-Z0-9 ]*PRIVATE KEY(?: BLOCK)?-----";
@@ -36,7 +41,7 @@ std::span<const SecretPattern> token_patterns() {
       {"google_api_key", R"(AQ\.Ab8[A-Za-z0-9_-]{30,})"},
       {"google_oauth", "1//[0-9A-Za-z_-]{20,}"},
       {"meta_token", "EAA[A-Za-z0-9]{20,}"},
-      {"telegram_token", R"(\b[0-9]{6,10}:(?:AA[A-Za-z0-9_-]{30,}|[A-Za-z0-9_-]{34,35})\b)"},
+      {"telegram_token", R"((?:\b|bot)([0-9]{6,10}:(?:AA[A-Za-z0-9_-]{30,}|[A-Za-z0-9_-]{34,35}))(?:\b|$))"},
       {"ghl_token", "pit-[0-9A-Fa-f]{8}(?:-[0-9A-Fa-f]{4}){3}-[0-9A-Fa-f]{12}"},
       {"slack_token", "xox[abprs]-[A-Za-z0-9-]{10,}"},
       {"slack_token", "xapp-[A-Za-z0-9-]{10,}"},
@@ -49,26 +54,17 @@ std::span<const SecretPattern> token_patterns() {
       {"webhook_url", R"(https://(?:[a-z]+\.)?discord(?:app)?\.com/api/(?:v[0-9]+/)?)"
                       R"(webhooks/[0-9]+/[A-Za-z0-9_-]{16,})"},
       {"webhook_url", R"(https://[a-z0-9.-]+\.webhook\.office\.com/[^\s"'\\]+)"},
-      // More of those that begin with what their vendors publish.
-      {"vendor_token",
-       R"(\b(?:gsk_[A-Za-z0-9]{20,}|xai-[A-Za-z0-9]{20,}|r8_[A-Za-z0-9]{20,}|pplx-[A-Za-z0-9]{20,})"
-       R"(|nvapi-[A-Za-z0-9_-]{20,}|lin_api_[A-Za-z0-9]{20,}|ntn_[A-Za-z0-9]{20,}|figd_[A-Za-z0-9_-]{20,})"
-       R"(|gls?a_[A-Za-z0-9_]{20,}|ATATT[A-Za-z0-9_=-]{20,}|dckr_(?:pat|oat)_[A-Za-z0-9_-]{20,})"
-       R"(|sntry[su]_[A-Za-z0-9_=/+-]{20,}|rubygems_[0-9a-f]{32,}|pscale_(?:tkn|pw|oauth)_[A-Za-z0-9_.-]{20,})"
-       R"(|pul-[0-9a-f]{40}|nfp_[A-Za-z0-9]{20,}|sbp_[0-9a-f]{32,}|whsec_[A-Za-z0-9+/=]{20,}|dapi[0-9a-f]{32})"
-       R"(|PMAK-[0-9a-f]{20,}-[0-9a-f]{20,}|NRAK-[A-Z0-9]{20,}|dp\.(?:pt|st|ct|sa)\.[A-Za-z0-9._-]{20,})"
-       R"(|xkeysib-[0-9a-f]{32,}|sq0(?:atp|csp)-[A-Za-z0-9_-]{20,}|key-[0-9a-f]{32}\b)"
-       R"(|AGE-SECRET-KEY-1[A-Z0-9]{40,}|[A-Za-z0-9]{14}\.atlasv1\.[A-Za-z0-9_-]{40,}))"},
+      {"vendor_token", forms_of_tokens()},
       {"jwt", R"(eyJ[A-Za-z0-9_-]{16,}\.[A-Za-z0-9_-]{16,}\.[A-Za-z0-9_-]{16,})"},
       {"base64_json_token", "eyJ[A-Za-z0-9_+/-]{40,}={0,2}"},
-      {"url_credentials", R"([a-zA-Z][a-zA-Z0-9+.-]*://[^:/\s]*:[^@\s]+@[^\s]+)", secret_settings::has_login},
+      {"url_credentials", R"([a-zA-Z][a-zA-Z0-9+.-]*://[^:/\s]*:[^@\s]+@[^\s]+)", has_login},
   };
   return patterns;
 }
 
 std::span<const SecretPattern> setting_patterns() {
   const std::string quote = R"((?:\\*"|')?)";
-  const std::string equals = quote + R"(\s*[=:]\s*)" + quote;
+  const std::string equals = quote + R"([ \t]*[=:][ \t]*)" + quote;
   // A value of which an earlier step may have replaced a part. A placeholder alone is none.
   const auto value_of_length = [](int least) {
     return fmt::format("(?:{0}+{1}(?:{0}|{1})*|{1}+{0}(?:{0}|{1})*|{0}{{{2},}})",
@@ -86,12 +82,11 @@ std::span<const SecretPattern> setting_patterns() {
       "|GH_TOKEN|GITLAB_TOKEN|GOOGLE_API_KEY|GEMINI_API_KEY|OLLAMA_API_KEY)";
   const std::string variable = R"(\b[A-Z][A-Z0-9_]*_)";
   const std::string is_set =
-      quote + R"(\s*(?:=>|[=:])\s*(?:\\*"(?:[^"\\\r\n]|\\.)+(?:"[^\s"\\,;}\]]+)*|'[^'\r\n]+|\S+))";
+      quote + R"([ \t]*(?:=>|[=:])[ \t]*(?:\\*"(?:[^"\\\r\n]|\\.)+(?:"[^\s"\\,;}\]]+)*|'[^'\r\n]+|\S+))";
 
   const std::string folders = R"((?i)(?:[A-Za-z]:)?(?:[\\/][^\\/\s]+)*[\\/])";
   const std::string below = R"((?:[\\/][^\s]+)?)";
 
-  using secret_settings::tells_setting;
   static const SecretPattern patterns[] = {
       {"auth_header", credential + equals + scheme + value_of_length(8), tells_setting},
       {"auth_header", "(?i)(?:^|[^A-Za-z0-9_-])(token" + equals + value_of_length(32) + ")", tells_setting},
@@ -99,8 +94,8 @@ std::span<const SecretPattern> setting_patterns() {
       {"env_secret",
        "(?i)" + variable + "(?:KEY|TOKEN|SECRET|PASSWORD|PASSWD|CREDENTIALS?)" + is_set, tells_setting},
       {"env_secret", variable + "(?:PASS|PWD|PW)" + is_set, tells_setting},
-      {"env_secret", variable + "(?:KEY_ID|PASSPHRASE|SIGNING_KEY|PEPPER|SALT)" + is_set},
-      {"env_secret", R"((?i)\bsecret_key_base)" + is_set},
+      {"env_secret", variable + "(?:KEY_ID|PASSPHRASE|SIGNING_KEY|PEPPER|SALT)" + is_set, tells_setting},
+      {"env_secret", R"((?i)\bsecret_key_base)" + is_set, tells_setting},
       {"credential_path", folders + R"(\.ssh)" + below},
       {"credential_path", folders + R"(\.aws)" + below},
       {"credential_path", folders + R"(\.kube)" + below},
@@ -116,69 +111,67 @@ std::span<const SecretPattern> value_patterns() {
       R"((?:\\+"([^"\\\r\n]+)|\\+'([^'\\\r\n]+)|"((?:[^"\\\r\n]|\\.)+)|'((?:[^'\\\r\n]|\\.)+))"
       R"(|([^\s"'`\\(){}\[\],;<>&|]+(?:[({\[|<>][^\s"'`\\(){}\[\],;<>&|]+)*)))";
   const std::string is = R"((?:\\*["'])?\]?[ \t]*(?:=>|:=|[=:]|：)[ \t]*)";
-  const std::string password =
-      "(?i)(?:passw(?:or)?d|passphrase|passcode|[_.-]pwd|;[ ]?pwd|secret|[_.-]pass|(?:^|[^a-z0-9])(?:psk|pw)"
-      "|(?-i:[a-z]Pass)|senha|passwort|kennwort|contraseña|mot de passe|wachtwoord|hasło|пароль|密码|密碼"
-      "|パスワード|비밀번호)";
-  const std::string token =
-      "(?i)(?:token|api[_-]?key|(?:access|secret|private|signing|encryption)[_-]?key|client-key-data|_auth)";
-  const std::string shown = "(?i)(?:password|passphrase|secret|token|api[ _-]?key|senha|passwort)";
+  const std::string shown = "(?i)(?:[a-z0-9]+_)*(?:password|passphrase|secret|token|api[ _-]?key|senha|passwort)";
+  const std::string spoken =
+      R"((?i)(?:^|[^a-z])(?:password|passphrase|passwort|api[ _-]?key|senha|contraseña|mot de passe|pw|pwd))";
   const std::string option = R"((?:^|[^a-zA-Z0-9-])--?(?:[a-z0-9]+-|store|key)*)";
   const std::string next_word = R"((?:[ \t]+|\\*["'],\s*))";
-  const std::string command_with_password =
-      R"((?:\b(?:mysql|mariadb)[a-z-]*\b[^\r\n]*?[ \t]-p|\bsshpass[ \t]+-p[ \t]*)"
-      R"(|\b(?:docker|podman|helm|az|oc)\b[^\r\n]*? login\b[^\r\n]*?[ \t]-p[ \t]*|\bredis-cli\b[^\r\n]*?[ \t]-a[ \t]+)"
-      R"(|\b(?:un)?zip[ \t][^\r\n]*?-P[ \t]*|\bhtpasswd[ \t]+-[a-zA-Z]*b[a-zA-Z]*[ \t]+\S+[ \t]+\S+[ \t]+)"
-      R"(|[ \t]-pass(?:in|out)?[ \t]+pass:|\b(?:requirepass|masterauth)[ \t]+)"
-      R"(|\bConvertTo-SecureString[ \t]+(?:-String[ \t]+)?|\b[sS]etPassword\(\\*["'])"
+  const std::string call_with_password =
+      R"((?:[ \t]-pass(?:in|out)?[ \t]+pass:|\b[sS]etPassword\(\\*["'])"
       // new BasicAuth("ana", "...")
       R"(|[aA]uth[ \t]*=?[ \t]*\([ \t]*\\*["'][^"'\\\r\n]*\\*["'],[ \t]*))";
   const std::string secret_variable = "[A-Z0-9_]*(?:PASSWORD|PASS|TOKEN|SECRET|API_KEY|ACCESS_KEY|PRIVATE_KEY)";
 
   static const SecretPattern patterns[] = {
-      {"password", password + is + told, secret_settings::tells_password},
+      {"password", find_named_values},
+      {"password", find_random_words},
+      {"password", find_passwords_of_commands, programs_with_passwords()},
+      {"private_key", find_lines_of_keys},
+      {"secret", find_values_of_kubernetes, R"(\bkind\\*"?:[ \t]*\\*"?Secret)"},
       // "The password for the database is ..."
-      {"password", R"((?i)\b(?:password|passphrase|api[ _-]?key|senha|passwort))"
-                   R"((?:[ \t]+(?:for|of|do|da|de|für)[ \t]+\S+)?)"
-                   R"((?::|[ \t]+(?:is|é|ist)[ \t]*:?)[ \t]+)" + told, secret_settings::is_spoken},
+      {"password", spoken + R"((?:[ \t]+(?:for|of|do|da|de|del|für|pour|para|von)(?:[ \t]+[^\s:=]+){1,3}?)?)"
+                   R"([ \t]+(?:is|é|ist|es|est)[ \t]*:?[ \t]+)" + told, is_spoken},
+      {"password", spoken + "[ \\t]+`?" + told, follows_name},
+      {"password", R"((?i)\b(?:(?:seed|recovery|secret)[ _-]?(?:phrase|words)|mnemonic)[^\w\r\n]{1,6}(?:is[ \t:]+)?["']?)"
+                   R"(((?:[a-z0-9]{3,9}[ ,]+){11,23}[a-z0-9]{3,9}))"},
       // As Kubernetes and others list variables.
       {"password", R"([nN]ame\\*["']?[ \t]*[:=][ \t]*\\*["']?)" + secret_variable +
-                   R"(\\*["']?,?\s*\\*["']?[vV]alue)" + is + told, secret_settings::tells_option},
+                   R"(\\*["']?,?\s*\\*["']?[vV]alue)" + is + told, tells_option},
       {"password", R"(\b(?:ENV|ARG|setx|setenv|set -[a-zA-Z]+)[ \t]+)" + secret_variable + "[ \\t]+" + told,
-       secret_settings::tells_option},
+       tells_option},
       {"password", R"(\b(?:echo|printf)(?:[ \t]+-[a-zA-Z]+)*[ \t]+\\*["']?([^\s|"'\\]+)\\*["']?[ \t]*\|[ \t]*)"
-                   R"((?:sudo[^|\r\n]*[ \t]-S|[^|\r\n]*--password-stdin))", secret_settings::tells_option},
+                   R"((?:(?:sudo[ \t]+)?(?:su|kinit|chpasswd|passwd|cryptsetup)\b|sudo[^|\r\n]*[ \t]-S|[^|\r\n]*--password-stdin))", tells_option},
       {"url_credentials", "https?://([A-Za-z0-9_-]{20,})@"},
       {"token", R"(\bsig=([A-Za-z0-9%+/=]{30,}))"},
-      {"token", token + is + told, secret_settings::tells_token},
-      {"password", "(?i)" + option + "(?:password|passwd|passphrase|pass|secret)" + next_word + told,
-       secret_settings::tells_option},
-      {"token", "(?i)" + option + "(?:token|api-?key|access-?key|secret-?key)" + next_word + told,
-       secret_settings::tells_option},
-      {"password", command_with_password + told, secret_settings::tells_option},
-      {"login", R"(\b(?:curl|wget|https?|xh)\b[^\r\n]*?[ \t](?:-[a-zA-Z]*u|--user|--proxy-user)[ \t=]*(?:\\*["'])?)"
-                R"(([^\s:"'\\/]+:[^\s"'\\]+))", secret_settings::is_login},
-      {"password", R"((?i)(?:\bpassword|\bidentified by)[ \t]+\\*'([^'\r\n]+)')", secret_settings::tells_option},
-      {"login", R"((?i)\bbasic[ \t]+([a-z0-9+/_-]{4,}={0,2}))", secret_settings::is_basic_login},
-      {"login", R"((?i)auth\\*"[ \t]*:[ \t]*\\*"([a-z0-9+/_-]{4,}={0,2}))", secret_settings::is_basic_login},
+      {"password", "(?i)" + option + "(?:password|passwd|passphrase|pass|secret|secret-string)" + next_word + told,
+       tells_option},
+      {"token", "(?i)" + option + "(?:token|(?:api|access|secret|private|auth)-?key)" + next_word + told,
+       tells_option},
+      {"password", call_with_password + told, tells_option},
+      {"password", R"((?i)(?:\bpassword|\bidentified by)[ \t]+\\*'([^'\r\n]+)')", tells_option},
+      {"login", R"((?i)\bbasic[ \t]+([a-z0-9+/_-]{4,}={0,2}))", is_basic_login},
+      {"login", R"((?i)auth\\*"[ \t]*:[ \t]*\\*"([a-z0-9+/_-]{4,}={0,2}))", is_basic_login},
       {"password", R"((?i)<(?:[a-z0-9_.:-]*(?:password|passwd|passphrase|secret|apikey|token))(?:\s[^<>]*)?>)"
-                   R"(([^<>\s][^<>]*)</)", secret_settings::is_text},
+                   R"(([^<>\s][^<>]*)</)", is_text},
       // .netrc, .pgpass
       {"password", R"((?i)\b(?:machine\s+\S+(?:\s+(?:login|account)\s+\S+){0,2}|default\s+login\s+\S+))"
                    R"(\s+password\s+(\S+))"},
       {"password", R"((?m)^(?:localhost|\*|[\w-]+(?:\.[\w-]+)+):(?:[0-9]+|\*):[\w*-]+:[\w.*-]+:(\S+)$)"},
       // define('DB_PASSWORD', '...')
-      {"password", secret_variable + R"(\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", secret_settings::tells_option},
+      {"password", R"(\([ \t]*\\*["'])" + secret_variable + R"(\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", tells_option},
       {"password", R"((?i)\b(?:key|name)=\\*["'][a-z0-9_.: -]*(?:password|secret|apikey|token)\\*["'][ \t]+)"
-                   R"(value=\\*["']([^"'\\\r\n]+))", secret_settings::tells_option},
+                   R"(value=\\*["']([^"'\\\r\n]+))", tells_option},
       // Agents sum up in Markdown: **Password:** `...`, | password | ... |
-      {"password", shown + R"([`*_]*[ \t]*(?:[=:|]|：)[*_]*[ \t]*`([^`\r\n]+)`)", secret_settings::tells_token},
-      {"password", shown + R"((?:\*\*[ \t]*:|:\*\*)[ \t]*([^\s`|*"'\\]+))", secret_settings::tells_token},
+      {"password", shown + R"([`*_]*[ \t]*(?:[=:|]|：)[*_]*[ \t]*`([^`\r\n]+)`)", is_shown},
+      {"password", shown + R"((?:\*\*[ \t]*:|:\*\*)[ \t]*([^\s`|*"'\\]+))", is_shown},
       {"password", R"(\|[ \t]*[`*]*)" + shown + R"([`*]*[ \t]*\|[ \t]*([^\s`|*"'\\]+)[ \t]*\|)",
-       secret_settings::tells_token},
-      {"cookie", R"((?i)\b(?:set-)?cookie:[ \t]*([a-z0-9_.-]+=[^\r\n"'\\]+))"},
+       is_shown},
+      {"cookie", R"((?i)\b(?:set-)?cookie\\*["']?:[ \t]*(?:\\*["'])?([a-z0-9_.-]+=[^\r\n"'\\]+))"},
+      {"cookie", R"([ \t](?:-b|--cookie)[ \t=]+\\*\$?\\*["']([A-Za-z0-9_.-]+=[^\r\n"'\\]+))"},
+      {"auth_header", R"((?i)\bauthorization\\*["']?[ \t]*[:=,][ \t]*\\*["']?[a-z][a-z0-9-]*[ \t]+([^\r\n"'\\<>{}]+))",
+       is_authorization},
   };
   return patterns;
 }
 
-}  // namespace orvane
+}  // namespace orvane::secrets

@@ -7,21 +7,33 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
-namespace orvane {
+namespace orvane::secrets {
+
+struct Found {
+  std::size_t begin;
+  std::size_t end;
+  std::string_view label{};  // where it is another than the pattern's
+};
 
 // How one kind of secret looks. The first group that takes part holds the secret; without one the whole match
 // does.
 class SecretPattern {
  public:
-  // Has the last word on a match: see core/secret_settings.h.
+  // Has the last word on a match: see judges.h.
   using Judge = bool (*)(std::string_view before, std::string_view secret, std::string_view after);
+  // Finds what no expression could tell. Where there is one all the same, only texts that it matches are looked through.
+  using Finder = void (*)(std::string_view text, std::vector<Found>& found);
 
   SecretPattern(std::string_view label, std::string expression, Judge judge = nullptr)
       : label_(label), judge_(judge), expression_(std::move(expression)) {}
+  SecretPattern(std::string_view label, Finder finder, std::string expression = "")
+      : label_(label), finder_(finder), expression_(std::move(expression)) {}
 
   std::string_view label() const { return label_; }
   Judge judge() const { return judge_; }
+  Finder finder() const { return finder_; }
   const std::string& expression() const { return expression_; }
 
   // Most processes meet few kinds of secrets, so each is compiled when it is first needed.
@@ -32,7 +44,8 @@ class SecretPattern {
 
  private:
   const std::string_view label_;
-  const Judge judge_;
+  const Judge judge_ = nullptr;
+  const Finder finder_ = nullptr;
   const std::string expression_;
   mutable std::once_flag once_;
   mutable std::unique_ptr<const RE2> compiled_;
@@ -50,4 +63,4 @@ std::span<const SecretPattern> setting_patterns();
 // configuration stays readable. All in one step, for what those above have left.
 std::span<const SecretPattern> value_patterns();
 
-}  // namespace orvane
+}  // namespace orvane::secrets

@@ -1,0 +1,96 @@
+#include "core/secrets/key_lines.h"
+
+#include <algorithm>
+
+#include "core/secrets/judges.h"
+
+namespace orvane::secrets {
+namespace {
+
+// Tools break keys after 64, 70 or 76 characters. Marks stand before and behind them: line numbers, "> ", quotes.
+constexpr std::size_t shortest = 60, longest = 76, most_before = 32, most_behind = 8;
+// The longest keys that people use have some 70. Pictures and archives in base64 go on.
+constexpr std::size_t most_lines = 120;
+
+bool is_base64(char c) {
+  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '+' || c == '/' || c == '=';
+}
+
+struct Range {
+  std::size_t begin, end;
+};
+
+// The longest piece of base64 in the line.
+Range longest_piece(std::string_view line) {
+  Range best{0, 0};
+  for (std::size_t begin = 0; begin < line.size();) {
+    std::size_t end = begin;
+    while (end < line.size() && is_base64(line[end])) ++end;
+    if (end - begin > best.end - best.begin) best = {begin, end};
+    begin = end + 1;
+  }
+  return best;
+}
+
+// Ordinary texts have none, and this takes a look at each sixtieth character.
+bool has_long_piece(std::string_view text) {
+  std::size_t from = 0;
+  while (from + shortest <= text.size()) {
+    std::size_t end = from + shortest - 1, begin = end + 1;
+    while (begin > from && is_base64(text[begin - 1])) --begin;
+    if (begin == from) return true;
+    from = begin <= end ? begin : end + 1;
+  }
+  return false;
+}
+
+bool is_full(std::string_view line, Range piece) {
+  const std::string_view text = line.substr(piece.begin, piece.end - piece.begin);
+  return text.size() >= shortest && text.size() <= longest && piece.begin <= most_before &&
+         line.size() - piece.end <= most_behind && looks_random(text);
+}
+
+// Whether the lines that begin there belong to a certificate, a public key or a signature. Headers may stand between.
+bool is_public(std::string_view text, std::size_t place) {
+  const std::string_view above = text.substr(0, place).substr(place - std::min<std::size_t>(place, 400));
+  const std::size_t begin = above.rfind("-- BEGIN") == above.npos ? above.rfind("--BEGIN") : above.rfind("-- BEGIN");
+  return begin != above.npos && above.find("PRIVATE", begin) == above.npos && above.find("--END", begin) == above.npos;
+}
+
+}  // namespace
+
+void find_lines_of_keys(std::string_view text, std::vector<Found>& found) {
+  if (!has_long_piece(text)) return;
+  Range group{0, 0};
+  std::size_t lines = 0, before = 0;
+  const auto end_group = [&] {
+    if (lines >= 2 && lines <= most_lines && !is_public(text, group.begin)) found.push_back({group.begin, group.end});
+    lines = 0;
+  };
+  for (std::size_t begin = 0; begin < text.size();) {
+    const std::size_t end = std::min(text.find('\n', begin), text.size());
+    const std::string_view line = text.substr(begin, end - begin);
+    const bool may_be_full = line.size() >= shortest && line.size() <= longest + most_before + most_behind;
+    if (may_be_full || lines > 0) {
+      const Range piece = longest_piece(line.substr(0, longest + most_before + most_behind));
+      const std::string_view last = line.substr(piece.begin, piece.end - piece.begin);
+      if (may_be_full && is_full(line, piece)) {
+        if (lines++ == 0) {
+          group.begin = begin + piece.begin;
+          before = piece.begin;
+        }
+        group.end = begin + piece.end;
+      } else if (lines > 0) {
+        // The last line of a key is short.
+        if (piece.begin == before && line.size() - piece.end <= most_behind && last.size() < shortest &&
+            (last.ends_with('=') || looks_random(last)))
+          group.end = begin + piece.end;
+        end_group();
+      }
+    }
+    begin = end + 1;
+  }
+  end_group();
+}
+
+}  // namespace orvane::secrets

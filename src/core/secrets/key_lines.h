@@ -1,0 +1,15 @@
+// Lines from the middle of a private key: as `tail` and `sed` show them, in a diff, in a mail, in source code.
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "core/secrets/patterns.h"
+
+namespace orvane::secrets {
+
+// Two full lines of base64 or more in a row, with whatever marks an editor, a mail or a program put around them.
+// Certificates and public keys stay, if their beginning is there to tell.
+void find_lines_of_keys(std::string_view text, std::vector<Found>& found);
+
+}  // namespace orvane::secrets

@@ -1,0 +1,157 @@
+// How people and tools really show secrets, and how ordinary texts speak of them.
+#include <gtest/gtest.h>
+
+#include "base/digest.h"
+#include "base/text.h"
+#include "core/sanitize.h"
+
+namespace orvane {
+namespace {
+
+// Made here, so that nobody takes a text in this file for a real one. § stands for a password that a program made, ¤
+// for one that a person made, ¶ for a token, ¢ for hexadecimal digits.
+const std::string password = std::string("kD7qfX2m") + "Wz9bT4", human = std::string("hunter") + "22x",
+                  token = std::string("q8Zr3LmV0tYc") + "5KxJ2nHb7PdWs9Ga4EfU6", hex = std::string("9f8e7d6c5b4a") +
+                                                                                      "39281706f5e4d3c2b1a0";
+
+std::string filled(std::string_view shape) {
+  std::string text(shape);
+  for (const auto& [mark, value] : {std::pair("§", password), {"¤", human}, {"¶", token}, {"¢", hex}})
+    text = text::replace_all(std::move(text), mark, value);
+  return text;
+}
+
+bool shows_secret(const std::string& text) {
+  for (const std::string& secret : {password, human, token, hex})
+    if (text.find(secret) != text.npos) return true;
+  return false;
+}
+
+TEST(SecretShapesTest, WhatMustNotBeRememberedIsTakenOut) {
+  for (const char* shape : {
+           // Settings of programs.
+           "DB_PASSWORD_REPLICA=¤", "API_KEY_STAGING=¶", "OPENAI_API_KEY_2=¶", "SECRET1=¤", "SESSION_SECRETS=¤",
+           "JWT=§", "AZURE_DEVOPS_EXT_PAT=¶", "API_KEYS=¶", "TOKEN_GITHUB=¶", "PASSWORD_ADMIN=¤", "export PASS=¤",
+           "SSHPASS=¤ ssh host", "DBPASS=¤", "PGPASS=¤", "MAIL_PASS=¤", "REDIS_URL=redis://:¤@cache:6379/0",
+           "passwordProd: \"¤\"", "stripeKey: '§'", "secretValue: \"¤\"", "passwords: ['¤']", "pass: ¤",
+           "auth: { user: 'ana@acme.dev', pass: '¤ efgh ijkl mnop' }", R"({"user":"ana","pass":"¤"})",
+           "spring.datasource.password=¤", "password = ¤", "let api_token: &str = \"¶\";",
+           "val dbPassword: String = \"¤\"", "password:\n  ¤\n", "$config['db']['password'] = '¤';",
+           "<add name=\"db\" connectionString=\"Server=a;Uid=sa;Pwd=¤;\" />", "if (password === '¤') {",
+           "clientSecret: process.env.SECRET || '§'", "consumer_key: ¶", "http.extraheader=AUTHORIZATION: basic §==",
+           // What people write to their agent.
+           "Log in to staging with user admin and password § and check the orders", "password \"¤\"", "password `¤`",
+           "use pw § for it", "the api key § is new", "use token ¶ please", "my API key:\n¶", "API key = ¶",
+           "pass is §", "credentials are ana:§", "la contraseña es ¤", "le mot de passe est ¤", "a senha é ¤",
+           "das Passwort ist ¤", "| User | Password |\n|---|---|\n| ana | § |", "**Password**: ¤1",
+           "login: ana / §", "the password for the database is ¤.",
+           // Copied from a browser.
+           "curl 'https://acme.dev/a' -b 'session=¤'", "curl 'https://acme.dev/a' --cookie \"sid=¤\"",
+           R"("cookie": "session=¤; theme=dark",)", R"({"headers":{"Cookie":"sid=¤"}})", R"(cookies={"sessionid": "§"})",
+           R"({"cookies":[{"name":"session","value":"§","domain":"acme.dev"}]})", "PHPSESSID=§",
+           "https://acme.dev/callback?access_token=¶&state=1",
+           // Headers.
+           "curl -H \"Authorization: Bot ¶\"", "Authorization: Key ¶", "Authorization: SSWS ¶", "Authorization: OAuth ¶",
+           "Authorization: Splunk ¶", "Authorization: Zoho-oauthtoken ¶", "Authorization: Klaviyo-API-Key ¶",
+           "Authorization: Negotiate ¶", "authorization: ¶", "X-Api-Key: ¶", "X-Auth-Token: ¢", "PRIVATE-TOKEN: ¶",
+           // Commands.
+           "echo ana:¤ | chpasswd", "echo ¤ | su - root", "echo ¤ | kinit ana", "aws configure set aws_secret_access_key §",
+           "aws secretsmanager put-secret-value --secret-id x --secret-string ¤", R"({"SecretString":"¤"})",
+           "az keyvault secret set --name x --value §", "gh secret set X --body §", "vault login §", "cargo login ¶",
+           "npm config set //registry.npmjs.org/:_authToken ¶", "ngrok config add-authtoken ¶",
+           "cast send --private-key 0x¢¢", "tailscale up --auth-key ¶", "mongosh -u ana -p ¤", "ldapsearch -x -w ¤",
+           "ssh-keygen -t ed25519 -N ¤ -f k", "ssh-keygen -N '¤' -f k", "7z a -p¤ a.7z b", "sqlplus scott/¤@db",
+           "smbclient -U ana%¤ //h/s", "mc alias set m http://h ana ¤", "rabbitmqctl add_user ana ¤", "net user ana ¤ /add",
+           "useradd -p ¤ ana", "mysqldump -uroot -p¤ db", "sshpass -p '¤' ssh h", R"({"command":"mysql -u root -p¤ db"})",
+           "curl -u ana:¤ https://acme.dev", "docker login -u ana -p ¤ acme.dev", "PGPASSWORD=¤ psql",
+           // Tokens that give themselves away, and those that nobody has a rule for.
+           "https://api.telegram.org/bot123456789:AA¶/getMe", "ya29.¶", "GOCSPX-¶", "xoxc-¶", "xoxd-¶", "sk_test_¶",
+           "tskey-auth-¶", "CCIPAT_¶", "bkua_¶", "ATCTT3¶", "glc_¶", "phx_¶", "pcsk_¶", "tvly-¶", "jina_¶",
+           "lsv2_pt_¢_1234567890", "csk-¢", "tgp_v1_¶", "HRKU-¶", "fo1_¶", "fm2_¶", "sb_secret_¶", "re_12345678_¶",
+           "pat-na1-¢", "access_token$production$abcdefgh12345678$¢", "¶", "{\"id\": \"¶\"}",
+           // Other kinds.
+           "seed phrase: able about above absent absorb abstract absurd abuse access accident account ¤",
+       }) {
+    const std::string text = filled(shape);
+    EXPECT_FALSE(shows_secret(Sanitizer().clean(text))) << text << "\n" << Sanitizer().clean(text);
+  }
+}
+
+TEST(SecretShapesTest, OrdinaryTextsStayWhole) {
+  for (const char* text : {
+           // Pages about settings.
+           "| `JWT_SECRET` | `src/auth/jwt2.ts` |", R"(["STRIPE_API_KEY", "JWT_SECRET", "DB_PASSWORD", "SENTRY_TOKEN"])",
+           R"("forgot_password": "Forgot your password?")", R"("invalid_token": "This link has expired. Ask for a new one.")",
+           R"("error_key": "Something went wrong")", R"("password": "At least 8 characters")",
+           "Password: min. 12 characters", "must_change_password = 1", "SORT_KEY=created_at", "CACHE_KEY=v2",
+           "const bool has_token =\n    read(file);", "LoopPass::run", "Secret::new(x)", "Password::hash(input)",
+           "PASSWORD_RESET_URL=https://acme.dev/reset", "PASSWORD_HASHER=argon2", "max_tokens: 4096", "token_count = 812",
+           "API_KEY=\nDB_HOST=localhost\nDB_PASSWORD=\nDB_PORT=5432", "First set GITHUB_TOKEN:\n\n```sh\nmake\n```\n",
+           "credentials:\n  username: ana", "password:\n  secretKeyRef:\n    name: db", "POSTGRES_PASSWORD:\n  POSTGRES_USER: app",
+           "## Authentication:\n\nimplemented with cookies", "| `openai` | `OPENAI_API_KEY` | `gpt-5.4-mini` |",
+           "API_KEY=your-key-here is read from `.env.local`", "`password` is a column of `users`", "TOKEN_FILE=/run/secrets/token",
+           "The token is in `config/credentials.yml.enc`.", "Passwords are stored with bcrypt, cost 12.",
+           "The session cookie lasts 30 days.", "Rotate the API key every 90 days.", "secrets: inherit", "primary_key: id",
+           "foreign_key: user_id", "\"minipass\": \"^7.0.3\"", "persist-credentials: false", "tokenizer: cl100k_base",
+           // Code.
+           "def login(user: str, password: str = None):", "const token = await getToken(session);", "password=args.password, user=x",
+           "auth_token = request.headers.get('X-Auth-Token')", "def getpass(prompt='Password: ', stream=None):",
+           "if (!password) throw new Error('Password missing');", "type Credentials = { user: string; password: string }",
+           "secret = os.environ[\"APP_SECRET\"]", "this.passwordInput = document.getElementById('password');",
+           "expect(token).toHaveLength(64)", "case Token::Identifier: return parse(token);", "useSession().status === 'authenticated'",
+           "--- PASS: TestLogin2 (0.00s)", "PASS: src/login.test.ts", "# pass 1204", "tests: 12, pass: 12, fail: 0",
+           "password: z.string().min(8)", "encryption_key=encryption_key", "credentials.universe_domain == \"googleapis.com\"",
+           "convertV2FinishReasonToV3(token)", "import { createToken } from './tokens/createToken.js'",
+           "input[type=password] { color: red }", "<input type=\"password\" name=\"password\" placeholder=\"Your password\">",
+           // Ids and checksums, with and without a telling word.
+           "commit 3f2a9c1d5e6b7a8c9d0e1f2a3b4c5d6e7f8a9b0c", "the token check came with 3f2a9c1", "index 3f2a9c1..5d6e7f8 100644",
+           "session_id: 0192f3c4-7a1b-7c2d-8e3f-4a5b6c7d8e9f", "session 0192f3c4-7a1b-7c2d-8e3f-4a5b6c7d8e9f has ended",
+           R"({"type":"tool_use","id":"toolu_01XFDUDYJgAACzvnptvVoYEL","name":"Read"})",
+           R"("integrity": "sha512-q8Zr3LmV0tYc5KxJ2nHb7PdWs9Ga4EfU6q8Zr3LmV0tYc5KxJ2nHb7PdWs9Ga4EfU6aaaaaaaaaaaaaaaaaaaa==")",
+           "gpg: using RSA key 4AEE18F83AFDEB23", "https://docs.google.com/document/d/1q8Zr3LmV0tYc5KxJ2nHb7PdWs9Ga4EfU6/edit",
+           "https://www.figma.com/file/q8Zr3LmV0tYc5KxJ2nHb7P/Login", "/tmp/claude-1000/aB3dE5fG7hJ9/scratch/session.log",
+           "at 0x7ffee4c0a1b2 in session_open", "HTTP/1.1 401 Unauthorized", "2027-01-01T10:37:17Z session started",
+           // Commands that take no password there.
+           "mkdir -p src/auth", "docker run -p 8080:80 -u 1000:1000 app", "mysql -u root -p db", "curl -sSL https://acme.dev/x.sh",
+           "git checkout -b fix/login-token", "zip -r out.zip src", "ssh-keygen -t ed25519 -f ~/keys/id", "cp -p a b", "docker login",
+           "Use --password to set it, or --token FILE.", "kubectl get secrets -n shop", "net user", "vault login page",
+           "echo done | tee log", "openssl rand -hex 32", "psql -U ana -h localhost shop",
+           // Sentences.
+           "The password is in the vault.", "The secret of good tests is patience.", "Ask Ana for the credentials.",
+           "We pass the result on: it is cached.", "Authentication: provider is oidc", "Session: planning the release",
+           "Compass: north", "The token expires after 15 minutes.", "Auth0 and OAuth2 differ in how tokens are renewed.",
+           "login takes 300ms in staging2", "a key insight: tests first", "Key: value pairs", "Cookie banner: dismissed",
+           "base64 text: VGhlIHF1aWNrIGJyb3duIGZveCBqdW1wcyBvdmVy", "| Name | Token |\n|---|---|\n| ana | yes |",
+       })
+    EXPECT_EQ(Sanitizer().clean(text), text);
+}
+
+TEST(SecretShapesTest, NothingHidesInBase64) {
+  const std::string key = "-----BEGIN RSA " + std::string("PRIVATE KEY-----\n") + token + token + "\n";
+  for (const std::string& text :
+       {"tls.key: " + digest::base64(key), "echo " + digest::base64("DB_PASSWORD=" + password + "\nA=1\n") + " | base64 -d > .env",
+        "DATABASE_URL: " + digest::base64("postgres://ana:" + password + "@db/shop"),
+        "apiVersion: v1\ndata:\n  user: " + digest::base64("ana") + "\n  pin: " + digest::base64("hunter2") +
+            "\nkind: Secret\n"}) {
+    const std::string cleaned = Sanitizer().clean(text);
+    for (const std::string& hidden : {digest::base64("hunter2"), digest::base64(key).substr(0, 40), std::string("RBX1BBU1NXT1JE"), digest::base64("postgres://ana")})
+      EXPECT_EQ(cleaned.find(hidden), cleaned.npos) << text << "\n" << cleaned;
+  }
+}
+
+TEST(SecretShapesTest, PiecesOfPrivateKeysAreFound) {
+  std::string line;
+  while (line.size() < 64) line += token;
+  line.resize(64);
+  const std::string last = line.substr(0, 30) + "==";
+  for (const std::string& mark : {"", "12-", "k.pem-", "> ", "# ", "+", "  \""}) {
+    const std::string end = mark == "  \"" ? "\\n\" +\n" : "\n";
+    const std::string cleaned = Sanitizer().clean("x\n" + mark + line + end + mark + line + end + mark + last + end);
+    EXPECT_EQ(cleaned.find(line.substr(0, 20)), cleaned.npos) << cleaned;
+  }
+  const std::string certificate = "-----BEGIN CERTIFICATE-----\n" + line + "\n" + line + "\n" + last + "\n-----END CERTIFICATE-----\n";
+  EXPECT_EQ(Sanitizer().clean(certificate), certificate);
+}
+
+}  // namespace
+}  // namespace orvane
