@@ -31,7 +31,7 @@ ActiveProjects::ActiveProjects(const AutoScopeSettings& settings, const Scope& f
       most_places_(std::max<std::size_t>(settings.max_entries, 1)),
       fallback_(fallback) {}
 
-ActiveProject ActiveProjects::of(const CallerKey& caller) {
+ActiveProject ActiveProjects::of(const CallerKey& caller, Clock::time_point now) {
   const std::lock_guard lock(lock_);
   const CallerKey key = key_of(caller);
   if (!key.is_empty()) {
@@ -39,14 +39,14 @@ ActiveProject ActiveProjects::of(const CallerKey& caller) {
       const Place& place = own->second;
       // Several agents of one person, and the caller does not say which one it is.
       const bool is_guess =
-          key.session.empty() && anyone_works_outside(place.scope.project, key.actor);
+          key.session.empty() && anyone_works_outside(place.scope.project, key.actor, now);
       return {place.scope, ScopeSource::session, is_guess, place.searches_everywhere};
     }
     if (knows_callers_) return {fallback_, ScopeSource::fallback_after_mismatch, true};
   }
   if (latest_) {
     return {latest_->scope, ScopeSource::shared_slot,
-            anyone_works_outside(latest_->scope.project, ""), latest_->searches_everywhere};
+            anyone_works_outside(latest_->scope.project, "", now), latest_->searches_everywhere};
   }
   if (seed_) return {*seed_, ScopeSource::startup_seed, true};
   return {fallback_, ScopeSource::fallback};
@@ -78,11 +78,12 @@ void ActiveProjects::seed(const Scope& scope) {
   seed_ = scope;
 }
 
-void ActiveProjects::had_begun(const Uuid& session, const std::string& actor, const Scope& scope) {
+void ActiveProjects::had_begun(const Uuid& session, const std::string& actor, const Scope& scope,
+                               std::chrono::seconds silence) {
   if (mode_ == ActiveProjectMode::single) return;
   const std::lock_guard lock(lock_);
   const bool has_actor = mode_ == ActiveProjectMode::per_actor;
-  places_.try_emplace({has_actor ? actor : "", session.text()}, Place{scope, false, {}});
+  places_.try_emplace({has_actor ? actor : "", session.text()}, Place{scope, false, Clock::now() - silence});
   forget_surplus();
 }
 
@@ -129,11 +130,12 @@ void ActiveProjects::forget_surplus() {
 }
 
 // Whether a session works in another project: of this person, or of anybody.
-bool ActiveProjects::anyone_works_outside(const Uuid& project, const std::string& actor) const {
+bool ActiveProjects::anyone_works_outside(const Uuid& project, const std::string& actor,
+                                          Clock::time_point now) const {
   return has_forgotten_ || std::ranges::any_of(places_, [&](const auto& entry) {
     const auto& [caller, place] = entry;
     return !caller.session.empty() && (actor.empty() || caller.actor == actor) &&
-           place.scope.project != project;
+           place.scope.project != project && now - place.since < lifetime_;
   });
 }
 

@@ -1,11 +1,12 @@
 // Which project each agent works in, as its hook events tell: a call that names no project means
 // that one.
 //
-// Agents often call without saying who they are. Reading another agent's project by mistake is a
-// nuisance, writing into it does lasting harm. So a write is told when its project is only a guess.
+// Agents often call without saying who they are. Then their project is a guess as soon as somebody works
+// elsewhere, and they are told so: nobody should get another agent's texts, or write into its project.
 //
-// An agent that is silent for a weekend still works where it did, and still counts when somebody guesses.
-// Only its end, or too many others, make it forgotten.
+// An agent that is silent for a weekend still works where it did: only its end, or too many others, make
+// it forgotten. But it is not the one that calls without a name, for whoever calls has just reported
+// something. So whoever was silent for `lifetime`, such as agents that crashed, makes no guess of a call.
 #pragma once
 
 #include <chrono>
@@ -41,7 +42,7 @@ const record::Names& names_of(ScopeSource);
 struct ActiveProject {
   Scope scope;
   ScopeSource source;
-  bool may_be_anothers = false;      // nothing must be written there
+  bool may_be_anothers = false;      // a guess: nothing must be read or written there
   bool searches_everywhere = false;  // searches that name no project look into all of them
 };
 
@@ -53,7 +54,7 @@ class ActiveProjects {
   ActiveProjects(const AutoScopeSettings& settings, const Scope& fallback);
 
   // What a call means that names no project.
-  ActiveProject of(const CallerKey& caller);
+  ActiveProject of(const CallerKey& caller, Clock::time_point now = Clock::now());
 
   // For the events of an agent's session.
   void works_in(const CallerKey& caller, const Scope& scope, bool searches_everywhere,
@@ -63,8 +64,9 @@ class ActiveProjects {
   // From before the server started: where somebody worked last, if that was within `lifetime`...
   void seed(const Scope& scope);
   std::chrono::seconds lifetime() const { return lifetime_; }
-  // ...and sessions that have not ended, by their ids.
-  void had_begun(const Uuid& session, const std::string& actor, const Scope& scope);
+  // ...and sessions that have not ended, by their ids, with the time since they did something.
+  void had_begun(const Uuid& session, const std::string& actor, const Scope& scope,
+                 std::chrono::seconds silence = {});
 
   // For whoever moves and deletes projects: whether somebody did something there within `lifetime`.
   bool is_active(const Uuid& project, Clock::time_point now = Clock::now());
@@ -81,7 +83,7 @@ class ActiveProjects {
 
   CallerKey key_of(const CallerKey& caller) const;
   void forget_surplus();
-  bool anyone_works_outside(const Uuid& project, const std::string& actor) const;
+  bool anyone_works_outside(const Uuid& project, const std::string& actor, Clock::time_point now) const;
   template <class Condition>
   void forget_if(Condition condition);
 

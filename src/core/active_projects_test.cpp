@@ -71,9 +71,16 @@ TEST_F(ActiveProjectsTest, APauseSendsNobodyIntoAnotherProject) {
   ActiveProjects projects({}, fallback);
   projects.works_in({"", "1"}, api, false, start);
   projects.works_in({"", "2"}, web, false, start + 72h);
-  expect(projects.of({"", "1"}), api, ScopeSource::session, false);
-  expect(projects.of({}), web, ScopeSource::shared_slot, true);
+  const auto expect_at = [&](auto time, const CallerKey& caller, const Scope& scope, bool is_guess) {
+    const ActiveProject active = projects.of(caller, start + time);
+    EXPECT_EQ(active.scope, scope);
+    EXPECT_EQ(active.may_be_anothers, is_guess);
+  };
+  expect_at(72h, {"", "1"}, api, false);
+  expect_at(72h, {}, web, false);  // whoever crashed stands in nobody's way
   EXPECT_FALSE(projects.is_active(api.project, start + 72h));
+  projects.works_in({"", "3"}, api, false, start + 72h);
+  expect_at(72h, {}, api, true);
 }
 
 TEST_F(ActiveProjectsTest, ARestartSendsNobodyIntoAnotherProject) {

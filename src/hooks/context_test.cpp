@@ -165,11 +165,12 @@ TEST_F(ContextTest, WorkThatWasCutOffIsTold) {
               AllOf(StartsWith("<!-- orvane:backfill session_id=" + id +
                                " agent_kind=codex cwd=%2Fsrv%2Fmy%20api -->\n> 🛟 **orvane: "),
                     HasSubstr("\n**Recent user requests**\n- Move the cache\n"),
-                    HasSubstr("Half of it is moved."), HasSubstr("last active 19 minutes ago.")));
+                    HasSubstr("Half of it is moved."), Not(HasSubstr("🧭"))));
   EXPECT_EQ(start("session_id=old"), "") << "it knows of itself";
 
   observe("old", HookEvent::user_prompt, "Go on", now - minute);
   EXPECT_THAT(start("session_id=new"), StartsWith("> 🛟 **orvane: ")) << "it may still be at work";
+  EXPECT_EQ(start("session_id=new&begins_anew=1"), "") << "its user has just put it away";
   EXPECT_THAT(start("session_id=new&recovery=0"), StartsWith("🧭 orvane: the newest work"));
 }
 

@@ -59,6 +59,15 @@ std::string last_answer(const std::vector<Entry>& newest_first) {
   return {};
 }
 
+// Some of the next steps may be done by now.
+std::string told(const sessions::Sequel& sequel) {
+  return fmt::format(
+      "\n**After this handoff was written** its session went on with {} more request{}, so check what is "
+      "done already. The last one{}:\n- {}\n",
+      sequel.requests, sequel.requests == 1 ? "" : "s", sequel.is_answered ? ", answered" : ", cut off",
+      beginning(text::trim(sequel.last_request), 500));
+}
+
 std::string last_requests(const std::vector<Entry>& newest_first) {
   std::vector<std::string> requests;
   for (const Entry& row : newest_first) {
@@ -103,7 +112,7 @@ std::string bounds(const observations::Page& page) {
 
 }  // namespace
 
-std::string deliver_handoff(const handoffs::Handoff& handoff,
+std::string deliver_handoff(const handoffs::Handoff& handoff, const std::optional<sessions::Sequel>& sequel,
                             const std::optional<std::string>& session_page,
                             std::optional<std::size_t> budget) {
   std::string header = fmt::format(
@@ -117,7 +126,8 @@ std::string deliver_handoff(const handoffs::Handoff& handoff,
   }
   header += fmt::format("{}\n\n", history_notice);
 
-  std::string details = escape_history(listed("Open questions", handoff.open_questions) +
+  std::string details = escape_history((sequel ? told(*sequel) : "") +
+                                       listed("Open questions", handoff.open_questions) +
                                        listed("Next steps", handoff.next_steps) +
                                        listed("Files touched", handoff.files_touched, "`"));
   std::string summary =

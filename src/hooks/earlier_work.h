@@ -6,14 +6,14 @@
 #include <string>
 
 #include "store/sessions/handoffs.h"
-#include "store/sessions/listing.h"
+#include "store/sessions/latest_work.h"
 #include "store/sessions/observation_listing.h"
 
 namespace orvane::hooks {
 
 // A handoff that the agent gets with this text. `session_page` sums up the session that left it, if
 // there is such a page; `budget` is in characters.
-std::string deliver_handoff(const handoffs::Handoff& handoff,
+std::string deliver_handoff(const handoffs::Handoff& handoff, const std::optional<sessions::Sequel>& sequel,
                             const std::optional<std::string>& session_page,
                             std::optional<std::size_t> budget);
 

@@ -7,7 +7,7 @@
 
 #include "store/projects/projects.h"
 #include "store/sessions/handoffs.h"
-#include "store/sessions/listing.h"
+#include "store/sessions/latest_work.h"
 
 namespace orvane::hooks {
 

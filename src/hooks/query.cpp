@@ -101,6 +101,7 @@ const record::Table& ContextQuery::table() {
       defaulted<&Q::inbox_only>("inbox_only"),
       defaulted<&Q::project_change>("project_change"),
       defaulted<&Q::auto_handoff>("auto_handoff"),
+      defaulted<&Q::begins_anew>("begins_anew"),
       defaulted<&Q::checkout>("checkout"),
       defaulted<&Q::request>("request"),
   }));

@@ -72,6 +72,7 @@ struct ContextQuery : PlaceQuery {
   std::string inbox_only;
   std::string project_change;
   std::string auto_handoff;  // as in HookQuery: who leaves none gets none
+  std::string begins_anew;   // its user has just put a conversation away
   std::string checkout;      // where the marker file, or the repository around it, is
   std::string request;       // a random name, for HookQuery::unread_answer
 

@@ -5,7 +5,6 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "base/text.h"
-#include "core/directory_path.h"
 #include "core/page_path.h"
 #include "core/prompts.h"
 #include "store/people/audit_log.h"
@@ -13,6 +12,7 @@
 #include "store/sessions/consolidation_queue.h"
 #include "store/sessions/handoffs.h"
 #include "store/sessions/ingest_keys.h"
+#include "store/sessions/latest_work.h"
 #include "store/sessions/listing.h"
 
 namespace orvane::hooks {
@@ -59,8 +59,8 @@ handoffs::NewHandoff handoff_of(const sessions::Session& session, const SessionS
 std::optional<SessionStory> story_of_visit(db::Connection& db, const sessions::Session& session,
                                            const Scope& project) {
   SessionStory story = knowledge::session_story(db, {session.id, project});
+  if (!story.is_asked_here && sessions::main_project(db, session.id) != project) return std::nullopt;
   if (!story.last_prompt.empty()) return story;
-  if (sessions::main_project(db, session.id) != project) return std::nullopt;
   // Asked for at home, done there.
   SessionStory asked = knowledge::session_story(db, {session.id, session.scope});
   story.title = std::move(asked.title);
@@ -69,22 +69,6 @@ std::optional<SessionStory> story_of_visit(db::Connection& db, const sessions::S
   story.is_last_done = asked.is_last_done;
   story.last_answer = std::move(asked.last_answer);
   return story;
-}
-
-// Whether others have gone on in the directory since the session fell silent. People leave agents open for
-// days, and close them all at once: whoever comes next wants to know what was done last.
-bool is_outdated(db::Connection& db, const sessions::Session& session, Micros now) {
-  constexpr Micros silence = 900 * micros_per_second;
-  constexpr Micros longest = 30 * micros_per_day;
-  constexpr std::int64_t most_others = 100;
-  const auto key = [](const std::optional<std::string>& path) { return directory_key(path.value_or("")); };
-  bool has_successor = false;
-  for (const sessions::Activity& latest : sessions::recently_active(
-           db, session.scope, {.owner = session.owner}, now - longest, most_others)) {
-    if (latest.session == session.id) return has_successor && latest.last_at < now - silence;
-    has_successor |= !session.directory || key(latest.directory) == key(session.directory);
-  }
-  return has_successor;
 }
 
 }  // namespace
@@ -115,7 +99,8 @@ std::variant<AdmissionContext, SessionEnds::NoHandoff> SessionEnds::admit_handof
   if (!is_wanted) return NoHandoff("auto_handoff=0 for this execution");
   bool has_successor = false;
   projects::Project project = store_.read([&](db::Connection& db) {
-    has_successor = is_outdated(db, session, now_micros());
+    has_successor = sessions::has_successor(
+        db, session.id, {session.scope, {.owner = session.owner}, session.directory}, now_micros());
     return projects::require(db, session.scope);
   });
   if (has_successor) return NoHandoff("others have gone on since");
@@ -133,17 +118,17 @@ std::variant<AdmissionContext, SessionEnds::NoHandoff> SessionEnds::admit_handof
 }
 
 void SessionEnds::leave_handoff(const sessions::Session& session, const SessionStory& story,
-                                bool is_wanted, Micros at) {
+                                bool is_wanted) {
   const auto admitted = admit_handoff(session, is_wanted);
   const auto* context = std::get_if<AdmissionContext>(&admitted);
   if (!context) return;
   const auto handoff = store_.write("checkpoint_session_handoff", [&](db::Connection& db) {
-    return handoffs::leave(db, handoff_of(session, story), at);
+    return handoffs::leave(db, handoff_of(session, story), now_micros());
   });
   if (handoff) admission_.notify(*context);
 }
 
-void SessionEnds::hand_on_elsewhere(const sessions::Session& session, bool is_wanted, Micros at) {
+void SessionEnds::hand_on_elsewhere(const sessions::Session& session, bool is_wanted) {
   const auto projects =
       store_.read([&](db::Connection& db) { return sessions::projects_of(db, session.id); });
   for (const Scope& project : projects) {
@@ -154,7 +139,7 @@ void SessionEnds::hand_on_elsewhere(const sessions::Session& session, bool is_wa
     sessions::Session visit = session;
     visit.scope = project;
     visit.directory.reset();  // only where the session began is known
-    leave_handoff(visit, *story, is_wanted, at);
+    leave_handoff(visit, *story, is_wanted);
   }
 }
 
@@ -165,7 +150,7 @@ void SessionEnds::close(db::Connection& db, const sessions::Session& session, co
 }
 
 void SessionEnds::end(const sessions::Session& session, const End& end) {
-  hand_on_elsewhere(session, end.leaves_handoff, now_micros());
+  hand_on_elsewhere(session, end.leaves_handoff);
   const auto admitted = admit_handoff(session, end.leaves_handoff);
   const auto* handoff = std::get_if<AdmissionContext>(&admitted);
   enum class Result { went_on, ended, handed_on };
@@ -197,8 +182,8 @@ void SessionEnds::end(const sessions::Session& session, const End& end) {
 void SessionEnds::save(const sessions::Session& session, bool leaves_handoff) {
   try {
     const SessionPage page = write_page(session);
-    leave_handoff(session, page.story, leaves_handoff, now_micros());
-    hand_on_elsewhere(session, leaves_handoff, now_micros());
+    leave_handoff(session, page.story, leaves_handoff);
+    hand_on_elsewhere(session, leaves_handoff);
   } catch (const std::exception& error) {
     log_hooks.warn("session checkpoint failed; continuing",
                    {{"session", session.id.text()}, {"error", describe(error)}});
@@ -249,9 +234,8 @@ void SessionEnds::end_if_silent(const sessions::Silent& silent, Silenced& done) 
   const SessionPage page =
       has_work ? knowledge::write_session_page(wiki_, session) : SessionPage();
   done.pages_written += page.is_new;
-  // Handoffs are as old as the work: newer ones count more.
   const bool leaves_handoff = has_work && !session.is_automated;
-  hand_on_elsewhere(session, leaves_handoff, silent.since);
+  hand_on_elsewhere(session, leaves_handoff);
   const auto admitted = admit_handoff(session, leaves_handoff);
   const auto* handoff = std::get_if<AdmissionContext>(&admitted);
   bool is_handed_on = false;
@@ -261,7 +245,7 @@ void SessionEnds::end_if_silent(const sessions::Silent& silent, Silenced& done) 
     const Micros now = now_micros();
     if (has_work) {
       if (handoff)
-        is_handed_on = handoffs::leave(db, handoff_of(session, page.story), silent.since).has_value();
+        is_handed_on = handoffs::leave(db, handoff_of(session, page.story), now).has_value();
       close(db, session, page, now);
     } else {
       sessions::end_without_work(db, session.id, now);

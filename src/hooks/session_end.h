@@ -60,9 +60,9 @@ class SessionEnds {
   std::variant<AdmissionContext, NoHandoff> admit_handoff(const sessions::Session& session,
                                                           bool is_wanted);
   void leave_handoff(const sessions::Session& session, const knowledge::SessionStory& story,
-                     bool is_wanted, Micros at);
+                     bool is_wanted);
   // In the other projects to which its agent moved meanwhile. The page is in the first one alone.
-  void hand_on_elsewhere(const sessions::Session& session, bool is_wanted, Micros at);
+  void hand_on_elsewhere(const sessions::Session& session, bool is_wanted);
   // In the transaction that ends a session with work.
   void close(db::Connection& db, const sessions::Session& session, const knowledge::SessionPage& page,
              Micros at) const;

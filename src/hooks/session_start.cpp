@@ -19,6 +19,7 @@
 #include "store/learning/profile.h"
 #include "store/projects/settings.h"
 #include "store/search/project_snapshot.h"
+#include "store/sessions/listing.h"
 #include "store/sessions/sessions.h"
 
 namespace orvane::hooks {
@@ -107,8 +108,10 @@ struct StartingSession {
   const Caller& caller;
   const bool has_operators;  // the server tells people apart
   const Reader reader;
+  const Config& config;
   const AgentKind agent = parse_agent_kind(query.agent);
   const std::optional<Uuid> id = query.session();
+  const bool begins_anew = text::is_truthy(query.begins_anew);
   const Micros now = now_micros();
 
   bool has_short_limit() const { return agent == AgentKind::claude_code; }
@@ -118,7 +121,8 @@ struct StartingSession {
             .agent = agent,
             .session = id,
             .directory = text::is_blank(query.cwd) ? std::nullopt : std::optional(query.cwd),
-            .visibility = reader.sessions};
+            .visibility = reader.sessions,
+            .begins_anew = begins_anew};
   }
 };
 
@@ -129,40 +133,33 @@ struct SessionStart::Findings {
   bool is_first_visit = false;  // nothing else is told then
   std::optional<handoffs::Handoff> handoff{};
   std::optional<handoffs::Handoff> claimed{};  // the same, once it is the agent's
+  std::optional<sessions::Sequel> sequel{};
   std::optional<std::string> session_page{};  // of the session that left it
   std::string recovery{};
   std::string unfinished{};
   std::string notices{};
+
+  // What there is to say of the session that left the handoff.
+  void add_source(db::Connection& db, const StartingSession& session);
+  // Nobody hears of the same work twice: the handoff tells of it, or the snapshot, or a notice.
+  void add_unfinished_work(db::Connection& db, sessions::Outlook outlook, const StartingSession& session,
+                           bool wants_news);
 };
 
 namespace {
 
 // A session that was cut off. Once it is surely over, the agent's hook is asked to end it: only there
 // its tokens can be counted.
-std::string recovery_of(db::Connection& db, const Scope& project, const StartingSession& asking) {
-  const auto cut_off = sessions::latest_unfinished(db, project, asking.reader.sessions, asking.id);
-  if (!cut_off) return {};
+std::string recovery_of(db::Connection& db, const Scope& project, const sessions::Activity& cut_off,
+                        const StartingSession& asking) {
   const std::string snapshot = recovery_snapshot(
-      *cut_off, observations::list(db, {cut_off->session, project},
-                                   {.order = observations::Order::newest_first,
-                                    .limit = most_in_snapshot},
-                                   {}));
-  if (asking.now - cut_off->last_at < idle) return snapshot;
+      cut_off,
+      observations::list(db, {cut_off.session, project},
+                         {.order = observations::Order::newest_first, .limit = most_in_snapshot}, {}));
+  if (asking.now - cut_off.last_at < idle) return snapshot;
   return fmt::format("{}session_id={} agent_kind={} cwd={} -->\n{}", backfill_prefix,
-                     cut_off->session.text(), record::name(cut_off->agent),
-                     percent_encode(cut_off->directory.value_or("")), snapshot);
-}
-
-// Only when nothing happened after it, neither by the session that starts nor by a handoff.
-std::string unfinished_work(db::Connection& db, const projects::Project& project,
-                            const StartingSession& asking,
-                            const std::optional<handoffs::Handoff>& handoff) {
-  const auto latest = sessions::recently_active(db, project.scope, asking.reader.sessions,
-                                                asking.now - week, 1);
-  if (latest.empty() || latest[0].session == asking.id || latest[0].has_ended ||
-      latest[0].is_handed_off || (handoff && latest[0].last_at <= handoff->created_at))
-    return {};
-  return unfinished_notice(latest[0], project, asking.now);
+                     cut_off.session.text(), record::name(cut_off.agent),
+                     percent_encode(cut_off.directory.value_or("")), snapshot);
 }
 
 // What waits in other directories of the project. After a week only people who look for it care.
@@ -184,6 +181,31 @@ std::string lint(db::Connection& db, const projects::Project& project, const Rea
 }
 
 }  // namespace
+
+void SessionStart::Findings::add_source(db::Connection& db, const StartingSession& session) {
+  sequel = sessions::sequel_of(db, handoff->id, session.reader.sessions);
+  // People hand on more than their sessions.
+  const auto from = handoff->from_session ? sessions::find(db, *handoff->from_session) : std::nullopt;
+  if (from && is_visible(from->owner, session.reader.sessions))
+    session_page = knowledge::find_session_page(db, {from->id, project->scope});
+}
+
+void SessionStart::Findings::add_unfinished_work(db::Connection& db, sessions::Outlook outlook,
+                                                 const StartingSession& session, bool wants_news) {
+  const bool wants_recovery = text::read_switch(session.query.recovery)
+                                  .value_or(session.config.recovery.deliver_on_session_start);
+  auto latest = sessions::unfinished_work(db, outlook, session.now);
+  if (latest && wants_recovery && !handoff) {
+    recovery = recovery_of(db, project->scope, *latest, session);
+    return;
+  }
+  outlook.directory.reset();  // in another one it is worth a line
+  if (!latest) latest = sessions::unfinished_work(db, outlook, session.now);
+  const bool is_told = latest && handoff && (latest->last_at <= handoff->created_at ||
+                                             latest->session == handoff->from_session);
+  if (latest && !is_told && wants_news && latest->last_at > session.now - week)
+    unfinished = unfinished_notice(*latest, *project, session.now);
+}
 
 std::string SessionStart::digest_of_profile(db::Connection& db, const StartingSession& session,
                                             const projects::Project& project) const {
@@ -237,24 +259,19 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
       config.profile.inject_on_session_start && wants_profile)
     found.profile = digest_of_profile(db, session, project);
 
-  if (text::read_switch(query.handoff).value_or(config.handoff.deliver_on_session_start)) {
-    const handoffs::Receiver receiver = session.receiver(project.scope);
-    // Whoever may only read, or leaves none, would take it from those who can go on with it.
-    const bool takes_one = may_change && text::read_switch(query.auto_handoff).value_or(true);
-    if (takes_one) found.handoff = handoffs::next_for(db, receiver, session.now);
-    // Who leaves out the profile has been told what there is to tell once.
-    if (wants_profile) found.unfinished = unfinished_work(db, project, session, found.handoff);
-    if (wants_profile && takes_one && !found.handoff)
-      found.notices = joined({found.notices, left_elsewhere(db, receiver, session)});
-  }
-  if (found.handoff && found.handoff->from_session) {
-    // People hand on more than their sessions.
-    const auto from = sessions::find(db, *found.handoff->from_session);
-    if (from && is_visible(from->owner, session.reader.sessions))
-      found.session_page = knowledge::find_session_page(db, {from->id, project.scope});
-  }
-  if (text::read_switch(query.recovery).value_or(config.recovery.deliver_on_session_start))
-    found.recovery = recovery_of(db, project.scope, session);
+  // Whoever may only read, or leaves none, would take a handoff from those who can go on with it.
+  const bool hears_of_handoffs =
+      text::read_switch(query.handoff).value_or(config.handoff.deliver_on_session_start);
+  const bool takes_one =
+      hears_of_handoffs && may_change && text::read_switch(query.auto_handoff).value_or(true);
+  // Who leaves out the profile has been told what there is to tell once.
+  const bool wants_news = hears_of_handoffs && wants_profile && !session.begins_anew;
+  const handoffs::Receiver receiver = session.receiver(project.scope);
+  if (takes_one) found.handoff = handoffs::next_for(db, receiver, session.now);
+  if (found.handoff) found.add_source(db, session);
+  if (!session.begins_anew) found.add_unfinished_work(db, receiver.outlook(), session, wants_news);
+  if (takes_one && wants_news && !found.handoff)
+    found.notices = joined({found.notices, left_elsewhere(db, receiver, session)});
   found.notices = joined({found.notices, lint(db, project, session.reader)});
   return found;
 }
@@ -267,9 +284,8 @@ std::string SessionStart::hand_over(Findings& found, const StartingSession& sess
     return handoff_notice(*found.handoff, session.now);
   found.claimed = claim(*found.handoff, session, *found.project, gone);
   if (!found.claimed) return {};
-  found.recovery.clear();  // the handoff is what the agent should go on with
   return deliver_handoff(
-      *found.claimed, found.session_page,
+      *found.claimed, found.sequel, found.session_page,
       session.has_short_limit() ? std::optional(most_for_its_handoff) : std::nullopt);
 }
 
@@ -384,7 +400,7 @@ std::string SessionStart::fitting(Findings found, std::string handoff,
 std::string SessionStart::text(const ContextQuery& query, const Caller& caller,
                                const std::stop_token& gone) {
   const StartingSession session{query, caller, services_.auth.distinguishes_operators(),
-                                services_.reader_of(caller)};
+                                services_.reader_of(caller), services_.config};
   Findings found =
       services_.store.read([&](db::Connection& db) { return look_around(db, session); });
   if (!found.project || text::is_truthy(query.inbox_only)) return found.notices;

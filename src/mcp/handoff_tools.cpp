@@ -34,27 +34,41 @@ Uuid handoff_id(std::string_view text) {
   throw Error(Error::invalid_params, "invalid handoff_id: invalid uuid: " + std::string(id));
 }
 
-json::Value json_of(const handoffs::Handoff& handoff) {
+json::Value json_of(db::Connection& db, const handoffs::Handoff& handoff, const OwnerVisibility& viewer) {
   const auto accepted_at =
       handoff.accepted_at ? std::optional(rfc3339(*handoff.accepted_at)) : std::nullopt;
-  return {{"id", handoff.id.text()},
-          {"workspace_id", handoff.scope.workspace.text()},
-          {"project_id", handoff.scope.project.text()},
-          {"from_session_id", id_or_null(handoff.from_session)},
-          {"from_agent", record::name(handoff.from_agent)},
-          {"to_agent", record::to_json(handoff.to_agent)},
-          {"cwd", record::to_json(handoff.directory)},
-          {"owner_user", record::to_json(handoff.owner)},
-          {"summary", handoff.summary},
-          {"open_questions", record::to_json(handoff.open_questions)},
-          {"next_steps", record::to_json(handoff.next_steps)},
-          {"files_touched", record::to_json(handoff.files_touched)},
-          {"state", record::name(handoff.state)},
-          {"created_at", rfc3339(handoff.created_at)},
-          {"accepted_by", record::to_json(handoff.accepted_by)},
-          {"accepted_at", record::to_json(accepted_at)},
-          {"accepted_by_session", id_or_null(handoff.accepted_by_session)},
-          {"accepted_by_user", record::to_json(handoff.accepted_by_owner)}};
+  json::Object told = {{"id", handoff.id.text()},
+                       {"workspace_id", handoff.scope.workspace.text()},
+                       {"project_id", handoff.scope.project.text()},
+                       {"from_session_id", id_or_null(handoff.from_session)},
+                       {"from_agent", record::name(handoff.from_agent)},
+                       {"to_agent", record::to_json(handoff.to_agent)},
+                       {"cwd", record::to_json(handoff.directory)},
+                       {"owner_user", record::to_json(handoff.owner)},
+                       {"summary", handoff.summary},
+                       {"open_questions", record::to_json(handoff.open_questions)},
+                       {"next_steps", record::to_json(handoff.next_steps)},
+                       {"files_touched", record::to_json(handoff.files_touched)},
+                       {"state", record::name(handoff.state)},
+                       {"created_at", rfc3339(handoff.created_at)},
+                       {"accepted_by", record::to_json(handoff.accepted_by)},
+                       {"accepted_at", record::to_json(accepted_at)},
+                       {"accepted_by_session", id_or_null(handoff.accepted_by_session)},
+                       {"accepted_by_user", record::to_json(handoff.accepted_by_owner)}};
+  if (const auto sequel = sessions::sequel_of(db, handoff.id, viewer))
+    told["session_went_on"] = record::to_json(*sequel);
+  return told;
+}
+
+void tell_unfinished_work(json::Object& answer, db::Connection& db, const sessions::Outlook& outlook,
+                          const handoffs::Handoff* newest) {
+  const auto latest = sessions::unfinished_work(db, outlook, now_micros());
+  if (!latest || (newest && newest->created_at >= latest->last_at)) return;
+  answer["newer_unended_session"] = record::to_json(sessions::ActivityEntry::of(*latest));
+  answer["hint"] =
+      "The newest work in this project is in a session that never ended (cut off, or still running) and is "
+      "newer than every open handoff. To continue where it stopped, read it with "
+      "memory_read_session_observations (that session_id, order \"desc\").";
 }
 
 AdmissionContext admit(AdmissionOp op, const ResolvedScope& scope, const ToolContext& context) {

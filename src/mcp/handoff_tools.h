@@ -7,6 +7,7 @@
 
 #include "mcp/tool_context.h"
 #include "store/sessions/handoffs.h"
+#include "store/sessions/latest_work.h"
 
 namespace orvane::mcp {
 
@@ -24,7 +25,12 @@ CallingAgent calling_agent(db::Connection& db, const Scope& project, const ToolC
 
 Uuid handoff_id(std::string_view text);
 
-json::Value json_of(const handoffs::Handoff& handoff);
+// With what its session was asked for afterwards, if that is more.
+json::Value json_of(db::Connection& db, const handoffs::Handoff& handoff, const OwnerVisibility& viewer);
+
+// Adds the latest work to the answer, if it was cut off or still goes on and is newer than this handoff.
+void tell_unfinished_work(json::Object& answer, db::Connection& db, const sessions::Outlook& outlook,
+                          const handoffs::Handoff* newest);
 
 // Asks the webhooks. They are told by `context.admission.notify` when it is done.
 AdmissionContext admit(AdmissionOp op, const ResolvedScope& scope, const ToolContext& context);

@@ -245,6 +245,26 @@ TEST_F(HistoryTest, ADamagedIndexIsMadeAnew) {
   EXPECT_TRUE(history->commit("second"));
 }
 
+// As a power cut or a full disk leaves them. The library alone would never come back from one.
+TEST_F(HistoryTest, AnObjectThatIsCutShortIsAnError) {
+  files.write("w/p/a.md", "a");
+  history->commit("first");
+  for (const char* name : {"HEAD^{commit}", "HEAD^{tree}", "HEAD:w/p"}) {
+    const std::string id = git({"rev-parse", name});
+    const std::filesystem::path object = root / ".git/objects" / id.substr(0, 2) / id.substr(2);
+    const std::string whole = files::read(object);
+    files::replace(object, whole.substr(0, whole.size() / 2));
+    restart();
+    files.write("w/p/b.md", name);
+    EXPECT_EQ(history->checkpoint("not now"), std::nullopt) << name;
+    EXPECT_TRUE(history->health().report("").problem) << name;
+    files::replace(object, whole);
+    restart();
+    files.report("w/p/b.md");
+    EXPECT_TRUE(history->checkpoint("goes on")) << name;
+  }
+}
+
 TEST_F(HistoryTest, WhatCannotBeReadHoldsUpNoOther) {
   files.write("w/p/a.md", "a");
   files.write("w/p/closed/b.md", "b");

@@ -64,7 +64,7 @@ void Watcher::note(std::vector<files::Watch::Change> changes) {
   for (files::Watch::Change& change : changes) {
     if (change.path.empty()) next_pass_ = now;  // some were lost
     if (change.path.empty() || is_temporary(change.path)) continue;
-    if (change.is_gone) note_departure(change.path);
+    if (change.is_gone) try_to_note_departure(change.path);
     if (!change.moved_from.empty()) {
       // What moved on before anybody looked comes from its first place. That is none where a page
       // was just saved: writers move a new text to its name.
@@ -76,6 +76,17 @@ void Watcher::note(std::vector<files::Watch::Change> changes) {
     Pending& pending = pending_[change.path];
     pending.latest = now;
     if (!change.moved_from.empty()) pending.moved_from = std::move(change.moved_from);
+  }
+}
+
+// It only helps to recognise a page that was moved: no database that fails just now ends the thread,
+// and the server with it.
+void Watcher::try_to_note_departure(const std::string& path) {
+  try {
+    note_departure(path);
+  } catch (const std::exception& error) {
+    log_watcher.warn("a page that may have moved will be taken for a new one",
+                     {{"path", path}, {"error", describe(error)}});
   }
 }
 

@@ -37,6 +37,7 @@ class Watcher {
   void run(const std::stop_token& stop);
   Clock::time_point next_deadline() const;
   void note(std::vector<files::Watch::Change> changes);
+  void try_to_note_departure(const std::string& path);
   void note_departure(const std::string& path);
   void follow_settled(const std::stop_token& stop);
   void follow(const std::string& path, const std::string& moved_from, const std::stop_token& stop);

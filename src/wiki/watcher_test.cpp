@@ -53,6 +53,17 @@ TEST_F(WatcherTest, FollowsFilesThatMoveTwiceOrIntoNewFolders) {
   EXPECT_EQ(eventually("c.md", "(no page)"), "(no page)");
 }
 
+TEST_F(WatcherTest, OutlivesAPageThatTheDatabaseCannotRead) {
+  write("a.md", "one");
+  store.write("damage", [](db::Connection& db) {
+    db.run("PRAGMA ignore_check_constraints = ON");
+    db.run("UPDATE pages SET tier = 'none'");
+  });
+  std::filesystem::remove(file("a.md"));
+  edit("b.md", "two");
+  EXPECT_EQ(eventually("b.md", "two"), "two");
+}
+
 TEST_F(WatcherTest, TakesInAProjectThatSomebodyBringsAlong) {
   write("a.md", "makes the manifests");
   const std::string manifest = files::read(file("_meta.md"));

@@ -29,6 +29,8 @@ bool wants_silence(AgentKind agent, HookEvent event) {
   switch (traits_of(agent).silence) {
     case nowhere:
       return false;
+    case at_compactions:
+      return event == HookEvent::pre_compact;
     case at_prompts:
       return event == HookEvent::user_prompt;
     case at_start_and_prompts:

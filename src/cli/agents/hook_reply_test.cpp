@@ -43,6 +43,7 @@ TEST(ReplyTest, WithNothingToSayTheAgentGoesOn) {
     const char* reply;
   } cases[] = {
       {claude_code, Event::session_start, "{}\n"},
+      {claude_code, Event::pre_compact, ""},
       {kiro_cli, Event::stop, ""},
       {kimi_code, Event::user_prompt, ""},
       {kimi_code, Event::session_start, "{}\n"},

@@ -95,8 +95,10 @@ class Conversation {
     const bool goes_on = !event_.session.empty() && noted("briefed") == json::Value(true);
     note("briefed", goes_on);
     note("project-brief", json::Value(project_name()));
+    const bool begins_anew = json::text_of(event_.payload, "source") == "clear";
     std::string text = goes_on ? ask_for_project("/handoff", "", "&profile_digest=0")
-                               : ask_for_project("/handoff", "inject_on_session_start");
+                               : ask_for_project("/handoff", "inject_on_session_start",
+                                                 begins_anew ? "&begins_anew=1" : "");
     if (const auto session = take_cut_off_session(text)) source_.end(*session);
     if (!text.empty()) note("briefed", true);
     return text;

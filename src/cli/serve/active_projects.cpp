@@ -26,11 +26,13 @@ std::unique_ptr<ActiveProjects> find_active_projects(Store& store, const AutoSco
                                                    {"session_ttl_secs", settings.session_ttl_secs},
                                                    {"max_entries", settings.max_entries}});
 
-  const Micros since = now_micros() - active->lifetime().count() * micros_per_second;
+  const Micros now = now_micros();
+  const Micros since = now - active->lifetime().count() * micros_per_second;
   const auto latest = store.read([&](db::Connection& db) {
     for (const sessions::AtWork& session :
-         sessions::at_work(db, now_micros() - week, settings.max_entries))
-      active->had_begun(session.session, session.owner.value_or(""), session.scope);
+         sessions::at_work(db, now - week, settings.max_entries))
+      active->had_begun(session.session, session.owner.value_or(""), session.scope,
+                        std::chrono::seconds((now - session.last_at) / micros_per_second));
     return projects::last_active(db, since);
   });
   if (latest) {

@@ -13,6 +13,7 @@ using Subagents = AgentTraits::Subagents;
 constexpr AgentTraits differing[] = {
     {.agent = claude_code,
      .listens_at_prompts = true,
+     .silence = Silence::at_compactions,
      .subagents = Subagents::parents_session,
      .tells_compaction = true,
      .tells_answer = true},

@@ -30,7 +30,7 @@ struct AgentTraits {
   } reply = Reply::specific;
   std::string_view reply_member{};
   // Where it wants no answer at all when there is nothing to say: its model would read "{}".
-  enum class Silence { nowhere, at_prompts, at_start_and_prompts, everywhere };
+  enum class Silence { nowhere, at_compactions, at_prompts, at_start_and_prompts, everywhere };
   Silence silence = Silence::nowhere;
 
   // --- Whose events these are ---

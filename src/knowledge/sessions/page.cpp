@@ -64,7 +64,7 @@ std::optional<std::string> text_by_rules(db::Connection& db, const sessions::Ses
 // What there is to tell, and the page as it is.
 Found look_at(db::Connection& db, const sessions::Session& session) {
   const observations::Part part{session.id, session.scope};
-  Found found{{.story = session_story(db, part),
+  Found found{{.story = session_story(db, part, observations::count(db, part)),
                .observations = sessions::count_observations(db, session.id)}};
   PageWrite text = text_as_of(db, session, found.written.story);
   if (auto page = pages::latest(db, session.scope, text.path)) {

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "core/observation_text.h"
 #include "core/prompts.h"
+#include "store/sessions/sessions.h"
 
 namespace orvane::knowledge {
 namespace {
@@ -71,6 +72,49 @@ void add_end(SessionStory& story, const Observation& observation) {
   story.ended_at = observation.created_at;
 }
 
+// Puts the turns of a session together from what its projects saw.
+class Turns {
+ public:
+  Turns(SessionStory& story, bool is_home) : story_(story), is_home_(is_home) {}
+
+  void follow(const Observation& event, bool is_here) {
+    const bool is_result = event.kind == HookEvent::stop || event.kind == HookEvent::post_tool_use;
+    if (event.kind == HookEvent::user_prompt) {
+      finish();
+      request_ = event;
+      is_asked_here_ = is_here;
+      story_.is_asked_here |= is_here;
+      if (is_here && is_home_) tell();
+    } else if (is_result && is_here && (is_home_ || event.kind == HookEvent::stop)) {
+      tell();
+    }
+    if (event.kind != HookEvent::stop) return;
+    if (is_here || is_told_) add_stop(story_, event);
+    request_.reset();
+  }
+
+  // The last one may never have ended.
+  void finish() {
+    if (is_asked_here_) tell();
+    request_.reset();
+    is_told_ = false;
+  }
+
+ private:
+  void tell() {
+    if (!request_) return;
+    add_prompt(story_, *request_);
+    request_.reset();
+    is_told_ = true;
+  }
+
+  SessionStory& story_;
+  const bool is_home_;
+  std::optional<Observation> request_{};  // not told yet
+  bool is_asked_here_ = false;
+  bool is_told_ = false;
+};
+
 void add(SessionStory& story, const Observation& observation) {
   story.events.push_back(event_of(observation));
   story.trust = std::min(story.trust.value_or(observation.trust), observation.trust);
@@ -78,14 +122,8 @@ void add(SessionStory& story, const Observation& observation) {
     case HookEvent::session_start:
       if (!story.started_at) story.started_at = observation.created_at;
       break;
-    case HookEvent::user_prompt:
-      add_prompt(story, observation);
-      break;
     case HookEvent::post_tool_use:
       add_call(story, observation);
-      break;
-    case HookEvent::stop:
-      add_stop(story, observation);
       break;
     case HookEvent::session_end:
       add_end(story, observation);
@@ -136,14 +174,25 @@ SessionStory session_story(db::Connection& db, const observations::Part& part,
                            std::optional<std::int64_t> arrived) {
   SessionStory story;
   std::string other_title;
+  std::vector<Observation> elsewhere;
+  observations::for_each_turn_elsewhere(
+      db, part, [&](const Observation& event) { elsewhere.push_back(event); }, arrived);
+  auto next_elsewhere = elsewhere.begin();
+  const auto session = sessions::find(db, part.session);
+  Turns turns(story, !session || session->scope == part.scope);
   observations::for_each(
       db, part,
       [&](const Observation& event) {
+        while (next_elsewhere != elsewhere.end() && next_elsewhere->created_at < event.created_at)
+          turns.follow(*next_elsewhere++, false);
         std::string& title = event.kind == HookEvent::user_prompt ? story.title : other_title;
         if (title.empty()) title = title_in(event);
+        turns.follow(event, true);
         add(story, event);
       },
       arrived);
+  while (next_elsewhere != elsewhere.end()) turns.follow(*next_elsewhere++, false);
+  turns.finish();
   if (story.title.empty()) story.title = other_title;
   if (story.title.empty()) story.title = "Session " + part.session.text();
   story.files = observations::files_touched(db, part);

@@ -1,5 +1,9 @@
 // What one project saw of a session, put together by rules alone: its page and its handoff are made
 // of this.
+//
+// Agents change their directory while they work, so a turn may be asked for in one project and end in another.
+// It is told as a whole: where the session began, if anything of it happened there, and elsewhere if it
+// ended there.
 #pragma once
 
 #include <map>
@@ -31,6 +35,7 @@ struct SessionStory {
   std::string first_prompt;
   std::string last_prompt;
   bool is_last_done = false;  // the agent did what was asked last, and stopped
+  bool is_asked_here = false;  // for anything at all
 
   std::string last_answer;  // of the agent
   std::string last_tool;    // the title of its call

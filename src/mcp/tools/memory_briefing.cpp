@@ -2,7 +2,7 @@
 
 #include "mcp/tools.h"
 #include "store/search/project_snapshot.h"
-#include "store/sessions/listing.h"
+#include "store/sessions/latest_work.h"
 
 namespace orvane::mcp {
 namespace {

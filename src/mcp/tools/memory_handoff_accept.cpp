@@ -74,24 +74,30 @@ json::Value accept(const HandoffAcceptArgs& args, ToolContext& context) {
       context.store.read([&](db::Connection& db) -> std::optional<handoffs::Handoff> {
         const CallingAgent agent = calling_agent(db, scope.ids, context);
         receiver.agent = agent.kind;
-        if (!agent.is_guest) receiver.session = agent.session;
+        (agent.is_guest ? receiver.visitor : receiver.session) = agent.session;
+        const Micros now = now_micros();
         auto next = asked ? handoffs::find(db, scope.ids, *asked, receiver.visibility)
-                          : handoffs::next_for(db, receiver, now_micros());
-        return next && handoffs::can_accept(db, *next, receiver) ? next : std::nullopt;
+                          : handoffs::next_for(db, receiver, now);
+        return next && handoffs::can_accept(db, *next, receiver, now) ? next : std::nullopt;
       });
   if (found) {
     const AdmissionContext admitted = admit(AdmissionOp::handoff_accept, scope, context);
-    const auto accepted = context.store.write("accept_handoff", [&](db::Connection& db) {
-      return handoffs::accept(db, found->id, receiver, now_micros());
+    const json::Value accepted = context.store.write("accept_handoff", [&](db::Connection& db) {
+      const auto handoff = handoffs::accept(db, found->id, receiver, now_micros());
+      return handoff ? json_of(db, *handoff, receiver.visibility) : json::Value();
     });
-    if (accepted) {
+    if (!accepted.is_null()) {
       context.admission.notify(admitted);
-      return {{"handoff", json_of(*accepted)}, {"status", "claimed"}};
+      return {{"handoff", accepted}, {"status", "claimed"}};
     }
   }
-  return {
-      {"handoff", nullptr},
-      {"status", was_delivered(asked, scope.ids, context) ? "consumed_by_hook" : "none_pending"}};
+  const bool has_it = was_delivered(asked, scope.ids, context);
+  json::Object answer = {{"handoff", nullptr}, {"status", has_it ? "consumed_by_hook" : "none_pending"}};
+  if (!has_it && !asked)
+    context.store.read([&](db::Connection& db) {
+      tell_unfinished_work(answer, db, receiver.outlook(), nullptr);
+    });
+  return answer;
 }
 
 }  // namespace

@@ -2,7 +2,6 @@
 
 #include "mcp/handoff_tools.h"
 #include "mcp/tools.h"
-#include "store/sessions/listing.h"
 
 namespace orvane::mcp {
 namespace {
@@ -37,21 +36,6 @@ struct HandoffListArgs {
   }
 };
 
-// The latest work in the project, if that is what no handoff tells of.
-std::optional<sessions::Activity> newer_work(db::Connection& db, const Scope& project,
-                                             const std::vector<handoffs::Handoff>& listed,
-                                             const OwnerVisibility& visibility,
-                                             const ToolContext& context) {
-  for (const sessions::Activity& latest : sessions::recently_active(
-           db, project, visibility, now_micros() - sessions::recent_activity, 2)) {
-    if (latest.session == context.own_session()) continue;
-    if (latest.has_ended || latest.is_handed_off) break;
-    if (!listed.empty() && listed.front().created_at >= latest.last_at) break;
-    return latest;
-  }
-  return std::nullopt;
-}
-
 json::Value list(const HandoffListArgs& args, ToolContext& context) {
   const OwnerVisibility visibility = handoffs_of(args.any_owner.value_or(false), context);
   return context.store.read([&](db::Connection& db) -> json::Value {
@@ -59,15 +43,10 @@ json::Value list(const HandoffListArgs& args, ToolContext& context) {
     const auto open = handoffs::open(db, project, visibility, handoffs::Order::newest_first,
                                      std::clamp(args.limit.value_or(50), 1u, 200u));
     json::Array listed;
-    for (const handoffs::Handoff& handoff : open) listed.push_back(json_of(handoff));
+    for (const handoffs::Handoff& handoff : open) listed.push_back(json_of(db, handoff, visibility));
     json::Object answer = {{"handoffs", std::move(listed)}};
-    if (const auto newer = newer_work(db, project, open, visibility, context)) {
-      answer["newer_unended_session"] = record::to_json(sessions::ActivityEntry::of(*newer));
-      answer["hint"] =
-          "The newest work in this project is in a session that never ended (cut off, or still "
-          "running) and is newer than every open handoff. To continue where it stopped, read it "
-          "with memory_read_session_observations (that session_id, order \"desc\").";
-    }
+    tell_unfinished_work(answer, db, {project, visibility, {}, context.own_session()},
+                         open.empty() ? nullptr : &open.front());
     return answer;
   });
 }

@@ -6,6 +6,7 @@
 #include "core/clip.h"
 #include "mcp/error.h"
 #include "mcp/tools.h"
+#include "store/sessions/latest_work.h"
 #include "store/sessions/listing.h"
 #include "store/sessions/observation_listing.h"
 #include "store/sessions/sessions.h"

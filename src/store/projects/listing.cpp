@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "core/project_names.h"
+
 namespace orvane::projects {
 
 const record::Table& Summary::table() {
@@ -67,6 +69,21 @@ std::vector<Summary> list(db::Connection& db, const Viewer& viewer, Micros now,
   std::vector<Summary> summaries;
   for (auto& [active, summary] : found) summaries.push_back(std::move(summary));
   return summaries;
+}
+
+std::vector<std::string> labels(db::Connection& db, const Viewer& viewer, std::int64_t most) {
+  static const std::string sql =
+      "SELECT w.name, p.name FROM projects p JOIN workspaces w ON w.id = p.workspace_id WHERE " +
+      access::readable("p.id", 1) +
+      " ORDER BY (SELECT MAX(created_at) FROM observations"
+      "   WHERE workspace_id = w.id AND project_id = p.id) DESC, w.name, p.name";
+  std::vector<std::string> labels;
+  for (const db::Row& row : db.query(sql, viewer.is_unrestricted, viewer.person())) {
+    if (std::ssize(labels) == most) break;
+    const auto name = row.get<std::string>(1);
+    if (!project_names::is_reserved(name)) labels.push_back(row.get<std::string>(0) + "/" + name);
+  }
+  return labels;
 }
 
 }  // namespace orvane::projects

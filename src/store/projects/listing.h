@@ -33,4 +33,8 @@ std::vector<Summary> list(db::Connection& db, const Viewer& viewer, Micros now,
                           const std::optional<std::string>& workspace = {},
                           const std::optional<std::string>& project = {});
 
+// For whoever has to choose one: "workspace/project" of those that the viewer may read, the one in use
+// last first.
+std::vector<std::string> labels(db::Connection& db, const Viewer& viewer, std::int64_t most);
+
 }  // namespace orvane::projects

@@ -1,9 +1,12 @@
 #include "store/projects/scope.h"
 
+#include <fmt/ranges.h>
+
 #include "base/error.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "core/project_names.h"
+#include "store/projects/listing.h"
 #include "store/projects/lookup.h"
 #include "store/projects/workspaces.h"
 
@@ -26,10 +29,10 @@ std::string_view text_of(ScopeErrorKind kind) {
     case Kind::project_ambiguous: return "project '{}' is ambiguous in workspace '{}'{}";
     case Kind::project_not_found_anywhere:
       return "project '{}' not found in the active or default workspace";
-    case Kind::unscoped_write:
-      return "cannot resolve a target for this write: the active-project pointer does not match "
-             "this caller. Pass an explicit workspace and project, or install the lifecycle hooks "
-             "so the pointer is populated";
+    case Kind::project_unclear:
+      return "this call names no project, and it is not clear in which one its caller works. Call "
+             "again with `workspace` and `project`. There are (workspace/project, the latest "
+             "first): {}";
     case Kind::invalid_name:
     case Kind::forbidden: return "{}";
   }
@@ -115,6 +118,10 @@ ResolvedScope checked(db::Connection& db, Project project, const Viewer& viewer,
 
 ResolvedScope where_active(db::Connection& db, const ActiveProject& active, const Viewer& viewer,
                            Access access) {
+  constexpr std::int64_t most_choices = 20;
+  if (active.may_be_anothers)
+    throw ScopeError(Kind::project_unclear,
+                     fmt::format("{}", fmt::join(projects::labels(db, viewer, most_choices), ", ")));
   return checked(db, projects::require(db, active.scope), viewer, access, active.source);
 }
 
@@ -160,10 +167,7 @@ ResolvedScope for_writing(db::Connection& db, const Names& given, const Viewer& 
                           const ActiveProject& active, std::optional<AccessMode> creates) {
   const FullName names{trimmed(given.workspace), trimmed(given.project)};
   if (names.workspace.empty() != names.project.empty()) throw ScopeError(Kind::pair_required);
-  if (names.project.empty()) {
-    if (active.may_be_anothers) throw ScopeError(Kind::unscoped_write);
-    return where_active(db, active, viewer, Access::write);
-  }
+  if (names.project.empty()) return where_active(db, active, viewer, Access::write);
 
   auto found = given.directory ? find_exactly(db, names) : find_named_or_split(db, names);
   const bool is_new_project = !found, is_new_workspace = !workspaces::find(db, names.workspace);

@@ -31,7 +31,7 @@ enum class ScopeErrorKind {
   project_not_found,
   project_ambiguous,
   project_not_found_anywhere,
-  unscoped_write,
+  project_unclear,
   invalid_name,  // for a project or workspace that would have to be made
   forbidden,
 };
@@ -66,6 +66,9 @@ struct Names {
   std::optional<std::string> directory{};
 };
 
+// A call that names no project means the one in which its caller works, and is refused while that is only
+// a guess: an agent would get another's texts, and write into another's memory.
+//
 // Without a workspace, the project is looked for where the caller works and in `default`.
 ResolvedScope for_reading(db::Connection& db, const Names& names, const Viewer& viewer,
                           const ActiveProject& active);

@@ -54,7 +54,7 @@ TEST_F(ScopeTest, ReadingFindsWhatTheCallerMeans) {
 TEST_F(ScopeTest, EveryRefusalSaysWhatToDo) {
   const ActiveProject guessed{api, ScopeSource::shared_slot, true};
   const Viewer as_ben{.user = ben};
-  const auto reading = [&](scope::Names names) {
+  const auto reading = [&](scope::Names names, const ActiveProject& active) {
     return error_of([&] { scope::for_reading(db, names, as_ben, active); });
   };
   const auto writing = [&](scope::Names names, std::optional<AccessMode> creates = {}) {
@@ -62,24 +62,22 @@ TEST_F(ScopeTest, EveryRefusalSaysWhatToDo) {
   };
   constexpr AccessMode open = AccessMode::open;
 
-  EXPECT_EQ(reading({"acme", {}}), "workspace and project must be provided together");
+  EXPECT_EQ(reading({"acme", {}}, active), "workspace and project must be provided together");
   EXPECT_EQ(writing({{}, "api"}), "workspace and project must be provided together");
-  EXPECT_EQ(reading({"acmee", "api"}), "workspace 'acmee' not found");
-  EXPECT_EQ(reading({"acme", "apo"}), "project 'apo' not found in workspace 'acme'");
+  EXPECT_EQ(reading({"acmee", "api"}, active), "workspace 'acmee' not found");
+  EXPECT_EQ(reading({"acme", "apo"}, active), "project 'apo' not found in workspace 'acme'");
   EXPECT_EQ(writing({"acme", "apo"}), "project 'apo' not found in workspace 'acme'");
   EXPECT_EQ(
       writing({"acme", "team/web"}, open),
       "project 'team/web' not found in workspace 'acme'; project names never contain '/': pass "
       "workspace \"team\" and project \"web\" as separate arguments");
-  EXPECT_EQ(reading({"acme", "a/b/c"}), "project 'a/b/c' not found in workspace 'acme'");
-  EXPECT_EQ(reading({{}, "apo"}), "project 'apo' not found in the active or default workspace");
+  EXPECT_EQ(reading({"acme", "a/b/c"}, active), "project 'a/b/c' not found in workspace 'acme'");
+  EXPECT_EQ(reading({{}, "apo"}, active), "project 'apo' not found in the active or default workspace");
+  const std::string unclear = writing({});
+  EXPECT_THAT(unclear, testing::EndsWith("the latest first): acme/api, default/scratch")) << "not pay";
+  EXPECT_EQ(reading({}, guessed), unclear);
   EXPECT_EQ(
-      writing({}),
-      "cannot resolve a target for this write: the active-project pointer does not match this "
-      "caller. Pass an explicit workspace and project, or install the lifecycle hooks so the "
-      "pointer is populated");
-  EXPECT_EQ(
-      reading({"acme", "pay"}),
+      reading({"acme", "pay"}, active),
       "not authorized for pay. This is an access problem, not an empty memory — ask the server "
       "operator to grant you read access on it.");
   EXPECT_EQ(

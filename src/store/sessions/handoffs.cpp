@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "core/directory_path.h"
 #include "store/people/audit_log.h"
+#include "store/sessions/observations.h"
 #include "store/sessions/sessions.h"
 
 namespace orvane {
@@ -30,6 +31,22 @@ constexpr Micros rest = 600 * micros_per_second;
 
 // One server runs at a time. What was given before may have been lost with the one before it.
 const Micros server_began = now_micros();
+
+// Agents that are opened at once, in several windows, don't take it from each other.
+constexpr Micros moment = 5 * micros_per_second;
+
+// The handoff was given, until a time, to a session that was asked for nothing before or since, and nobody has
+// left another one there. One that takes a handoff by itself has just been asked to.
+std::string is_unused(int time) {
+  return fmt::format(
+      "(h.state = 'accepted' AND h.accepted_by_session IS NOT NULL AND h.accepted_at < ?{}"
+      " AND NOT EXISTS (SELECT 1 FROM observations WHERE session_id = h.accepted_by_session"
+      "   AND created_at > h.accepted_at - {} AND {})"
+      " AND NOT EXISTS (SELECT 1 FROM handoffs later WHERE later.workspace_id = h.workspace_id"
+      "   AND later.project_id = h.project_id AND later.created_at > h.created_at"
+      "   AND later.cwd IS h.cwd))",
+      time, 60 * micros_per_second, observations::is_activity);
+}
 
 // The agent that left the handoff has done something since a time.
 std::string at_work(int since) {
@@ -137,19 +154,40 @@ bool is_for(const Handoff& handoff, const Receiver& receiver) {
 
 std::optional<Handoff> first_waiting(db::Connection& db, const Receiver& receiver, Micros now,
                                      bool for_receiver) {
+  // Of those that were given only the last ones are looked at: a project has thousands.
   static const std::string sql = fmt::format(
-      "{} AND h.state = 'open' AND {} AND (h.manual = 1 OR NOT {})"
+      "{} AND h.id IN (SELECT id FROM handoffs"
+      "     WHERE workspace_id = ?1 AND project_id = ?2 AND state = 'open' UNION ALL"
+      "   SELECT id FROM (SELECT * FROM handoffs WHERE workspace_id = ?1 AND project_id = ?2"
+      "     ORDER BY created_at DESC LIMIT 20) h WHERE {})"
+      " AND {} AND (h.manual = 1 OR NOT {} AND {})"
       " AND (?6 IS NULL OR h.from_session_id IS NOT ?6) AND h.created_at > ?7"
       " ORDER BY h.manual DESC, h.created_at DESC, h.id DESC",
-      selection, visible_to_owner("h.owner_user", 3), at_work(5));
+      selection, is_unused(8), visible_to_owner("h.owner_user", 3), at_work(5),
+      sessions::tells_latest_work("h"));
+  const auto unfinished = sessions::unfinished_work(db, receiver.outlook(), now);
   for (const db::Row& row :
        db.query(sql, receiver.scope.workspace, receiver.scope.project,
                 receiver.visibility.sees_all, receiver.visibility.owner, now - rest,
-                receiver.session, last_given(db, receiver.session))) {
+                receiver.session, last_given(db, receiver.session), now - moment)) {
     Handoff handoff = from_row(row);
-    if (is_for(handoff, receiver) == for_receiver) return handoff;
+    const bool is_latest =
+        handoff.is_manual || (!receiver.begins_anew &&
+                              (!unfinished || unfinished->last_at <= handoff.created_at));
+    if ((is_latest && is_for(handoff, receiver)) == for_receiver) return handoff;
   }
   return std::nullopt;
+}
+
+// When the session last did something in the project.
+Micros last_work(db::Connection& db, const NewHandoff& handoff, Micros now) {
+  static const std::string sql = fmt::format(
+      "SELECT MAX(created_at) FROM observations WHERE session_id = ?1 AND +workspace_id = ?2"
+      " AND +project_id = ?3 AND {}",
+      observations::is_activity);
+  const auto last = db.value<std::optional<Micros>>(sql, handoff.from_session, handoff.scope.workspace,
+                                                    handoff.scope.project);
+  return std::min(last.value_or(now), now);
 }
 
 void expire_outdated(db::Connection& db, const Handoff& accepted, const Receiver& receiver,
@@ -191,34 +229,26 @@ std::optional<Uuid> leave(db::Connection& db, const NewHandoff& handoff, Micros 
   static const std::string is_told = fmt::format(
       "SELECT EXISTS (SELECT 1 FROM handoffs h WHERE h.from_session_id = ?1 AND h.project_id = ?2"
       " AND h.manual = 1 AND (h.state = 'open' OR h.state = 'accepted' AND {}))",
-      tells_latest_turn("h"));
+      sessions::tells_latest_work("h"));
   if (db.value<bool>(is_told, handoff.from_session, handoff.scope.project)) return std::nullopt;
   const auto earlier = db.one<Uuid>(
       "SELECT id FROM handoffs WHERE from_session_id = ?1 AND project_id = ?2 AND state = 'open'"
       " ORDER BY created_at DESC LIMIT 1",
       handoff.from_session, handoff.scope.project);
   const Uuid id = earlier ? *earlier : Uuid::generate();
-  write(db, id, handoff, false, now);
+  const Micros last_at = last_work(db, handoff, now);
+  write(db, id, handoff, false, last_at);
   note(db, earlier ? "refresh_handoff" : "insert_handoff", handoff.scope, now);
   const int replaced = db.run(
       "UPDATE handoffs SET state = 'expired'"
       " WHERE workspace_id = ?1 AND project_id = ?2 AND state = 'open' AND manual = 0"
-      " AND cwd IS ?3 AND +owner_user IS ?4 AND id <> ?5"  // else SQLite looks at old ones too
+      " AND cwd IS ?3 AND +owner_user IS ?4 AND id <> ?5 AND created_at <= ?7"  // else SQLite looks at old ones too
       " AND (from_session_id = ?6 OR NOT EXISTS"
       "   (SELECT 1 FROM sessions WHERE id = from_session_id AND ended_at IS NULL))",
       handoff.scope.workspace, handoff.scope.project, stored_directory(handoff), handoff.owner, id,
-      handoff.from_session);
+      handoff.from_session, last_at);
   if (replaced > 0) note(db, "expire_superseded_handoffs", handoff.scope, now);
   return id;
-}
-
-std::string tells_latest_turn(std::string_view handoff) {
-  return fmt::format(
-      "NOT EXISTS (SELECT 1 FROM observations WHERE session_id = {0}.from_session_id"
-      " AND kind = 'user-prompt' AND created_at > COALESCE("
-      "   (SELECT MIN(created_at) FROM observations WHERE session_id = {0}.from_session_id"
-      "    AND kind = 'stop' AND created_at > {0}.created_at), {0}.created_at))",
-      handoff);
 }
 
 // --- Delivering them -----------------------------------------------------------------------------
@@ -227,23 +257,26 @@ std::optional<Handoff> next_for(db::Connection& db, const Receiver& receiver, Mi
   if (auto waiting = first_waiting(db, receiver, now, true)) return waiting;
   const auto own = receiver.session ? accepted_by(db, receiver.scope, *receiver.session) : std::nullopt;
   auto lost = own ? find(db, receiver.scope, *own, receiver.visibility) : std::nullopt;
-  return lost && can_accept(db, *lost, receiver) ? lost : std::nullopt;
+  return lost && can_accept(db, *lost, receiver, now) ? lost : std::nullopt;
 }
 
 std::optional<Handoff> next_elsewhere(db::Connection& db, const Receiver& receiver, Micros now) {
   return first_waiting(db, receiver, now, false);
 }
 
-bool can_accept(db::Connection& db, const Handoff& handoff, const Receiver& receiver) {
-  const bool waits =
-      handoff.state == HandoffState::open && handoff.created_at > last_given(db, receiver.session);
+bool can_accept(db::Connection& db, const Handoff& handoff, const Receiver& receiver, Micros now) {
+  static const std::string sql = fmt::format(
+      "SELECT EXISTS (SELECT 1 FROM handoffs h WHERE h.id = ?1 AND (h.state = 'open' OR {}))",
+      is_unused(2));
+  const bool waits = handoff.created_at > last_given(db, receiver.session) &&
+                     db.value<bool>(sql, handoff.id, now - moment);
   return waits || may_be_lost(db, handoff, receiver);
 }
 
 std::optional<Handoff> accept(db::Connection& db, const Uuid& handoff, const Receiver& receiver,
                               Micros now) {
   const auto accepted = find(db, receiver.scope, handoff, receiver.visibility);
-  if (!accepted || !can_accept(db, *accepted, receiver)) return std::nullopt;
+  if (!accepted || !can_accept(db, *accepted, receiver, now)) return std::nullopt;
   db.run(
       "UPDATE handoffs SET state = 'accepted', accepted_by = ?2, accepted_by_session = ?3,"
       " accepted_by_user = ?4, accepted_at = ?5 WHERE id = ?1",

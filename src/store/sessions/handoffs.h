@@ -17,6 +17,7 @@
 #include "core/agent_kind.h"
 #include "core/scope.h"
 #include "store/people/ownership.h"
+#include "store/sessions/latest_work.h"
 
 namespace orvane {
 
@@ -45,7 +46,7 @@ struct Handoff : NewHandoff {
   Uuid id;
   bool is_manual;  // an agent began it
   HandoffState state;
-  Micros created_at;  // or written anew
+  Micros created_at;  // or written anew; of one that a session left, when it last did something
   std::optional<AgentKind> to_agent;
   std::optional<AgentKind> accepted_by;
   std::optional<Uuid> accepted_by_session;
@@ -60,12 +61,9 @@ Uuid begin(db::Connection& db, const NewHandoff& handoff, Micros now);
 
 // For a session that ends or finishes a turn. It has one such handoff, which is written anew each
 // time, and none while one that its agent began is open, or when somebody got that and nothing was asked
-// since. Takes the place of what ended sessions of the owner left in the directory.
+// since. It is as old as the session's last work in the project, and takes the place of what ended sessions
+// of the owner left in the directory before that.
 std::optional<Uuid> leave(db::Connection& db, const NewHandoff& handoff, Micros now);
-
-// A condition for a handoff that an agent began: its session did nothing new since. Most of the turn in
-// which it began it is reported later, when that is over; so only what is asked after that is new.
-std::string tells_latest_turn(std::string_view handoff);
 
 // --- Delivering them -----------------------------------------------------------------------------
 
@@ -75,15 +73,26 @@ struct Receiver {
   std::optional<Uuid> session{};  // one that is stored, in this scope
   std::optional<std::string> directory{};
   OwnerVisibility visibility{};
+  bool begins_anew = false;
+  std::optional<Uuid> visitor{};  // its session, if that began in another project
+
+  sessions::Outlook outlook() const {
+    return {scope, visibility, directory, session ? session : visitor};
+  }
 };
 
 // What the receiver should get without asking for it: the newest that an agent began, else the
-// newest that a session left. Sessions that are still at work keep theirs, and nobody gets their own.
+// newest that a session left, if it tells of the latest work in the directory (sessions::unfinished_work).
+// Sessions that are still at work keep theirs, and nobody gets their own. Who begins anew, because its user
+// has put a conversation away, gets nothing that was left by itself.
+//
+// What was given to a session that was never asked for anything waits again: the agent was only opened.
+//
 // Where none waits, it may be the receiver's last one again, see can_accept.
 std::optional<Handoff> next_for(db::Connection& db, const Receiver& receiver, Micros now);
 
-// What waits for others: it was left in another directory. That may be a working tree that is gone by now, so
-// the receiver should hear of it.
+// What waits for others, or was left before the latest work here. The directory may be a working tree that is
+// gone by now, so the receiver should hear of it.
 std::optional<Handoff> next_elsewhere(db::Connection& db, const Receiver& receiver, Micros now);
 
 // Whether the receiver may take the handoff. A session gets one of those that wait, and another only if
@@ -92,7 +101,7 @@ std::optional<Handoff> next_elsewhere(db::Connection& db, const Receiver& receiv
 //
 // A server may be killed before it has told the agent what it gave it. So once it runs again, the same
 // session may take its handoff a second time, as long as it is in its first turn since.
-bool can_accept(db::Connection& db, const Handoff& handoff, const Receiver& receiver);
+bool can_accept(db::Connection& db, const Handoff& handoff, const Receiver& receiver, Micros now);
 
 // Gives the handoff to the receiver alone, as it is from then on. Nothing when that can't accept it.
 //

@@ -145,6 +145,28 @@ TEST_F(HandoffsTest, ASessionAtWorkKeepsItsOwn) {
   EXPECT_EQ(next_for(receiver()), "turn");
 }
 
+TEST_F(HandoffsTest, OnlyTheOneThatTellsOfTheLatestWorkIsGiven) {
+  const Uuid first = add_session(api), second = add_session(api);
+  work(first);
+  leave(handoff("first", first, "/srv"));
+  sessions::end(db, first, {}, ++now);
+  ++now;
+  work(second);
+  sessions::end(db, second, {}, ++now);
+  leave(handoff("second", second, "/srv"));
+  leave(handoff("first", first, "/srv"));
+  EXPECT_EQ(next_for(receiver("/srv")), "second") << "whichever was closed last";
+
+  Receiver anew = receiver("/srv");
+  anew.begins_anew = true;
+  EXPECT_EQ(next_for(anew), "none");
+  ++now;
+  work(second);
+  EXPECT_EQ(next_for(receiver("/srv")), "none") << "its session went on and was cut off";
+  begin(handoff("asked for", first));
+  EXPECT_EQ(next_for(anew), "asked for");
+}
+
 TEST_F(HandoffsTest, IsAcceptedOnce) {
   const Uuid id = begin(handoff("one"));
   Receiver first = receiver();
@@ -182,10 +204,11 @@ TEST_F(HandoffsTest, WhatMayBeLostWithAServerIsGivenToTheSameSessionAgain) {
   now += 60 * minute;
   Receiver second = receiver();
   second.session = add_session(api);
-  EXPECT_EQ(next_for(second), "none");
-  EXPECT_FALSE(accept(id, second));
+  EXPECT_EQ(next_for(second), "one") << "the first was only opened";
 
   work(*first.session, "user-prompt");
+  EXPECT_EQ(next_for(second), "none");
+  EXPECT_FALSE(accept(id, second));
   EXPECT_EQ(next_for(first), "one");
   db.run("SAVEPOINT answered");
   EXPECT_TRUE(accept(id, first));

@@ -2,23 +2,13 @@
 
 #include <algorithm>
 #include <fmt/format.h>
-#include <unordered_set>
 
 #include "core/directory_path.h"
-#include "store/sessions/handoffs.h"
 #include "store/sessions/observations.h"
 #include "store/sessions/sessions.h"
 
 namespace orvane::sessions {
 namespace {
-
-// A handoff of session `s` tells of its work until a time.
-std::string is_handed_off(std::string_view time) {
-  return fmt::format(
-      "EXISTS (SELECT 1 FROM handoffs h WHERE h.from_session_id = s.id AND h.workspace_id = ?1"
-      " AND h.project_id = ?2 AND (h.created_at >= {} OR h.manual = 1 AND {}))",
-      time, handoffs::tells_latest_turn("h"));
-}
 
 // Of the statements below each looks at the observations of one session. Without the plus in them SQLite
 // walks through all that happened in the project.
@@ -71,92 +61,6 @@ std::vector<Entry> entries(db::Connection& db, const Scope& project, const Owner
 
 }  // namespace
 
-std::vector<Activity> recently_active(db::Connection& db, const Scope& project,
-                                      const OwnerVisibility& viewer, Micros since,
-                                      std::int64_t limit) {
-  // Walks back from now and stops with the last session that is wanted. To group all observations
-  // since then by their session takes a hundred times as long in a busy project.
-  static const std::string newest_first = fmt::format(
-      "SELECT session_id, created_at FROM observations INDEXED BY idx_observations_project_created"
-      " WHERE workspace_id = ?1 AND project_id = ?2 AND created_at >= ?3 AND {}"
-      " ORDER BY created_at DESC",
-      observations::is_activity);
-  static const std::string details = fmt::format(
-      "SELECT s.agent_kind, s.cwd, COALESCE(s.ended_at >= ?4, 0), {} FROM sessions s"
-      " WHERE s.id = ?3 AND {}",
-      is_handed_off("?4"), visible_to_owner("s.actor_user", 5));
-  std::vector<Activity> active;
-  std::unordered_set<Uuid> seen;
-  db::Rows observations = db.query(newest_first, project.workspace, project.project, since);
-  while (std::ssize(active) < limit && observations.next()) {
-    const auto session = observations.row().get<Uuid>(0);
-    if (!seen.insert(session).second) continue;
-    const auto last_at = observations.row().get<Micros>(1);
-    db::Rows found = db.query(details, project.workspace, project.project, session, last_at,
-                              viewer.sees_all, viewer.owner);
-    if (!found.next()) continue;
-    const db::Row& row = found.row();
-    active.push_back({.session = session,
-                      .agent = record::parse<AgentKind>(row.get<std::string_view>(0)),
-                      .directory = row.get<std::optional<std::string>>(1),
-                      .last_at = last_at,
-                      .has_ended = row.get<bool>(2),
-                      .is_handed_off = row.get<bool>(3)});
-  }
-  return active;
-}
-
-std::optional<Activity> latest_unfinished(db::Connection& db, const Scope& project,
-                                          const OwnerVisibility& viewer,
-                                          const std::optional<Uuid>& asking) {
-  static const std::string statement = fmt::format(
-      "SELECT s.id, s.agent_kind, s.cwd, s.active_at FROM"
-      " (SELECT *, (SELECT MAX(created_at) FROM observations WHERE session_id = sessions.id"
-      "    AND +workspace_id = ?1 AND +project_id = ?2) AS active_at,"
-      "   (SELECT MAX(created_at) FROM observations WHERE session_id = sessions.id"
-      "    AND +workspace_id = ?1 AND +project_id = ?2 AND {}) AS worked_at"
-      "   FROM (SELECT * FROM sessions WHERE workspace_id = ?1 AND project_id = ?2"
-      "     ORDER BY started_at DESC LIMIT 500) sessions"
-      "   WHERE id IS NOT ?5 AND (ended_at IS NULL OR EXISTS (SELECT 1 FROM observations"
-      "     WHERE session_id = sessions.id AND created_at > ended_at))) s"
-      " WHERE s.worked_at > COALESCE(s.ended_at, 0) AND {} AND NOT {}"
-      " ORDER BY s.active_at DESC, s.started_at DESC, s.id DESC LIMIT 1",
-      observations::is_work, visible_to_owner("s.actor_user", 3), is_handed_off("s.worked_at"));
-  db::Rows rows = db.query(statement, project.workspace, project.project, viewer.sees_all,
-                           viewer.owner, asking);
-  if (!rows.next()) return std::nullopt;
-  const db::Row& row = rows.row();
-  return Activity{.session = row.get<Uuid>(0),
-                  .agent = record::parse<AgentKind>(row.get<std::string_view>(1)),
-                  .directory = row.get<std::optional<std::string>>(2),
-                  .last_at = row.get<Micros>(3),
-                  .has_ended = false,
-                  .is_handed_off = false};
-}
-
-ActivityEntry ActivityEntry::of(const Activity& activity) {
-  return {.session_id = activity.session.text(),
-          .agent_kind = activity.agent,
-          .cwd = activity.directory,
-          .last_activity_at = rfc3339(activity.last_at),
-          .ended = activity.has_ended,
-          .handed_off = activity.is_handed_off};
-}
-
-const record::Table& ActivityEntry::table() {
-  using A = ActivityEntry;
-  static const auto table = record::Table::of<A>("SessionActivity", {
-      record::required<&A::session_id>("session_id"),
-      record::required<&A::agent_kind>("agent_kind"),
-      record::optional<&A::cwd>("cwd"),
-      record::required<&A::last_activity_at>("last_activity_at"),
-      record::required<&A::ended>("ended"),
-      record::required<&A::handed_off>("handed_off"),
-      record::optional<&A::current>("current").left_out(),
-  });
-  return table;
-}
-
 bool is_strange_to(db::Connection& db, const Scope& project, std::string_view directory,
                    const std::optional<Uuid>& session) {
   const auto known = db.all<std::optional<std::string>>(
@@ -170,13 +74,13 @@ bool is_strange_to(db::Connection& db, const Scope& project, std::string_view di
 std::vector<AtWork> at_work(db::Connection& db, Micros since, std::uint64_t limit) {
   std::vector<AtWork> sessions;
   for (const db::Row& row : db.query(
-           "SELECT s.id, s.actor_user, o.workspace_id, o.project_id FROM sessions s"
+           "SELECT s.id, s.actor_user, o.workspace_id, o.project_id, o.created_at FROM sessions s"
            " JOIN observations o ON o.rowid = (SELECT rowid FROM observations WHERE session_id = s.id"
            "   ORDER BY created_at DESC, rowid DESC LIMIT 1)"
            " WHERE s.started_at >= ?1 AND s.ended_at IS NULL ORDER BY s.started_at DESC LIMIT ?2",
            since, limit))
     sessions.push_back({row.get<Uuid>(0), row.get<std::optional<std::string>>(1),
-                        {row.get<Uuid>(2), row.get<Uuid>(3)}});
+                        {row.get<Uuid>(2), row.get<Uuid>(3)}, row.get<Micros>(4)});
   return sessions;
 }
 

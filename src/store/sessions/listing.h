@@ -1,4 +1,4 @@
-// Which sessions a project has, and where one should go on. Nobody is shown the sessions of others.
+// Which sessions a project has. Nobody is shown the sessions of others.
 #pragma once
 
 #include <cstdint>
@@ -15,44 +15,6 @@
 
 namespace orvane::sessions {
 
-// The last that a session did in one project. To start and to end is no activity.
-struct Activity {
-  Uuid session;
-  AgentKind agent;
-  std::optional<std::string> directory;
-  Micros last_at;
-  bool has_ended;      // and did nothing more
-  bool is_handed_off;  // a handoff tells of all that it did
-};
-// The same as agents get it, in JSON.
-struct ActivityEntry {
-  std::string session_id;
-  AgentKind agent_kind;
-  std::optional<std::string> cwd;
-  std::string last_activity_at;
-  bool ended;
-  bool handed_off;
-  std::optional<bool> current{};  // whether it is the reader's own, where that is told
-
-  static ActivityEntry of(const Activity& activity);
-  static const record::Table& table();
-};
-
-// How far back agents look for work to go on with.
-constexpr Micros recent_activity = 30 * micros_per_day;
-
-// What was active since then, the latest first.
-std::vector<Activity> recently_active(db::Connection& db, const Scope& project,
-                                      const OwnerVisibility& viewer, Micros since,
-                                      std::int64_t limit);
-
-// The latest work that was cut off, or still goes on: of a session that did not end after it, and
-// that no handoff tells of. Never that of the session which asks, nor of one from long ago: an agent that
-// starts waits for this, so only the last 500 sessions count.
-std::optional<Activity> latest_unfinished(db::Connection& db, const Scope& project,
-                                          const OwnerVisibility& viewer,
-                                          const std::optional<Uuid>& asking);
-
 // Whether other sessions than this one worked in the project, but none of them in the directory or below it.
 bool is_strange_to(db::Connection& db, const Scope& project, std::string_view directory,
                    const std::optional<Uuid>& session);
@@ -63,6 +25,7 @@ struct AtWork {
   Uuid session;
   std::optional<std::string> owner;
   Scope scope;
+  Micros last_at;
 };
 std::vector<AtWork> at_work(db::Connection& db, Micros since, std::uint64_t limit);
 

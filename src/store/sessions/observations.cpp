@@ -77,6 +77,21 @@ void for_each(db::Connection& db, const Part& part,
     visit(observation_from(row));
 }
 
+void for_each_turn_elsewhere(db::Connection& db, const Part& part,
+                             const std::function<void(const Observation&)>& visit,
+                             std::optional<std::int64_t> arrived) {
+  static const std::string sql = fmt::format(
+      "SELECT {1} FROM observations WHERE session_id = ?1 AND project_id <> ?3"
+      " AND kind IN ('user-prompt', 'stop') AND (?4 IS NULL OR rowid <"
+      "   (SELECT MAX(rowid) FROM (SELECT rowid FROM observations WHERE {0} ORDER BY rowid"
+      "     LIMIT COALESCE(?4, 0))))"
+      " ORDER BY created_at, rowid",
+      is_in_part, columns);
+  for (const db::Row& row :
+       db.query(sql, part.session, part.scope.workspace, part.scope.project, arrived))
+    visit(observation_from(row));
+}
+
 std::int64_t count(db::Connection& db, const Part& part) {
   static const std::string sql =
       fmt::format("SELECT COUNT(*) FROM observations WHERE {}", is_in_part);

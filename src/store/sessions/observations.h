@@ -68,6 +68,12 @@ void for_each(db::Connection& db, const Part& part,
               const std::function<void(const Observation&)>& visit,
               std::optional<std::int64_t> arrived = {});
 
+// What the session was asked for in other projects, and how those turns ended. With `arrived`, only what came
+// before the last of so many events of this part.
+void for_each_turn_elsewhere(db::Connection& db, const Part& part,
+                             const std::function<void(const Observation&)>& visit,
+                             std::optional<std::int64_t> arrived = {});
+
 std::int64_t count(db::Connection& db, const Part& part);
 
 struct Extent {
