@@ -152,8 +152,8 @@ class BridgeTest(harness.TestCase):
         server = self.start_server(ORVANE_AUTH_TOKEN="secret")
         without = self.run_program("mcp-bridge", "--no-session-id", "--server-url", server.url)
         self.assertEqual((without.returncode, without.stdout), (1, ""))
-        self.assertIn(f"connecting the MCP bridge to {server.url}/mcp: the server answered 401 Unauthorized "
-                      "(sent without a bearer token;", without.stderr)
+        self.assertIn(f"connecting the MCP bridge to {server.url}/mcp: the server answered 401 Unauthorized: "
+                      "the server wants to know who asks", without.stderr)
         with_token = Bridge(self, "--server-url", server.url, ORVANE_AUTH_TOKEN="secret", CLAUDE_CODE_SESSION_ID="s1")
         self.check(with_token)
 

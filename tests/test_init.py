@@ -45,8 +45,6 @@ class InitTest(harness.TestCase):
         self.assertEqual(self.auth()["bearer_token_file"], "auth-tokens/default")
         token = self.read("auth-tokens", "default")
         self.assertRegex(token, "^[0-9a-f]{64}$")
-        self.assertEqual(self.read("auth-token"), token)
-        self.assertEqual(self.read("auth-header"), f"Authorization: Bearer {token}\n")
 
         first = self.read("config.toml")
         self.assertIn("pass --force to overwrite", self.init())
@@ -97,7 +95,7 @@ class InitTest(harness.TestCase):
                          "--auth-token", "theirs")
         self.init()
         self.assertEqual(self.auth()["bearer_token_file"], "auth-tokens/own-default")
-        self.assertNotEqual(self.read("auth-token"), "theirs")
+        self.assertNotEqual(self.read("auth-tokens", "own-default"), "theirs")
 
 
 if __name__ == "__main__":

@@ -61,6 +61,9 @@ def objects(value):
         yield from objects(part)
 
 
+KEYS = ".local/share/orvane/server-keys/"
+
+
 class InstallTest(harness.TestCase):
     def write(self, path, text):
         path = os.path.join(self.directory, path)
@@ -200,7 +203,7 @@ class InstallHooksTest(InstallTest):
     def test_a_token_stays_out_of_the_settings(self):
         self.orvane("install-hooks", "--agent", "codex", "--apply", "--auth-token", "a-secret-of-mine")
         self.assertNotIn("a-secret", self.read(".codex/hooks.json"))
-        self.assertEqual(self.read(".local/share/orvane/auth-token"), "a-secret-of-mine")
+        self.assertEqual(self.read(KEYS + "http%3A%2F%2F127.0.0.1%3A49374"), "a-secret-of-mine")
         self.assertNotIn("a-secret", self.orvane("install-hooks", "--agent", "hermes", "--auth-token", "a-secret-of-mine"))
 
 
@@ -273,11 +276,11 @@ class InstallMcpTest(InstallTest):
 
     def test_no_token_goes_where_a_repository_publishes_it(self):
         words = ["install-mcp", "--client", "vscode-copilot", "--apply", "--auth-token", "a-secret-of-mine"]
-        done = self.run_program(*words, "--server-url", "https://memory.example.org")
+        done = self.run_program(*words, ORVANE_HOST_CWD="/work")  # in a container, whose files the client can't read
         self.assertIn("refusing to write a token into", done.stderr)
-        self.orvane(*words)  # for our own server the bridge finds it elsewhere
+        self.orvane(*words, "--server-url", "https://memory.example.org")
         self.assertNotIn("a-secret", self.read(".vscode/mcp.json"))
-        self.assertEqual(self.read(".local/share/orvane/auth-token"), "a-secret-of-mine")
+        self.assertEqual(self.read(KEYS + "https%3A%2F%2Fmemory.example.org"), "a-secret-of-mine")
 
     def test_an_entry_asks_for_the_tools_that_its_models_take(self):
         printed = self.orvane("install-mcp", "--client", "kimi", "--server-url", "https://m.example/mcp/?a=1", "--tool-profile", "core")

@@ -69,7 +69,7 @@ class RulesTest(ShopTest):
         self.assertIn("mcp Codex CLI: targets https://memory.example.org/mcp, another server", said)
         self.assertEqual((self.home / ".codex/config.toml").read_text(), others)
 
-        token = (data / "auth-token").read_text()
+        token = (data / "auth-tokens/default").read_text()
         entry = json.loads((self.home / ".cursor/mcp.json").read_text())["mcpServers"]["orvane"]
         self.assertEqual(entry["args"][-2:], ["--profile", "core"])
         self.assertNotIn(token, said + json.dumps(entry))

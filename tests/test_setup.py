@@ -126,6 +126,10 @@ class SetupTest(TestCase):
                 "url": f"http://127.0.0.1:{self.port}/hook?agent=codex&event=stop", "body": json.dumps({"session_id": "s", "cwd": self.directory}),
                 "created_ms": 1700000000000, "auth_mode": "none"}))
 
+        def leave_key():
+            (self.data / "server-keys").mkdir()
+            (self.data / f"server-keys/http%3A%2F%2F127.0.0.1%3A{self.port}").write_text("old")
+
         port, program = str(self.port), json.dumps(harness.PROGRAM)[1:-1]
         self.program("orvane", f'exec "{harness.PROGRAM}" "$@"')
         # Another machine may be back soon: setup moves no agent away from it.
@@ -142,7 +146,7 @@ class SetupTest(TestCase):
             "not-connected": lambda: hooks.write_text("{}"),
             "no-tools": lambda: tools.write_text("{}"),
             "settings-broken-with-backup": lambda: hooks.write_text("{"),
-            "hook-token-refused": lambda: (self.data / "auth-token").write_text("old"),
+            "hook-token-refused": leave_key,
             "events-waiting": leave_event,
             "data-shared": lambda: self.data.chmod(0o777),
             "server-elsewhere": lambda: self.config.write_text('server_url = "http://127.0.0.1:1"\n' + self.config.read_text()),

@@ -115,12 +115,12 @@ class UninstallTest(TestCase):
         self.assertIn("Nothing to remove", self.orvane("uninstall", "--mcp-url", "http://127.0.0.1:1/mcp", "--only", "mcp"))
         self.orvane("uninstall", "--apply", "--only", "mcp")
         self.assertEqual(set(installed) - set(self.files()), {".zcode", ".zcode/cli", ".zcode/cli/config.json"})
-        self.assertEqual((self.data / "auth-token").read_text(), "t0ken")
+        self.assertEqual((self.data / "server-keys/https%3A%2F%2Fmemory.example.com").read_text(), "t0ken")
 
         # An earlier run may have removed the hooks, but not the token.
         (self.home / ".claude/settings.json").write_text("{}")
         self.orvane("uninstall", "--apply")
-        self.assertFalse((self.data / "auth-token").exists())
+        self.assertFalse((self.data / "server-keys").exists())
         self.assertNotIn("Wiring removed", self.orvane("uninstall", "--apply"))
         self.assertIn("other.example.com", self.files()[".cursor/mcp.json"])
 

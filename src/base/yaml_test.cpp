@@ -44,8 +44,8 @@ TEST(YamlTest, SaysWhereItDoesNotUnderstand) {
       {"a: 1\nb: é\x07", "control characters are not allowed at line 2 column 5"},
       {"a: b: c", "mapping values are not allowed in this context at line 1 column 5"},
       {std::string(129, '['), "recursion limit exceeded at line 1 column 129"},
-      {doubling, "frontmatter expands to more than 250000 YAML nodes at line 16 column 18"},
-      {large, "frontmatter expands to more than 250000 YAML nodes at line 65 column 3"},
+      {doubling, "frontmatter repeats more than 10000 YAML nodes at line 11 column 12"},
+      {large, "frontmatter repeats more than 10000 YAML nodes at line 4 column 3"},
   };
   for (const auto& [text, message] : cases) {
     try {

@@ -110,6 +110,7 @@ struct Config {
   std::filesystem::path file;        // config.toml, whether it exists or not
   bool data_dir_explicit = false;    // somebody chose `data_dir`
   bool server_url_explicit = false;  // somebody chose `server_url`
+  std::optional<std::string> stored_server_url;  // the one in the file, whatever ORVANE_SERVER_URL says
   bool server_url_derived = false;   // `server_url` follows from `bind`
   std::vector<std::string> unknown;  // what the file says and nobody reads, such as "auth.bind"
 

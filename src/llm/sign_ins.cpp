@@ -60,8 +60,9 @@ void write_entries(const fs::path& file, const json::Object& entries) {
   }
 }
 
-FileLock lock(const fs::path& file, const Patience& patience) {
-  const fs::path lock_file = file.string() + ".lock";
+// Of the whole file, or of one entry's renewal.
+FileLock lock(const fs::path& file, const Patience& patience, std::string_view entry = "") {
+  const fs::path lock_file = fmt::format("{}{}{}.lock", file.string(), entry.empty() ? "" : ".", entry);
   try {
     files::create_private_directories(file.parent_path());
     do {
@@ -153,14 +154,16 @@ void SignIns::remove(std::string_view name) const {
 
 json::Value SignIns::renew_value(std::string_view name, const Patience& patience,
                                  const Change& change) const {
-  const FileLock guard = lock(file_, patience);
-  json::Object entries = read_entries(file_);
-  const json::Value stored = entry_in(entries, name);
+  const FileLock turn = lock(file_, patience, name);
+  const json::Value stored = entry_in(read_entries(file_), name);
   if (stored.is_null()) return stored;
   json::Value entry = change(unsaved().newest(file_, name, stored));
   if (entry == stored) return entry;
-  entries[name] = entry;
   try {
+    const FileLock guard = lock(file_, {});
+    json::Object entries = read_entries(file_);
+    if (const json::Value latest = entry_in(entries, name); latest != stored) return latest;
+    entries[name] = entry;
     write_entries(file_, entries);
     unsaved().forget(file_, name);
   } catch (const LlmError& error) {

@@ -1,9 +1,10 @@
 // The user's sign-ins: <data>/auth.json, an object with one entry for each service.
 //
 // The server, every command and every hook use the file at the same time, and a service takes each
-// refresh token only once. So whoever changes an entry holds a lock over all of it: reading the
-// entry again, asking the service, writing the answer. An entry that has gone meanwhile is a user
-// who has signed out, and stays gone.
+// refresh token only once. So whoever renews an entry holds a lock of that entry over all of it:
+// reading it again, asking the service, writing the answer. The file itself is locked only while it
+// is written: people sign in and out whatever a service does. An entry that has gone or changed
+// meanwhile is a user who did so, and stays as they left it.
 #pragma once
 
 #include <chrono>

@@ -55,6 +55,20 @@ TEST_F(SignInsTest, WhoeverHasSignedOutStaysSignedOut) {
   EXPECT_FALSE(std::filesystem::exists(sign_ins.file()));
 }
 
+TEST_F(SignInsTest, PeopleSignInAndOutWhileAServiceIsAsked) {
+  store("1");
+  const auto during = [&](const std::function<void()>& act) {
+    const auto entry = sign_ins.renew<Entry>("a", {}, [&](Entry& latest) {
+      act();
+      latest.access = "late";
+    });
+    return entry ? entry->access : "none";
+  };
+  EXPECT_EQ(during([&] { store("new"); }), "new");
+  EXPECT_EQ(during([&] { sign_ins.remove("a"); }), "none");
+  EXPECT_FALSE(std::filesystem::exists(sign_ins.file()));
+}
+
 TEST_F(SignInsTest, WhatOtherVersionsKeepInAnEntryStays) {
   sign_ins.store("a", {{"type", "oauth"}, {"new", 1}, {"access", "1"}});
   renewed("2");

@@ -38,8 +38,11 @@ Error error_of(const json::Value& failure) {
 
 }  // namespace
 
-Client::Client(Url url, http::Headers headers, Update update)
-    : url_(std::move(url)), headers_(std::move(headers)), update_(std::move(update)) {}
+Client::Client(Url url, http::Headers headers, Update update, Renewal renew)
+    : url_(std::move(url)),
+      headers_(std::move(headers)),
+      update_(std::move(update)),
+      renew_(std::move(renew)) {}
 
 Client::~Client() {
   if (!session_->contains(session_header)) return;
@@ -126,7 +129,9 @@ http::Client::Response Client::send(http::Client::Request request, const http::H
   for (const auto& [name, value] : session) request.headers.add(name, value);
   request.connect_timeout = longest_connecting;
   request.is_direct = true;
-  return send_to_own_server(http_, std::move(request));
+  http::Client::Response response = send_to_own_server(http_, request);
+  const bool is_refused = response.status == 401 && renew_ && renew_(request.headers);
+  return is_refused ? send_to_own_server(http_, std::move(request)) : response;
 }
 
 json::Object Client::result_in(const http::Client::Response& response) const {

@@ -32,7 +32,9 @@ class Client {
  public:
   // `headers` go with each request; before each, `update` changes what is different by then.
   using Update = std::function<void(http::Headers& headers)>;
-  Client(Url url, http::Headers headers, Update update = {});
+  // A server that refuses them (401) is asked once more where this could put others in their place.
+  using Renewal = std::function<bool(http::Headers& headers)>;
+  Client(Url url, http::Headers headers, Update update = {}, Renewal renew = {});
   // Takes leave of a server that remembers its clients.
   ~Client();
 
@@ -62,6 +64,7 @@ class Client {
   const Url url_;
   const http::Headers headers_;
   const Update update_;
+  const Renewal renew_;
   http::Client http_;
   std::atomic<std::uint64_t> last_id_ = 0;
 

@@ -28,7 +28,7 @@ for state in "$1" "$2" "$3"; do
     name == "at" && latest { $0 = "  at: \"" latest "\"" }
     name == "trust" && trust { $0 = "  trust: " trust }
     name == "text" { $0 = "  text: merged" }
-    { printf "%s%s", NR > 1 ? "\n" : "", $0 }' "$state" >"$state.merging" &&
+    { printf "%s%s", (NR > 1 ? "\n" : ""), $0 }' "$state" >"$state.merging" &&
     { [ -n "$ends_line" ] || [ ! -s "$state" ] || echo >>"$state.merging"; } &&
     cat "$state.merging" >"$state"
   rm -f "$state.merging"

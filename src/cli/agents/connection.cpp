@@ -27,33 +27,33 @@ std::string server_of(std::string_view url) {
 Connection connection_for(const Agent& agent, const std::optional<std::string>& server_url,
                           const std::optional<std::string>& token, const Invocation& invocation,
                           const std::optional<std::string>& installed) {
-  const Config& config = invocation.config;
-  const ServerTarget configured =
-      build_server_target(config.server_url, "", config.server_url_explicit, config.base_path);
-  const std::string own = configured.origin + configured.base_path;
-  const bool needs_token = !token && !config.auth.bearer_token;
-  const auto present = (!server_url && !configured.configured) || needs_token
-                           ? installed_entry(agent, invocation.env)
-                           : std::nullopt;
-  std::string present_url = present ? server_of(server_of_entry(*present).value_or("")) : "";
-  if (present_url.empty()) present_url = installed.value_or("");
-
-  Connection connection{.url = own};
+  const ServerTarget configured = configured_address(invocation.config);
+  Connection connection{.url = configured.url()};
   // Scripts leave variables unset. An address that leads nowhere would cost every event.
-  if (server_url && !text::is_blank(*server_url))
+  const bool is_chosen = server_url && !text::is_blank(*server_url);
+  std::optional<json::Value> present;
+  std::string present_url = installed.value_or("");
+  const auto look_at_present = [&] {
+    present = installed_entry(agent, invocation.env);
+    const std::string url = present ? server_of(server_of_entry(*present).value_or("")) : "";
+    if (!url.empty()) present_url = url;
+  };
+  if (is_chosen) {
     connection.url = normal_server_url(server_of(*server_url));
-  else if (!configured.configured && !present_url.empty())
-    connection.url = present_url;
-
-  connection.is_own_server = connection.url == own;
-
-  connection.token = token ? token : invocation.env.text("ORVANE_AUTH_TOKEN");
-  if (!connection.token && connection.is_own_server && config.auth.bearer_token) {
-    connection.token = config.auth.bearer_token;
-    connection.is_token_kept = true;
+  } else if (!configured.configured) {
+    look_at_present();
+    if (!present_url.empty()) connection.url = present_url;
   }
-  if (!connection.token && present && connection.url == present_url)
-    connection.token = token_of_entry(*present);
+
+  using Kind = Credential::Kind;
+  connection.credential =
+      text::is_blank(token.value_or(""))
+          ? credential_for(connection.url, Sender::agent, invocation.config, invocation.env)
+          : Credential{Kind::named, *token};
+  if (connection.credential) return connection;
+  if (!present) look_at_present();
+  const auto found = present && connection.url == present_url ? token_of_entry(*present) : std::nullopt;
+  if (found) connection.credential = {Kind::named, *found};
   return connection;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <fmt/format.h>
+#include <re2/re2.h>
 #include <utility>
 #include <vector>
 
@@ -80,8 +81,15 @@ fs::path find_hook_scripts(const Agent& agent, const fs::path& folder) {
   return files::normalize(folder);
 }
 
-void write_script_token(const fs::path& folder, const std::string& token) {
-  write(folder / "auth-header", fmt::format("Authorization: Bearer {}\n", token), for_owner);
+fs::path script_token_path(const fs::path& folder, std::string_view server_url) {
+  std::string name(server_url);
+  RE2::GlobalReplace(&name, "[^A-Za-z0-9.-]", "_");  // as hook_scripts.sh does
+  return folder / ("auth-header." + name);
+}
+
+void write_script_token(const fs::path& folder, std::string_view server_url, std::string_view token) {
+  write(script_token_path(folder, server_url), fmt::format("Authorization: Bearer {}\n", token),
+        for_owner);
 }
 
 }  // namespace orvane::cli::agents

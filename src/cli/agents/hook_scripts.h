@@ -3,7 +3,7 @@
 // machine:
 //
 //   _lib.sh                  what they share, and what they can't do
-//   auth-header              the server's token, for its owner alone
+//   auth-header.SERVER       the token of that server, for its owner alone
 //   codex/session-start.sh   one line for each event
 #pragma once
 
@@ -23,6 +23,9 @@ std::size_t write_hook_scripts(const Agent& agent, const std::filesystem::path& 
 // without scripts capture nothing, and nobody would notice.
 std::filesystem::path find_hook_scripts(const Agent& agent, const std::filesystem::path& folder);
 
-void write_script_token(const std::filesystem::path& folder, const std::string& token);
+// Each server's token has a file of its own: agents that share the scripts may have different servers.
+std::filesystem::path script_token_path(const std::filesystem::path& folder, std::string_view server_url);
+void write_script_token(const std::filesystem::path& folder, std::string_view server_url,
+                        std::string_view token);
 
 }  // namespace orvane::cli::agents

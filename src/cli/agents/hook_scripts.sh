@@ -2,7 +2,7 @@
 # server runs in a container, or on another machine.
 #
 #   ORVANE_HOOK_URL     the server
-#   ORVANE_AUTH_TOKEN   its token; without one the file auth-header beside this one has it
+#   ORVANE_AUTH_TOKEN   its token; without one a file beside this one may have it: auth-header.http___127.0.0.1_49374
 #
 # `orvane hook` can do more. It keeps events while the server is down, tells the agent what others have left for it,
 # and knows what a checkout wants captured, and where. Checkouts that have rules for that are left alone here.
@@ -39,14 +39,15 @@ send() {
     LC_ALL=C grep -qiE '^([^#]*[^_[:alnum:]#])?(capture|ignore_paths|server["[:space:]]*=)'; then return; fi
   query="event=$2&agent=$1$(named workspace "$rules")$(named project "$rules")"
   case $query in *'&project='*) query="$query&project_src=marker" ;; esac
+  server=${ORVANE_HOOK_URL:-http://127.0.0.1:49374}
   if [ -n "${ORVANE_AUTH_TOKEN:-}" ]; then
     header="Authorization: Bearer $ORVANE_AUTH_TOKEN"
   else
-    header=$(cat "${0%/*}/../auth-header" 2>/dev/null)
+    header=$(cat "${0%/*}/../auth-header.$(printf %s "$server" | LC_ALL=C tr -c 'A-Za-z0-9.-' _)" 2>/dev/null)
   fi
   # The token shows in no list of processes.
   printf '%s' "$3" | curl -s -o /dev/null --connect-timeout 1 --max-time 5 -H 'Content-Type: application/json' \
-    -H @/dev/fd/3 --data-binary @- "${ORVANE_HOOK_URL:-http://127.0.0.1:49374}/hook?$query" 3<<END
+    -H @/dev/fd/3 --data-binary @- "$server/hook?$query" 3<<END
 $header
 END
 }

@@ -11,7 +11,6 @@
 #include "base/text.h"
 #include "cli/agents/openclaw_package.h"
 #include "cli/agents/pi_tools.h"
-#include "cli/server/hook_credentials.h"
 
 namespace orvane::cli::agents {
 namespace {
@@ -121,11 +120,7 @@ std::string plugin_text(const Agent& agent, const HookWiring& wiring, const Conf
        record::name(wiring.project_strategy.value_or(ProjectStrategy::basename)));
   fill("keeps_answers", wiring.keeps_answers);
   fill("command", command_of(agent, wiring));
-  if (agent.kind == AgentKind::pi) {
-    fill("token", wiring.token ? json::Value(*wiring.token) : json::Value());
-    fill("token_file", hook_token_path(wiring.data_dir).native());
-    fill("tools", pi_tools(config));
-  }
+  if (agent.kind == AgentKind::pi) fill("tools", pi_tools(config));
   return text;
 }
 

@@ -13,9 +13,7 @@
 #include "cli/commands/sign_ins.h"
 #include "cli/line/invocation.h"
 #include "cli/server/client.h"
-#include "cli/server/hook_credentials.h"
 #include "cli/server/root_token.h"
-#include "cli/server/stored_login.h"
 #include "cli/settings/config.h"
 
 namespace orvane::cli {
@@ -42,28 +40,18 @@ bool record_token_file(const RootToken& root, const Config& config) {
   return true;
 }
 
-std::string_view give_to_hooks(const std::string& token, const fs::path& data_dir) {
-  const auto present = read_hook_token(data_dir);
-  if (present)
-    return *present == token ? "cli-auth-enable-hooks-already" : "cli-auth-enable-hooks-kept";
-  if (last_login_token(data_dir)) return "cli-auth-enable-hooks-kept";  // they are somebody already
-  in_context("writing the hook credential files under " + display_path(data_dir),
-             [&] { write_hook_credentials(data_dir, token); });
-  return "cli-auth-enable-hooks-given";
-}
-
 // Entries that lead to this server would be refused from now on.
-void renew(const Agent& client, const std::string& own_endpoint, const Invocation& invocation) {
+void renew(const Agent& client, const Invocation& invocation) {
   const std::string name(client.product);
   try {
     const auto entry = agents::installed_entry(client, invocation.env);
     if (!entry) return;
-    if (agents::is_own_server(*entry, own_endpoint)) {
+    const std::string url = agents::server_of_entry(*entry).value_or("");
+    if (url.empty() || is_own_address(url, invocation.config)) {
       const fs::path file = renew_mcp_entry(client, *entry, invocation);
       invocation.say("cli-auth-enable-mcp-renewed",
                      {{"client", name}, {"path", display_path(file)}});
     } else {
-      const std::string url = agents::server_of_entry(*entry).value_or("");
       invocation.say("cli-auth-enable-mcp-other", {{"client", name}, {"url", redact_url(url)}});
     }
   } catch (const std::exception& error) {
@@ -91,18 +79,20 @@ int enable(const AuthEnableArgs& args, Invocation& invocation) {
   const bool is_new = record_token_file(root, config);
   invocation.say(is_new ? "cli-auth-enable-recorded" : "cli-auth-enable-named",
                  {{"path", display_path(config.file)}});
-  invocation.say(give_to_hooks(root.token, config.data_dir));
+  // Hooks and tools find the token there by themselves, unless somebody has given them another one.
+  const fs::path key = key_path(config.data_dir, own_address(config));
+  invocation.say(fs::exists(key) ? "cli-auth-enable-hooks-kept" : "cli-auth-enable-hooks-given",
+                 {{"path", display_path(key)}});
 
   config.auth.bearer_token = root.token;
   config.auth.bearer_token_file = root.file;
   config.auth.token_from_file = true;
   config.auth.token_file_is_default = false;
-  const ServerTarget server =
-      build_server_target(config.server_url, "", config.server_url_explicit, config.base_path);
+  config.auth.stored_token = root.token;
   if (!args.no_mcp)
     for (const Agent& client : agents::all())
       if (client.mcp && client.mcp->format != agents::McpServers::Format::printed)
-        renew(client, server.origin + server.base_path + "/mcp", invocation);
+        renew(client, invocation);
   invocation.say("cli-auth-enable-restart");
   return 0;
 }

@@ -39,16 +39,14 @@ std::string text_of(const json::Object& result) {
 
 int run_call(const CallArgs& args, Invocation& invocation) {
   const ServerTarget target = server_for_checkout(invocation);
-  const Url endpoint = mcp_endpoint(target.origin + target.base_path);
+  refuse_unserved(target, invocation.localizer);
+  const Url endpoint = mcp_endpoint(target.url());
   http::Headers headers;
-  if (!target.token.empty()) headers.add("Authorization", "Bearer " + target.token);
   const std::optional<ProjectNames> project = launch_project(invocation, true);
   if (project) say_launch_project(headers, *project, invocation.env);
-  mcp::Client server(endpoint, headers);
-  connect(server, endpoint, "connecting to the MCP endpoint at",
-          target.token.empty() ? " (sent without a bearer token; set ORVANE_AUTH_TOKEN)"
-          : target.by_login    ? " (sent with your sign-in; `orvane auth login oidc-device` renews it)"
-                               : "");
+  mcp::Client server(endpoint, headers, say_who_asks(target.credential),
+                     renewal_of(target.credential));
+  connect(server, endpoint, "connecting to the MCP endpoint at", target.credential, invocation.localizer);
   if (!args.tool) {
     invocation.print_json(server.list_tools());
     return 0;

@@ -293,7 +293,7 @@ std::string Hook::context() {
   const std::string text = session_context(
       event_, judged_.project,
       {.server = outbox_->server(),
-       .token = outbox_->token_now(),
+       .token = outbox_->token(),
        .query = std::move(query),
        .timeout = minutes_or(env_, "ORVANE_HOOK_HANDOFF_TIMEOUT_MINUTES", 3s),
        .peer = dispatch_->peer(),

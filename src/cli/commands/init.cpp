@@ -13,7 +13,6 @@
 #include "base/toml_document.h"
 #include "cli/commands/first_config.h"
 #include "cli/line/invocation.h"
-#include "cli/server/hook_credentials.h"
 #include "cli/server/root_token.h"
 #include "store/people/api_credentials.h"
 
@@ -78,7 +77,6 @@ int run_init(const InitArgs& args, Invocation& invocation) {
     const RootToken root = provide_root_token(config);
     if (root.is_new)
       invocation.say("cli-init-generated-root-token", {{"path", display_path(root.file)}});
-    if (!read_hook_token(config.data_dir)) write_hook_credentials(config.data_dir, root.token);
     auth.as_object()["bearer_token_file"] = root.setting(config.data_dir);
   }
 

@@ -19,7 +19,7 @@
 #include "cli/agents/plugin.h"
 #include "cli/agents/table.h"
 #include "cli/line/invocation.h"
-#include "cli/server/hook_credentials.h"
+#include "cli/server/credentials.h"
 #include "cli/server/stored_login.h"
 #include "cli/settings/capture_mode.h"
 #include "cli/settings/config.h"
@@ -114,31 +114,29 @@ std::optional<std::string> installed_server(const Agent& agent, const fs::path& 
 // Puts the token where hooks find it by themselves. Returns it if that can't be done.
 std::optional<std::string> keep_token(const agents::Connection& server,
                                       const InstallHooksArgs& args, const Invocation& invocation) {
-  const Config& config = invocation.config;
-  if (!server.token) return std::nullopt;
+  const fs::path& data_dir = invocation.config.data_dir;
+  const Credential& credential = server.credential;
+  const bool is_sign_in = credential.kind == Credential::Kind::sign_in;
   if (args.takes_scripts()) {
-    agents::write_script_token(*args.hooks_dir, *server.token);
+    if (credential && !is_sign_in)
+      agents::write_script_token(*args.hooks_dir, server.url, credential.token);
     return std::nullopt;
   }
-  // What somebody has chosen for hooks says more than the one that every machine is given.
-  const bool is_usual = server.is_token_kept && config.auth.token_file_is_default;
-  if (is_usual && (read_hook_token(config.data_dir) || last_login_token(config.data_dir)))
-    return std::nullopt;
+  if (!credential) give_login_to(data_dir, server.url);
+  if (!credential || server.is_token_kept()) return std::nullopt;
   try {
-    write_hook_credentials(config.data_dir, *server.token);
+    keep_key(data_dir, server.url, credential.token);
     return std::nullopt;
   } catch (const std::exception& error) {
-    const std::string directory = display_path(config.data_dir);
+    const std::string directory = display_path(data_dir);
     if (args.is_local())
       std::throw_with_nested(ConfigError(
           "could not persist the hook auth token under {}; refusing to embed it in the "
           "project-local {} instead. Install with a writable data dir, or use `--scope global`",
           directory, agents::agent_of(args.agent).hooks->local_file->file));
-    const bool is_from_file = server.is_token_kept && config.auth.token_from_file;
-    invocation.note(
-        is_from_file ? "cli-install-hooks-token-lost" : "cli-install-hooks-token-embedded",
-        {{"directory", directory}, {"reason", describe(error)}});
-    return is_from_file ? std::nullopt : server.token;
+    invocation.note("cli-install-hooks-token-embedded",
+                    {{"directory", directory}, {"reason", describe(error)}});
+    return credential.token;
   }
 }
 
@@ -241,7 +239,7 @@ agents::HookWiring wiring_for(const InstallHooksArgs& args, const agents::Connec
 void say_user(const InstallHooksArgs& args, const agents::Connection& server,
               const Invocation& invocation) {
   if (text::is_blank(args.as_user.value_or(""))) return;
-  if (text::is_blank(server.token.value_or("")))
+  if (!server.credential)
     throw ConfigError(
         "--as-user '{0}' requires --auth-token (issue one with `orvane api-key add --username {0} "
         "--label <label>`)",
@@ -276,7 +274,7 @@ int run(const InstallHooksArgs& args, Invocation& invocation) {
     if (args.capture_mode) store_capture_mode(wiring.data_dir, *args.capture_mode);
   }
   write_stdout(
-      agents::hook_preview(agent, place, wiring, server.token && !args.apply, invocation.env));
+      agents::hook_preview(agent, place, wiring, server.credential && !args.apply, invocation.env));
   return 0;
 }
 

@@ -20,8 +20,8 @@
 #include "cli/agents/own_entry.h"
 #include "cli/agents/table.h"
 #include "cli/line/invocation.h"
-#include "cli/server/hook_credentials.h"
-#include "cli/server/stored_login.h"
+#include "cli/server/client.h"
+#include "cli/server/credentials.h"
 #include "cli/settings/config.h"
 #include "mcp/schema_flavor.h"
 #include "mcp/tools.h"
@@ -33,6 +33,7 @@ namespace fs = std::filesystem;
 using agents::Agent;
 using agents::McpClient;
 using mcp::ToolProfile;
+using namespace std::chrono_literals;
 
 struct InstallMcpArgs {
   McpClient client{};
@@ -74,17 +75,16 @@ bool is_found_by_itself(const fs::path& data_dir, const ProcessEnv& env) {
 agents::McpWiring wiring_for(const Agent& client, const InstallMcpArgs& args,
                              const agents::Connection& server, const Invocation& invocation) {
   const fs::path& data_dir = invocation.config.data_dir;
-  // A token that this machine keeps in a file stays there: the bridge reads it.
-  const bool should_hide_token = server.is_token_kept || client.mcp->is_published;
-  // So do the key of this user's agents, and a sign-in, which is renewed all the time. Where there is none, the
-  // bridge still tells in which checkout the agent works: without that its calls are refused as soon as others
-  // work elsewhere.
-  const bool is_known_here = !server.token && server.is_own_server;
+  // A token that this machine keeps in a file stays there: the bridge reads it. So does a sign-in, which is
+  // renewed all the time. Where there is none, the bridge still tells in which checkout the agent works: without
+  // that its calls are refused as soon as others work elsewhere.
+  const bool should_hide_token = server.is_token_kept() || client.mcp->is_published;
+  const bool is_own_server = server.url == configured_address(invocation.config).url();
   const bool by_bridge =
       !agents::takes_http(client) || args.session_aware ||
-      ((is_known_here || (server.token && should_hide_token)) && agents::takes_bridge(client));
+      ((server.credential ? should_hide_token : is_own_server) && agents::takes_bridge(client));
   return {.url = endpoint(server, client, args),
-          .token = server.is_token_kept && by_bridge ? std::nullopt : server.token,
+          .token = server.is_token_kept() && by_bridge ? std::nullopt : server.token(),
           .by_bridge = by_bridge,
           .data_dir = is_found_by_itself(data_dir, invocation.env) ? fs::path() : data_dir,
           .tool_profile = args.tool_profile ? record::name(*args.tool_profile) : ""};
@@ -103,7 +103,7 @@ void check(const Agent& client, const InstallMcpArgs& args, const agents::Connec
         "{} requires HTTPS for remote MCP servers (plain HTTP is accepted only on localhost); "
         "configure an HTTPS reverse proxy or pass a loopback URL",
         client.product);
-  if (server.is_token_kept && servers.http.find("{headers}") != std::string_view::npos)
+  if (server.is_token_kept() && servers.http.find("{headers}") != std::string_view::npos)
     throw ConfigError(
         "this server's bearer token lives in a file of this machine and orvane does not copy it "
         "into another program's config. {0} keeps only HTTP entries (`type`/`url`/`headers`), so "
@@ -119,25 +119,24 @@ void check(const Agent& client, const InstallMcpArgs& args, const agents::Connec
 enum class Kept { no, before, now };
 
 // In the data directory the bridge finds it by itself, and the client's file needs none. Hooks find
-// it there too: what they have already stays.
+// it there too: what they have for that server already stays.
 Kept keep_for_bridge(const std::string& token, const agents::Connection& server,
                      const Invocation& invocation) {
   const Config& config = invocation.config;
-  const bool has_own_token = config.auth.bearer_token && !config.auth.token_file_is_default;
-  if (!server.is_own_server || has_own_token || invocation.env.text("ORVANE_HOST_CWD"))
-    return Kept::no;
-  const std::string file = display_path(hook_token_path(config.data_dir));
-  const auto present = read_hook_token(config.data_dir);
-  if (present && *present != token) {
-    invocation.note("cli-install-mcp-other-token", {{"path", file}});
-    return Kept::no;
-  }
-  if (!present && last_login_token(config.data_dir)) {
-    invocation.note("cli-install-mcp-has-login");
+  if (invocation.env.text("ORVANE_HOST_CWD")) return Kept::no;
+  const std::string file = display_path(key_path(config.data_dir, server.url));
+  Credential present = kept_credential(server.url, Sender::agent, config, 0ms);
+  // An agent may have a key of its own where the server's token would let it in, too.
+  if (present.kind == Credential::Kind::own && present.token != token) present = {};
+  if (present && present.token != token) {
+    if (present.kind == Credential::Kind::sign_in)
+      invocation.note("cli-install-mcp-has-login");
+    else
+      invocation.note("cli-install-mcp-other-token", {{"path", file}});
     return Kept::no;
   }
   try {
-    if (!present) write_hook_credentials(config.data_dir, token);
+    if (!present) keep_key(config.data_dir, server.url, token);
   } catch (const std::exception& error) {
     invocation.note("cli-install-mcp-token-not-kept",
                     {{"directory", display_path(config.data_dir)}, {"reason", describe(error)}});
@@ -186,7 +185,7 @@ SettingsChange apply(const InstallMcpArgs& args, const Plan& plan, const Invocat
   try {
     return change_settings_file(file, edit, {.holds_secrets = wiring.token.has_value()});
   } catch (...) {
-    if (kept == Kept::now) remove_hook_credentials(invocation.config.data_dir);
+    if (kept == Kept::now) fs::remove(key_path(invocation.config.data_dir, server.url));
     throw;
   }
 }
@@ -201,7 +200,7 @@ int run(const InstallMcpArgs& args, Invocation& invocation) {
   if (client.mcp->format == agents::McpServers::Format::printed)
     throw ConfigError("{}", agents::refusal_to_write(client, plan.wiring, plan.server.url));
   write_stdout(apply(args, plan, invocation).line(plan.file) + "\n");
-  if (plan.server.token && !plan.wiring.by_bridge) write_stdout(agents::token_note(client));
+  if (plan.server.credential && !plan.wiring.by_bridge) write_stdout(agents::token_note(client));
   return 0;
 }
 

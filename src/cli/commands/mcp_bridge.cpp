@@ -14,10 +14,8 @@
 #include "cli/hook/agent_event.h"
 #include "cli/line/invocation.h"
 #include "cli/server/client.h"
-#include "cli/server/hook_credentials.h"
 #include "cli/server/inbox_channel.h"
 #include "cli/server/mcp_connection.h"
-#include "cli/server/stored_login.h"
 #include "cli/settings/config.h"
 #include "mcp/server.h"
 #include "mcp/stdio_transport.h"
@@ -29,11 +27,12 @@ using mcp::ToolProfile;
 using namespace std::chrono_literals;
 
 // Who starts the bridge, and tells it the session in a variable.
-enum class BridgeAgent { claude_code, muse };
+enum class BridgeAgent { claude_code, muse, pi };
 const record::Names& names_of(BridgeAgent) {
   using enum BridgeAgent;
   static const record::Names names(
-      "BridgeAgent", {{claude_code, "claude-code"}, {muse, "muse", {"muse-code", "musecode"}}});
+      "BridgeAgent",
+      {{claude_code, "claude-code"}, {muse, "muse", {"muse-code", "musecode"}}, {pi, "pi"}});
   return names;
 }
 
@@ -58,14 +57,15 @@ struct McpBridgeArgs {
 constexpr std::string_view session_header = "x-memory-actor-session-id";
 
 std::string session_id(BridgeAgent agent, const ProcessEnv& env) {
-  const bool is_claude = agent == BridgeAgent::claude_code;
-  const char* variable = is_claude ? "CLAUDE_CODE_SESSION_ID" : "MUSE_SESSION_ID";
+  static constexpr std::pair<const char*, const char*> all[] = {
+      {"CLAUDE_CODE_SESSION_ID", "Claude Code"}, {"MUSE_SESSION_ID", "Muse Code"}, {"PI_SESSION_ID", "Pi"}};
+  const auto& [variable, product] = all[static_cast<std::size_t>(agent)];
   const auto id = env.text(variable);
   if (!id) {
     throw std::runtime_error(fmt::format(
         "{} is missing; this session-aware bridge must be launched by {} as an stdio MCP server "
         "(other clients register it with `--no-session-id`)",
-        variable, is_claude ? "Claude Code" : "Muse Code"));
+        variable, product));
   }
   if (!http::is_header_value(*id))
     throw std::runtime_error(
@@ -83,28 +83,12 @@ void follow_session(http::Headers& headers, const std::filesystem::path& file) {
 }
 
 Url upstream_url(const McpBridgeArgs& args, const Invocation& invocation) {
-  const Config& config = invocation.config;
-  const ServerTarget configured = build_server_target(config.server_url, "", true, config.base_path);
-  Url url = mcp_endpoint(text::is_blank(args.server_url) ? configured.origin + configured.base_path
+  Url url = mcp_endpoint(text::is_blank(args.server_url) ? configured_address(invocation.config).url()
                                                          : args.server_url);
   const std::string profile = args.profile ? fmt::format("profile={}", record::name(*args.profile)) : "";
   if (!profile.empty() && !std::ranges::count(text::split(url.query, '&'), profile))
     url.query += (url.query.empty() ? "" : "&") + profile;
   return url;
-}
-
-std::optional<std::string> stored_token(const std::filesystem::path& data_dir) {
-  const std::filesystem::path path = hook_token_path(data_dir);
-  const auto text = in_context("reading stored bridge credential " + display_path(path),
-                               [&] { return files::read_if_exists(path); });
-  if (!text) return std::nullopt;
-  if (text::is_blank(*text)) {
-    throw std::runtime_error(
-        fmt::format("stored bridge credential {} is blank; repair or remove it "
-                    "instead of falling back to root",
-                    display_path(path)));
-  }
-  return std::string(text::trim(*text));
 }
 
 // --- Between the agent and the server ------------------------------------------------------------
@@ -179,26 +163,6 @@ std::string hook_query(const ProcessEnv& env) {
   return directory ? project_query(*directory, find_event_project(*directory, {}, env)) : "";
 }
 
-constexpr std::string_view missing_token_hint =
-    " (sent without a bearer token; the bridge reads it from ORVANE_AUTH_TOKEN, "
-    "[auth].bearer_token, [auth].bearer_token_file or the key `install-hooks --apply --auth-token` "
-    "stored in the data dir)";
-
-constexpr std::string_view ended_login_hint =
-    " (sent with your sign-in; `orvane auth login oidc-device` renews it)";
-
-bool is_own_server(const Config& config, const Url& server) {
-  const std::optional<Url> own = Url::parse(config.server_url);
-  return is_this_machine(server.text()) ||
-         (own && own->scheme == server.scheme && own->authority() == server.authority());
-}
-
-// A sign-in ends every few minutes, and agents work for days.
-void sign_in(http::Headers& headers, const Config& config) {
-  if (const auto token = stored_login_token(config.data_dir, 30s))
-    headers.set("Authorization", "Bearer " + *token);
-}
-
 int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
   if (args.channel && (args.no_session_id || args.agent != BridgeAgent::claude_code)) {
     throw std::runtime_error(
@@ -212,11 +176,9 @@ int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
     headers.add(session_header, session);
   }
   const Url url = upstream_url(args, invocation);
-  const std::optional<std::string> token = bridge_token(invocation.config, url);
-  const bool signs_in = !token && is_own_server(invocation.config, url) &&
-                        last_login_token(invocation.config.data_dir);
-  if (token) headers.add("Authorization", "Bearer " + *token);
-  if (signs_in) sign_in(headers, invocation.config);
+  const Credential credential =
+      credential_for(url.text(), Sender::agent, invocation.config, invocation.env);
+  const mcp::Client::Update identify = say_who_asks(credential);
   std::optional<ProjectNames> project = launch_project(invocation, !args.no_session_id);
   std::optional<http::Client::Request> notices;
   if (args.channel) {
@@ -232,14 +194,13 @@ int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
   const bool follows = !args.no_session_id && args.agent == BridgeAgent::claude_code;
   const std::filesystem::path session_file =
       claude_directory(invocation.env) / "sessions" / fmt::format("{}.json", parent_process());
-  const mcp::Client::Update update = [&, follows, signs_in](http::Headers& current) {
+  const mcp::Client::Update update = [&, follows](http::Headers& current) {
     if (follows) follow_session(current, session_file);
-    if (signs_in) sign_in(current, invocation.config);
+    identify(current);
   };
-  mcp::Client server(url, headers, update);
+  mcp::Client server(url, headers, update, renewal_of(credential));
   json::Object description =
-      connect(server, url, "connecting the MCP bridge to",
-              token ? "" : signs_in ? ended_login_hint : missing_token_hint);
+      connect(server, url, "connecting the MCP bridge to", credential, invocation.localizer);
   if (notices) inbox_channel::announce(description);
   Bridge bridge(server, std::move(description), args.profile.value_or(ToolProfile::full),
                 std::move(project));
@@ -282,19 +243,6 @@ Command mcp_bridge_command() {
                  option<&McpBridgeArgs::channel>("channel"),
              })
       .hidden();
-}
-
-std::optional<std::string> bridge_token(const Config& config, const Url& server) {
-  const AuthSettings& auth = config.auth;
-  std::optional<std::string> token = auth.bearer_token;
-  if (text::is_blank(token.value_or(""))) token.reset();
-  if (!token || auth.token_file_is_default)
-    if (auto stored = stored_token(config.data_dir)) token = std::move(stored);
-
-  // Its file lies beside the data, and `init` gives it to the agents too.
-  const bool is_root = token && token == auth.bearer_token && auth.token_from_file &&
-                       files::is_within(*auth.bearer_token_file, config.data_dir);
-  return is_root && !is_own_server(config, server) ? std::nullopt : token;
 }
 
 }  // namespace orvane::cli

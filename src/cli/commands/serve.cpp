@@ -30,6 +30,7 @@
 #include "cli/serve/schema_warning.h"
 #include "cli/serve/upkeep.h"
 #include "cli/server/serve_lock.h"
+#include "cli/settings/config.h"
 #include "cli/settings/exposure.h"
 #include "cli/settings/runtime_bounds.h"
 #include "core/sanitize.h"
@@ -84,6 +85,7 @@ class ServeRun {
   ServeRun(const ServeArgs& args, const Invocation& invocation)
       : args_(args), config_(invocation.config), env_(invocation.env) {
     if (args.bind) config_.bind = *args.bind;
+    if (args.base_path) config_.base_path = *args.base_path;
   }
 
   int run() {
@@ -328,7 +330,10 @@ void ServeRun::build_mcp_server() {
 }
 
 void ServeRun::bind_listener() {
-  if (args_.transport == Transport::http) server_ = cli::bind_listener(config_, env_);
+  if (args_.transport != Transport::http) return;
+  server_ = cli::bind_listener(config_, env_);
+  const auto url = local_url_for_bind(server_->address());
+  if (lock_ && url) announce_server(config_.data_dir, *url + normalise_base_path(config_.base_path));
 }
 
 void ServeRun::start_serving() {

@@ -50,7 +50,10 @@ int run(const SetupAgentArgs& args, Invocation& invocation) {
       agents::connection_for(agent, args.server_url, args.auth_token, invocation);
   const std::size_t count =
       agents::write_hook_scripts(agent, args.to, args.source.value_or(fs::path()));
-  if (server.token) agents::write_script_token(args.to, *server.token);
+  // A sign-in would end within minutes.
+  const bool has_token =
+      server.credential && server.credential.kind != Credential::Kind::sign_in;
+  if (has_token) agents::write_script_token(args.to, server.url, server.credential.token);
   invocation.note("cli-setup-agent-limits", {{"product", product}});
   invocation.note("cli-setup-agent-extracted", {{"count", count}, {"path", display_path(args.to)}});
 
@@ -60,14 +63,14 @@ int run(const SetupAgentArgs& args, Invocation& invocation) {
       "# {} — merge into {}\n# Hook scripts (must be reachable from the host that runs {}):\n"
       "#   {}\n# Orvane server: {}\n",
       product, display_path(place), product, display_path(scripts), server.url);
-  if (server.token)
+  if (has_token)
     text += fmt::format("# Auth: the token is in {}; who runs {} must be able to read it.\n",
-                        display_path(scripts / "auth-header"), product);
+                        display_path(agents::script_token_path(scripts, server.url)), product);
   if (agent.mcp)
     text += fmt::format(
         "# Tip: also run `orvane install-mcp --client {} --server-url {}{}`\n"
         "#      to register the MCP endpoint (separate from hooks).\n",
-        name, server.url, server.token ? " --auth-token <token>" : "");
+        name, server.url, has_token ? " --auth-token <token>" : "");
   write_stdout(text + "\n" +
                agents::hooks_as_text(agent, place, {.server_url = server.url, .scripts = scripts},
                                      invocation.env));

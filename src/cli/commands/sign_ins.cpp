@@ -6,6 +6,7 @@
 #include "base/time.h"
 #include "base/url.h"
 #include "cli/line/invocation.h"
+#include "cli/server/client.h"
 #include "cli/server/stored_login.h"
 #include "llm/copilot_access.h"
 #include "llm/openai_account.h"
@@ -121,7 +122,9 @@ int log_in(const LoginArgs& given, Invocation& invocation) {
       break;
     }
     case AuthProvider::oidc_device: {
-      const StoredLogin login = cli::log_in(*args.issuer, *args.client_id, user);
+      StoredLogin login = cli::log_in(*args.issuer, *args.client_id, user);
+      const ServerTarget server = configured_address(invocation.config);
+      if (server.configured) login.server = display_server_url(server);
       sign_ins.store(login.name, record::to_json(login));
       invocation.say("cli-auth-oidc-device-logged-in");
       invocation.say("cli-auth-issuer-issuer", {{"value0", login.issuer}});

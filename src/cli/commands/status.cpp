@@ -108,7 +108,7 @@ int run_status(const StatusArgs& args, Invocation& invocation) {
   const LocalFacts facts{.spool = summarize_hook_spool(data_dir),
                          .capture_mode = stored_capture_mode(data_dir),
                          .server_url = display_server_url(server.target()),
-                         .has_token = !server.target().token.empty()};
+                         .has_token = bool(server.target().credential)};
   admin::StatusAnswer report;
   try {
     report = server.get_json<admin::StatusAnswer>("/admin/status");

@@ -24,7 +24,7 @@
 #include "cli/commands/console.h"
 #include "cli/line/invocation.h"
 #include "cli/server/client.h"
-#include "cli/server/hook_credentials.h"
+#include "cli/server/credentials.h"
 #include "cli/server/serve_lock.h"
 #include "cli/server/user_service.h"
 #include "cli/settings/config.h"
@@ -222,7 +222,7 @@ int run(const UninstallArgs& args, Invocation& invocation) {
   }
   // They may be left over where an earlier run could not finish.
   const std::optional<fs::path>& own_token = config.auth.bearer_token_file;
-  const bool has_tokens = takes_hooks && (read_hook_token(config.data_dir) ||
+  const bool has_tokens = takes_hooks && (has_keys(config.data_dir) ||
                                           has_server_tokens(config.data_dir, own_token));
   if (traces.files.empty() && commands.empty() && !has_service && !has_tokens && !args.purge_data)
     return 0;
@@ -246,7 +246,7 @@ int run(const UninstallArgs& args, Invocation& invocation) {
     return 1;
   }
   if (takes_hooks) {
-    if (!args.only || !has_bridge(args, invocation.env)) remove_hook_credentials(config.data_dir);
+    if (!args.only || !has_bridge(args, invocation.env)) remove_keys(config.data_dir);
     remove_server_tokens(config.data_dir, own_token);
   }
   if (args.purge_data) {

@@ -148,8 +148,7 @@ Diagnosis diagnose(const Invocation& invocation, const CoverageQuestion& questio
 
   Findings findings(invocation.localizer, own_command(invocation.globals, env));
   Servers servers(invocation.localizer, end);
-  Diagnosis diagnosis{.server = display_server_url(
-                          build_server_target(config.server_url, "", true, config.base_path)),
+  Diagnosis diagnosis{.server = display_server_url(configured_address(config)),
                       .has_capture_owner = env.text("ORVANE_CAPTURE_OWNER").has_value()};
   const std::vector<Destination> destinations =
       check_agents(servers, diagnosis, findings, invocation);

@@ -8,7 +8,7 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "cli/agents/own_command.h"
-#include "cli/server/hook_credentials.h"
+#include "cli/server/credentials.h"
 #include "cli/server/serve_lock.h"
 #include "cli/server/user_service.h"
 #include "cli/settings/config.h"
@@ -22,10 +22,12 @@ using namespace std::chrono_literals;
 constexpr int usual_port = 49374;
 constexpr auto login_patience = 300ms;  // for a new token, where the last one has ended
 
-ServerState look_at(const std::string& url, const std::string& token, const Localizer& localizer,
+ServerState look_at(const std::string& url, const Credential& credential, const Localizer& localizer,
                     Deadline end) {
   ServerState state;
-  ServerClient server(build_server_target(url, token, true), localizer);
+  ServerTarget target = build_server_target(url, "", true);
+  target.credential = credential;
+  ServerClient server(std::move(target), localizer);
   server.end_at(end);
   try {
     server.check_health_document();
@@ -41,12 +43,6 @@ ServerState look_at(const std::string& url, const std::string& token, const Loca
     state.refuses_token = refusal && refusal->status == 401;
   }
   return state;
-}
-
-// Where a server of this machine would be; empty where that can't be said.
-std::string bound_url(const Config& config) {
-  const auto bound = local_url_for_bind(config.bind);
-  return bound ? *bound + config.base_path : "";
 }
 
 // Puts the server of this machine, and whoever looks for it, on the port.
@@ -80,26 +76,27 @@ std::optional<std::string> damage_of(const std::filesystem::path& data_dir) {
   return std::nullopt;
 }
 
-void check_silence(Servers& servers, const std::string& url, Findings& findings,
-                   const Invocation& invocation) {
+// `shown` is the address without a password: people send what they read here to others.
+void check_silence(Servers& servers, const ServerTarget& target, const std::string& shown,
+                   Findings& findings, const Invocation& invocation) {
   const Config& config = invocation.config;
-  const std::string here = bound_url(config);
-  if (!here.empty() && here != url && servers.state(here).answers) {
+  const std::string here = own_address(config);
+  if (target.unserved.empty() && !here.empty() && here != target.url() && servers.state(here).answers) {
     const std::string file = display_path(config.file);
     return findings.problem(
         "server-elsewhere",
-        {{"url", url},
+        {{"url", shown},
          {"here", here},
          {"command", invocation.env.text("ORVANE_SERVER_URL")
                          ? "unset ORVANE_SERVER_URL"
                          : "sed -i '/^server_url *=/d' " + text::shell_quoted(file)}});
   }
   if (!is_this_machine(config.server_url))
-    return findings.problem("remote-server-silent", {{"url", url}});
+    return findings.problem("remote-server-silent", {{"url", shown}});
   if (const auto damage = damage_of(config.data_dir))
     return tell_damage(*damage, config.data_dir / "db", findings, invocation);
   findings.problem(serving_process(config.data_dir) ? "server-outdated" : "server-silent",
-                   {{"url", url}, {"command", start_command(invocation)}});
+                   {{"url", shown}, {"command", start_command(invocation)}});
 }
 
 }  // namespace
@@ -124,38 +121,39 @@ void tell_damage(const std::string& damage, const std::filesystem::path& databas
                                             start_command(invocation))}});
 }
 
-void Servers::ask(const std::string& url, const std::string& token) {
-  auto& answer = asked_[{url, token}];
+void Servers::ask(const std::string& url, const Credential& credential) {
+  auto& answer = asked_[{url, credential}];
   if (!answer.valid())
-    answer = std::async(std::launch::async, look_at, url, token, localizer_, end_).share();
+    answer = std::async(std::launch::async, look_at, url, credential, localizer_, end_).share();
 }
 
-const ServerState& Servers::state(const std::string& url, const std::string& token) {
-  ask(url, token);
-  return asked_[{url, token}].get();
+const ServerState& Servers::state(const std::string& url, const Credential& credential) {
+  ask(url, credential);
+  return asked_[{url, credential}].get();
 }
 
 std::string own_server_url(const Config& config) {
-  const ServerTarget own = build_server_target(config.server_url, "", true, config.base_path);
-  return own.origin + own.base_path;
+  return configured_address(config).url();
 }
 
 void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
                   const Invocation& invocation) {
   const Config& config = invocation.config;
   servers.ask(own_server_url(config));
-  const std::string here = bound_url(config);
+  const std::string here = own_address(config);
   if (!here.empty()) servers.ask(here);
   if (here.empty() && !config.server_url_explicit)
     return findings.problem(
         "bind-broken", {{"bind", config.bind}, {"command", move_command(usual_port, invocation)}});
   const ServerTarget target = configured_server(invocation, login_patience);
-  const std::string url = target.origin + target.base_path;
-  const std::string hook_token = read_hook_token(config.data_dir).value_or(target.token);
-  servers.ask(url, target.token);
-  servers.ask(url, hook_token);
+  const std::string url = target.url();
+  const Credential of_agents =
+      credential_for(url, Sender::agent, config, invocation.env, login_patience);
+  const bool is_there = target.unserved.empty();
+  if (is_there) servers.ask(url, target.credential);
+  if (is_there) servers.ask(url, of_agents);
 
-  const ServerState& state = servers.state(url, target.token);
+  const ServerState state = is_there ? servers.state(url, target.credential) : ServerState();
   diagnosis.server_answers = state.answers;
   diagnosis.identity = state.identity;
   const std::string shown = display_server_url(target);
@@ -169,28 +167,26 @@ void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
   const auto& token_file = config.auth.bearer_token_file;
   if (is_here && token_file && text::is_blank(config.auth.bearer_token.value_or("")))
     return findings.problem("token-missing", {{"path", display_path(*token_file)}});
-  if (!state.answers) return check_silence(servers, url, findings, invocation);
-  if (state.refuses_token) {
-    const bool is_own = is_here && config.auth.token_from_file;
-    if (is_own && !target.by_login && !is_served(config.data_dir)) {
-      diagnosis.server_answers = false;  // not ours
-      return findings.problem("server-foreign",
-                              {{"url", shown},
-                               {"reason", "it is an orvane server for another data directory"},
-                               {"command", other_port_command(invocation)}});
-    }
-    return findings.problem(target.by_login ? "login-refused"
-                            : is_own        ? "token-changed"
-                                            : "token-refused",
-                            {{"url", shown}, {"command", start_command(invocation)}});
+  if (!state.answers) return check_silence(servers, target, shown, findings, invocation);
+  using Kind = Credential::Kind;
+  const bool is_own = target.credential.kind == Kind::own;
+  if (state.refuses_token && is_own && !is_served(config.data_dir)) {
+    diagnosis.server_answers = false;  // not ours
+    return findings.problem("server-foreign",
+                            {{"url", shown},
+                             {"reason", "it is an orvane server for another data directory"},
+                             {"command", other_port_command(invocation)}});
   }
-  if (!servers.state(url, hook_token).refuses_token) return;
-  const std::string file = config.auth.bearer_token_file
-                               ? text::shell_quoted(display_path(*config.auth.bearer_token_file))
-                               : "TOKEN_FILE";
-  const std::string agent =
-      diagnosis.connected.empty() ? "claude-code" : diagnosis.connected.front();
-  findings.problem("hook-token-refused", {{"url", shown}, {"file", file}, {"agent", agent}});
+  if (state.refuses_token)
+    return findings.problem(
+        target.credential.kind == Kind::sign_in ? "login-refused" : is_own ? "token-changed" : "token-refused",
+        {{"url", shown},
+         {"advice", invocation.localizer.text(advice_on_refused(target.credential))},
+         {"command", start_command(invocation)}});
+  if (servers.state(url, of_agents).refuses_token)
+    findings.problem("hook-token-refused",
+                     {{"url", shown},
+                      {"file", text::shell_quoted(key_path(config.data_dir, url).native())}});
 }
 
 }  // namespace orvane::cli

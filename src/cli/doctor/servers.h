@@ -24,13 +24,13 @@ class Servers {
   Servers(const Localizer& localizer, Deadline end) : localizer_(localizer), end_(end) {}
 
   // Asks in the background; `state` waits for the answer.
-  void ask(const std::string& url, const std::string& token = "");
-  const ServerState& state(const std::string& url, const std::string& token = "");
+  void ask(const std::string& url, const Credential& credential = {});
+  const ServerState& state(const std::string& url, const Credential& credential = {});
 
  private:
   const Localizer localizer_;
   const Deadline end_;
-  std::map<std::pair<std::string, std::string>, std::shared_future<ServerState>> asked_;
+  std::map<std::pair<std::string, Credential>, std::shared_future<ServerState>> asked_;
 };
 
 // What starts the server of this machine, for whoever has to type it.

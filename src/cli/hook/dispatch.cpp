@@ -100,9 +100,7 @@ void Dispatch::send_later(AgentKind agent, HookEvent kind) {
         deliver(kind == HookEvent::session_end ? 20s : 250ms);
       return;
     }
-    // The token of a chosen server is for no other.
-    const std::string token = outbox_.is_of_checkout() ? "" : outbox_.token();
-    if (!start_drain(invocation_.config.data_dir, token)) deliver(250ms);
+    if (!start_drain(invocation_.config.data_dir)) deliver(250ms);
   } catch (const std::exception& error) {
     invocation_.note("cli-hook-no-drain", {{"error", describe(error)}});
   }

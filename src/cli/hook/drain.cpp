@@ -48,8 +48,7 @@ fs::path usable_log(const fs::path& data_dir) {
 void tell_of(const DeliveryTrouble& trouble, const Invocation& invocation) {
   using enum DeliveryTrouble::Kind;
   const std::string_view id = trouble.kind == away            ? "cli-delivery-away"
-                              : trouble.kind == wants_token   ? "cli-delivery-wants-token"
-                              : trouble.kind == login_ended   ? "cli-delivery-login-ended"
+                              : trouble.kind == unauthorized  ? "cli-delivery-unauthorized"
                               : trouble.kind == other_program ? "cli-delivery-other-program"
                               : trouble.kind == refuses       ? "cli-delivery-refuses"
                                                               : "cli-delivery-unreadable";
@@ -86,12 +85,12 @@ DrainReport drain(const Invocation& invocation, const DrainLimits& limits, const
   return report;
 }
 
-bool start_drain(const fs::path& data_dir, const std::string& token) {
+bool start_drain(const fs::path& data_dir) {
   const fs::path last = spool::directory(data_dir) / ".last-drain";
   const std::string process = files::read_trimmed(last).value_or("");
   if (is_unburied(std::atoi(process.c_str()))) return false;
-  const auto started = start_detached({program_path(), "--data-dir", data_dir, "hook-drain"}, usable_log(data_dir),
-                                      token.empty() ? std::vector<std::string>() : std::vector{"ORVANE_AUTH_TOKEN=" + token});
+  const auto started =
+      start_detached({program_path(), "--data-dir", data_dir, "hook-drain"}, usable_log(data_dir));
   try {
     files::create_private_file(last);
     std::ofstream(last) << started;

@@ -24,8 +24,7 @@ struct DrainLimits {
 struct DeliveryTrouble {
   enum class Kind {
     away,  // nobody answers: the server may just not have been started yet
-    wants_token,
-    login_ended,
+    unauthorized,
     other_program,  // what answers there is no orvane
     refuses,
     unreadable,  // the events, or the folder in which they wait
@@ -49,9 +48,8 @@ struct DrainReport {
 DrainReport drain(const Invocation& invocation, const DrainLimits& limits,
                   const std::filesystem::path& queue = {});
 
-// Starts `orvane hook-drain` for all of it and returns at once. `token` is the one that hooks have now for the
-// configured server, which may refuse those of older events. Throws when it can't be started. Returns false
+// Starts `orvane hook-drain` for all of it and returns at once. Throws when it can't be started. Returns false
 // where each one that ends would stay as a dead entry: the caller had better drain by itself.
-bool start_drain(const std::filesystem::path& data_dir, const std::string& token = {});
+bool start_drain(const std::filesystem::path& data_dir);
 
 }  // namespace orvane::cli

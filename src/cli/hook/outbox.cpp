@@ -3,48 +3,39 @@
 #include "base/text.h"
 #include "cli/hook/delivery.h"
 #include "cli/server/client.h"
-#include "cli/server/hook_credentials.h"
-#include "cli/server/stored_login.h"
 
 namespace orvane::cli {
+
+using namespace std::chrono_literals;
 
 Outbox::Outbox(const ChosenServer* chosen, std::string_view server_url,
                const std::optional<std::string>& token, const Config& config, const ProcessEnv& env)
     : data_dir_(config.data_dir), profile_(chosen ? chosen->name : "") {
-  ServerTarget target;
-  if (chosen) {
-    target = build_server_target(chosen->url, chosen->token, true);
-  } else {
-    const std::string_view url = text::trim(server_url);
-    target = build_server_target(url.empty() ? config.server_url : url, token.value_or(""), true,
-                                 config.base_path);
-    if (target.token.empty()) target.token = env.text("ORVANE_AUTH_TOKEN").value_or("");
-    if (target.token.empty()) target.token = read_hook_token(data_dir_).value_or("");
-  }
-  server_ = target.origin + target.base_path;
-  token_ = target.token;
-}
-
-std::string Outbox::token_now() const {
-  return token_.empty() ? last_login_token(data_dir_).value_or("") : token_;
+  const std::string_view url = text::trim(server_url);
+  const std::string_view named = chosen ? std::string_view(chosen->token) : token.value_or("");
+  const ServerTarget target = chosen        ? build_server_target(chosen->url, named, true)
+                              : url.empty() ? configured_address(config)
+                                            : build_server_target(url, named, true, config.base_path);
+  server_ = target.url();
+  credential_ = named.empty() ? credential_for(server_, Sender::agent, config, env, 0ms)
+                              : Credential{Credential::Kind::named, std::string(named)};
 }
 
 spool::Waiting Outbox::add(std::string_view query, const json::Value& payload) const {
   spool::Entry entry{.url = server_ + "/hook?" + std::string(query), .body = json::write(payload)};
-  if (!token_.empty()) {
+  // What this machine keeps is looked up when the event is sent.
+  if (credential_ && !credential_.is_kept()) {
     entry.auth_mode = spool::AuthMode::token;
-    entry.token = token_;
-  } else if (std::filesystem::exists(data_dir_ / "auth.json")) {
-    entry.auth_mode = spool::AuthMode::login;
+    entry.token = credential_.token;
   }
-  if (is_of_checkout()) entry.profile = profile_;
+  if (!profile_.empty()) entry.profile = profile_;
   return spool::add(data_dir_, std::move(entry));
 }
 
 bool Outbox::send(std::string_view query, const json::Value& payload,
                   std::chrono::milliseconds timeout) const {
   return HookClient()
-      .post(server_ + "/hook?" + std::string(query), token_now(), json::write(payload), timeout)
+      .post(server_ + "/hook?" + std::string(query), token(), json::write(payload), timeout)
       .is_success();
 }
 

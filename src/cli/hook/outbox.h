@@ -10,6 +10,7 @@
 #include "base/json.h"
 #include "base/process_env.h"
 #include "cli/hook/spool.h"
+#include "cli/server/credentials.h"
 #include "cli/settings/server_profiles.h"
 #include "core/settings.h"
 
@@ -22,11 +23,8 @@ class Outbox {
          const std::optional<std::string>& token, const Config& config, const ProcessEnv& env);
 
   const std::string& server() const { return server_; }  // its URL, with the base path
-  // Empty: none, or that of the person who is signed in when the event is sent.
-  const std::string& token() const { return token_; }
-  // For a request right now: the same, or what is known of that person's.
-  std::string token_now() const;
-  bool is_of_checkout() const { return !profile_.empty(); }
+  // For a request right now. Nobody can wait here for a new one.
+  const std::string& token() const { return credential_.token; }
 
   std::filesystem::path queue() const { return spool::queue(data_dir_, server_, profile_); }
 
@@ -40,7 +38,7 @@ class Outbox {
  private:
   std::filesystem::path data_dir_;
   std::string server_;
-  std::string token_;
+  Credential credential_;
   std::string profile_;
 };
 

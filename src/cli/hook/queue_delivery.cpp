@@ -4,11 +4,11 @@
 
 #include <algorithm>
 #include <system_error>
+#include <utility>
 
 #include "base/text.h"
 #include "base/url.h"
 #include "cli/server/client.h"
-#include "cli/server/stored_login.h"
 #include "cli/settings/config.h"
 #include "cli/settings/server_profiles.h"
 #include "core/agents/payload.h"
@@ -28,21 +28,13 @@ constexpr std::size_t most_bytes = 8 * 1024 * 1024;
 constexpr std::size_t most_failures = 10;
 // A server stores such a batch in a moment. One that is silent for so long does not answer at all.
 constexpr milliseconds longest_request = 30s;
+constexpr milliseconds longest_renewal = 10s;  // of a sign-in: its provider may be silent for hours
 
 // Whether an event may be the reason for the status. All others are the server's own: it is not there, is
 // busy, or does not let us in.
 bool is_about_events(int status) {
   static const std::set<int> statuses = {400, 404, 405, 409, 413, 415, 422, 500};
   return statuses.contains(status);
-}
-
-DeliveryTrouble trouble_with(const std::string& server, const HookClient::Answer& answer) {
-  using enum DeliveryTrouble::Kind;
-  const auto kind = answer.status == 0     ? away
-                    : answer.status == 401 ? wants_token
-                    : answer.is_success() || answer.status == 404 || answer.status == 405 ? other_program
-                                                                                          : refuses;
-  return {kind, redact_url(server), answer.status == 0 ? answer.text : http::status_text(answer.status)};
 }
 
 }  // namespace
@@ -128,17 +120,21 @@ std::optional<QueueDelivery::Event> QueueDelivery::load(const fs::path& file) {
       remove(file, report_.dropped);
       return std::nullopt;
     }
-    Destination destination{std::string(entry->server()), token_of(*entry), entry->profile.value_or("")};
+    Destination destination{std::string(entry->server()), credential_of(*entry), entry->profile.value_or("")};
     return Event{file, *std::move(entry), std::move(destination)};
   } catch (const std::system_error&) {
     return std::nullopt;  // perhaps it can be read another time
   }
 }
 
-std::string QueueDelivery::token_of(const spool::Entry& entry) {
-  if (entry.auth_mode != spool::AuthMode::login) return entry.token.value_or("");
-  if (!login_token_) login_token_ = stored_login_token(invocation_.config.data_dir, time_left()).value_or("");
-  return *login_token_;
+Credential QueueDelivery::credential_of(const spool::Entry& entry) {
+  if (entry.auth_mode == spool::AuthMode::token)
+    return {Credential::Kind::named, entry.token.value_or("")};
+  const std::string server(entry.server());
+  const auto known = kept_.find(server);
+  if (known != kept_.end()) return known->second;
+  return kept_[server] =
+             kept_credential(server, Sender::agent, invocation_.config, std::min(time_left(), longest_renewal));
 }
 
 // --- Sending -------------------------------------------------------------------------------------
@@ -210,7 +206,7 @@ std::span<QueueDelivery::Event> QueueDelivery::settle_batch(Route& route, std::s
   const auto answer = read_batch_answer(reply.text, events.size());
   if (!answer) {
     route.is_open = false;  // some other program, which says yes to everything
-    trouble_ = trouble_with(route.leads_to.server, reply);
+    trouble_ = trouble_with(route.leads_to, reply);
     return {};
   }
   for (std::size_t i = 0; i < events.size(); ++i) settle(route, events[i], answer->outcomes[i]);
@@ -233,43 +229,81 @@ HookClient::Answer QueueDelivery::post(Route& route, const std::string& path, co
   for (;;) {
     const milliseconds limit = std::min<milliseconds>({limits_.one_event * events, most, time_left()});
     turn_->extend(limit);
-    HookClient::Answer answer = client_.post(route.leads_to.server + path, route.leads_to.token, body, limit);
+    HookClient::Answer answer = 
+        client_.post(route.leads_to.server + path, route.leads_to.credential.token, body, limit);
+    if (answer.status == 401 && renews(route)) continue;
     const auto other = other_way(route.leads_to, answer);
     if (!other) {
       is_away_ = answer.nobody_listens;
       route.is_open = answer.is_success() || answer.is_silence() || is_about_events(answer.status);
-      if (!answer.is_success()) trouble_ = trouble_with(route.leads_to.server, answer);
-      if (answer.status == 401 && !route.leads_to.token.empty() && login_token_ == route.leads_to.token)
-        trouble_->kind = DeliveryTrouble::Kind::login_ended;
+      if (!answer.is_success()) trouble_ = trouble_with(route.leads_to, answer);
       return answer;
     }
     route.leads_to = *other;
   }
 }
 
-// Since the event was written, its server may have got a new token. That of this machine may also have
-// moved to another port or path.
+// A provider that goes on giving out tokens which the server refuses is asked once.
+bool QueueDelivery::renews(Route& route) const {
+  return !std::exchange(route.was_renewed, true) &&
+         renew_refused(route.leads_to.credential, std::min(time_left(), longest_renewal));
+}
+
+// Since the event was written, its server may have got a new token, or moved.
 std::optional<QueueDelivery::Destination> QueueDelivery::other_way(const Destination& tried,
                                                                    const HookClient::Answer& answer) const {
-  const bool may_have_moved = answer.nobody_listens || answer.status == 404;
-  if (!may_have_moved && answer.status != 401) return std::nullopt;
-  ServerTarget target;
-  if (tried.profile.empty()) {
-    target = configured_server(invocation_, time_left());
-  } else {
-    const ServerChoice choice = named_server(invocation_.config.data_dir, tried.profile);
+  if (answer.nobody_listens || answer.status == 404) return new_place(tried);
+  if (answer.status != 401) return std::nullopt;
+  Destination now = tried;
+  now.credential = newest_credential(tried);
+  return now.credential && now.credential.token != tried.credential.token ? std::optional(std::move(now))
+                                                                          : std::nullopt;
+}
+
+Credential QueueDelivery::newest_credential(const Destination& tried) const {
+  const Config& config = invocation_.config;
+  if (!tried.profile.empty()) {
+    const ServerChoice choice = named_server(config.data_dir, tried.profile);
     const auto* server = std::get_if<ChosenServer>(&choice);
-    if (!server) return std::nullopt;
-    target = build_server_target(server->url, server->token, true);
+    const bool is_same = server && build_server_target(server->url, "", true).url() == tried.server;
+    return is_same ? Credential{Credential::Kind::named, server->token} : Credential{};
   }
-  Destination now{target.origin + target.base_path, target.token, tried.profile};
-  const bool is_same_server = now.server == tried.server;
+  if (configured_address(config).url() == tried.server)
+    return credential_for(tried.server, Sender::agent, config, invocation_.env, longest_renewal);
+  return kept_credential(tried.server, Sender::agent, config, longest_renewal);
+}
+
+// That of this machine may have another port or path now. One that this machine has a key for is somebody
+// else's, whose port happens to be here.
+std::optional<QueueDelivery::Destination> QueueDelivery::new_place(const Destination& tried) const {
+  const Config& config = invocation_.config;
+  const bool was_here = is_this_machine(tried.server);
+  if (!tried.profile.empty()) {
+    const ServerChoice choice = named_server(config.data_dir, tried.profile);
+    const auto* server = std::get_if<ChosenServer>(&choice);
+    if (!server || !was_here || !is_this_machine(server->url)) return std::nullopt;
+    const ServerTarget target = build_server_target(server->url, server->token, true);
+    return target.url() == tried.server
+               ? std::nullopt
+               : std::optional(Destination{target.url(), target.credential, tried.profile});
+  }
+  const std::string now = configured_address(config).url();
   const bool was_an_address = Url::parse(tried.server).has_value();
-  const bool is_meant = was_an_address ? is_this_machine(tried.server) && is_this_machine(now.server)
-                                       : target.configured;  // somebody has put it right
-  const bool is_better =
-      may_have_moved ? !is_same_server && is_meant : is_same_server && now.token != tried.token;
-  return is_better ? std::optional(std::move(now)) : std::nullopt;
+  const bool was_own = was_here && tried.credential.kind != Credential::Kind::key;
+  const bool is_meant = was_an_address ? was_own && is_own_address(now, config)
+                                       : config.server_url_explicit;  // somebody has put it right
+  if (!is_meant || now == tried.server) return std::nullopt;
+  return Destination{now, credential_for(now, Sender::agent, config, invocation_.env, longest_renewal), {}};
+}
+
+DeliveryTrouble QueueDelivery::trouble_with(const Destination& tried, const HookClient::Answer& answer) const {
+  using enum DeliveryTrouble::Kind;
+  const std::string server = redact_url(tried.server);
+  if (answer.status == 0) return {away, server, answer.text};
+  if (answer.status == 401)
+    return {unauthorized, server, invocation_.localizer.text(advice_on_refused(tried.credential))};
+  const bool is_other = answer.is_success() || answer.status == 404 || answer.status == 405;
+  return {is_other ? other_program : refuses, server, http::status_text(answer.status)};
 }
 
 // --- What becomes of an event --------------------------------------------------------------------

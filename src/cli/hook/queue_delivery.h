@@ -13,6 +13,7 @@
 #include "cli/hook/delivery_turn.h"
 #include "cli/hook/drain.h"
 #include "cli/hook/spool.h"
+#include "cli/server/credentials.h"
 
 namespace orvane::cli {
 
@@ -29,7 +30,7 @@ class QueueDelivery {
 
   struct Destination {
     std::string server;   // its URL
-    std::string token;    // empty: none
+    Credential credential;
     std::string profile;  // empty: none
 
     auto operator<=>(const Destination&) const = default;
@@ -50,6 +51,7 @@ class QueueDelivery {
     bool is_open = true;
     std::vector<std::filesystem::path> failed{};  // events, since the server has last taken one
     std::size_t failures = 0;                     // in a row
+    bool was_renewed = false;                     // its sign-in
   };
 
   std::chrono::milliseconds time_left() const;
@@ -57,7 +59,7 @@ class QueueDelivery {
   std::vector<std::filesystem::path> take_new_files();
   void send(const std::vector<std::filesystem::path>& files);
   std::optional<Event> load(const std::filesystem::path& file);
-  std::string token_of(const spool::Entry& entry);
+  Credential credential_of(const spool::Entry& entry);
 
   static std::string batch_body(std::span<const Event> events);
   void send_batch(std::span<Event> events);
@@ -67,7 +69,11 @@ class QueueDelivery {
   bool comes_too_early(const Event& event) const;
   void send_alone(Route& route, const Event& event);
   HookClient::Answer post(Route& route, const std::string& path, const std::string& body, std::size_t events);
+  bool renews(Route& route) const;
   std::optional<Destination> other_way(const Destination& tried, const HookClient::Answer& answer) const;
+  Credential newest_credential(const Destination& tried) const;
+  std::optional<Destination> new_place(const Destination& tried) const;
+  DeliveryTrouble trouble_with(const Destination& tried, const HookClient::Answer& answer) const;
 
   void settle(Route& route, const Event& event, std::string_view outcome);
   void fail(Route& route, const Event& event);
@@ -80,7 +86,7 @@ class QueueDelivery {
   Clock::time_point end_{};
   std::optional<DeliveryTurn> turn_;
   HookClient client_;
-  std::optional<std::string> login_token_;
+  std::map<std::string, Credential> kept_;  // by servers: to look one up may take a renewal
   std::unordered_set<std::string> seen_;  // files: paths take long to compare
   std::map<Destination, Route> routes_;
   std::set<std::string> interrupted_;  // sessions of which not all that came before has arrived

@@ -23,9 +23,9 @@
 namespace orvane::cli::spool {
 
 enum class AuthMode {
-  token,  // the one in the entry
-  login,  // that of the person who is signed in when the event is sent (cli/stored_login.h)
-  none,
+  token,  // the one in the entry, which somebody has named for it
+  login,  // as `none`: older hooks told them apart
+  none,   // what this machine has for the server when the event is sent (cli/server/credentials.h)
 };
 const record::Names& names_of(AuthMode);
 

@@ -8,8 +8,7 @@
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
 #include "cli/line/error_report.h"
-#include "cli/server/hook_credentials.h"
-#include "cli/server/stored_login.h"
+#include "cli/server/serve_lock.h"
 #include "cli/settings/server_profiles.h"
 #include "core/own_server.h"
 
@@ -67,8 +66,7 @@ bool comes_from_route(const ServerResponseError& refusal) {
 
 // The text that says what to do about it, if we know.
 std::string_view advice_on(const ServerResponseError& refusal, const ServerTarget& target) {
-  if (refusal.status == 401)
-    return target.by_login ? "cli-http-login-ended" : "cli-http-token-needed";
+  if (refusal.status == 401) return advice_on_refused(target.credential);
   // Others are about a project, and say what to do.
   if (refusal.status == 403 && refusal.body.find("admin operation") != refusal.body.npos)
     return "cli-http-operators-only";
@@ -90,20 +88,23 @@ ServerTarget build_server_target(std::string_view url, std::string_view token, b
   if (path != url.npos && base_path.ends_with(tools)) base_path.remove_suffix(tools.size());
   return {.origin = std::string(without_last_slashes(url.substr(0, path))),
           .base_path = normalise_base_path(base_path),
-          .token = std::string(token),
+          .credential = token.empty() ? Credential{}
+                                      : Credential{Credential::Kind::named, std::string(token)},
           .configured = configured};
+}
+
+ServerTarget configured_address(const Config& config) {
+  const auto here = config.server_url_explicit ? std::nullopt : serving_url(config.data_dir);
+  return here ? build_server_target(*here, "", false)
+              : build_server_target(config.server_url, "", config.server_url_explicit, config.base_path);
 }
 
 ServerTarget configured_server(const Invocation& invocation, std::chrono::milliseconds patience) {
   const Config& config = invocation.config;
-  std::string token = config.auth.bearer_token.value_or("");
-  // Who has no token of the server's own is the same person as their agents.
-  if (token.empty()) token = read_hook_token(config.data_dir).value_or("");
-  const bool has_own = !token.empty();
-  if (!has_own) token = stored_login_token(config.data_dir, patience).value_or("");
-  ServerTarget target =
-      build_server_target(config.server_url, token, config.server_url_explicit, config.base_path);
-  target.by_login = !has_own && !token.empty();
+  ServerTarget target = configured_address(config);
+  const bool is_named = invocation.globals.data_dir || invocation.env.path("ORVANE_DATA_DIR");
+  if (is_named && !target.configured && !is_served(config.data_dir)) target.unserved = config.data_dir;
+  target.credential = credential_for(target.url(), Sender::person, config, invocation.env, patience);
   return target;
 }
 
@@ -124,6 +125,18 @@ ServerTarget server_for_checkout(const Invocation& invocation,
       "sent. Run `orvane hook --check-capture` here or `orvane server list` to see why, or set "
       "ORVANE_SERVER_URL to choose a server for this command",
       refused.shown_name(), record::name(refused.reason)));
+}
+
+void refuse_unserved(const ServerTarget& target, const Localizer& localizer) {
+  if (target.unserved.empty()) return;
+  try {
+    constexpr bool never_connected = true;
+    throw http::ClientError(http::ClientError::Kind::could_not_connect,
+                            "no server runs on " + target.unserved.string(), 0, never_connected);
+  } catch (const http::ClientError&) {
+    std::throw_with_nested(FinishedReport(
+        localizer.text("cli-http-unserved", {{"directory", display_path(target.unserved)}})));
+  }
 }
 
 std::string display_server_url(const ServerTarget& target) {
@@ -154,7 +167,8 @@ http::Client::Response ServerClient::send(std::string_view method, const Url& ur
     request.timeout = std::clamp(left, 1ms, *request.timeout);
   }
   request.headers.add("x-orvane-client", "cli");
-  if (!target_.token.empty()) request.headers.add("Authorization", "Bearer " + target_.token);
+  if (target_.credential)
+    request.headers.add("Authorization", "Bearer " + target_.credential.token);
   if (body) {
     request.headers.add("Content-Type", "application/json");
     // Paths and arguments may be in any old encoding.
@@ -163,12 +177,20 @@ http::Client::Response ServerClient::send(std::string_view method, const Url& ur
   return send_to_own_server(http_, std::move(request));
 }
 
+http::Client::Response ServerClient::send_as_known(std::string_view method, const Url& url,
+                                                   const std::optional<json::Value>& body) {
+  http::Client::Response response = send(method, url, body);
+  if (response.status != 401 || !renew_refused(target_.credential)) return response;
+  return send(method, url, body);
+}
+
 http::Client::Response ServerClient::request(std::string_view method, std::string_view route,
                                              const QueryPairs& pairs,
                                              const std::optional<json::Value>& body) {
+  refuse_unserved(target_, localizer_);
   const Url url = url_of(route, pairs);
   try {
-    http::Client::Response response = send(method, url, body);
+    http::Client::Response response = send_as_known(method, url, body);
     if (response.is_success()) return response;
     const ServerResponseError refusal(refusal_text(localizer_, method, url.path, response),
                                       response);
@@ -224,6 +246,7 @@ void ServerClient::check_health() {
 }
 
 void ServerClient::check_health_document() {
+  refuse_unserved(target_, localizer_);
   const http::Client::Response response = send("GET", url_of("/healthz"));
   const auto expect = [](bool met, const std::string& failure) {
     if (!met) throw std::runtime_error(failure);

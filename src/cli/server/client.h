@@ -20,6 +20,7 @@
 #include "base/record.h"
 #include "base/url.h"
 #include "cli/line/invocation.h"
+#include "cli/server/credentials.h"
 #include "core/i18n.h"
 
 namespace orvane::cli {
@@ -29,16 +30,24 @@ namespace orvane::cli {
 struct ServerTarget {
   std::string origin;       // as configured, perhaps with user name and password
   std::string base_path;    // "/memory", or empty
-  std::string token;        // empty: none
+  Credential credential{};
   bool configured = false;  // the user chose it; otherwise it is the usual one of this machine
-  bool by_login = false;    // the token is that of the user's own sign-in, which may have ended
+  // The data directory that was asked for, where no server runs on it: whoever answers at the address works on
+  // another one, and is sent nothing.
+  std::filesystem::path unserved{};
+
+  std::string url() const { return origin + base_path; }
 };
 
 // An empty URL is that of a server on this machine. A path in the URL counts more than `base_path`.
 ServerTarget build_server_target(std::string_view url, std::string_view token, bool configured,
                                  std::string_view base_path = {});
 
-// The one that the configuration names. A login that has ended is renewed within `patience`.
+// The one that the configuration names; else that of its data directory, where it listens now. Without a
+// credential.
+ServerTarget configured_address(const Config& config);
+// The same for commands: with the credential of whoever types them, and nothing is sent past a data directory
+// that they have named. A login that has ended is renewed within `patience`.
 ServerTarget configured_server(const Invocation& invocation,
                                std::chrono::milliseconds patience = std::chrono::seconds(30));
 // The one that the checkout around the working directory has chosen, else the configured one.
@@ -47,6 +56,9 @@ ServerTarget configured_server(const Invocation& invocation,
 ServerTarget server_for_checkout(const Invocation& invocation,
                                  std::optional<std::filesystem::path> directory = {},
                                  std::chrono::milliseconds patience = std::chrono::seconds(30));
+
+// Throws what a request to a data directory without a server ends with.
+void refuse_unserved(const ServerTarget& target, const Localizer& localizer);
 
 // For people, and how stored entries name the server: "https://example.org/memory".
 std::string display_server_url(const ServerTarget& target);
@@ -116,8 +128,11 @@ class ServerClient {
   Url url_of(std::string_view route, const QueryPairs& pairs = {}) const;
   http::Client::Response send(std::string_view method, const Url& url,
                               const std::optional<json::Value>& body = {});
+  // Once more with a renewed sign-in, where the first one is refused.
+  http::Client::Response send_as_known(std::string_view method, const Url& url,
+                                       const std::optional<json::Value>& body);
 
-  const ServerTarget target_;
+  ServerTarget target_;
   const Localizer localizer_;
   const std::optional<std::chrono::milliseconds> timeout_;
   std::optional<std::chrono::steady_clock::time_point> end_{};

@@ -107,7 +107,7 @@ TEST(ServerClientTest, AnswersThatAreNoSuccessAreTold) {
        {"GET /page: server returned 404 Not Found: workspace 'x' not found"},
        "rejected not-found unknown-project "},
       {http_answer("401 Unauthorized", ""),
-       {english.text("cli-http-token-needed"), "GET /page: server returned 401 Unauthorized"},
+       {english.text("cli-refused-nobody"), "GET /page: server returned 401 Unauthorized"},
        "rejected "},
       {http_answer("403 Forbidden", "forbidden host"),
        {"GET /page: server returned 403 Forbidden: forbidden host"},

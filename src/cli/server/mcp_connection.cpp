@@ -44,8 +44,24 @@ Url mcp_endpoint(std::string_view server_url) {
   return *url;
 }
 
+mcp::Client::Update say_who_asks(const Credential& credential) {
+  return [=](http::Headers& headers) {
+    if (credential) headers.set("Authorization", "Bearer " + current_token(credential));
+  };
+}
+
+mcp::Client::Renewal renewal_of(const Credential& credential) {
+  return [=](http::Headers& headers) {
+    Credential refused = credential;
+    refused.token = current_token(credential, 0ms);
+    if (!renew_refused(refused)) return false;
+    headers.set("Authorization", "Bearer " + refused.token);
+    return true;
+  };
+}
+
 json::Object connect(mcp::Client& server, const Url& endpoint, std::string_view doing,
-                     std::string_view hint) {
+                     const Credential& credential, const Localizer& localizer) {
   const std::string shown_url = redact_url(endpoint.text());
   const auto end = std::chrono::steady_clock::now() + patience;
   for (;; std::this_thread::sleep_for(between_attempts)) {
@@ -57,8 +73,10 @@ json::Object connect(mcp::Client& server, const Url& endpoint, std::string_view 
         const auto* answer = dynamic_cast<const mcp::UnexpectedAnswer*>(&error);
         const bool is_refusal = answer && answer->status == 401;
         std::throw_with_nested(
-            Context(fmt::format("{} {}{}{}", doing, shown_url,
-                                is_refusal ? ": the server answered 401 Unauthorized" : "", hint)));
+            Context(fmt::format("{} {}{}", doing, shown_url,
+                                is_refusal ? ": the server answered 401 Unauthorized: " +
+                                                 localizer.text(advice_on_refused(credential))
+                                           : "")));
       }
       if (std::chrono::steady_clock::now() + between_attempts >= end) {
         throw std::runtime_error(fmt::format(

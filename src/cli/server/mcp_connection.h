@@ -9,6 +9,7 @@
 
 #include "cli/checkout/event_project.h"
 #include "cli/line/invocation.h"
+#include "cli/server/credentials.h"
 #include "mcp/client.h"
 
 namespace orvane::cli {
@@ -16,11 +17,15 @@ namespace orvane::cli {
 // "http://host/base/mcp" for "http://host/base/". The URL may already be that of the endpoint.
 Url mcp_endpoint(std::string_view server_url);
 
+// Goes with each request.
+mcp::Client::Update say_who_asks(const Credential& credential);
+mcp::Client::Renewal renewal_of(const Credential& credential);
+
 // Begins to talk, and returns what the server says of itself. One that is just starting gets a few
-// seconds. A failure is told as "{doing} {url}" with what is known of its cause; `hint` may help
-// where that is not clear.
+// seconds. A failure is told as "{doing} {url}" with what is known of its cause, and what to do where the
+// server does not let `credential` in.
 json::Object connect(mcp::Client& server, const Url& endpoint, std::string_view doing,
-                     std::string_view hint = {});
+                     const Credential& credential, const Localizer& localizer);
 
 // The project that the program was started in. Nothing where the checkout has a server of its own. Some
 // programs start their tools anywhere: then a folder that is no checkout says nothing. `is_at_work` says that

@@ -13,6 +13,9 @@ namespace orvane::cli {
 // `force`; then, and where the file system knows no locks, the server runs without the guard.
 std::optional<FileLock> acquire_serve_lock(const std::filesystem::path& data_dir, bool force);
 
+// Tells commands on this machine where the holder of the lock listens: "http://127.0.0.1:49374/memory".
+void announce_server(const std::filesystem::path& data_dir, const std::string& url);
+
 // For whoever changes the data beneath a server: none runs, and none starts as long as this is held. Nothing when
 // one runs.
 std::optional<FileLock> lock_out_servers(const std::filesystem::path& data_dir);
@@ -21,5 +24,7 @@ std::optional<FileLock> lock_out_servers(const std::filesystem::path& data_dir);
 bool is_served(const std::filesystem::path& data_dir);
 // The id of the process that does; nothing where none runs, or none is known.
 std::optional<std::string> serving_process(const std::filesystem::path& data_dir);
+// Where that server listens; nothing where none runs, or it has not said so.
+std::optional<std::string> serving_url(const std::filesystem::path& data_dir);
 
 }  // namespace orvane::cli

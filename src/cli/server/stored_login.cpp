@@ -15,8 +15,9 @@ constexpr std::uint64_t renewed_before_end_ms = 60'000;
 std::uint64_t now_ms() {
   return static_cast<std::uint64_t>(now_micros() / 1000);
 }
-bool lasts(const StoredLogin& login) {
-  return login.expires > now_ms() + renewed_before_end_ms;
+// Its end is only what this machine's clock made of it when it came.
+bool lasts(const StoredLogin& login, std::string_view refused = {}) {
+  return login.access != refused && login.expires > now_ms() + renewed_before_end_ms;
 }
 
 void renew(StoredLogin& login, std::chrono::milliseconds patience) {
@@ -43,6 +44,7 @@ const record::Table& StoredLogin::table() {
       record::required<&L::issuer>("issuer"),
       record::required<&L::client_id>("client_id"),
       record::required<&L::token_endpoint>("token_endpoint"),
+      record::optional<&L::server>("server").left_out(),
   });
   return table;
 }
@@ -68,32 +70,39 @@ StoredLogin log_in(const std::string& issuer, const std::string& client_id,
   return login;
 }
 
-std::optional<std::string> stored_login_token(const fs::path& data_dir,
-                                              std::chrono::milliseconds patience) {
+std::optional<StoredLogin> current_login(const fs::path& data_dir, std::chrono::milliseconds patience,
+                                         std::string_view refused) {
   const auto end = Clock::now() + patience;
   const llm::SignIns sign_ins(data_dir);
   std::optional<StoredLogin> login;
   try {
     login = sign_ins.find<StoredLogin>(StoredLogin::name);
-    if (login && !lasts(*login))
+    if (login && !lasts(*login, refused))
       login = sign_ins.renew<StoredLogin>(
           StoredLogin::name, {.end = end}, [&](StoredLogin& latest) {
-            if (!lasts(latest))
+            if (!lasts(latest, refused))
               renew(latest, std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now()));
           });
   } catch (const std::exception&) {
     // The server will say so.
   }
-  return login ? std::optional(login->access) : std::nullopt;
+  return login;
 }
 
-std::optional<std::string> last_login_token(const fs::path& data_dir) {
+std::optional<StoredLogin> last_login(const fs::path& data_dir) {
   try {
-    const auto login = llm::SignIns(data_dir).find<StoredLogin>(StoredLogin::name);
-    return login ? std::optional(login->access) : std::nullopt;
+    return llm::SignIns(data_dir).find<StoredLogin>(StoredLogin::name);
   } catch (const std::exception&) {
     return std::nullopt;
   }
+}
+
+void give_login_to(const fs::path& data_dir, std::string_view server) {
+  const auto last = last_login(data_dir);
+  if (!last || last->server) return;
+  llm::SignIns(data_dir).renew<StoredLogin>(StoredLogin::name, {}, [&](StoredLogin& login) {
+    if (!login.server) login.server = server;
+  });
 }
 
 }  // namespace orvane::cli

@@ -31,7 +31,11 @@ struct StoredLoginTest : testing::Test {
                                {"token_endpoint", endpoint}};
     files::replace(file, json::write({{"oidc", login}, {"openai", {{"type", "oauth"}}}}));
   }
-  std::optional<std::string> token() const { return stored_login_token(directory.path(), std::chrono::seconds(30)); }
+  std::optional<std::string> token(std::chrono::milliseconds patience = std::chrono::seconds(30),
+                                   std::string_view refused = {}) const {
+    const auto login = current_login(directory.path(), patience, refused);
+    return login ? std::optional(login->access) : std::nullopt;
+  }
   json::Value stored() const { return json::parse(files::read(file)); }
 };
 
@@ -57,6 +61,13 @@ TEST_F(StoredLoginTest, OneThatEndsIsRenewed) {
   EXPECT_EQ(now.at("openai").at("type"), "oauth") << "other sign-ins stay";
 }
 
+TEST_F(StoredLoginTest, OneThatAServerRefusesIsRenewedHoweverLongItShouldLast) {
+  TestHttpServer provider({http_answer("200 OK", R"({"access_token":"new","expires_in":3600})")});
+  store(provider.url() + "/token", 18'000);
+  EXPECT_EQ(token(std::chrono::seconds(30), "old"), "new");
+  EXPECT_EQ(token(std::chrono::seconds(30), "old"), "new") << "another process has done it";
+}
+
 TEST_F(StoredLoginTest, OneThatCannotBeRenewedStays) {
   TestHttpServer provider({http_answer("400 Bad Request", "{}")});
   for (const std::string& endpoint : {provider.url(), std::string("http://example.org/token")}) {
@@ -69,8 +80,8 @@ TEST_F(StoredLoginTest, OneThatCannotBeRenewedStays) {
 
 TEST_F(StoredLoginTest, NobodyWaitsLongerForANewOneThanTheyWant) {
   store("http://127.0.0.1:1", 0);
-  const auto stopped = FileLock::try_lock(directory.path() / "auth.json.lock");
-  EXPECT_EQ(stored_login_token(directory.path(), std::chrono::milliseconds(20)), "old");
+  const auto stopped = FileLock::try_lock(directory.path() / "auth.json.oidc.lock");
+  EXPECT_EQ(token(std::chrono::milliseconds(20)), "old");
 }
 
 }  // namespace

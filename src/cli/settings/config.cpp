@@ -97,6 +97,7 @@ bool read_layers(Config& config, const ProcessEnv& env) {
     find_unknown(settings, Config::table(), "", config.unknown);
     config.data_dir_explicit = settings.contains("data_dir");
     config.server_url_explicit = settings.contains("server_url");
+    if (config.server_url_explicit) config.stored_server_url = config.server_url;
   }
   lay_over(config, settings_of(env), record::Source::environment, variable_name);
   return text.has_value();
@@ -136,7 +137,6 @@ void apply_own_variables(Config& config, const ProcessEnv& env) {
     config.language = parse_language(*language).value_or(config.language);
   apply_prefix(config.embedding_query_prefix, env.var("ORVANE_EMBEDDING_QUERY_PREFIX"));
   apply_prefix(config.embedding_document_prefix, env.var("ORVANE_EMBEDDING_DOCUMENT_PREFIX"));
-  if (const auto token = env.text("ORVANE_AUTH_TOKEN")) config.auth.bearer_token = token;
   apply_webhooks(config, env);
   if (const auto words = env.text("ORVANE_SEARCH_FTS_STOPWORDS"))
     config.search.fts.stopwords = record::from_json<std::vector<std::string>>(
@@ -190,6 +190,23 @@ void find_root_token(Config& config, bool has_file) {
   }
 }
 
+// ORVANE_AUTH_TOKEN takes the place of what the files say, and of all that could be wrong with it.
+void apply_token(Config& config, bool has_file, const ProcessEnv& env) {
+  const auto named = env.text("ORVANE_AUTH_TOKEN");
+  AuthSettings settings = config.auth;
+  try {
+    find_root_token(config, has_file);
+  } catch (const ConfigError&) {
+    if (!named) throw;
+  }
+  const std::string stored = config.auth.bearer_token.value_or("");
+  if (named) {
+    settings.bearer_token = named;
+    config.auth = std::move(settings);
+  }
+  if (!text::is_blank(stored)) config.auth.stored_token = text::trim(stored);
+}
+
 }  // namespace
 
 Config load_config(const std::optional<fs::path>& file, const std::optional<fs::path>& data_dir,
@@ -225,7 +242,7 @@ Config load_config(const std::optional<fs::path>& file, const std::optional<fs::
       header.value_file = config.data_dir / header.value_file;
   resolve(config.llm_api_key_file, config.data_dir);
   resolve(config.auth.bearer_token_file, config.data_dir);
-  if (!env.text("ORVANE_AUTH_TOKEN")) find_root_token(config, has_file);
+  apply_token(config, has_file, env);
 
   check_config(config);
   trust_listener(config.server_account.value_or(""));

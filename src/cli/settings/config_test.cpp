@@ -197,6 +197,11 @@ TEST_F(ConfigTest, TheRootTokenMayStandInAFile) {
   EXPECT_EQ(failure(),
             "[auth].bearer_token and [auth].bearer_token_file are both set; keep only one");
   EXPECT_EQ(load({{"ORVANE_AUTH_TOKEN", "b"}}).auth.bearer_token, "b");
+
+  write("config.toml", "[auth]\nbearer_token_file = 'token'\n");
+  config = load({{"ORVANE_AUTH_TOKEN", "b"}});
+  EXPECT_EQ(config.auth.bearer_token, "b");
+  EXPECT_EQ(config.auth.stored_token, "from-file");
 }
 
 }  // namespace

@@ -73,10 +73,7 @@ class Setup {
     return ServerClient(configured_server(invocation_), invocation_.localizer, 5s);
   }
 
-  std::string own_url() const {
-    const ServerTarget target = server().target();
-    return target.origin + target.base_path;
-  }
+  std::string own_url() const { return server().target().url(); }
 
   // --- The steps ---
 
@@ -159,11 +156,9 @@ class Setup {
     if (diagnosis.server_answers) {
       attempt(text("cli-setup-part-server"), [&] {
         const ServerTarget target = configured_server(invocation_);
-        const Url endpoint = mcp_endpoint(target.origin + target.base_path);
-        http::Headers headers;
-        if (!target.token.empty()) headers.add("Authorization", "Bearer " + target.token);
-        mcp::Client client(endpoint, headers);
-        orvane::cli::connect(client, endpoint, "connecting to");
+        const Url endpoint = mcp_endpoint(target.url());
+        mcp::Client client(endpoint, {}, say_who_asks(target.credential));
+        orvane::cli::connect(client, endpoint, "connecting to", target.credential, invocation_.localizer);
         const json::Object status = client.request("tools/call", {{"name", "memory_status"}});
         const json::Value* is_error = status.if_contains("isError");
         if (is_error && *is_error == true) throw std::runtime_error(json::write(status));

@@ -29,6 +29,8 @@ struct AuthSettings {
   // Found out by the loader.
   bool token_from_file = false;        // `bearer_token` was read from `bearer_token_file`
   bool token_file_is_default = false;  // nobody named that file: it is the one beside the data
+  // What `bearer_token` would be without ORVANE_AUTH_TOKEN, which may be for another server.
+  std::optional<std::string> stored_token;
 
   static const record::Table& table();
 };

@@ -6,9 +6,9 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "knowledge/error.h"
+#include "knowledge/retry.h"
 #include "llm/error.h"
 #include "store/clock.h"
-#include "knowledge/retry.h"
 
 namespace orvane::knowledge {
 namespace {

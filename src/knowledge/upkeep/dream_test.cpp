@@ -18,7 +18,7 @@ struct DreamTest : testing::Test {
   TestWiki memory;
   Config config;
   llm::ProviderHealth health;
-  Meaning meaning{memory.store, std::nullopt, health};
+  Meaning meaning{memory.store, std::nullopt, health, {}};
   const VectorSpace space{"local", "test", 2};
   llm::TestModel model{{merged}};
 

@@ -42,6 +42,9 @@ constexpr Table all_tables[] = {
                " FROM auto_improve_scheduler_state other"
                " WHERE own.project_id = ?1 AND other.project_id = ?2"),
     of_project("session_consolidation_jobs", session),
+    // The other's sessions have their own failures to be compared.
+    of_project("model_work", "subject = ?1",
+               "DELETE FROM model_work WHERE project_id = ?2 AND pass = 'comparison'"),
     of_project("consolidation_chunk_progress", session),
     {"ingest_keys", project_column, "", session},
     of_project("retrieval_history", session),
@@ -101,12 +104,15 @@ constexpr Table all_tables[] = {
     of_nobody("backfill_watermarks"),
     of_nobody("bootstrap_chunk_progress"),  // nobody knows whose its texts are: see `forget`
     of_nobody("client_activity"),
+    of_nobody("clock_stretches"),
     of_nobody("human_auth_state"),
     of_nobody("maintenance_scheduler_state"),
     of_nobody("projects"),
     of_nobody("purged_scopes"),
     of_nobody("purged_sessions"),
+    of_nobody("root_owner"),
     of_nobody("users"),
+    of_nobody("visitors"),
     of_nobody("web_sessions"),
     of_nobody("wiki_file_fingerprints"),  // of files that have gone: see `forget`
     of_nobody("wiki_migrations"),
