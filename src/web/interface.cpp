@@ -22,6 +22,10 @@ struct Route {
 };
 constexpr Route pages[] = {
     {"", home_page},
+    {"/w/{workspace}/{project}", project_page},
+    {"/w/{workspace}/{project}/agents/{agent}", agent_page},
+    {"/w/{workspace}/{project}/s/{session}", session_page},
+    {"/w/{workspace}/{project}/p/{*path}", wiki_page},
 };
 
 constexpr Route public_pages[] = {

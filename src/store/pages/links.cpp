@@ -132,16 +132,16 @@ std::string linked_pages(std::string_view this_end, std::string_view other_end) 
       " SELECT DISTINCT pg.path, pg.title, pg.kind, w.name AS workspace, p.name AS project"
       " FROM links l JOIN pages pg ON pg.id = l.{}"
       " JOIN projects p ON p.id = pg.project_id JOIN workspaces w ON w.id = pg.workspace_id"
-      " WHERE l.{} = ?1 AND (?2 IS NULL OR l.link_type = ?2) AND {} AND {})"
-      " ORDER BY workspace, project, path LIMIT ?6",
+      " WHERE l.{} = ?1 AND (?2 IS NULL OR l.link_type = ?2) AND {} AND {} AND {})"
+      " ORDER BY workspace, project, path LIMIT ?9",
       other_end, this_end, pages::live("pg", 3),
-      access::readable("pg.project_id", 4));
+      access::readable("pg.project_id", 4), pages::visible("pg", 6));
 }
 
 }  // namespace
 
 Neighbours neighbours(db::Connection& db, const Scope& scope, std::string_view path,
-                      const Viewer& viewer, std::optional<std::int64_t> limit,
+                      const Reader& reader, std::optional<std::int64_t> limit,
                       std::optional<Relation> relation) {
   static const std::string links = linked_pages("from_page_id", "to_page_id");
   static const std::string backlinks = linked_pages("to_page_id", "from_page_id");
@@ -150,8 +150,9 @@ Neighbours neighbours(db::Connection& db, const Scope& scope, std::string_view p
   const auto type = relation ? std::optional(record::name(*relation)) : std::nullopt;
   const auto read = [&](const std::string& statement) {
     LinkedPages linked;
-    for (const db::Row& row : db.query(statement, *page, type, now_micros(), viewer.is_unrestricted,
-                                       viewer.person(), limit.value_or(-1))) {
+    for (const db::Row& row :
+         db.query(statement, *page, type, now_micros(), reader.viewer.is_unrestricted, reader.viewer.person(),
+                  reader.own_slots, reader.sessions.sees_all, reader.sessions.owner, limit.value_or(-1))) {
       linked.pages.push_back({row.get<std::string>(0), row.get<std::string>(1),
                               row.get<std::string>(2), row.get<std::string>(3),
                               row.get<std::string>(4)});

@@ -10,7 +10,7 @@
 #include "base/time.h"
 #include "core/page.h"
 #include "core/scope.h"
-#include "store/access.h"
+#include "store/people/reader.h"
 
 namespace orvane::links {
 
@@ -43,10 +43,10 @@ struct Neighbours {
   LinkedPages backlinks;
 };
 
-// What the page links to and what links to it, as far as the viewer may read it. `limit` holds for
+// What the page links to and what links to it, as far as the reader may see it. `limit` holds for
 // each; `relation` leaves only the links that say so.
 Neighbours neighbours(db::Connection& db, const Scope& scope, std::string_view path,
-                      const Viewer& viewer, std::optional<std::int64_t> limit = {},
+                      const Reader& reader, std::optional<std::int64_t> limit = {},
                       std::optional<Relation> relation = {});
 
 // A link to another project that leads to no page. Nothing is told of closed projects.

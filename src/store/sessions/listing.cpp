@@ -31,7 +31,7 @@ std::vector<Entry> entries(db::Connection& db, const Scope& project, const Owner
       " (SELECT COUNT(*) FROM observations WHERE session_id = s.id AND +workspace_id = ?1"
       "   AND +project_id = ?2),"
       " j.state, j.attempts, u.input_tokens, u.output_tokens, u.cache_write_tokens,"
-      " u.cache_read_tokens, u.model FROM sessions s"
+      " u.cache_read_tokens, u.model, s.display_name FROM sessions s"
       " LEFT JOIN session_usage u ON u.session_id = s.id"
       " LEFT JOIN session_consolidation_jobs j ON j.session_id = s.id AND j.workspace_id = ?1"
       "   AND j.project_id = ?2 AND j.generation = (SELECT MAX(generation)"
@@ -46,7 +46,8 @@ std::vector<Entry> entries(db::Connection& db, const Scope& project, const Owner
                 .agent_kind = record::parse<AgentKind>(row.get<std::string_view>(2)),
                 .started_at = rfc3339(row.get<Micros>(3)),
                 .observation_count = row.get<std::uint64_t>(6),
-                .actor_user = row.get<std::optional<std::string>>(5)};
+                .actor_user = row.get<std::optional<std::string>>(5),
+                .display_name = row.get<std::optional<std::string>>(14)};
     if (const auto end = row.get<std::optional<Micros>>(4)) entry.ended_at = rfc3339(*end);
     if (auto state = row.get<std::optional<std::string>>(7))
       entry.consolidation = {*std::move(state), row.get<std::uint32_t>(8)};
@@ -117,15 +118,20 @@ std::optional<Entry> entry(db::Connection& db, const Scope& project, const Owner
 
 std::vector<Entry> list(db::Connection& db, const Scope& project, const OwnerVisibility& viewer,
                         const Filter& filter, std::int64_t limit, std::int64_t offset) {
-  static const std::string which = fmt::format(
-      "s.workspace_id = ?1 AND s.project_id = ?2 AND (?5 IS NULL OR s.agent_kind = ?5)"
-      " AND (?6 IS NULL OR ?6 = (({}) IS NULL)) ORDER BY s.started_at DESC, s.id DESC"
-      " LIMIT ?7 OFFSET ?8",
-      ended_at());
+  const auto ordered = [](std::string_view order) {
+    return fmt::format(
+        "s.workspace_id = ?1 AND s.project_id = ?2 AND (?5 IS NULL OR s.agent_kind = ?5)"
+        " AND (?6 IS NULL OR ?6 = (({}) IS NULL)) ORDER BY {} s.started_at DESC, s.id DESC LIMIT ?7 OFFSET ?8",
+        ended_at(), order);
+  };
+  static const std::string newest = ordered("");
+  static const std::string busiest = ordered(
+      "(SELECT COUNT(*) FROM observations WHERE session_id = s.id AND +workspace_id = ?1 AND +project_id = ?2)"
+      " DESC,");
   const auto agent = filter.agent ? std::optional(record::name(*filter.agent)) : std::nullopt;
   const auto is_open =
       filter.state == State::any ? std::nullopt : std::optional(filter.state == State::open);
-  return entries(db, project, viewer, which, agent, is_open, limit, offset);
+  return entries(db, project, viewer, filter.is_busiest_first ? busiest : newest, agent, is_open, limit, offset);
 }
 
 const record::Table& Entry::table() {
@@ -138,6 +144,7 @@ const record::Table& Entry::table() {
       record::optional<&E::ended_at>("ended_at"),
       record::required<&E::observation_count>("observation_count"),
       record::optional<&E::actor_user>("actor_user"),
+      record::optional<&E::display_name>("display_name").left_out(),
       record::optional<&E::consolidation>("consolidation"),
       record::optional<&E::usage>("usage"),
   });

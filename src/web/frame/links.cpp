@@ -36,6 +36,16 @@ std::string history_link(std::string_view workspace, std::string_view project, s
   return fmt::format("{}/h/{}", project_link(workspace, project), encoded_path(path));
 }
 
+std::string with_query(std::string address, const QueryMembers& members) {
+  char separator = '?';
+  for (const auto& [name, value] : members) {
+    if (value.empty()) continue;
+    address += fmt::format("{}{}={}", separator, name, percent_encode(value));
+    separator = '&';
+  }
+  return address;
+}
+
 std::string compact_count(std::uint64_t count) {
   if (count < 1000) return fmt::to_string(count);
   if (count < 1'000'000) return fmt::format("{:.1f}k", static_cast<double>(count) / 1e3);

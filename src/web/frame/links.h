@@ -5,6 +5,8 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 namespace orvane::web {
 
@@ -12,6 +14,10 @@ std::string project_link(std::string_view workspace, std::string_view project);
 std::string session_link(std::string_view workspace, std::string_view project, std::string_view session);
 std::string page_link(std::string_view workspace, std::string_view project, std::string_view path);
 std::string history_link(std::string_view workspace, std::string_view project, std::string_view path);
+
+// An address with members that are given; those without a value are left out.
+using QueryMembers = std::vector<std::pair<std::string_view, std::string>>;
+std::string with_query(std::string address, const QueryMembers& members);
 
 // "999", "1.5k", "1.2M"
 std::string compact_count(std::uint64_t count);

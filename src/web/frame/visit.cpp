@@ -42,6 +42,10 @@ http::Response notice(const Visit& visit, int status, std::string_view title, st
 
 }  // namespace
 
+json::Value absent_if_blank(const json::Value& value, record::Source) {
+  return value.is_string() && text::is_blank(value.get_string()) ? json::Value() : value;
+}
+
 Language language_of(const http::Headers& headers) {
   const std::string_view cookies = headers.find_text("cookie").value_or("");
   for (const std::string_view piece : text::split(cookies, ';')) {
@@ -69,6 +73,11 @@ Visit Visit::of_anybody(const Site& site, const http::Request& request) {
           .localizer = Localizer(language_of(request.headers)),
           .viewer = {},
           .reader = {}};
+}
+
+json::Object Visit::time(Micros at) const {
+  const std::string stored = rfc3339(at);
+  return {{"at", stored}, {"ago", localizer.relative_time(stored)}};
 }
 
 ResolvedScope Visit::project(db::Connection& db) const {

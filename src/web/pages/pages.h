@@ -6,6 +6,10 @@
 namespace orvane::web {
 
 http::Response home_page(const Visit& visit);
+http::Response project_page(const Visit& visit);
+http::Response agent_page(const Visit& visit);  // in one project
+http::Response session_page(const Visit& visit);
+http::Response wiki_page(const Visit& visit);  // or the pages of a folder
 
 // Open to everybody.
 http::Response sign_in_page(const Visit& visit);
