@@ -22,7 +22,10 @@ struct Route {
 };
 constexpr Route pages[] = {
     {"", home_page},
+    {"/graph", graph_page},
     {"/w/{workspace}/{project}", project_page},
+    {"/w/{workspace}/{project}/graph", project_graph_page},
+    {"/w/{workspace}/{project}/h/{*path}", history_page},
     {"/w/{workspace}/{project}/agents/{agent}", agent_page},
     {"/w/{workspace}/{project}/s/{session}", session_page},
     {"/w/{workspace}/{project}/p/{*path}", wiki_page},

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "base/sqlite.h"
@@ -48,6 +49,24 @@ struct Neighbours {
 Neighbours neighbours(db::Connection& db, const Scope& scope, std::string_view path,
                       const Reader& reader, std::optional<std::int64_t> limit = {},
                       std::optional<Relation> relation = {});
+
+// Which pages are linked with which, for a picture of them.
+struct Graph {
+  struct Node {
+    std::string path;
+    std::string title;
+  };
+  std::vector<Node> nodes;  // those with most links first
+  std::vector<std::pair<std::string, std::string>> edges;  // paths, in their order
+  std::int64_t total = 0;                                  // pages, also those that were left out
+};
+Graph graph(db::Connection& db, const Scope& scope, const Reader& reader, std::int64_t most_nodes);
+
+struct CrossLink {
+  LinkedPage from, to;
+};
+// Between projects that the reader may see, by the source's place.
+std::vector<CrossLink> across_projects(db::Connection& db, const Reader& reader);
 
 // A link to another project that leads to no page. Nothing is told of closed projects.
 struct DanglingLink {

@@ -9,6 +9,9 @@ http::Response home_page(const Visit& visit);
 http::Response project_page(const Visit& visit);
 http::Response agent_page(const Visit& visit);  // in one project
 http::Response session_page(const Visit& visit);
+http::Response graph_page(const Visit& visit);
+http::Response project_graph_page(const Visit& visit);
+http::Response history_page(const Visit& visit);
 http::Response wiki_page(const Visit& visit);  // or the pages of a folder
 
 // Open to everybody.
