@@ -23,6 +23,8 @@ struct Route {
 constexpr Route pages[] = {
     {"", home_page},
     {"/graph", graph_page},
+    {"/health", health_page},
+    {"/pending", pending_page},
     {"/w/{workspace}/{project}", project_page},
     {"/w/{workspace}/{project}/graph", project_graph_page},
     {"/w/{workspace}/{project}/h/{*path}", history_page},

@@ -83,7 +83,7 @@ bool in_container(const ProcessEnv& env) {
 class ServeRun {
  public:
   ServeRun(const ServeArgs& args, const Invocation& invocation)
-      : args_(args), config_(invocation.config), env_(invocation.env) {
+      : args_(args), invocation_(invocation), config_(invocation.config), env_(invocation.env) {
     if (args.bind) config_.bind = *args.bind;
     if (args.base_path) config_.base_path = *args.base_path;
   }
@@ -148,6 +148,7 @@ class ServeRun {
   };
 
   const ServeArgs& args_;
+  const Invocation& invocation_;
   Config config_;
   const ProcessEnv& env_;
 
@@ -386,7 +387,8 @@ http::Router ServeRun::routes() const {
                         .profiles = knowledge_->profiles(),
                         .tools = &mcp_->counts(),
                         .index = index_statistics_.get(),
-                        .bootstrapper = &knowledge_->bootstrapper()});
+                        .bootstrapper = &knowledge_->bootstrapper()},
+                       invocation_);
 }
 
 bool ServeRun::stop_listening(std::string_view signal) {

@@ -1,9 +1,11 @@
 // What the web interface shows, and where it lies.
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "auth/auth_state.h"
+#include "core/i18n.h"
 #include "core/ingest_counts.h"
 #include "core/settings.h"
 #include "store/store.h"
@@ -22,6 +24,10 @@ struct SitePaths {
   std::string new_password() const { return root + "/change-password"; }
 };
 
+// The server's report as `GET /admin/status` has it, with `checks`, what is wrong with it: [{name, is_problem, text,
+// advice}], and `spool`, the events that wait on its machine.
+using Health = std::function<json::Object(const Localizer& localizer)>;
+
 struct Site {
   Store& store;
   Wiki& wiki;
@@ -29,6 +35,7 @@ struct Site {
   AuthState& auth;
   const IngestCounts& ingest;
   SitePaths paths;
+  Health health;
 };
 
 }  // namespace orvane::web

@@ -75,6 +75,11 @@ struct Visit {
   // The project that the path names. Throws NotFound or Forbidden.
   ResolvedScope project(db::Connection& db) const;
 
+  // Throws Forbidden where the page concerns the whole server, and the visitor has a part of it only.
+  void check_operator() const {
+    if (!is_operator) throw Forbidden();
+  }
+
   template <record::Record Page>
   http::Response show(const Frame& frame, std::string_view path, const Page& page) const {
     return show(frame, path, record::to_json(page).as_object());

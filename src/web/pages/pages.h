@@ -14,6 +14,10 @@ http::Response project_graph_page(const Visit& visit);
 http::Response history_page(const Visit& visit);
 http::Response wiki_page(const Visit& visit);  // or the pages of a folder
 
+// For operators.
+http::Response health_page(const Visit& visit);
+http::Response pending_page(const Visit& visit);
+
 // Open to everybody.
 http::Response sign_in_page(const Visit& visit);
 http::Response new_password_page(const Visit& visit);

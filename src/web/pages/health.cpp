@@ -1,0 +1,14 @@
+#include "web/pages/pages.h"
+
+namespace orvane::web {
+
+http::Response health_page(const Visit& visit) {
+  visit.check_operator();
+  json::Object report = visit.site.health(visit.localizer);
+  if (const json::Value* persisted = json::find(report["ingest"], "last_persisted_ms"); persisted && persisted->is_number())
+    report["last_write"] = visit.time(persisted->to_number<Micros>() * 1000);
+  return visit.show({.title = visit.text("web-health-title"), .entry = "health"}, "web/templates/health.html",
+                    std::move(report));
+}
+
+}  // namespace orvane::web
