@@ -22,6 +22,8 @@ struct Route {
 };
 constexpr Route pages[] = {
     {"", home_page},
+    {"/docs", guides_page},
+    {"/docs/{guide}", guide_page},
     {"/graph", graph_page},
     {"/health", health_page},
     {"/pending", pending_page},

@@ -20,7 +20,6 @@ constexpr Entry navigation[] = {
     {"pending", "pending", "shield", "web-frame-group-observe"},
     {"health", "health", "server"},
     {"docs", "docs", "file", "web-frame-group-resources"},
-    {"docs/changelog", "changelog", "clock"},
 };
 
 json::Array entries(const Visit& visit, std::string_view current) {

@@ -14,6 +14,9 @@ http::Response project_graph_page(const Visit& visit);
 http::Response history_page(const Visit& visit);
 http::Response wiki_page(const Visit& visit);  // or the pages of a folder
 
+http::Response guides_page(const Visit& visit);
+http::Response guide_page(const Visit& visit);
+
 // For operators.
 http::Response health_page(const Visit& visit);
 http::Response pending_page(const Visit& visit);

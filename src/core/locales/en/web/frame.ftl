@@ -15,7 +15,6 @@ web-frame-pending = Learning review
 web-frame-health = Server health
 web-frame-group-resources = RESOURCES
 web-frame-docs = Documentation
-web-frame-changelog = Changelog
 web-frame-projects-with-messages = Projects with pending messages
 web-frame-context-that-stays = Context that stays.
 web-frame-across-agents = Across agents. Across sessions.

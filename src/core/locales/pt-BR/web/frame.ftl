@@ -15,7 +15,6 @@ web-frame-pending = Revisão do aprendizado
 web-frame-health = Saúde do servidor
 web-frame-group-resources = RECURSOS
 web-frame-docs = Documentação
-web-frame-changelog = Novidades
 web-frame-projects-with-messages = Projetos com mensagens à espera
 web-frame-context-that-stays = Contexto que permanece.
 web-frame-across-agents = Entre agentes. Entre sessões.
