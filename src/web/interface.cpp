@@ -32,6 +32,7 @@ constexpr Route pages[] = {
     {"/w/{workspace}/{project}/h/{*path}", history_page},
     {"/w/{workspace}/{project}/agents/{agent}", agent_page},
     {"/w/{workspace}/{project}/s/{session}", session_page},
+    {"/w/{workspace}/{project}/s/{session}/retrievals", retrievals_page},
     {"/w/{workspace}/{project}/p/{*path}", wiki_page},
 };
 

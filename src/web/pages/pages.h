@@ -9,6 +9,7 @@ http::Response home_page(const Visit& visit);
 http::Response project_page(const Visit& visit);
 http::Response agent_page(const Visit& visit);  // in one project
 http::Response session_page(const Visit& visit);
+http::Response retrievals_page(const Visit& visit);  // what a session searched for
 http::Response graph_page(const Visit& visit);
 http::Response project_graph_page(const Visit& visit);
 http::Response history_page(const Visit& visit);

@@ -70,38 +70,26 @@ http::Response session_page(const Visit& visit) {
   });
 
   const std::string here = session_link(project->workspace, project->project, id->text());
-  const auto link = [&](std::uint64_t offset) { return fmt::format("{}?offset={}&limit={}", here, offset, limit); };
-  const std::uint64_t last = first + page.entries.size();
-  const std::uint64_t last_page = std::max<std::uint64_t>(page.total, 1) - 1;
-  const bool has_before = first > 0, has_behind = last < page.total;
   const std::string project_address = project_link(project->workspace, project->project);
+  json::Object values = paging(here, page.total, first, page.entries.size(), limit);
+  values["workspace"] = project->workspace;
+  values["project"] = project->project;
+  values["project_link"] = project_address;
+  values["session"] = id->text();
+  values["agent"] = record::name(session->agent_kind);
+  values["agent_link"] = fmt::format("{}/agents/{}", project_address, record::name(session->agent_kind));
+  values["link"] = here;
+  values["started"] = visit.time(*parse_rfc3339(session->started_at));
+  if (session->ended_at) values["ended"] = visit.time(*parse_rfc3339(*session->ended_at));
+  values["usage"] = usage_panel(visit, *project, calls, query, fmt::format("{}?offset={}&limit={}", here, first, limit),
+                                {{{"name", "offset"}, {"value", first}}, {{"name", "limit"}, {"value", limit}}});
+  values["events"] = events(visit, page, first);
+  values["elsewhere"] = page.elsewhere;
+  values["at"] = first + 1;
   return visit.show({.title = fmt::format("{} {}", visit.text("web-session-title"), id->text()),
                      .workspace = project->workspace,
                      .project = project->project},
-                    "web/templates/session.html",
-                    {{"workspace", project->workspace},
-                     {"project", project->project},
-                     {"project_link", project_address},
-                     {"session", id->text()},
-                     {"agent", record::name(session->agent_kind)},
-                     {"agent_link", fmt::format("{}/agents/{}", project_address, record::name(session->agent_kind))},
-                     {"link", here},
-                     {"started", visit.time(*parse_rfc3339(session->started_at))},
-                     {"ended", session->ended_at ? json::Value(visit.time(*parse_rfc3339(*session->ended_at))) : ""},
-                     {"usage", usage_panel(visit, *project, calls, query, link(first),
-                                           {{{"name", "offset"}, {"value", first}},
-                                            {{"name", "limit"}, {"value", limit}}})},
-                     {"events", events(visit, page, first)},
-                     {"total", page.total},
-                     {"elsewhere", page.elsewhere},
-                     {"limit", limit},
-                     {"first", page.entries.empty() ? 0 : first + 1},
-                     {"last", last},
-                     {"at", first + 1},
-                     {"first_link", has_before ? link(0) : ""},
-                     {"previous_link", has_before ? link(first - std::min(first, limit)) : ""},
-                     {"next_link", has_behind ? link(first + limit) : ""},
-                     {"last_link", has_behind ? link(last_page - last_page % limit) : ""}});
+                    "web/templates/session.html", std::move(values));
 }
 
 }  // namespace orvane::web

@@ -30,9 +30,10 @@ std::optional<std::string> given(const std::string& text) {
 
 std::string calls_link(const std::string& here, const CallsQuery& query, std::uint64_t offset) {
   QueryMembers members = {{"calls_offset", offset ? fmt::to_string(offset) : ""}};
+  static const json::Value usual = record::to_json(CallsQuery{});
   const json::Value written = record::to_json(query);
   for (const auto& [name, value] : written.as_object())
-    if (name != "calls_offset" && value.is_string()) members.emplace_back(name, value.get_string());
+    if (name != "calls_offset" && value.is_string() && value != usual.at(name)) members.emplace_back(name, value.get_string());
   return with_query(here, members) + "#token-usage";
 }
 
