@@ -46,7 +46,7 @@ TEST(RetentionScoreTest, WhatNobodyChangesOrReadsTurnsCold) {
       {"not pinned",
        with(900,
             [](auto& page) {
-              page.frontmatter = {{"pinned", "yes"}};
+              page.frontmatter = {{"pinned", "no"}};
             }),
        true},
   };
