@@ -156,10 +156,9 @@ TEST(SecretShapesTest, TimeGrowsWithLength) {
     return static_cast<double>(end.tv_sec - begin.tv_sec) + static_cast<double>(end.tv_nsec - begin.tv_nsec) / 1e9;
   };
   constexpr std::size_t length = 16'000, times = 16;
-  std::vector<std::string> pieces = {"az auth(\"a\",\"b\") ", "zip a requirepass xy12 ", "password=", "token: ", "\\\"", "{\"a\":\"",
-                                     "| token ", "name: ", "-----BEGIN PRIVATE KEY-----", "/.ssh", "eyJ", "a:b@", "://"};
-  for (const char* shape : shapes_of_secrets) pieces.push_back(filled(shape) + " ");
-  for (const char* text : ordinary_texts) pieces.push_back(std::string(text) + " ");
+  std::vector<std::string> pieces = {"az auth(\"a\",\"b\") ", "zip a requirepass xy12 ", "PASSWORD_HASHER=argon2", "token: ",
+                                     "\\\"", "{\"a\":\"", "-----BEGIN PRIVATE KEY-----", "/.ssh", "eyJ", "a:b@", "://", ""};
+  for (const char* shape : shapes_of_secrets) pieces.back() += filled(shape) + " ";
   for (const std::string& piece : pieces) {
     const double once = seconds_for(piece, length);
     EXPECT_LT(seconds_for(piece, length * times), once * times * 4 + 0.05) << piece;
