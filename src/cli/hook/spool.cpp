@@ -311,6 +311,7 @@ void clean(const fs::path& queue, const Sanitizer& sanitizer) {
 void note_success(const fs::path& queue) {
   std::error_code ignored;
   fs::remove(failures_path(queue), ignored);
+  fs::remove(cleaned_path(queue), ignored);
 }
 
 }  // namespace orvane::cli::spool
