@@ -6,6 +6,7 @@
 #include "base/error.h"
 #include "base/http_input.h"
 #include "base/log.h"
+#include "web/api/routes.h"
 #include "web/frame/sign_in_redirect.h"
 #include "web/pages/pages.h"
 
@@ -97,6 +98,8 @@ void add_interface(GuardedRoutes& routes, const Site& site, std::string_view slu
   routes.add(Gate::pages, std::move(for_visitors), [redirect](http::Request& request, const http::Handler& next) {
     return not_framed(request, [&](http::Request& inner) { return redirect(inner, next); });
   });
+
+  add_api(routes, kept);
 
   http::Router for_everybody;
   for (const Route& route : public_pages)

@@ -194,6 +194,22 @@ Graph graph(db::Connection& db, const Scope& scope, const Reader& reader, std::i
   return graph;
 }
 
+std::unordered_set<Uuid> linked(db::Connection& db, const Scope& scope) {
+  static const std::string statement = fmt::format(
+      "SELECT l.from_page_id, l.to_page_id FROM links l JOIN pages source ON source.id = l.from_page_id AND {0}"
+      " WHERE source.workspace_id = ?1 AND source.project_id = ?2"
+      " UNION SELECT l.from_page_id, l.to_page_id FROM links l JOIN pages target ON target.id = l.to_page_id"
+      " JOIN pages source ON source.id = l.from_page_id AND {0}"
+      " WHERE target.workspace_id = ?1 AND target.project_id = ?2",
+      pages::live("source", 3));
+  std::unordered_set<Uuid> pages;
+  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, now_micros())) {
+    pages.insert(row.get<Uuid>(0));
+    if (const auto target = row.get<std::optional<Uuid>>(1)) pages.insert(*target);
+  }
+  return pages;
+}
+
 std::vector<CrossLink> across_projects(db::Connection& db, const Reader& reader) {
   const auto end = [](std::string_view page, std::string_view project, std::string_view workspace) {
     return fmt::format("{0}.path, {0}.title, {0}.kind, {2}.name, {1}.name", page, project, workspace);

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -61,6 +62,9 @@ struct Graph {
   std::int64_t total = 0;                                  // pages, also those that were left out
 };
 Graph graph(db::Connection& db, const Scope& scope, const Reader& reader, std::int64_t most_nodes);
+
+// The pages of a project that a link leads to, or that lead somewhere.
+std::unordered_set<Uuid> linked(db::Connection& db, const Scope& scope);
 
 struct CrossLink {
   LinkedPage from, to;

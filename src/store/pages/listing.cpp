@@ -154,15 +154,16 @@ std::vector<Heading> headings(db::Connection& db, const Scope& scope, const Read
                                 reader.sessions.sees_all, reader.sessions.owner, path_prefix));
 }
 
-std::vector<Heading> changed_since(db::Connection& db, const Scope& scope, Micros since,
+std::vector<Heading> changed_since(db::Connection& db, const Scope& scope, const Reader& reader, Micros since,
                                    std::optional<std::string_view> after_path, std::int64_t limit) {
   static const std::string statement = fmt::format(
       "SELECT {} FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}"
       " AND pg.updated_at >= ?4 AND (pg.updated_at > ?4 OR pg.path > ?5)"
-      " ORDER BY pg.updated_at, pg.path LIMIT ?6",
-      heading_columns, live("pg", 3));
+      " AND {} ORDER BY pg.updated_at, pg.path LIMIT ?9",
+      heading_columns, live("pg", 3), visible("pg", 6));
   return read_headings(
-      db.query(statement, scope.workspace, scope.project, now_micros(), since, after_path, limit));
+      db.query(statement, scope.workspace, scope.project, now_micros(), since, after_path, reader.own_slots,
+               reader.sessions.sees_all, reader.sessions.owner, limit));
 }
 
 std::vector<Preview> recent(db::Connection& db, const Scope& scope, const Reader& reader,

@@ -66,7 +66,7 @@ std::vector<Heading> headings(db::Connection& db, const Scope& scope, const Read
 
 // Pages that changed after `since`, in the order of their changes. To go on, give the time and path
 // of the last one.
-std::vector<Heading> changed_since(db::Connection& db, const Scope& scope, Micros since,
+std::vector<Heading> changed_since(db::Connection& db, const Scope& scope, const Reader& reader, Micros since,
                                    std::optional<std::string_view> after_path, std::int64_t limit);
 
 struct Preview : Heading {

@@ -1,9 +1,7 @@
-#include "store/pages/history.h"
-
 #include <algorithm>
 
-#include "base/text.h"
 #include "web/frame/links.h"
+#include "web/pages/page_changes.h"
 #include "web/pages/pages.h"
 #include "wiki/line_changes.h"
 
@@ -24,30 +22,6 @@ struct Query {
     return table;
   }
 };
-
-struct Found {
-  std::optional<ResolvedScope> project;
-  pages::History history;
-  pages::FullVersion to;
-  std::optional<pages::FullVersion> from;
-};
-
-Found look(db::Connection& db, const Visit& visit, std::string_view path, const Query& query, std::uint64_t limit) {
-  Found found{.project = visit.project(db)};
-  const Scope& project = found.project->ids;
-  if (!pages::detail(db, project, path, visit.reader)) throw NotFound();
-  found.history = pages::history(db, project, path, static_cast<std::int64_t>(limit),
-                                 static_cast<std::int64_t>(query.offset));
-  const auto newest = pages::history(db, project, path, 1);
-  if (newest.versions.empty()) throw NotFound();
-  auto to = pages::version(db, project, path, query.to.value_or(newest.versions.front().id));
-  if (!to) throw NotFound();
-  found.to = *std::move(to);
-  const auto before = query.from ? query.from : found.to.supersedes;
-  if (before) found.from = pages::version(db, project, path, *before);
-  if (query.from && !found.from) throw NotFound();
-  return found;
-}
 
 json::Object side(const Visit& visit, const pages::FullVersion& version) {
   return {{"id", short_id(version.id.text())}, {"written", visit.time(version.created_at)}};
@@ -71,9 +45,12 @@ http::Response history_page(const Visit& visit) {
   const auto query = visit.query<Query>();
   const std::string_view path = visit.request.parameter("path");
   const std::uint64_t limit = std::clamp<std::uint64_t>(query.limit, 1, 200);
-  const Found found =
-      visit.site.store.read([&](db::Connection& db) { return look(db, visit, path, query, limit); });
-  const ResolvedScope& project = *found.project;
+  const PageChanges found = visit.site.store.read([&](db::Connection& db) {
+    auto changes = page_changes(db, visit, visit.project(db), path, {query.from, query.to, limit, query.offset});
+    if (!changes) throw NotFound();
+    return *std::move(changes);
+  });
+  const ResolvedScope& project = found.project;
   const std::string here = history_link(project.workspace, project.project, path);
   const auto link = [&](std::uint64_t offset) {
     return with_query(here, {{"limit", fmt::to_string(limit)}, {"offset", offset ? fmt::to_string(offset) : ""}});
