@@ -18,6 +18,10 @@ bool is_unreached(const std::exception& error);
 // apart.
 const LlmError* refusal_of_all(const std::exception& error);
 
+// Whether it does refuse them, after so many refusals in a row: a single text may be forbidden by a filter in front
+// of the model.
+bool refuses_everybody(const LlmError& refusal, int in_a_row);
+
 // The same question fails the same way.
 bool comes_back(const std::exception& error);
 

@@ -170,15 +170,14 @@ void ReviewSchedule::settle(const model_work::Piece& piece) {
 
 bool ReviewSchedule::may_go_on(const model_work::Piece& piece, Micros since,
                                const std::exception& error, std::string_view what) {
-  // Of two in a row that are refused, one would be enough to tell; a filter may have disliked the first.
-  constexpr int most_refusals = 2;
   const bool is_away = is_unreached(error);
+  const LlmError* const refusal = refusal_of_all(error);
   const Micros now = now_micros();
   const auto failure = store_.write("fail_model_work", [&](db::Connection& db) {
     auto before = model_work::find(db, piece);
     if (before && (before->failed_at < since || !before->next_attempt_at)) before.reset();
     const bool is_alone = before && model_work::has_answered_since(db, before->failed_at);
-    const bool counts = !is_away && (is_alone || !refusal_of_all(error));
+    const bool counts = !is_away && (is_alone || !refusal);
     model_work::Failure next{.attempts = (before ? before->attempts : 0) + counts,
                              .failed_at = now,
                              .next_attempt_at = now,
@@ -198,8 +197,7 @@ bool ReviewSchedule::may_go_on(const model_work::Piece& piece, Micros since,
                            {"error", own_words(error)},
                            {"attempts", next.attempts},
                            {"parked", !next.next_attempt_at}});
-  if (is_away) return false;
-  return counts || ++refusals_ < most_refusals;
+  return !is_away && (counts || !refuses_everybody(*refusal, ++refusals_));
 }
 
 }  // namespace orvane::knowledge
