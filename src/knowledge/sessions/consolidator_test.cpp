@@ -211,6 +211,11 @@ TEST_F(ConsolidatorTest, WhatEarlierSessionsTaughtStays) {
               ElementsAre(testing::MatchesRegex("gotchas/login-[0-9a-f]{8}.md")))
       << "another thing of the same name";
 
+  std::filesystem::rename(memory.file("gotchas/login.md"), memory.file("gotchas/sign-in.md"));
+  memory.wiki.take_in({memory.project, "gotchas/sign-in.md"}, WikiFile{memory.project, "gotchas/login.md"});
+  consolidated({topic("gotchas/login.md", "Login", "gotcha", "Clear them.")}, third);
+  EXPECT_THAT(memory.stored("gotchas/sign-in.md")->body, AllOf(HasSubstr("SameSite"), HasSubstr("Clear them.")));
+
   // Somebody else is written down meanwhile.
   llm::TestModel model({json::Object{
       {"updates", json::Array{topic("gotchas/cache.md", "Cache", "gotcha", "It is cold.")}}}});

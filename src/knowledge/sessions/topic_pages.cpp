@@ -183,9 +183,9 @@ class Acceptance {
     if (!present) return;
     const std::string own = context_.session.id.text();
     std::vector<PageEvidence> before = page_evidence::of_version(db_, present->id);
-    std::erase_if(before, [&](const PageEvidence& entry) { return entry.source_id == own; });
-    const bool is_of_this_session_alone = before.empty() && !json::find(present->frontmatter, "bootstrapped_at");
-    if (is_of_this_session_alone) return;
+    // A file that was moved or read back names no session: others may have taught it.
+    const bool is_its_own = std::erase_if(before, [&](const PageEvidence& entry) { return entry.source_id == own; }) > 0;
+    if (is_its_own && before.empty()) return;
     page.body = with_additions(present->body, page.body);
     page.is_trusted_no_more_than_before = true;
     std::ranges::move(before, std::back_inserter(page.evidence));
