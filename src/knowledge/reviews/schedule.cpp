@@ -113,8 +113,8 @@ bool ReviewSchedule::review(const projects::Project& project, const Candidate& c
   if (!is_ours) return true;
   const model_work::Piece piece{ModelPass::review, candidate.session, project.scope};
   try {
-    const ImprovementReport report = improver_.learn_from(
-        project.scope, candidate.session, settings_, learner(stop, "scheduler"));
+    const ImprovementReport report = improver_.learn_from(project.scope, candidate.session,
+                                                          settings_, learner(stop, "scheduler"));
     log_result(project, "scheduled auto-improve completed", report);
     settle(piece);
     return true;
@@ -157,7 +157,8 @@ bool ReviewSchedule::compare_sessions(const projects::Project& project,
   } catch (const std::exception& error) {
     if (was_stopped(error, stop)) return false;
     const bool goes_on = may_go_on(piece, 0, error, "experience pass failed");
-    const auto failure = store_.read([&](db::Connection& db) { return model_work::find(db, piece); });
+    const auto failure =
+        store_.read([&](db::Connection& db) { return model_work::find(db, piece); });
     if (failure && !failure->next_attempt_at) mark();
     return goes_on;
   }
