@@ -57,7 +57,7 @@ void finish(const fs::path& unfinished) {
 // By these the server knows where an event belongs, and some look as if a generator had made them.
 bool tells_place(std::string_view member) {
   const std::string name = text::ascii_lower(member);
-  for (const char* end : {"id", "ids", "cwd", "path", "paths", "roots", "dir", "directory"})
+  for (const char* end : {"id", "ids", "cwd", "path", "paths", "roots", "dir", "directory", "session"})
     if (name.ends_with(end)) return true;
   return false;
 }

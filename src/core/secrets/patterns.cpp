@@ -126,7 +126,6 @@ std::span<const SecretPattern> value_patterns() {
       // new BasicAuth("ana", "...")
       R"(|[aA]uth[ \t]*=?[ \t]*\([ \t]*\\*["'][^"'\\\r\n]*\\*["'],[ \t]*))";
   const std::string secret_variable = "[A-Z0-9_]*(?:PASSWORD|PASS|TOKEN|SECRET|API_KEY|ACCESS_KEY|PRIVATE_KEY)";
-
   const std::string secret_member = "(?i:password|passwd|secret|token|api_?key)";
 
   static const SecretPattern patterns[] = {
