@@ -180,7 +180,7 @@ TEST(SecretShapesTest, NothingHidesInBase64) {
   for (const std::string& text :
        {"tls.key: " + digest::base64(key), "echo " + digest::base64("DB_PASSWORD=" + password + "\nA=1\n") + " | base64 -d > .env",
         "DATABASE_URL: " + digest::base64("postgres://ana:" + password + "@db/shop"),
-        "apiVersion: v1\ndata:\n  user: " + digest::base64("ana") + "\n  pin: " + digest::base64("hunter2") +
+        "apiVersion: v1\ndata:\n  user: " + digest::base64("ana") + "\n  password: " + digest::base64(password) + "\n  pin: " + digest::base64("hunter2") +
             "\nkind: Secret\n"}) {
     const std::string cleaned = Sanitizer().clean(text);
     for (const std::string& hidden : {digest::base64("hunter2"), digest::base64(key).substr(0, 40), std::string("RBX1BBU1NXT1JE"), digest::base64("postgres://ana")})
@@ -198,6 +198,8 @@ TEST(SecretShapesTest, PiecesOfPrivateKeysAreFound) {
     const std::string cleaned = Sanitizer().clean("x\n" + mark + line + end + mark + line + end + mark + last + end);
     EXPECT_EQ(cleaned.find(line.substr(0, 20)), cleaned.npos) << cleaned;
   }
+  EXPECT_EQ(Sanitizer().clean("Private-Lines: 1\n" + line.substr(0, 44) + "\nPrivate-MAC: ab\n"),
+            "Private-Lines: 1[REDACTED:private_key]\nPrivate-MAC: ab\n");
   const std::string certificate = "-----BEGIN CERTIFICATE-----\n" + line + "\n" + line + "\n" + last + "\n-----END CERTIFICATE-----\n";
   EXPECT_EQ(Sanitizer().clean(certificate), certificate);
 }
