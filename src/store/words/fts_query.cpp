@@ -5,6 +5,8 @@
 #include <fmt/ranges.h>
 
 #include "base/text.h"
+#include "core/scripts.h"
+#include "store/words/cjk_words.h"
 
 namespace orvane::fts {
 namespace {
@@ -349,17 +351,43 @@ std::vector<std::string> words(std::string_view text, const Stopwords& stopwords
   return without(stopwords, std::move(words));
 }
 
-std::string term(const SearchWord& word) {
-  return fmt::format("\"{}\"{}", word.text, word.is_beginning ? "*" : "");
+std::vector<SearchWord> search_words(std::string_view text, const Stopwords& stopwords) {
+  std::vector<SearchWord> searched;
+  for (const std::string& word : words(text, stopwords))
+    if (!has_cjk(word)) searched.emplace_back(word);
+  if (const std::string cjk = cjk_words(text); !cjk.empty())
+    for (const std::string_view word : text::split(cjk, ' ')) searched.emplace_back(word);
+  return searched;
 }
 
-bool is_cjk(char32_t c) {
-  static constexpr Range ranges[] = {
-      {0x1100, 0x11FF}, {0x2E80, 0x2FFF}, {0x3005, 0x3006}, {0x3031, 0x3035}, {0x303B, 0x303B},
-      {0x3040, 0x30FF}, {0x3130, 0x318F}, {0x31F0, 0x31FF}, {0x3400, 0x4DBF}, {0x4E00, 0x9FFF},
-      {0xA960, 0xA97F}, {0xAC00, 0xD7FF}, {0xF900, 0xFAFF}, {0xFF66, 0xFF9F}, {0x20000, 0x323AF},
+std::string names_apart(std::string_view text,
+                        const std::function<bool(std::string_view name)>& is_written) {
+  const auto is_small = [](char c) { return c >= 'a' && c <= 'z'; };
+  const auto is_capital = [](char c) { return c >= 'A' && c <= 'Z'; };
+  std::string apart;
+  std::string name;
+  std::string parts;
+  const auto end_name = [&] {
+    apart += parts.size() > name.size() && !is_written(name) ? parts : name;
+    name.clear();
+    parts.clear();
   };
-  return is_in(ranges, c) && text::is_letter_or_digit(c);
+  for (const char c : text::first_bytes(text, most_bytes)) {
+    if (c <= ' ' || is_punctuation(c)) {
+      end_name();
+      apart += c;
+      continue;
+    }
+    if (is_capital(c) && !name.empty() && is_small(name.back())) parts += ' ';
+    name += c;
+    parts += c;
+  }
+  end_name();
+  return apart;
+}
+
+std::string term(const SearchWord& word) {
+  return fmt::format("\"{}\"{}", word.text, word.is_beginning ? "*" : "");
 }
 
 std::string cjk_index_text(std::string_view text) {
