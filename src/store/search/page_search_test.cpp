@@ -84,6 +84,7 @@ TEST_F(PageSearchTest, TheAnswerComesFirst) {
       {"notes/reserve.md", "We reserve a table in a restaurant, and reserves are kept."},
       {"biji/打印机配置.md", "先安装驱动程序，然后在系统设置里添加打印机。"},
       {"biji/报销.md", "怎么报销差旅费用：把发票交给财务。"},
+      {"biji/存储.md", "我们使用Postgres保存订单。"},
       {"memo/印刷.md", "プリンタの設定は管理者が行います。"},
       {"decisions/no-kubernetes.md", "**Status:** superseded by [[kubernetes.md]]\n\nWe do not use Kubernetes."},
       {"decisions/kubernetes.md", "**Status:** accepted\n\nAll services move to Kubernetes, one by one."},
@@ -95,6 +96,8 @@ TEST_F(PageSearchTest, TheAnswerComesFirst) {
       {"order state machine", "notes/states.md"},
       {"reserveStock", "notes/stock.md"},
       {"怎么配置打印机", "biji/打印机配置.md"},
+      {"postgres", "biji/存储.md"},
+      {"为什么Kubernetes打印机不工作", "biji/打印机配置.md"},
       {"プリンタを設定するには", "memo/印刷.md"},
       {"do we use kubernetes", "decisions/kubernetes.md"},
   };

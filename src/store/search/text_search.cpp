@@ -99,8 +99,10 @@ class Finder {
       rank(table_.name, table_.weights, among_filtered(expression_), wanted,
            weights_of(among_filtered(expression_)));
     }
+    cjk_words_.clear();
     if (!words_.empty()) rank_by_words(wanted);
-    if (cjk_expression_ && !rank_cjk(*cjk_expression_, wanted) && scores_.empty()) {
+    if (!beside_cjk_.empty()) rank_cjk(fmt::to_string(fmt::join(beside_cjk_, " OR ")), wanted);
+    if (cjk_expression_ && !rank_cjk(*cjk_expression_, wanted)) {
       // A whole sentence, which nobody has written like that.
       if (const auto words = fts::cjk_expression(fts::cjk_words(query_.text))) rank_cjk(*words, wanted);
     }
@@ -220,7 +222,7 @@ class Finder {
       const bool is_found = table_.matches_beginnings ? count_beginning(words[i], words.size() == 1)
                                                       : count_word(quoted(words[i]));
       // Sentences without blanks between their words are for the other table.
-      is_missing[i] = !is_found && !count_apart(words[i]) && !has_cjk(words[i]);
+      is_missing[i] = !has_cjk(words[i]) && !count_beside_cjk(words[i]) && !is_found && !count_apart(words[i]);
       // "hot fix" is written "hotfix", and "order state machine" OrderStateMachine.
       std::string joined = words[i];
       for (std::size_t first = i; first > 0 && i - first < joined_words; --first) {
@@ -252,6 +254,13 @@ class Finder {
     }
     words_.push_back({.term = quoted(word), .rows = rows, .weight = more, .share = 0});
     return true;
+  }
+
+  // A name in a text whose other words have no blanks between them.
+  bool count_beside_cjk(std::string_view word) {
+    const std::int64_t rows = count_accepted(table_.cjk_name, quoted(word));
+    if (rows > 0) beside_cjk_.push_back(quoted(word));
+    return rows > 0;
   }
 
   // Returns whether any of the searched rows has it.
@@ -328,7 +337,6 @@ class Finder {
 
   bool rank_cjk(const std::string& expression, std::int64_t wanted) {
     std::vector<double> weights;
-    cjk_words_.clear();
     for (const std::string& phrase : fts::phrases(expression)) {
       // This table does not know the projects.
       const std::int64_t rows = count_accepted(table_.cjk_name, phrase);
@@ -371,7 +379,8 @@ class Finder {
   std::vector<CountedWord> words_;
   double missing_share_ = 0;  // of words that no row has
   const std::optional<std::string> cjk_expression_;
-  std::vector<CountedWord> cjk_words_;  // of it, in the table for these scripts
+  std::vector<CountedWord> cjk_words_;   // that were found in the table for these scripts
+  std::vector<std::string> beside_cjk_;  // names among them
 
   std::unordered_map<std::int64_t, double> scores_;
   bool are_all_ = true;

@@ -223,6 +223,31 @@ std::vector<std::string> grams(std::u32string_view run, std::size_t size) {
   return grams;
 }
 
+// The ordinary tables take "使用Postgres保存" for one word, so that nobody finds Postgres there.
+std::vector<std::string> words_without_blanks(std::string_view text) {
+  std::vector<std::string> words;
+  std::string word;
+  bool is_beside_cjk = false;
+  const auto end_word = [&] {
+    if (is_beside_cjk && !word.empty()) words.push_back(word);
+    word.clear();
+  };
+  while (!text.empty()) {
+    const char32_t c = text::next_code_point(text);
+    if (is_cjk(c)) {
+      is_beside_cjk = true;
+      end_word();
+    } else if (!text::is_letter_or_digit(c)) {
+      end_word();
+      is_beside_cjk = false;
+    } else {
+      text::append_code_point(word, c);
+    }
+  }
+  end_word();
+  return words;
+}
+
 struct ArabicWords {
   std::vector<std::string> words;
   std::vector<std::string> numbers;
@@ -340,12 +365,13 @@ std::vector<std::string> words(std::string_view text, const Stopwords& stopwords
     word.clear();
   };
   const std::string lower = text::lower(beginning(text));
+  bool is_in_cjk = false;
   for (std::string_view rest = lower; !rest.empty();) {
     const char32_t c = text::next_code_point(rest);
-    if (text::is_letter_or_digit(c))
-      text::append_code_point(word, c);
-    else
-      end_word();
+    // No blank stands between the two scripts of "Redis缓存".
+    if (!text::is_letter_or_digit(c) || is_cjk(c) != is_in_cjk) end_word();
+    is_in_cjk = is_cjk(c);
+    if (text::is_letter_or_digit(c)) text::append_code_point(word, c);
   }
   end_word();
   return without(stopwords, std::move(words));
@@ -400,6 +426,7 @@ std::string cjk_index_text(std::string_view text) {
     add(grams(run, 1));
     add(grams(run, 2));
   }
+  add(words_without_blanks(text));
   add(arabic_words(text).words);
   return fmt::to_string(fmt::join(words, " "));
 }

@@ -49,7 +49,7 @@ std::string term(const SearchWord& word);
 // What the tables for Chinese, Japanese, Korean and Arabic hold of a text (see pages_cjk_fts),
 // separated by blanks. In scripts without blanks between words these are single characters and
 // pairs of neighbours; Arabic words stand in one of their several spellings. Other words are in the
-// ordinary tables.
+// ordinary tables, and here only where no blank parts them from such characters.
 std::string cjk_index_text(std::string_view text);
 
 // An expression for these tables, if the text has anything for them.
