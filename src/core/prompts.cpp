@@ -60,16 +60,21 @@ constexpr std::string_view acknowledgements[] = {
     "ممتاز",       "واضح",    "مفهوم",      "تم",    "طيب"};
 
 constexpr std::string_view going_on[] = {
+    "?", "？", "؟",
     // English
     "continue", "go on", "go ahead", "keep going", "carry on", "proceed", "resume", "pick up", "next", "yes",
     "yep", "yeah", "y", "please", "pls", "now", "then", "and", "with it", "with that", "with this", "from",
     "from here", "from there", "where we left off", "where you left off", "where i left off",
-    "where we stopped", "where you stopped", "where it stopped",
+    "where we stopped", "where you stopped", "where it stopped", "hi", "hello", "hey", "status", "what now",
+    "what's next", "whats next", "what is next", "what's left", "what is left", "to do", "where were we",
+    "where did we leave off", "where did you leave off", "where did we stop", "what did we do last",
+    "what did you do last", "what was done last", "what were we doing", "what were we working on",
     // Portuguese and Spanish
     "continua", "continuar", "continúa", "continúe", "prossiga", "segue", "sigue", "siga", "sim",
-    "sí", "por favor", "de onde paramos", "de onde parou", "donde lo dejamos", "donde lo dejaste",
+    "sí", "por favor", "de onde paramos", "de onde parou", "onde paramos", "o que falta", "donde lo dejamos", "donde lo dejaste",
     // French and German
     "continuez", "continuer", "oui", "weiter", "mach weiter", "weitermachen", "ja", "bitte",
+    "wo waren wir",
     // Chinese, Japanese, Korean
     "继续", "接着", "请", "吧", "是的", "続けて", "続き", "ください", "はい", "계속", "계속해", "계속해줘", "네",
     // Russian and Arabic
