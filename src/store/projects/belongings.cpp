@@ -48,6 +48,7 @@ constexpr Table all_tables[] = {
                "DELETE FROM model_work WHERE project_id = ?2 AND pass = 'comparison'"),
     of_project("consolidation_chunk_progress", session),
     {"ingest_keys", project_column, "", session},
+    {"session_visits", project_column, "", session},
     of_project("retrieval_history", session),
     of_project("query_page_signals"),
     of_project("page_feedback"),
