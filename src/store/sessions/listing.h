@@ -67,7 +67,7 @@ struct Entry {
   static const record::Table& table();
 };
 
-// A session is found in each project in which it did something.
+// A session is found and listed in each project in which it did something, and where it began.
 std::optional<Entry> entry(db::Connection& db, const Scope& project, const OwnerVisibility& viewer,
                            const Uuid& session);
 
@@ -77,8 +77,6 @@ struct Filter {
   std::optional<AgentKind> agent{};
   bool is_busiest_first = false;  // else the newest
 };
-// Lists have it only in the one where it began: to look for the others takes a thousand times as long in a busy
-// project.
 std::vector<Entry> list(db::Connection& db, const Scope& project, const OwnerVisibility& viewer,
                         const Filter& filter, std::int64_t limit, std::int64_t offset = 0);
 
