@@ -4,6 +4,7 @@
 
 #include "base/embedded.h"
 #include "base/error.h"
+#include "base/gzip.h"
 #include "base/http_input.h"
 #include "base/log.h"
 #include "web/api/routes.h"
@@ -67,6 +68,18 @@ http::Response not_framed(http::Request& request, const http::Handler& next) {
   return response;
 }
 
+// Pages say much in the same words: a tenth of their size goes over the wire.
+http::Response compressed(http::Request& request, const http::Handler& next) {
+  constexpr std::size_t smallest = 1024;
+  const bool is_understood = request.headers.find_text("accept-encoding").value_or("").find("gzip") != std::string_view::npos;
+  http::Response response = next(request);
+  if (!is_understood || response.body.size() < smallest) return response;
+  response.body = gzip(response.body);
+  response.headers.add("content-encoding", "gzip");
+  response.headers.add("vary", "Accept-Encoding");
+  return response;
+}
+
 http::Response static_file(const http::Request& request) {
   static constexpr std::pair<std::string_view, std::string_view> types[] = {
       {".css", "text/css; charset=utf-8"}, {".png", "image/png"}, {".woff2", "font/woff2"}};
@@ -96,7 +109,9 @@ void add_interface(GuardedRoutes& routes, const Site& site, std::string_view slu
     });
   const http::Layer redirect = sign_in_redirect(site.paths);
   routes.add(Gate::pages, std::move(for_visitors), [redirect](http::Request& request, const http::Handler& next) {
-    return not_framed(request, [&](http::Request& inner) { return redirect(inner, next); });
+    return not_framed(request, [&](http::Request& inner) {
+      return redirect(inner, [&](http::Request& page) { return compressed(page, next); });
+    });
   });
 
   add_api(routes, kept);
