@@ -48,6 +48,7 @@ constexpr std::int64_t counted_rows = 200;
 constexpr std::int64_t asked_rows = 50;
 // The beginning of a log that somebody pasted says what it is about.
 constexpr std::size_t most_words = 64;
+constexpr std::size_t most_names = 16;
 constexpr std::size_t long_word = 8;
 // Parts of a name that is asked for in several words, beside the last one.
 constexpr std::size_t most_joined = 3;
@@ -85,7 +86,9 @@ class Finder {
       expression_.clear();
     }
     const auto is_written = [&](std::string_view name) { return count(quoted(name)) > 0; };
-    count_words(fts::words(fts::names_apart(query.text, is_written), query.stopwords));
+    const std::string text = fts::names_apart(query.text, is_written);
+    count_names(fts::compound_names(text));
+    count_words(fts::words(text, query.stopwords));
   }
 
   struct Found {
@@ -212,6 +215,14 @@ class Finder {
   }
 
   static std::string quoted(std::string_view word) { return fmt::format("\"{}\"", word); }
+
+  // Their words side by side tell more than the same words anywhere.
+  void count_names(std::vector<std::string> names) {
+    names.resize(std::min(names.size(), most_names));
+    for (const std::string& name : names)
+      if (const std::int64_t rows = count(quoted(name)); rows > 0)
+        words_.push_back({.term = quoted(name), .rows = rows, .weight = 2 * weight_of(rows), .share = 0});
+  }
 
   void count_words(std::vector<std::string> words) {
     words.resize(std::min(words.size(), most_words));
