@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "core/page_path.h"
+#include "core/topic_words.h"
 #include "store/errors.h"
 #include "store/learning/rejections.h"
 
@@ -354,14 +355,14 @@ std::vector<PendingProposals> pending(db::Connection& db) {
 
 bool was_refused(db::Connection& db, const Scope& scope, std::string_view path,
                  std::string_view title) {
-  return db
-      .one<bool>(
-          "SELECT status = 'rejected' FROM auto_improve_proposals"
-          " WHERE workspace_id = ?1 AND project_id = ?2 AND status IN ('approved', 'rejected')"
-          " AND (target_path = ?3 OR title = ?4 COLLATE NOCASE AND ?4 <> '')"
-          " ORDER BY decided_at DESC, id DESC LIMIT 1",
-          scope.workspace, scope.project, path, title)
-      .value_or(false);
+  for (const db::Row& row : db.query(
+           "SELECT status = 'rejected', target_path, title FROM auto_improve_proposals"
+           " WHERE workspace_id = ?1 AND project_id = ?2 AND status IN ('approved', 'rejected')"
+           " ORDER BY decided_at DESC, id DESC",
+           scope.workspace, scope.project))
+    if (row.get<std::string_view>(1) == path || name_the_same(row.get<std::string_view>(2), title))
+      return row.get<bool>(0);  // what was decided last
+  return false;
 }
 
 std::vector<PageEvidence> evidence(db::Connection& db, const Uuid& run) {
