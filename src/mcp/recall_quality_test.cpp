@@ -84,7 +84,7 @@ TEST_F(RecallQualityTest, ThePageWithTheAnswerComesFirst) {
     const auto place = found - hits.begin();
     if (found != hits.end() && place == 0) ++first;
     if (found != hits.end() && place < 5) ++among_five;
-    if (place > 0) report += fmt::format("{:2} {} | {}\n", place + 1, path, question);
+    if (place > 0 || hits.empty()) report += fmt::format("{:2} {} | {}\n", place + 1, path, question);
   }
   const auto count = questions.size() - std::ranges::count(questions, "-", &Question::first);
   report += fmt::format("first {} of {}, among five {}\n", first, count, among_five);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <fmt/format.h>
 #include <fmt/ranges.h>
+#include <ranges>
 #include <string>
 #include <unordered_map>
 
@@ -413,7 +414,13 @@ std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, con
     }
     if (found.are_all || std::ssize(accepted) >= query.enough) break;
   }
-  if (coverage && !accepted.empty()) *coverage = finder.coverage(accepted.front().row);
+  if (coverage) {
+    // The first one may have a single word, and that in its title.
+    for (const TextMatch& match : accepted | std::views::take(3)) {
+      const Coverage one = finder.coverage(match.row);
+      if (!*coverage || one.share > (*coverage)->share) *coverage = one;
+    }
+  }
   return accepted;
 }
 
