@@ -88,8 +88,8 @@ TEST_F(RecallQualityTest, ThePageWithTheAnswerComesFirst) {
   }
   const auto count = questions.size() - std::ranges::count(questions, "-", &Question::first);
   report += fmt::format("first {} of {}, among five {}\n", first, count, among_five);
-  EXPECT_GE(first, 60) << report;
-  EXPECT_GE(among_five, 64) << report;
+  EXPECT_GE(first, 70) << report;
+  EXPECT_GE(among_five, 76) << report;
 }
 
 }  // namespace

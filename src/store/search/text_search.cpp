@@ -49,7 +49,8 @@ constexpr std::int64_t counted_rows = 200;
 constexpr std::int64_t asked_rows = 50;
 // The beginning of a log that somebody pasted says what it is about.
 constexpr std::size_t most_words = 64;
-constexpr std::size_t most_names = 16;
+constexpr std::size_t most_names = 16;  // of several parts
+// So many letters are more than a beginning with an ending.
 constexpr std::size_t long_word = 8;
 // Parts of a name that is asked for in several words, beside the last one.
 constexpr std::size_t most_joined = 3;
