@@ -28,6 +28,7 @@ constexpr Route pages[] = {
     {"/docs/{guide}", guide_page},
     {"/graph", graph_page},
     {"/health", health_page},
+    {"/search", search_page},
     {"/pending", pending_page},
     {"/w/{workspace}/{project}", project_page},
     {"/w/{workspace}/{project}/graph", project_graph_page},

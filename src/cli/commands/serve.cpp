@@ -391,6 +391,7 @@ http::Router ServeRun::routes() const {
                         .models = models_.chains.get(),
                         .session_worker = knowledge_->session_worker(),
                         .meaning = meaning_.get(),
+                        .reranking = models_.reranking.get(),
                         .improver = knowledge_->improver(),
                         .profiles = knowledge_->profiles(),
                         .tools = &mcp_->counts(),

@@ -8,6 +8,7 @@
 #include "core/i18n.h"
 #include "core/ingest_counts.h"
 #include "core/settings.h"
+#include "knowledge/ranked_search.h"
 #include "store/store.h"
 #include "wiki/wiki.h"
 
@@ -36,6 +37,7 @@ struct Site {
   const IngestCounts& ingest;
   SitePaths paths;
   Health health;
+  knowledge::Ranker ranker;
 };
 
 }  // namespace orvane::web

@@ -80,9 +80,12 @@ json::Object Visit::time(Micros at) const {
 }
 
 ResolvedScope Visit::project(db::Connection& db) const {
+  return project(db, request.parameter("workspace"), request.parameter("project"));
+}
+
+ResolvedScope Visit::project(db::Connection& db, std::string_view workspace, std::string_view name) const {
   try {
-    return scope::by_names(db, request.parameter("workspace"), request.parameter("project"), viewer,
-                           Access::read);
+    return scope::by_names(db, workspace, name, viewer, Access::read);
   } catch (const ScopeError& error) {
     if (error.kind() == ScopeError::Kind::forbidden) throw Forbidden();
     throw NotFound();

@@ -74,6 +74,7 @@ struct Visit {
 
   // The project that the path names. Throws NotFound or Forbidden.
   ResolvedScope project(db::Connection& db) const;
+  ResolvedScope project(db::Connection& db, std::string_view workspace, std::string_view name) const;
 
   // Throws Forbidden where the page concerns the whole server, and the visitor has a part of it only.
   void check_operator() const {
