@@ -25,6 +25,9 @@ std::span<const SecretPattern> token_patterns() {
   static const SecretPattern patterns[] = {
       {"private_key", "(?s)" + key_begin + ".*?" + key_end},
       {"private_key", "(" + key_begin + key_lines + ")" + line_end},
+      // PuTTY's files have a form of their own.
+      {"private_key", "Private-Lines:[ \\t]*[0-9]+((?:" + next_line + "[A-Za-z0-9+/=]{16,})+)"},
+      {"password_hash", R"(\$(?:apr1|[156y]|2[aby]|argon2id?)\$[A-Za-z0-9./$,=+]{20,})"},
       {"bearer_token", R"((?i)bearer\s+[A-Za-z0-9._+/=-]{16,})"},
       {"api_key", no_letter + "(sk-[A-Za-z0-9_-]{16,})"},
       {"stripe_key", no_letter + "([sr]k_live_[A-Za-z0-9_-]{16,})"},
@@ -126,7 +129,6 @@ std::span<const SecretPattern> value_patterns() {
       // new BasicAuth("ana", "...")
       R"(|[aA]uth[ \t]*=?[ \t]*\([ \t]*\\*["'][^"'\\\r\n]*\\*["'],[ \t]*))";
   const std::string secret_variable = "[A-Z0-9_]*(?:PASSWORD|PASS|TOKEN|SECRET|API_KEY|ACCESS_KEY|PRIVATE_KEY)";
-
   const std::string secret_member = "(?i:password|passwd|secret|token|api_?key)";
 
   static const SecretPattern patterns[] = {
@@ -159,7 +161,7 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"(\b(?:echo|printf)(?:[ \t]+-[a-zA-Z]+)*[ \t]+\\*["']?([^\s|"'\\]+)\\*["']?[ \t]*\|[ \t]*)"
                    R"((?:(?:sudo[ \t]+)?(?:su|kinit|chpasswd|passwd|cryptsetup)\b|sudo[^|\r\n]*[ \t]-S|[^|\r\n]*--password-stdin))", tells_option},
       {"url_credentials", "https?://([A-Za-z0-9_-]{20,})@"},
-      {"token", R"(\bsig=([A-Za-z0-9%+/=]{30,}))"},
+      {"token", R"(\b(?:sig|X-(?:Amz|Goog)-(?:Signature|Security-Token))=([A-Za-z0-9%+/=]{30,}))"},
       {"token", R"([?&](?:key|code|auth|k)=([A-Za-z0-9%+/=._~-]{20,}))", tells_random},
       {"password", "(?i)" + option + "(?:password|passwd|passphrase|pass|secret|secret-string)" + next_word + told,
        tells_option},

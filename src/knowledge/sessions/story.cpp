@@ -187,7 +187,8 @@ SessionStory session_story(db::Connection& db, const observations::Part& part,
       [&](const Observation& event) {
         while (next_elsewhere != elsewhere.end() && next_elsewhere->created_at < event.created_at)
           turns.follow(*next_elsewhere++, false);
-        if (other_title.empty() && event.kind != HookEvent::user_prompt) other_title = title_in(event);
+        if (other_title.empty() && event.kind != HookEvent::user_prompt)
+          other_title = title_in(event);
         turns.follow(event, true);
         add(story, event);
       },

@@ -1,9 +1,9 @@
 // What one project saw of a session, put together by rules alone: its page and its handoff are made
 // of this.
 //
-// Agents change their directory while they work, so a turn may be asked for in one project and end in another.
-// It is told as a whole: where the session began, if anything of it happened there, and elsewhere if it
-// ended there.
+// Agents change their directory while they work, so a turn may be asked for in one project and end
+// in another. It is told as a whole: where the session began, if anything of it happened there, and
+// elsewhere if it ended there.
 #pragma once
 
 #include <map>
