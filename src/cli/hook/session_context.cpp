@@ -101,9 +101,9 @@ class Conversation {
     note("project-brief", json::Value(project_name()));
     const std::string_view source = json::text_of(event_.payload, "source");
     const bool from_conversation = follows_another() || source == "clear" || source == "fork";
-    std::string text = goes_on ? ask_for_project("/handoff", "", "&profile_digest=0")
-                               : ask_for_project("/handoff", "inject_on_session_start",
-                                                 from_conversation ? "&from_conversation=1" : "");
+    std::string text = ask_for_project("/handoff", goes_on ? "" : "inject_on_session_start",
+                                       fmt::format("{}{}", goes_on ? "&profile_digest=0" : "",
+                                                   from_conversation ? "&from_conversation=1" : ""));
     if (const auto session = take_cut_off_session(text)) source_.end(*session);
     if (!text.empty()) note("briefed", true);
     return text;
