@@ -546,7 +546,7 @@ cli-setup-page-finishing = Setup still runs. It comes to its end first.
 cli-setup-page-problems = setup finished with problems: run `{ $orvane } setup` to see them here
 
 cli-status-works = ✓ Memory works.
-cli-status-server-reachable-unauthenticated = server reachable at { $url }, but this request was not authenticated (status checks ORVANE_AUTH_TOKEN, [auth].bearer_token_file, or orvane login; it does not use the hooks' --auth-token)
+cli-status-server-reachable-unauthenticated = server reachable at { $url }, but this request was not authenticated
 cli-status-server-reachable-forbidden = server reachable at { $url }, but status requires root/admin permissions on a multi-user server
 cli-status-server-reachable-error = server reachable at { $url }, returned status { $status }
 cli-status-server-reachable-unprocessed = server reachable at { $url }, but the response could not be processed

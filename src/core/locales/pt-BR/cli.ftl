@@ -550,7 +550,7 @@ cli-setup-page-finishing = A configuração ainda está em andamento. Ela termin
 cli-setup-page-problems = a configuração terminou com problemas: execute `{ $orvane } setup` para vê-los aqui
 
 cli-status-works = ✓ A memória funciona.
-cli-status-server-reachable-unauthenticated = servidor acessível em { $url }, mas esta solicitação não foi autenticada (status considera ORVANE_AUTH_TOKEN, [auth].bearer_token_file ou orvane login; dos hooks não usa o --auth-token)
+cli-status-server-reachable-unauthenticated = servidor acessível em { $url }, mas esta solicitação não foi autenticada
 cli-status-server-reachable-forbidden = servidor acessível em { $url }, mas status exige permissões de root/administração em um servidor de vários usuários
 cli-status-server-reachable-error = servidor acessível em { $url }, respondeu com o status { $status }
 cli-status-server-reachable-unprocessed = servidor acessível em { $url }, mas a resposta não pôde ser processada
