@@ -18,8 +18,8 @@ using namespace std::chrono_literals;
 
 constexpr log::Target log_git{"orvane_wiki::git"};
 
-// Beyond so many commits the git program finds the changes of a file six times as fast.
-constexpr int long_history = 5000;
+// Beyond so many commits the git program finds the changes of a file much faster.
+constexpr int long_history = 500;
 
 // So many are put into the repository's storage before the commit, which others wait for.
 constexpr std::size_t many_files = 50;
