@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <fmt/format.h>
+#include <numeric>
 #include <optional>
 #include <ranges>
 #include <re2/re2.h>
@@ -350,6 +351,29 @@ Sanitizer::Sanitizer(const std::vector<std::string>& extra_patterns,
 }
 
 std::string Sanitizer::clean(std::string_view text, std::vector<std::size_t>* lines) const {
+  std::string result = clean_once(text, lines);
+  if (result == text) return result;
+  // Where something was taken out, its neighbours may look different now. Whoever cleans the text again is to find
+  // nothing more.
+  constexpr int most_rounds = 4;
+  for (int round = 1; round < most_rounds; ++round) {
+    std::vector<std::size_t> joined;
+    std::string again = clean_once(result, lines ? &joined : nullptr);
+    if (again == result) break;
+    result = std::move(again);
+    if (!lines) continue;
+    auto next = lines->begin();
+    for (std::size_t& count : joined) {
+      const auto end = next + static_cast<std::ptrdiff_t>(count);
+      count = std::accumulate(next, end, std::size_t{0});
+      next = end;
+    }
+    *lines = std::move(joined);
+  }
+  return result;
+}
+
+std::string Sanitizer::clean_once(std::string_view text, std::vector<std::size_t>* lines) const {
   std::string result(text);
   if (lines) lines->assign(1 + static_cast<std::size_t>(std::ranges::count(text, '\n')), 1);
   SearchedText searched(result);
@@ -376,7 +400,7 @@ std::string Sanitizer::clean(std::string_view text, std::vector<std::size_t>* li
     replace();
   }
   for (const secrets::Base64Text& hidden : secrets::find_base64_texts(result))
-    if (clean(hidden.decoded) != hidden.decoded)
+    if (clean_once(hidden.decoded, nullptr) != hidden.decoded)
       matches.push_back({hidden.begin, hidden.end, &BuiltInPatterns::instance().values.front(), "base64"});
   replace_all(BuiltInPatterns::instance().values);
   for (const auto& pattern : extra_patterns_) {
