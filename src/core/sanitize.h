@@ -26,7 +26,7 @@ class PatternError : public std::runtime_error {
 // break them up.
 //
 // Cut a text only after it was cleaned: half a secret is not recognised. Any number of threads may
-// share a sanitizer. The first use in a process takes some 7 ms. A clean text stays as it is.
+// share a sanitizer. The first use in a process takes about 5 ms.
 class Sanitizer {
  public:
   // Knows the built-in kinds of secrets.
@@ -48,7 +48,6 @@ class Sanitizer {
 
  private:
   std::string clean(std::string_view text, std::vector<std::size_t>* lines) const;
-  std::string clean_once(std::string_view text, std::vector<std::size_t>* lines) const;
 
   std::vector<std::shared_ptr<const secrets::SecretPattern>> extra_patterns_;
   std::vector<std::string> allowlist_;
