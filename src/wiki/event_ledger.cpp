@@ -25,9 +25,12 @@ std::string line_of(const LedgerEvent& event) {
 
 }  // namespace
 
+std::unique_lock<std::mutex> hold_events() { return std::unique_lock(changing); }
+
 void note_event(Files& files, const Scope& project, const LedgerEvent& event) {
   const std::lock_guard lock(changing);
-  files.append_events(file_for(project, event.at), line_of(event));
+  if (const std::string file = files.present_place(file_for(project, event.at)); !file.empty())
+    files.append_events(file, line_of(event));
 }
 
 void forget_events(Files& files, const Scope& project, const std::vector<LedgerEvent>& events) {

@@ -9,6 +9,7 @@
 #include "wiki/committer.h"
 #include "wiki/git.h"
 #include "wiki/git_program.h"
+#include "wiki/history_forgetting.h"
 #include "wiki/repository.h"
 
 namespace orvane::wiki {
@@ -259,6 +260,15 @@ std::optional<std::string> History::try_commit(const std::string& message, const
 void History::give_up(const Paths& paths, const std::exception& error) {
   edits_.add(paths);
   health_.failed(error.what());
+}
+
+void History::forget(const Paths& paths) {
+  const std::lock_guard lock(commit_lock_);
+  commit_now("tidying up", files_.take_reported(), {});  // they are in no index any more
+  committer_.reset();
+  latest_.reset();
+  const repository::CommitMark mark(files_.root());
+  forget_in_history(files_.root(), paths);
 }
 
 void History::tidy(const std::stop_token& stop) {

@@ -66,6 +66,10 @@ class History {
   // a tree that never had a history.
   std::optional<std::string> commit_left_changes(const std::stop_token& stop = {});
 
+  // Takes files or folders out of all commits; a name "*" stands for any. Commit ids that somebody knows may be gone
+  // afterwards. Throws while another client is at work.
+  void forget(const Paths& paths);
+
   // Packs what many commits have piled up, and gives memory back once nobody has committed for a
   // while.
   void tidy(const std::stop_token& stop = {});

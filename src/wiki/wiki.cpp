@@ -19,6 +19,7 @@
 #include "store/care/backfills.h"
 #include "store/learning/rejections.h"
 #include "store/pages/trust.h"
+#include "store/projects/successor.h"
 #include "store/sessions/consolidation_queue.h"
 #include "wiki/errors.h"
 #include "wiki/own_words.h"
@@ -96,6 +97,10 @@ Wiki::Wiki(const std::filesystem::path& data_dir, Store& store, const Sanitizer&
     return db.value<bool>("SELECT EXISTS (SELECT 1 FROM pages WHERE is_latest = 1)");
   });
   if (has_pages) files_.expect_files();
+  try_to_follow([this] {
+    follow_rows();
+    forget_history();
+  });
   if (was_killed_) finish_removals();
   if (files::create_private_file(mark_)) files::Directory(data_dir).flush();
 }
@@ -168,8 +173,10 @@ Wiki::Outcome Wiki::write_all(std::vector<GuardedWrite> writes, const Caller& wr
 }
 
 AdmissionContext Wiki::context_of(const Scope& scope, AdmissionOp op, const Caller& writer) {
-  projects::Project project =
-      store_.read([&](db::Connection& db) { return projects::require(db, scope); });
+  projects::Project project = store_.read([&](db::Connection& db) {
+    auto heir = projects::successor(db, scope);
+    return heir ? *std::move(heir) : projects::require(db, scope);
+  });
   return {.workspace = std::move(project.workspace_name),
           .project = std::move(project.name),
           .actor = writer.actor,
@@ -225,16 +232,18 @@ void Wiki::check_path(const WikiFile& page) {
 
 Wiki::Outcome Wiki::put(std::vector<pages::GuardedPage>& pages, const std::vector<Manner>& manners,
                         const Storing& store_them) {
-  std::set<WikiFile> places;
   std::vector<ParsedPage> wanted;
-  for (auto& [page, only_if] : pages) {
-    places.insert(place_of(page));
-    wanted.push_back({std::move(page.frontmatter), std::move(page.body)});
-  }
-  const auto lock = locks_.lock(places);
-  for (int attempt = 1; attempt <= most_attempts; ++attempt) {
-    if (auto outcome = try_to_put(pages, manners, wanted, store_them)) return *std::move(outcome);
-    std::this_thread::sleep_for(std::min(std::chrono::milliseconds(attempt), longest_pause));
+  for (auto& [page, only_if] : pages) wanted.push_back({std::move(page.frontmatter), std::move(page.body)});
+  for (int attempt = 1; attempt <= most_attempts;) {
+    std::set<WikiFile> places;
+    for (const auto& [page, only_if] : pages) places.insert(place_of(page));
+    const auto lock = locks_.lock(std::move(places));
+    // Minutes may have passed since the writer read, and a merge since it asked for the lock.
+    if (follow_moved_projects(pages)) continue;
+    for (; attempt <= most_attempts; ++attempt) {
+      if (auto outcome = try_to_put(pages, manners, wanted, store_them)) return *std::move(outcome);
+      std::this_thread::sleep_for(std::min(std::chrono::milliseconds(attempt), longest_pause));
+    }
   }
   refuse_busy_file(pages.front().page.path);
 }

@@ -130,6 +130,15 @@ class Wiki {
   // Of all projects. Returns how many files changed.
   int refresh_scope_manifests();
 
+  // --- Whatever changes more than the text of pages: wiki/relocation.h
+
+  // Changes rows while nobody else changes a page, and then the files that have to follow them
+  // (store/projects/file_moves.h). After a kill in between they follow when the wiki is opened again. Returns why they
+  // still wait for that.
+  std::optional<std::string> relocate(std::string_view op, const std::function<void(db::Connection&)>& change);
+  // The page as it would be read from a file with this text.
+  pages::NewPage read_text(const WikiFile& place, std::string_view text);
+
   // Writers commit when they have done all that belongs together.
   wiki::History& history() { return history_; }
   wiki::Files& files() { return files_; }
@@ -157,6 +166,15 @@ class Wiki {
                                     const Storing& store_them);
   pages::NewPage admit(PageWrite page, const AdmissionContext& context, const Caller& writer);
   AdmissionContext context_of(const Scope& scope, AdmissionOp op, const Caller& writer);
+
+  // For whoever holds the lock of the tree. Throws with the first file that can't follow.
+  void follow_rows();
+  void join_files(const std::string& source, const std::string& target, std::string_view mark);
+  // What was purged goes from the history, too.
+  void forget_history();
+  std::optional<std::string> try_to_follow(const std::function<void()>& step);
+  // Where a page's project has moved since its writer read it. Returns whether any has.
+  bool follow_moved_projects(std::vector<pages::GuardedPage>& pages);
 
   void put_back(const WikiFile& page, const std::string& aside);
   std::optional<std::string> move_aside_with_history(const WikiFile& page, bool is_guarded);
