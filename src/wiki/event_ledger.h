@@ -19,7 +19,7 @@ using LedgerEvent = sessions::PurgedEvent;
 
 // Where the project was when the event was stored: it gets to where that is now, if it is still there.
 void note_event(Files& files, const Scope& project, const LedgerEvent& event);
-// Takes them out again.
-void forget_events(Files& files, const Scope& project, const std::vector<LedgerEvent>& events);
+// Takes them out again. Returns those that were there.
+std::vector<LedgerEvent> forget_events(Files& files, const Scope& project, const std::vector<LedgerEvent>& events);
 
 }  // namespace orvane::wiki

@@ -375,6 +375,8 @@ MovedSession move_session(Wiki& wiki, const Uuid& session, const Destination& de
                           const Caller& caller, Doing doing) {
   const std::string path = page_path::of_session(session);
   MovedSession result;
+  std::vector<Scope> former;
+  std::vector<LedgerEvent> events;
   result.warning = carry_out(wiki, doing, "move_session", [&](db::Connection& db) {
     const auto known = sessions::find(db, session);
     if (!known) throw StoreError(StoreError::Kind::not_found, fmt::format("session {}", session.text()));
@@ -383,6 +385,9 @@ MovedSession move_session(Wiki& wiki, const Uuid& session, const Destination& de
                                                       wiki.store().new_projects(), result);
     const Scope& to = result.to = target.scope;
     for (const Scope& scope : sources) refuse_obstacle(db, projects::require(db, scope), target);
+    for (const Scope& scope : sources)
+      if (scope != to) former.push_back(scope);
+    events = sessions::events_of(db, session);
     result.has_page_there = pages::latest_id(db, to, path).has_value();
     for (const Scope& scope : pages::scopes_with_page(db, path)) {
       if (scope == to) continue;
@@ -403,17 +408,23 @@ MovedSession move_session(Wiki& wiki, const Uuid& session, const Destination& de
                    .detail = json::write({{"session", session.text()}})},
                   now_micros());
   });
+  if (doing == Doing::preview) return result;
+  for (const Scope& scope : former)
+    for (const LedgerEvent& event : forget_events(wiki.files(), scope, events))
+      note_event(wiki.files(), result.to, event);
   return result;
 }
 
 PurgedSession purge_session(Wiki& wiki, const Uuid& session, const Scope& project, const Caller& caller, Doing doing) {
   const std::string path = page_path::of_session(session);
   PurgedSession result;
+  std::vector<Scope> places;
   result.warning = carry_out(wiki, doing, "purge_session", [&](db::Connection& db) {
     const auto known = sessions::find(db, session);
     if (!known || known->scope != project)
       throw StoreError(StoreError::Kind::not_found,
                        fmt::format("session {} not found in this workspace/project", session.text()));
+    places = sessions::places_of(db, session);
     for (const Scope& scope : pages::scopes_with_page(db, path)) {
       if (scope != project) pages::remove(db, scope, path, caller.user_id);
       file_moves::add(db, {Follow::forget, file_of({scope, path})});
@@ -421,7 +432,8 @@ PurgedSession purge_session(Wiki& wiki, const Uuid& session, const Scope& projec
     file_moves::add(db, {Follow::forget, "*/*/" + path});  // wherever it was
     result.rows = sessions::purge(db, session, project, caller.user_id, now_micros());
   });
-  if (doing == Doing::really) forget_events(wiki.files(), project, result.rows.events);
+  if (doing == Doing::preview) return result;
+  for (const Scope& scope : places) forget_events(wiki.files(), scope, result.rows.events);
   return result;
 }
 

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <optional>
+#include <ranges>
 #include <string>
 #include <vector>
 
@@ -211,7 +212,8 @@ Counts move_session(db::Connection& db, const Uuid& session, const Scope& to) {
 }
 
 void forget_session(db::Connection& db, const Uuid& session) {
-  for (const Table& table : all_tables)
+  // The session itself after what refers to it: some rows would lose their reference, and stay.
+  for (const Table& table : std::views::reverse(all_tables))
     if (!table.of_session.empty())
       db.run(fmt::format("DELETE FROM {} WHERE {}", table.name, table.of_session), session);
   db.run("DELETE FROM query_page_signals WHERE last_session = uuid_text(?1)", session);

@@ -11,7 +11,11 @@ namespace {
 
 constexpr std::string_view columns =
     "id, to_workspace_id, to_project_id, to_agent, from_workspace_id, from_project_id, from_agent, from_owner_user,"
-    " subject, body, COALESCE(nature, 'unknown'), evidence, state, created_at, claimed_at";
+    " subject, body, COALESCE(nature, 'unknown'), evidence, state, created_at, claimed_at,"
+    " (SELECT w.name || '/' || p.name FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
+    "  WHERE p.id = from_project_id),"
+    " (SELECT w.name || '/' || p.name FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
+    "  WHERE p.id = to_project_id)";
 
 Message from_row(const db::Row& row) {
   using Text = std::optional<std::string>;
@@ -30,7 +34,9 @@ Message from_row(const db::Row& row) {
           .evidence = row.get<Text>(11),
           .state = record::parse<State>(row.get<std::string_view>(12)),
           .created_at = rfc3339(row.get<Micros>(13)),
-          .claimed_at = claimed_at ? Text(rfc3339(*claimed_at)) : std::nullopt};
+          .claimed_at = claimed_at ? Text(rfc3339(*claimed_at)) : std::nullopt,
+          .from = row.get<std::string>(15),
+          .to = row.get<std::string>(16)};
 }
 
 void record_change(db::Connection& db, std::string_view op, const Scope& project, Micros now) {
@@ -123,7 +129,7 @@ const record::Names& names_of(State) {
 }
 
 const record::Table& Message::table() {
-  using record::required, record::optional;
+  using record::defaulted, record::required, record::optional;
   using M = Message;
   static const auto table = record::Table::of<M>("AgentMessage", {
       required<&M::id>("id"),
@@ -141,6 +147,8 @@ const record::Table& Message::table() {
       required<&M::state>("state"),
       required<&M::created_at>("created_at"),
       optional<&M::claimed_at>("claimed_at"),
+      defaulted<&M::from>("from"),
+      defaulted<&M::to>("to"),
   });
   return table;
 }

@@ -46,6 +46,9 @@ struct Message {
   State state = State::pending;
   std::string created_at;
   std::optional<std::string> claimed_at;
+  // What the projects are called now.
+  std::string from{};
+  std::string to{};
 
   static const record::Table& table();
 };
