@@ -175,7 +175,8 @@ constexpr Migration migrations[] = {
     {124, "model_work"},
     {125, "clock_stretches"},
     {126, "root_owner_and_visitors"},
-    {127, "file_moves"},
+    {127, "session_visits"},
+    {128, "file_moves"},
 };
 
 struct Applied {

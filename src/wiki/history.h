@@ -66,6 +66,9 @@ class History {
   // a tree that never had a history.
   std::optional<std::string> commit_left_changes(const std::stop_token& stop = {});
 
+  // Lets other git clients see the commits that wait until the index is written (see committer.h).
+  void show();
+
   // Takes files or folders out of all commits; a name "*" stands for any. Commit ids that somebody knows may be gone
   // afterwards. Throws while another client is at work.
   void forget(const Paths& paths);

@@ -17,7 +17,7 @@ namespace {
 namespace fs = std::filesystem;
 
 using Names = std::vector<std::string>;  // on the way to what is to go
-using Reference = std::unique_ptr<git_reference, git::Free<git_reference_free>>;
+using git::Reference;
 using PackBuilder = std::unique_ptr<git_packbuilder, git::Free<git_packbuilder_free>>;
 
 struct Before {

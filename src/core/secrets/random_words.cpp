@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <re2/re2.h>
 
+#include "base/text.h"
 #include "core/secrets/base64_texts.h"
 #include "core/secrets/characters.h"
 #include "core/secrets/judges.h"
@@ -26,7 +27,7 @@ constexpr std::size_t near_before = 200, near_behind = 80;
 bool speaks_of_secret(std::string_view text) {
   static const RE2 telling(
       R"((?i)passw|passphrase|passcode|(?:^|[^a-z])(?:pass|pw|pwd|pat|psk|creds)(?:[^a-z]|$)|secret|token)"
-      R"(|(?:^|[^a-z])log(?:ged)?[ -]?in(?:[^a-z]|$)|auth(?:[^o]|ori[sz]|$)|credential|cookie|sess(?:ion|id)|jwt|bearer)"
+      R"(|(?:^|[^a-z])(?:log|sign)(?:ged|ed)?[ -]?in(?:[^a-z]|$)|auth(?:[^o]|ori[sz]|$)|credential|cookie|sess(?:ion|id)|jwt|bearer)"
       R"(|(?:api|access|private|signing|master|license)[ _-]?key|senha|kennwort|contrase|mot de passe|wachtwoord|hasło)"
       R"(|пароль|密码|密碼|パスワード|비밀번호|[ \t]--?(?:key|p|w)[ \t=])");
   return RE2::PartialMatch(text, telling);
@@ -43,9 +44,12 @@ std::string_view last_line(std::string_view text) {
   return {};
 }
 
-// "My API key:", and the key below it.
+// "My API key:", and the key below it. A user's name may stand between them.
 bool is_announced(std::string_view above) {
-  const std::string_view line = last_line(above.substr(above.size() - std::min<std::size_t>(above.size(), 300)));
+  above.remove_prefix(above.size() - std::min<std::size_t>(above.size(), 300));
+  std::string_view line = last_line(above);
+  if (!line.empty() && line.size() < 40 && text::trim(line).find_first_of(" \t:=") == line.npos)
+    line = last_line(above.substr(0, static_cast<std::size_t>(line.data() - above.data())));
   const std::size_t end = line.find_last_not_of(" \t\r:=*_`\"'");
   if (end == line.npos) return false;
   const std::string_view said = line.substr(0, end + 1);

@@ -6,7 +6,8 @@ namespace orvane::knowledge {
 namespace {
 
 TEST(AdditionsTest, NothingGoesAndNothingStandsThereTwice) {
-  const std::string page = "# Login\n\nCookies need SameSite.\n\n## Steps\n\n1. clear\n2. log in\n\n## See\n\nx.md\n";
+  const std::string page =
+      "# Login\n\nCookies need SameSite.\n\n## Steps\n\n1. clear\n2. log in\n\n## See\n\nx.md\n";
   const struct {
     const char *other, *expected;
   } cases[] = {
@@ -16,7 +17,7 @@ TEST(AdditionsTest, NothingGoesAndNothingStandsThereTwice) {
        "## See\n\nx.md\n\n## New\n\n```\na\n\nb\n```\n"},
   };
   for (const auto& [other, expected] : cases) EXPECT_EQ(with_additions(page, other), expected);
-  EXPECT_EQ(with_additions("", "# A\n\nb"), "\n\nb\n");
+  EXPECT_EQ(with_additions("", "# A\n\nb"), "# A\n\nb");
 }
 
 }  // namespace
