@@ -70,6 +70,8 @@ MoveProjectReport merge_into_namesake(const MoveProjectRequest& request, const p
   report.source_purged = doing == Doing::really;
   report.workstreams_moved = moved.count("workstreams");
   report.sessions_moved = moved.count("sessions");
+  report.new_readers = std::move(moved.new_readers);
+  report.former_readers = std::move(moved.former_readers);
   for (wiki::PageConflict& conflict : moved.conflicts)
     report.conflicts.push_back({std::move(conflict.path), std::move(conflict.moved_to)});
   report.manifest_warning = std::move(moved.warning);
@@ -143,6 +145,8 @@ MoveProjectReport move_project(const MoveProjectRequest& request, const Context&
       const auto moved = wiki::move_project(context.wiki, project, request.to_workspace, context.caller, doing);
       report.sessions_moved = moved.count("sessions");
       report.workstreams_moved = moved.count("workstreams");
+      report.new_readers = moved.new_readers;
+      report.former_readers = moved.former_readers;
       report.manifest_warning = moved.warning;
       return std::move(report);
     });
@@ -201,7 +205,9 @@ MergeProjectReport merge_project(const MergeProjectRequest& request, const Conte
                               .observations = merged.count("observations"),
                               .handoffs = merged.count("handoffs"),
                               .workstreams = merged.count("workstreams"),
-                              .page_conflicts = merged.conflicts.size()};
+                              .page_conflicts = merged.conflicts.size(),
+                              .new_readers = merged.new_readers,
+                              .former_readers = merged.former_readers};
   };
   if (doing == Doing::preview) return report_of(merge());
   Reorganization around(context,
@@ -332,6 +338,8 @@ const record::Table& MoveProjectReport::table() {
       required<&R::files_failed>("files_failed"),
       required<&R::conflicts>("conflicts"),
       defaulted<&R::sessions_moved>("sessions_moved"),
+      defaulted<&R::new_readers>("new_readers").left_out(),
+      defaulted<&R::former_readers>("former_readers").left_out(),
       optional<&R::pre_checkpoint>("pre_checkpoint").left_out(),
       optional<&R::checkpoint>("checkpoint").left_out(),
       optional<&R::manifest_warning>("manifest_warning").left_out(),
@@ -368,6 +376,8 @@ const record::Table& MergeProjectReport::table() {
       required<&R::handoffs>("handoffs"),
       required<&R::workstreams>("workstreams"),
       required<&R::page_conflicts>("page_conflicts"),
+      defaulted<&R::new_readers>("new_readers").left_out(),
+      defaulted<&R::former_readers>("former_readers").left_out(),
       optional<&R::checkpoint>("checkpoint").left_out(),
       optional<&R::manifest_warning>("manifest_warning").left_out(),
   });

@@ -64,6 +64,8 @@ struct MoveProjectReport {
   std::vector<std::string> files_failed;
   std::vector<PageMove> conflicts;
   std::uint64_t sessions_moved = 0;
+  std::vector<std::string> new_readers;  // people who may read the project from now on
+  std::vector<std::string> former_readers;
   std::optional<std::string> pre_checkpoint;
   std::optional<std::string> checkpoint;
   std::optional<std::string> manifest_warning;
@@ -94,6 +96,8 @@ struct MergeProjectReport {
   std::uint64_t handoffs = 0;
   std::uint64_t workstreams = 0;
   std::uint64_t page_conflicts = 0;
+  std::vector<std::string> new_readers;  // people who may read the source's pages from now on
+  std::vector<std::string> former_readers;
   std::optional<std::string> checkpoint;
   std::optional<std::string> manifest_warning;
   static const record::Table& table();

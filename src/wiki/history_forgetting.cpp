@@ -18,6 +18,7 @@ namespace fs = std::filesystem;
 
 using Names = std::vector<std::string>;  // on the way to what is to go
 using git::Reference;
+using Tag = std::unique_ptr<git_tag, git::Free<git_tag_free>>;
 using PackBuilder = std::unique_ptr<git_packbuilder, git::Free<git_packbuilder_free>>;
 
 struct Before {
@@ -160,8 +161,23 @@ class Rewriting {
 
 struct Tip {
   Reference reference;
-  std::optional<git_oid> heir;  // of the commit that it stands for
+  std::optional<git_oid> heir;    // of the commit that it stands for
+  std::optional<git_oid> target;  // the same, or a tag with an author and a text that stands between them
 };
+
+// Where the reference leads from now on. People may have signed a tag: that is kept where nothing changes.
+git_oid target_of(git_repository* repository, const git_reference* reference, const git_oid& commit,
+                  const git_oid& heir) {
+  const git_oid& target = *git_reference_target(reference);
+  if (git_oid_equal(&target, &commit)) return heir;
+  if (git_oid_equal(&commit, &heir)) return target;
+  const auto tag = git::make<Tag>(git_tag_lookup, repository, &target);
+  const auto object = git::make<git::Object>(git_object_lookup, repository, &heir, GIT_OBJECT_COMMIT);
+  git_oid written;
+  git::check(git_tag_annotation_create(&written, repository, git_tag_name(tag.get()), object.get(),
+                                       git_tag_tagger(tag.get()), git_tag_message(tag.get())));
+  return written;
+}
 
 std::vector<Tip> tips(git_repository* repository, const Rewriting& rewriting) {
   git_strarray names;
@@ -176,7 +192,10 @@ std::vector<Tip> tips(git_repository* repository, const Rewriting& rewriting) {
         git_reference_peel(&commit, found, GIT_OBJECT_COMMIT) != 0)
       continue;
     const git::Object owner(commit);
-    tips.push_back({std::move(reference), rewriting.heir(*git_object_id(commit))});
+    const git_oid& former = *git_object_id(commit);
+    const auto heir = rewriting.heir(former);
+    const auto target = heir ? std::optional(target_of(repository, found, former, *heir)) : std::nullopt;
+    tips.push_back({std::move(reference), heir, target});
   }
   git_strarray_dispose(&names);
   return tips;
@@ -186,8 +205,11 @@ std::vector<Tip> tips(git_repository* repository, const Rewriting& rewriting) {
 std::string write_rest(git_repository* repository, const std::vector<Tip>& tips) {
   const auto pack = git::make<PackBuilder>(git_packbuilder_new, repository);
   const auto walk = git::make<git::Revwalk>(git_revwalk_new, repository);
-  for (const Tip& tip : tips)
-    if (tip.heir) git::check(git_revwalk_push(walk.get(), &*tip.heir));
+  for (const Tip& tip : tips) {
+    if (!tip.heir) continue;
+    git::check(git_revwalk_push(walk.get(), &*tip.heir));
+    if (!git_oid_equal(&*tip.heir, &*tip.target)) git::check(git_packbuilder_insert(pack.get(), &*tip.target, nullptr));
+  }
   git::check(git_packbuilder_insert_walk(pack.get(), walk.get()));
   const auto index = git::make<git::Index>(git_repository_index, repository);
   for (std::size_t i = 0; i < git_index_entrycount(index.get()); ++i)
@@ -219,12 +241,12 @@ void forget_in_history(const fs::path& root, const std::set<std::string>& paths)
   const std::string rest = write_rest(repository.get(), all);
   files::flush_tree(git_dir / "objects" / "pack");
 
-  for (const auto& [reference, heir] : all) {
+  for (const auto& [reference, heir, target] : all) {
     git_reference* moved = nullptr;
-    if (!heir)
+    if (!target)
       git::check(git_reference_delete(reference.get()));
-    else if (!git_oid_equal(git_reference_target(reference.get()), &*heir))
-      git::check(git_reference_set_target(&moved, reference.get(), &*heir, nullptr));
+    else if (!git_oid_equal(git_reference_target(reference.get()), &*target))
+      git::check(git_reference_set_target(&moved, reference.get(), &*target, nullptr));
     git_reference_free(moved);
   }
   for (const char* memory : {"logs", "ORIG_HEAD", "FETCH_HEAD"}) fs::remove_all(git_dir / memory);

@@ -165,6 +165,12 @@ void refuse_obstacle(db::Connection& db, const projects::Project& from, const pr
     throw StoreError(StoreError::Kind::invalid_state, *obstacle);
 }
 
+// Rights change with the place.
+void compare_readers(const std::set<std::string>& before, const std::set<std::string>& now, Relocated& result) {
+  std::ranges::set_difference(now, before, std::back_inserter(result.new_readers));
+  std::ranges::set_difference(before, now, std::back_inserter(result.former_readers));
+}
+
 // Makes one latest page of two at a path, before their projects become one.
 class Conflicts {
  public:
@@ -280,8 +286,10 @@ Relocated move_project(Wiki& wiki, const projects::Project& project, const std::
   result.warning = carry_out(wiki, doing, "move_project", [&](db::Connection& db) {
     const projects::Project now = still_there(db, project);
     const Uuid workspace = workspaces::get_or_create(db, to_workspace);
+    const auto readers = project_changes::readers(db, now.scope.project);
     file_moves::add(db, {Follow::place, folder_of(now.scope), page_file(workspace, now.scope.project)});
     result.rows = project_changes::move(db, now, workspace, caller.user_id);
+    compare_readers(readers, project_changes::readers(db, now.scope.project), result);
   });
   return result;
 }
@@ -294,8 +302,10 @@ Relocated join_projects(Wiki& wiki, const projects::Project& from, const project
     refuse_obstacle(db, source, target);
     Conflicts conflicts(wiki, db, source, target, on_conflict);
     conflicts.settle();
+    const auto readers = project_changes::readers(db, source.scope.project);
     file_moves::add(db, {Follow::place, folder_of(source.scope), folder_of(target.scope)});
     result.rows = project_changes::join(db, source, target, caller.user_id);
+    compare_readers(readers, project_changes::readers(db, target.scope.project), result);
     conflicts.write_joined();
     result.conflicts = conflicts.take();
   });

@@ -45,6 +45,9 @@ class BlockedPages : public std::runtime_error {
 struct Relocated {
   belongings::Counts rows{};
   std::vector<PageConflict> conflicts{};
+  // People who may read all of it from now on, and those who may no more.
+  std::vector<std::string> new_readers{};
+  std::vector<std::string> former_readers{};
   // Files that could not follow: the next start tries again.
   std::optional<std::string> warning{};
 

@@ -117,6 +117,16 @@ TEST_F(RelocationTest, FilesFollowTheirRowsAtTheNextStart) {
   expect_agreement();
 }
 
+TEST_F(RelocationTest, TheHistoryIsFoundWhereAPageWasBefore) {
+  write_into(old, "a.md", "first");
+  const auto commit = wiki.history().checkpoint("write-page");
+  wiki::join_projects(wiki, get(old), get(api), OnConflict::join, {}, Doing::really);
+  wiki.history().checkpoint("merge-project");
+  write_into(api, "a.md", "second");
+  EXPECT_EQ(wiki.read_commit(*commit, {api, "a.md"}).body, "first");
+  EXPECT_EQ(wiki.commits_of({api, "a.md"}, 10).back().commit, *commit);
+}
+
 TEST_F(RelocationTest, APurgeLeavesNoWordAnywhere) {
   write_into(old, "secret.md", "zanzibarquokka");
   write_into(api, "other.md", "stays");

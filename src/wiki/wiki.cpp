@@ -19,7 +19,9 @@
 #include "store/care/backfills.h"
 #include "store/learning/rejections.h"
 #include "store/pages/trust.h"
+#include "store/projects/lookup.h"
 #include "store/projects/successor.h"
+#include "store/projects/workspaces.h"
 #include "store/sessions/consolidation_queue.h"
 #include "wiki/errors.h"
 #include "wiki/own_words.h"
@@ -102,6 +104,17 @@ Wiki::Wiki(const std::filesystem::path& data_dir, Store& store, const Sanitizer&
     forget_history();
   });
   if (was_killed_) finish_removals();
+  admission_.know_former_names([&store](const AdmissionContext& context) {
+    return store.read([&](db::Connection& db) {
+      std::vector<std::string> names;
+      const auto workspace = workspaces::find(db, context.workspace);
+      const auto project = workspace ? projects::find_exactly(db, *workspace, context.project) : std::nullopt;
+      if (project)
+        for (const auto& [former_workspace, name] : projects::former_names(db, project->scope.project))
+          names.push_back(former_workspace + "/" + name);
+      return names;
+    });
+  });
   if (files::create_private_file(mark_)) files::Directory(data_dir).flush();
 }
 
@@ -407,9 +420,33 @@ std::optional<std::string> Wiki::move_aside_with_history(const WikiFile& page, b
   refuse_busy_file(page.path);
 }
 
+std::vector<std::string> Wiki::files_of(const WikiFile& page) const {
+  std::vector<std::string> files = {file_of(page)};
+  for (const Scope& place :
+       store_.read([&](db::Connection& db) { return projects::former_places(db, page.scope.project); }))
+    if (place != page.scope) files.push_back(file_of({place, page.path}));
+  return files;
+}
+
 ParsedPage Wiki::read_commit(const std::string& revision, const WikiFile& page) const {
-  const std::string text = history_.read(revision, file_of(page));
-  return parse_page(text);
+  const std::vector<std::string> files = files_of(page);
+  for (const std::string& file : files) {
+    try {
+      return parse_page(history_.read(revision, file));
+    } catch (const WikiError&) {
+      if (file == files.back()) throw;
+    }
+  }
+  throw WikiError(WikiError::Kind::io, wiki::History::not_in_commit);
+}
+
+std::vector<wiki::History::Entry> Wiki::commits_of(const WikiFile& page, std::size_t limit) const {
+  std::vector<wiki::History::Entry> commits;
+  for (const std::string& file : files_of(page)) {
+    if (commits.size() >= limit) break;
+    for (wiki::History::Entry& entry : history_.log(limit - commits.size(), file)) commits.push_back(std::move(entry));
+  }
+  return commits;
 }
 
 Uuid Wiki::restore(const WikiFile& page, const ParsedPage& state, const Caller& writer) {

@@ -97,8 +97,10 @@ class Wiki {
   // Returns false when there is none.
   bool remove_ledger(const Scope& scope, const std::string& name);
 
-  // What a page was in a commit, which may be named in each of git's ways.
+  // What a page was in a commit, which may be named in each of git's ways. Its project may have lain elsewhere then.
   ParsedPage read_commit(const std::string& revision, const WikiFile& page) const;
+  // The newest commits that changed it.
+  std::vector<wiki::History::Entry> commits_of(const WikiFile& page, std::size_t limit) const;
   // Makes an earlier state of a page the latest version. It is trusted as it was then.
   Uuid restore(const WikiFile& page, const ParsedPage& state, const Caller& writer);
 
@@ -176,6 +178,8 @@ class Wiki {
   // Where a page's project has moved since its writer read it. Returns whether any has.
   bool follow_moved_projects(std::vector<pages::GuardedPage>& pages);
 
+  // The page's files since its project is known, the present one first.
+  std::vector<std::string> files_of(const WikiFile& page) const;
   void put_back(const WikiFile& page, const std::string& aside);
   std::optional<std::string> move_aside_with_history(const WikiFile& page, bool is_guarded);
   void finish_removals();

@@ -1,5 +1,7 @@
 #include "cli/commands/project_moves.h"
 
+#include <fmt/ranges.h>
+
 #include <algorithm>
 
 #include "admin/project_changes.h"
@@ -15,6 +17,14 @@ namespace {
 
 void warn(const std::optional<std::string>& warning, const Invocation& invocation) {
   if (warning) invocation.note("cli-project-warning", {{"warning", *warning}});
+}
+
+template <class Report>
+void tell_of_readers(const Report& report, const Invocation& invocation) {
+  if (!report.new_readers.empty())
+    invocation.say("cli-project-new-readers", {{"people", fmt::format("{}", fmt::join(report.new_readers, ", "))}});
+  if (!report.former_readers.empty())
+    invocation.say("cli-project-former-readers", {{"people", fmt::format("{}", fmt::join(report.former_readers, ", "))}});
 }
 
 // --- list-projects ---------------------------------------------------------------------------------------------------
@@ -104,6 +114,7 @@ void show(const admin::MoveProjectReport& report, const Invocation& invocation) 
   invocation.say(report.dry_run ? (is_merge ? "cli-move-project-would-merge" : "cli-move-project-would-move")
                                 : (is_merge ? "cli-move-project-merged" : "cli-move-project-moved"),
                  arguments);
+  tell_of_readers(report, invocation);
   if (report.conflicts.empty()) return;
   invocation.say("cli-move-project-conflicts", {{"count", report.conflicts.size()}});
   for (const admin::PageMove& page : report.conflicts)
@@ -205,6 +216,7 @@ int merge_project(const MergeProjectArgs& args, Invocation& invocation) {
                     {"handoffs", report.handoffs},
                     {"workstreams", report.workstreams},
                     {"conflicts", report.page_conflicts}});
+    tell_of_readers(report, invocation);
   };
   merge();
   if (request.confirm) return 0;

@@ -62,6 +62,16 @@ std::optional<std::string> obstacle(db::Connection& db, const projects::Project&
   return std::nullopt;
 }
 
+std::set<std::string> readers(db::Connection& db, const Uuid& project) {
+  std::vector<std::pair<Uuid, std::string>> people;
+  for (const db::Row& row : db.query("SELECT id, username FROM users WHERE disabled_at IS NULL AND role <> 'root'"))
+    people.emplace_back(row.get<Uuid>(0), row.get<std::string>(1));
+  std::set<std::string> readers;
+  for (auto& [user, name] : people)
+    if (!access::denial(db, {.user = user}, project, Access::read)) readers.insert(std::move(name));
+  return readers;
+}
+
 belongings::Counts move(db::Connection& db, const projects::Project& project, const Uuid& to_workspace,
                         const std::optional<Uuid>& author) {
   belongings::Counts counts = belongings::move(db, project.scope, to_workspace);
@@ -80,6 +90,11 @@ belongings::Counts move(db::Connection& db, const projects::Project& project, co
 belongings::Counts join(db::Connection& db, const projects::Project& from, const projects::Project& into,
                         const std::optional<Uuid>& author) {
   refuse_live_runs(db, from.scope.project, now_micros());
+  // Whoever made a closed project has no grant on it, and would be locked out.
+  if (from.access_mode == AccessMode::restricted)
+    db.run("INSERT OR IGNORE INTO project_grants (workspace_id, project_id, user_id, level, granted_at)"
+           " SELECT ?2, ?3, created_by, 'write', ?4 FROM projects WHERE id = ?1 AND created_by IS NOT NULL",
+           from.scope.project, into.scope.workspace, into.scope.project, now_micros());
   belongings::Counts counts = belongings::join(db, from.scope, into.scope);
   projects::note_successor(db, from, into.scope.project);
   db.run("DELETE FROM projects WHERE id = ?1", from.scope.project);

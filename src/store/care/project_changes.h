@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -18,6 +19,9 @@ namespace orvane::project_changes {
 // What was closed must not end up where everybody reads, nor what no profile may learn from where one does. Returns
 // why the words of the one may not become the other's.
 std::optional<std::string> obstacle(db::Connection& db, const projects::Project& from, const projects::Project& into);
+
+// The names of people who may read the project. To be compared with those of afterwards.
+std::set<std::string> readers(db::Connection& db, const Uuid& project);
 
 // Fails with project_name_taken where the workspace has one of that name or repository.
 belongings::Counts move(db::Connection& db, const projects::Project& project, const Uuid& to_workspace,
