@@ -9,6 +9,7 @@
 #include "wiki/committer.h"
 #include "wiki/git.h"
 #include "wiki/git_program.h"
+#include "wiki/history_forgetting.h"
 #include "wiki/repository.h"
 
 namespace orvane::wiki {
@@ -283,6 +284,18 @@ void History::show() {
     log_git.debug("the latest commits wait beside the branch", {{"error", error.what()}});
     edits_.ask_for_turn(Clock::now() + pause);
   }
+}
+
+void History::forget(const Paths& paths) {
+  const std::lock_guard lock(commit_lock_);
+  // No index and no commit that waits may have them any more.
+  commit_now("tidying up", files_.take_reported(), {});
+  if (!committer_) committer_ = std::make_unique<Committer>(files_, health_);
+  if (committer_->has_waiting()) retry([&] { committer_->show(); });
+  committer_.reset();
+  latest_.reset();
+  const repository::CommitMark mark(files_.root());
+  forget_in_history(files_.root(), paths);
 }
 
 void History::tidy(const std::stop_token& stop) {

@@ -69,6 +69,10 @@ class History {
   // Lets other git clients see the commits that wait until the index is written (see committer.h).
   void show();
 
+  // Takes files or folders out of all commits; a name "*" stands for any. Commit ids that somebody knows may be gone
+  // afterwards. Throws while another client is at work.
+  void forget(const Paths& paths);
+
   // Packs what many commits have piled up, and gives memory back once nobody has committed for a
   // while.
   void tidy(const std::stop_token& stop = {});
