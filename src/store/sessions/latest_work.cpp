@@ -45,6 +45,10 @@ std::vector<Activity> recently_active(db::Connection& db, const Scope& project,
       " EXISTS (SELECT 1 FROM handoffs h WHERE h.from_session_id = s.id AND h.workspace_id = ?1"
       "   AND h.project_id = ?2 AND {}), s.origin IS NOT NULL,"
       " COALESCE((SELECT kind = 'stop' FROM observations WHERE session_id = s.id"
+      "   AND kind IN ('user-prompt', 'stop') AND (created_at, rowid) > (SELECT created_at, rowid"
+      "     FROM observations WHERE session_id = s.id AND +project_id = ?2 AND kind = 'user-prompt'"
+      "     ORDER BY created_at DESC, rowid DESC LIMIT 1) ORDER BY created_at, rowid LIMIT 1),"
+      "   (SELECT kind = 'stop' FROM observations WHERE session_id = s.id"
       "   AND kind IN ('user-prompt', 'stop') ORDER BY created_at DESC, rowid DESC LIMIT 1), 0)"
       " FROM sessions s WHERE s.id = ?3 AND {}",
       observations::is_work, tells_latest_work("h"), visible_to_owner("s.actor_user", 4));

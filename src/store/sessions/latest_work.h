@@ -29,7 +29,7 @@ struct Activity {
   bool has_ended;      // and was asked for nothing more, wherever
   bool is_handed_off;  // a handoff tells of all that it did
   bool is_automated = false;
-  bool is_answered = false;  // what it was asked last, wherever its agent was by then
+  bool is_answered = false;  // what it was asked last here, wherever its agent was by then
 };
 // The same as agents get it, in JSON.
 struct ActivityEntry {
