@@ -122,12 +122,15 @@ bool has_successor(db::Connection& db, const Session& session, Micros now) {
 }
 
 std::optional<std::string> request_before(db::Connection& db, const Session& session) {
-  if (auto given = db.one<std::string>(
-          "SELECT COALESCE(NULLIF((SELECT group_concat(value, '; ') FROM json_each(next_steps)), ''), summary)"
-          " FROM handoffs WHERE accepted_by_session = ?1 AND manual AND state = 'accepted'"
-          " ORDER BY accepted_at DESC LIMIT 1",
-          session.id))
-    return given;
+  db::Rows given = db.query(
+      "SELECT id, COALESCE(NULLIF((SELECT group_concat(value, '; ') FROM json_each(next_steps)), ''), summary)"
+      " FROM handoffs WHERE accepted_by_session = ?1 AND manual AND state = 'accepted'"
+      " ORDER BY accepted_at DESC LIMIT 1",
+      session.id);
+  if (given.next()) {
+    auto sequel = sequel_of(db, given.row().get<Uuid>(0), {.owner = session.owner});
+    return sequel ? std::move(sequel->last_request) : given.row().get<std::string>(1);
+  }
   for (const db::Row& row : db.query(
            "SELECT o.title, o.body FROM observations o INDEXED BY idx_observations_prompts"
            " JOIN sessions s ON s.id = o.session_id WHERE o.project_id = ?1 AND o.kind = 'user-prompt'"

@@ -68,7 +68,7 @@ std::optional<Activity> unfinished_work(db::Connection& db, const Outlook& outlo
 bool has_successor(db::Connection& db, const Session& session, Micros now);
 
 // What a session was about that was only asked to go on: the handoff that its agent was given if somebody wrote
-// that, else its owner's last request before it in the directory.
+// that, or what was asked after it; else its owner's last request before it in the directory.
 std::optional<std::string> request_before(db::Connection& db, const Session& session);
 
 // --- Handoffs and what came after them -------------------------------------------------------------
