@@ -2,6 +2,7 @@
 #include "cli/commands/api_key.h"
 #include "cli/commands/auth.h"
 #include "cli/commands/auto_improve.h"
+#include "cli/commands/backfill.h"
 #include "cli/commands/backfill_session_summaries.h"
 #include "cli/commands/backup_agents.h"
 #include "cli/commands/bootstrap.h"
@@ -58,6 +59,7 @@ std::span<const CommandEntry> all_commands() {
       {"init", init_command},
       {"healthcheck", healthcheck_command},
       {"handoffs", handoffs_command},
+      {"backfill", backfill_command},
       {"backfill-session-summaries", backfill_session_summaries_command},
       {"search", search_command},
       {"recent", recent_command},

@@ -51,6 +51,21 @@ cli-help-root-handoffs-expire-all-long-help =
 cli-help-root-handoffs-older-than-days-help = With `--expire-all`, only expire handoffs at least this many days old
 cli-help-root-handoffs-confirm-help = REQUIRED by `--expire-all`
 
+cli-help-root-backfill-about = One-time import of this project's existing local harness session history into a brand-new (empty) orvane store, so installing hooks mid-project doesn't start amnesiac. No-op once the store has any sessions unless `--force`
+cli-help-root-backfill-workspace-help = Workspace name. Defaults to the current project's resolved scope
+cli-help-root-backfill-project-help = Project name. Defaults to the current project's resolved scope
+cli-help-root-backfill-session-help = Import only this one harness-native session id instead of every local session for the project
+cli-help-root-backfill-force-help = Import even when the store already has sessions. Off by default: the automatic path is a one-time bootstrap of an empty project only
+cli-help-root-backfill-dry-run-help = Report what would be imported without importing anything
+cli-help-root-backfill-max-sessions-help = Import at most this many of the newest local sessions
+cli-help-root-backfill-json-help = Emit the report as JSON instead of human-readable text
+cli-help-root-backfill-quiet-help = Suppress the human summary line (used by the automatic SessionStart trigger, which runs detached)
+cli-help-root-backfill-auto-help = Internal: this run was spawned by the SessionStart trigger. Honors the `backfill_on_start` opt-out and records that the automatic bootstrap has been attempted for this checkout. Not for interactive use
+cli-help-root-backfill-inflight-claim-help = Internal ownership token for the automatic backfill's in-flight marker. The SessionStart hook mints and passes it to its detached child
+cli-help-root-backfill-live-session-help = Internal: the session whose start has triggered the run. Its hooks tell of it
+cli-help-root-backfill-server-url-help = Internal: deliver to the server the spawning hook is installed against, instead of the configured one. Set by the SessionStart trigger so the backfill cannot depend on the agent's environment
+cli-help-root-backfill-server-profile-help = Internal: deliver to this registered server profile, with the profile's own stored token. Set by the SessionStart trigger when the repository's marker selects a profile
+
 cli-help-root-backfill-session-summaries-about = Preview or backfill deterministic summary pages for ended sessions
 cli-help-root-backfill-session-summaries-ended-before-days-help = Select sessions ended strictly more than this many days ago
 cli-help-root-backfill-session-summaries-limit-help = Maximum number of sessions selected in one request

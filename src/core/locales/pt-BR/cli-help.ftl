@@ -51,6 +51,21 @@ cli-help-root-handoffs-expire-all-long-help =
 cli-help-root-handoffs-older-than-days-help = Com `--expire-all`, expira apenas handoffs com pelo menos esta idade em dias
 cli-help-root-handoffs-confirm-help = OBRIGATÓRIO com `--expire-all`
 
+cli-help-root-backfill-about = Importa, uma única vez, o histórico de sessões que os agentes já têm nesta máquina para um projeto ainda vazio no orvane, para que instalar os hooks no meio de um projeto não comece sem memória. Não faz nada se o projeto já tiver sessões, exceto com `--force`
+cli-help-root-backfill-workspace-help = Nome do workspace. Por padrão, o do escopo resolvido do projeto atual
+cli-help-root-backfill-project-help = Nome do projeto. Por padrão, o do escopo resolvido do projeto atual
+cli-help-root-backfill-session-help = Importa apenas a sessão com este id do agente, em vez de todas as sessões locais do projeto
+cli-help-root-backfill-force-help = Importa mesmo que o projeto já tenha sessões. Desligado por padrão: a importação automática é feita uma única vez, em um projeto vazio
+cli-help-root-backfill-dry-run-help = Mostra o que seria importado, sem importar nada
+cli-help-root-backfill-max-sessions-help = Importa no máximo este número das sessões locais mais recentes
+cli-help-root-backfill-json-help = Emite o relatório em JSON em vez de texto para leitura
+cli-help-root-backfill-quiet-help = Omite a linha de resumo (usado pela importação automática no início da sessão, que roda em segundo plano)
+cli-help-root-backfill-auto-help = Interno: esta execução foi iniciada pelo hook de início de sessão. Respeita `backfill_on_start` e anota que a importação automática deste checkout já foi tentada. Não é para uso manual
+cli-help-root-backfill-inflight-claim-help = Interno: identifica o dono da importação automática em andamento. O hook de início de sessão o cria e o passa ao processo que inicia
+cli-help-root-backfill-live-session-help = Interno: a sessão cujo início provocou esta execução. Os hooks dela a relatam
+cli-help-root-backfill-server-url-help = Interno: entrega ao servidor para o qual o hook foi instalado, em vez do configurado. Definido pelo hook de início de sessão para que a importação não dependa do ambiente do agente
+cli-help-root-backfill-server-profile-help = Interno: entrega a este perfil de servidor registrado, com o token guardado dele. Definido pelo hook de início de sessão quando o marcador do repositório escolhe um perfil
+
 cli-help-root-backfill-session-summaries-about = Mostra ou escreve as páginas de resumo que faltam a sessões encerradas
 cli-help-root-backfill-session-summaries-ended-before-days-help = Seleciona sessões encerradas há mais do que este número de dias
 cli-help-root-backfill-session-summaries-limit-help = Número máximo de sessões selecionadas em uma requisição

@@ -1,4 +1,4 @@
-#include "cli/doctor/local_sessions.h"
+#include "cli/transcripts/local_sessions.h"
 
 #include <gtest/gtest.h>
 
@@ -7,7 +7,7 @@
 #include "base/sqlite.h"
 #include "base/test_directory.h"
 
-namespace orvane::cli {
+namespace orvane::cli::transcripts {
 namespace {
 
 namespace fs = std::filesystem;
@@ -35,7 +35,7 @@ TEST(LocalSessionsTest, AreFoundWhereEachAgentKeepsThem) {
   write(".commandcode/projects/shop/a.checkpoints.jsonl", "{" + here + "}\n");
   write(".copilot/session-state/1/events.jsonl", "{\"data\":{\"context\":{" + here + "}}}\n");
   write(".gemini/tmp/shop/chats/session-1.jsonl",
-        R"({"projectHash":")" + digest::sha256_hex(files::absolutize(shop).native()) + "\"}\n");
+        R"({"sessionId":"7","projectHash":")" + digest::sha256_hex(files::absolutize(shop).native()) + "\"}\n");
   write(".grok/sessions/shop/1/summary.json", "{\n  \"info\": {" + below + "}}");
   write(".kimi-code/sessions/wd_shop_1/session_1/state.json", "{" + here + "}");
   write(".omp/agent/sessions/-shop/1_a.jsonl", "{\"type\":\"title\"}\n{" + here + "}\n");
@@ -46,27 +46,26 @@ TEST(LocalSessionsTest, AreFoundWhereEachAgentKeepsThem) {
   db::Connection(home.path() / ".local/share/opencode/opencode.db", db::Connection::Mode::create)
       .script(
           "PRAGMA journal_mode = WAL;"
-          "CREATE TABLE session_v2 (directory TEXT, parent_id TEXT, time_updated INTEGER);"
-          "INSERT INTO session_v2 VALUES ('" +
-          shop.native() + "', NULL, 1), ('" + shop.native() + "', 'a', 2)");
+          "CREATE TABLE session_v2 (id TEXT, directory TEXT, parent_id TEXT, time_updated INTEGER);"
+          "INSERT INTO session_v2 VALUES ('ses_1', '" +
+          shop.native() + "', NULL, 1), ('ses_2', '" + shop.native() + "', 'a', 2)");
 
   const auto soon = std::chrono::steady_clock::now() + std::chrono::minutes(1);
-  std::map<std::string, std::uint64_t> found;
-  for (const auto& [agent, sessions] :
-       find_local_sessions(shop, fs::file_time_type::min(), soon, env))
-    found.emplace(record::name(agent), sessions.total);
-  EXPECT_EQ(found, (std::map<std::string, std::uint64_t>{{"claude-code", 1},
-                                                         {"codex", 1},
-                                                         {"command-code", 1},
-                                                         {"copilot-cli", 1},
-                                                         {"gemini-cli", 1},
-                                                         {"grok", 1},
-                                                         {"kimi-code", 1},
-                                                         {"omp", 1},
-                                                         {"open-code", 1}}));
+  std::multimap<std::string, std::string> found;
+  for (const LocalSession& session : find_local_sessions(shop, soon, env))
+    found.emplace(record::name(session.agent), session.id);
+  EXPECT_EQ(found, (std::multimap<std::string, std::string>{{"claude-code", "a"},
+                                                            {"codex", "rollout-a"},
+                                                            {"command-code", "a"},
+                                                            {"copilot-cli", "1"},
+                                                            {"gemini-cli", "7"},
+                                                            {"grok", "1"},
+                                                            {"kimi-code", "session_1"},
+                                                            {"omp", "a"},
+                                                            {"open-code", "ses_1"}}));
   const fs::directory_iterator database(home.path() / ".local/share/opencode");
   EXPECT_EQ(std::distance(begin(database), end(database)), 1);
 }
 
 }  // namespace
-}  // namespace orvane::cli
+}  // namespace orvane::cli::transcripts

@@ -1,0 +1,42 @@
+// How each agent writes down its sessions: a row, and a file of its own for the form of its records.
+#pragma once
+
+#include <functional>
+#include <span>
+#include <string_view>
+
+#include "base/json.h"
+#include "cli/transcripts/event.h"
+#include "core/agent_kind.h"
+
+namespace orvane::cli::transcripts {
+
+// Tells what is in one record. One for each session: it may remember what came before.
+using Reader = std::function<void(const json::Value& record, Teller& teller)>;
+
+struct Form {
+  AgentKind agent;
+
+  // The file that says where a session works, so many folders below the one that cli/agents/table.h names as a
+  // sign of the agent. Subagents have files elsewhere.
+  int folders;
+  std::string_view prefix;
+  std::string_view suffix;
+
+  // Where the id stands by which hooks name the session: in the name of the file, whole or behind its last "_", or
+  // at its end as a UUID; in the name of a folder above it; or in the member "sessionId".
+  enum class Id { file, behind_underscore, uuid, folder, member } id;
+  // The records, where they stand in another file: its path from there.
+  std::string_view records{};
+  Reader (*reader)() = nullptr;
+
+  // A record names itself by this member. Else its whole text is its name.
+  std::string_view record_id{};
+  // When the user goes on from an earlier point in a new session, the old records are copied with their names.
+  bool copies_records = false;
+};
+std::span<const Form> forms();
+
+Reader read_claude_code();
+
+}  // namespace orvane::cli::transcripts
