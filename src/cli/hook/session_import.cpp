@@ -95,7 +95,7 @@ json::Object SessionImport::payload_of(Event&& event) const {
   if (event.kind == HookEvent::user_prompt) payload["prompt"] = event.text;
   if (event.kind == HookEvent::stop) payload["last_assistant_message"] = event.text;
   if (!event.tool.empty()) payload = tool_payload(session_.agent, event.tool, std::move(event.input), event.call);
-  if (event.kind == HookEvent::post_tool_use) payload["tool_response"] = std::move(event.output);
+  for (auto& [name, value] : event.result) payload[name] = std::move(value);
   if (event.has_failed) payload["hook_event_name"] = "PostToolUseFailure";
   return payload;
 }
@@ -137,7 +137,6 @@ void SessionImport::add(AgentEvent event, std::string_view id) {
   json::Object& members = event.payload.get_object();
   members["session_id"] = session_.id;
   if (!event.directory.empty()) members["cwd"] = event.directory.native();
-  remove_prompt_additions(event.agent, event.payload);
   if (tells_nothing(event.agent, event.kind, event.payload)) return;
   const Config& config = options_.invocation.config;
   JudgedEvent judged = judge_event(event, {.data_dir = config.data_dir, .env = options_.invocation.env});
@@ -197,8 +196,11 @@ void SessionImport::send() {
       if (reception == Reception::again) {
         left.push_back(std::move(items_[i]));
       } else if (items_[i].is_of_record) {
-        ++(reception == Reception::delivered ? done_.events : done_.refused);
-        done_.known += outcomes[i] == "replayed";
+        // A copied record belongs to the session from which it was copied.
+        const bool is_known =
+            outcomes[i] == "replayed" || (outcomes[i] == "dropped_collision" && session_.form->copies_records);
+        ++(is_known || reception == Reception::delivered ? done_.events : done_.refused);
+        done_.known += is_known;
       }
     }
     if (left.size() < items_.size()) tries = 0;

@@ -21,8 +21,8 @@ void read_part(const json::Value& record, const json::Value& part, bool is_user,
     // Hooks are given what the tool itself has returned, and not how the model is told of it.
     const json::Value* output = json::find(record, "toolUseResult");
     if (!output) output = json::find(part, "content");
-    teller.result(json::text_of(part, "tool_use_id"), output ? *output : json::Value(), is_true(part, "is_error"),
-                  place);
+    teller.result(json::text_of(part, "tool_use_id"), {{"tool_response", output ? *output : json::Value()}},
+                  is_true(part, "is_error"), place);
   }
 }
 

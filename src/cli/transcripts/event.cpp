@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/text.h"
+#include "core/agents/payload.h"
 #include "core/prompt_words.h"
 
 namespace orvane::cli::transcripts {
@@ -35,6 +36,7 @@ void Teller::take(Event event) {
 }
 
 void Teller::prompt(std::string_view text, std::size_t part) {
+  text = without_prompt_additions(agent_, text);
   if (text::is_blank(text) || !own_text(text)) return;
   end();
   Event prompt = event(HookEvent::user_prompt, "prompt", part);
@@ -61,7 +63,7 @@ void Teller::call(std::string_view tool, json::Value input, std::string_view id,
   take(std::move(call));
 }
 
-void Teller::result(std::string_view call, json::Value output, bool has_failed, std::size_t part) {
+void Teller::result(std::string_view call, json::Object told, bool has_failed, std::size_t part) {
   const auto open = open_calls_.find(call);
   if (open == open_calls_.end()) return;  // of a tool that nobody knows, or told before
   last_answer_.reset();
@@ -69,7 +71,7 @@ void Teller::result(std::string_view call, json::Value output, bool has_failed, 
   result.tool = std::move(open->second.tool);
   result.input = std::move(open->second.input);
   result.call = call;
-  result.output = std::move(output);
+  result.result = std::move(told);
   result.has_failed = has_failed;
   open_calls_.erase(open);
   take(std::move(result));

@@ -10,6 +10,7 @@
 #include <unordered_set>
 
 #include "base/json.h"
+#include "core/agent_kind.h"
 #include "core/hook_event.h"
 
 namespace orvane::cli::transcripts {
@@ -22,7 +23,7 @@ struct Event {
   std::string tool{};
   json::Value input{};
   std::string call{};
-  json::Value output{};
+  json::Object result{};  // members that the hook's payload has beside these
   bool has_failed = false;
 
   std::string time{};       // as RFC 3339; empty where nobody knows it
@@ -34,10 +35,12 @@ struct Event {
 class Teller {
  public:
   using Take = std::function<void(Event&&)>;
-  explicit Teller(Take take) : take_(std::move(take)) {}
+  Teller(AgentKind agent, Take take) : agent_(agent), take_(std::move(take)) {}
 
   // All that follows is from this record, until the next one. `record` is its lasting name.
   void begin(std::string_view record, std::string_view time);
+  // Where the time is not the record's "timestamp".
+  void happened_at(std::string time) { time_ = std::move(time); }
   // Until something else is said.
   void works_in(std::string_view directory);
 
@@ -46,7 +49,8 @@ class Teller {
   void prompt(std::string_view text, std::size_t part = 0);
   void answer(std::string_view text, std::size_t part = 0);
   void call(std::string_view tool, json::Value input, std::string_view id, std::size_t part = 0);
-  void result(std::string_view call, json::Value output, bool has_failed, std::size_t part = 0);
+  // `told`: as the agent's hooks tell it, with their names.
+  void result(std::string_view call, json::Object told, bool has_failed, std::size_t part = 0);
 
   // The session does nothing more.
   void end();
@@ -59,6 +63,7 @@ class Teller {
   Event event(HookEvent kind, std::string_view what, std::size_t part) const;
   void take(Event event);
 
+  const AgentKind agent_;
   const Take take_;
   std::string record_;
   std::string time_;

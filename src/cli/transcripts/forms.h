@@ -3,6 +3,7 @@
 
 #include <functional>
 #include <span>
+#include <string>
 #include <string_view>
 
 #include "base/json.h"
@@ -38,5 +39,16 @@ struct Form {
 std::span<const Form> forms();
 
 Reader read_claude_code();
+Reader read_codex();
+Reader read_copilot();
+Reader read_gemini();
+Reader read_grok();
+Reader read_kimi();
+Reader read_pi();
+
+// What several forms have. The text of a message: a text itself, or the parts that hold some.
+std::string message_text(const json::Value* content);
+// "2026-12-31T21:42:41.878Z" from milliseconds since 1970; empty where there are none.
+std::string time_of_millis(const json::Value* millis);
 
 }  // namespace orvane::cli::transcripts

@@ -37,7 +37,7 @@ std::size_t read_session(const LocalSession& session, const Teller::Take& take) 
   auto lines = Lines::open(path);
   if (!lines) throw fs::filesystem_error("reading a session", path, std::make_error_code(std::errc::no_such_file_or_directory));
   const bool is_over = !is_at_work(session);
-  Teller teller(take);
+  Teller teller(session.agent, take);
   const Reader read = form.reader();
   while (const auto line = lines->next()) {
     const json::Value record = json::parse_or_null(*line);
