@@ -4,10 +4,7 @@
 namespace orvane::cli::transcripts {
 namespace {
 
-bool is_true(const json::Value& record, std::string_view name) {
-  const json::Value* value = json::find(record, name);
-  return value && *value == true;
-}
+bool is_true(const json::Value& record, std::string_view name) { return member(record, name) == true; }
 
 void read_part(const json::Value& record, const json::Value& part, bool is_user, std::size_t place, Teller& teller) {
   const std::string_view type = json::text_of(part, "type");
@@ -15,13 +12,11 @@ void read_part(const json::Value& record, const json::Value& part, bool is_user,
     const std::string_view text = json::text_of(part, "text");
     is_user ? teller.prompt(text, place) : teller.answer(text, place);
   } else if (type == "tool_use") {
-    const json::Value* input = json::find(part, "input");
-    teller.call(json::text_of(part, "name"), input ? *input : json::Value(), json::text_of(part, "id"), place);
+    teller.call(json::text_of(part, "name"), member(part, "input"), json::text_of(part, "id"), place);
   } else if (type == "tool_result") {
     // Hooks are given what the tool itself has returned, and not how the model is told of it.
-    const json::Value* output = json::find(record, "toolUseResult");
-    if (!output) output = json::find(part, "content");
-    teller.result(json::text_of(part, "tool_use_id"), {{"tool_response", output ? *output : json::Value()}},
+    const json::Value* own = json::find(record, "toolUseResult");
+    teller.result(json::text_of(part, "tool_use_id"), {{"tool_response", own ? *own : member(part, "content")}},
                   is_true(part, "is_error"), place);
   }
 }

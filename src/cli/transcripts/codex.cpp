@@ -7,9 +7,8 @@ namespace {
 
 // Newer versions say of each part of the user's turn what it is. Else the words themselves tell.
 bool is_of_user(const json::Value& message) {
-  const json::Value* details = json::find(message, "internal_chat_message_metadata_passthrough");
-  const json::Value* kinds = details ? json::find(*details, "content_item_kinds") : nullptr;
-  const json::Array* all = kinds ? kinds->if_array() : nullptr;
+  const json::Array* all =
+      member(member(message, "internal_chat_message_metadata_passthrough"), "content_item_kinds").if_array();
   return !all || all->empty() || all->front() == "user.text" || all->front() == "unknown";
 }
 
@@ -50,9 +49,9 @@ void read(const json::Value& record, Teller& teller) {
   const std::string_view type = json::text_of(*payload, "type");
   if (type == "message") {
     const std::string_view role = json::text_of(*payload, "role");
-    if (role == "assistant") teller.answer(message_text(json::find(*payload, "content")));
-    const json::Value* content = json::find(*payload, "content");
-    const json::Array* parts = content && role == "user" && is_of_user(*payload) ? content->if_array() : nullptr;
+    const json::Value& content = member(*payload, "content");
+    if (role == "assistant") teller.answer(message_text(&content));
+    const json::Array* parts = role == "user" && is_of_user(*payload) ? content.if_array() : nullptr;
     for (std::size_t i = 0; parts && i < parts->size(); ++i) teller.prompt(json::text_of((*parts)[i], "text"), i);
   } else if (type == "function_call" || type == "custom_tool_call") {
     teller.call(tool_of(*payload), input_of(*payload), json::text_of(*payload, "call_id"));

@@ -10,23 +10,50 @@ std::span<const Form> forms() {
   using Id = Form::Id;
   static constexpr Form rows[] = {
       {.agent = claude_code, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::file,
-       .reader = read_claude_code, .record_id = "uuid", .copies_records = true},
+       .record_id = "uuid", .copies_records = true, .reader = read_claude_code},
       {.agent = codex, .folders = 3, .prefix = "rollout-", .suffix = ".jsonl", .id = Id::uuid, .reader = read_codex},
       {.agent = command_code, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::file},
       {.agent = copilot_cli, .folders = 1, .prefix = "events.jsonl", .suffix = "", .id = Id::folder,
-       .reader = read_copilot, .record_id = "id"},
+       .record_id = "id", .reader = read_copilot},
       {.agent = gemini_cli, .folders = 2, .prefix = "session-", .suffix = ".jsonl", .id = Id::member,
-       .reader = read_gemini, .record_id = "id"},
+       .record_id = "id", .reader = read_gemini},
       {.agent = grok, .folders = 2, .prefix = "summary.json", .suffix = "", .id = Id::folder,
-       .records = "updates.jsonl", .reader = read_grok, .copies_records = true},
+       .records = "updates.jsonl", .copies_records = true, .reader = read_grok},
       {.agent = kimi_code, .folders = 2, .prefix = "state.json", .suffix = "", .id = Id::folder,
-       .records = "agents/main/wire.jsonl", .reader = read_kimi, .copies_records = true},
-      {.agent = omp, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::behind_underscore, .reader = read_pi,
-       .copies_records = true},
-      {.agent = pi, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::behind_underscore, .reader = read_pi,
-       .copies_records = true},
+       .records = "agents/main/wire.jsonl", .copies_records = true, .reader = read_kimi},
+      {.agent = omp, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::behind_underscore,
+       .copies_records = true, .reader = read_pi},
+      {.agent = pi, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::behind_underscore,
+       .copies_records = true, .reader = read_pi},
+      {.agent = open_code, .database = Form::Database{
+           .file = "opencode.db", .table = "part",
+           .sessions = "SELECT directory, time_updated, id FROM session WHERE parent_id IS NULL"
+                       " ORDER BY time_updated DESC LIMIT ?1",
+           // A copied conversation has new names and times, all of the moment of copying.
+           .records = "SELECT part.id, part.time_created,"
+                      " json_object('message', json(message.data), 'part', json(part.data))"
+                      " FROM part JOIN message ON message.id = part.message_id"
+                      " JOIN session ON session.id = part.session_id WHERE part.session_id = ?1"
+                      " AND (session.title NOT LIKE '% (fork #%)' OR message.time_created > session.time_created + 500)"
+                      " ORDER BY message.time_created, message.id, part.id"},
+       .reader = read_open_code},
+      {.agent = open_code, .database = Form::Database{
+           .file = "opencode.db", .table = "session_v2",
+           .sessions = "SELECT directory, time_updated, id FROM session_v2 WHERE parent_id IS NULL"
+                       " ORDER BY time_updated DESC LIMIT ?1",
+           // What was copied has its old time.
+           .records = "SELECT id, time_created, json_object('type', type, 'data', json(data)) FROM session_message"
+                      " WHERE session_id = ?1"
+                      " AND time_created >= (SELECT time_created FROM session_v2 WHERE id = ?1) ORDER BY seq"},
+       .reader = read_open_code_2},
   };
   return rows;
+}
+
+const json::Value& member(const json::Value& value, std::string_view name) {
+  static const json::Value none;
+  const json::Value* found = json::find(value, name);
+  return found ? *found : none;
 }
 
 std::string message_text(const json::Value* content) {

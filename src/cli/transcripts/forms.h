@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -18,23 +19,38 @@ using Reader = std::function<void(const json::Value& record, Teller& teller)>;
 struct Form {
   AgentKind agent;
 
+  // --- One database for all sessions ---
+  // The first selects directory, time of the last change in milliseconds and id of those without subagents, the latest
+  // first and at most ?1; the second, of the session ?1, each record's name, time and JSON in their order. Only in a
+  // database with such a table.
+  struct Database {
+    std::string_view file;  // below the agent's folder
+    std::string_view table;
+    std::string_view sessions;
+    std::string_view records;
+  };
+  std::optional<Database> database{};
+
+  // --- Files with a record on each line ---
   // The file that says where a session works, so many folders below the one that cli/agents/table.h names as a
   // sign of the agent. Subagents have files elsewhere.
-  int folders;
-  std::string_view prefix;
-  std::string_view suffix;
+  int folders = 0;
+  std::string_view prefix{};
+  std::string_view suffix{};
 
   // Where the id stands by which hooks name the session: in the name of the file, whole or behind its last "_", or
   // at its end as a UUID; in the name of a folder above it; or in the member "sessionId".
-  enum class Id { file, behind_underscore, uuid, folder, member } id;
+  enum class Id { file, behind_underscore, uuid, folder, member } id = Id::file;
   // The records, where they stand in another file: its path from there.
   std::string_view records{};
-  Reader (*reader)() = nullptr;
 
   // A record names itself by this member. Else its whole text is its name.
   std::string_view record_id{};
   // When the user goes on from an earlier point in a new session, the old records are copied with their names.
   bool copies_records = false;
+
+  // --- Both ---
+  Reader (*reader)() = nullptr;
 };
 std::span<const Form> forms();
 
@@ -44,9 +60,14 @@ Reader read_copilot();
 Reader read_gemini();
 Reader read_grok();
 Reader read_kimi();
+Reader read_open_code();
+Reader read_open_code_2();
 Reader read_pi();
 
-// What several forms have. The text of a message: a text itself, or the parts that hold some.
+// What several forms have.
+// A member of an object, or null.
+const json::Value& member(const json::Value& value, std::string_view name);
+// The text of a message: a text itself, or the parts that hold some.
 std::string message_text(const json::Value* content);
 // "2026-12-31T21:42:41.878Z" from milliseconds since 1970; empty where there are none.
 std::string time_of_millis(const json::Value* millis);

@@ -7,9 +7,9 @@ namespace {
 // What was typed, where the record has it. Else the answers of hooks stand there as parts of their own.
 std::string prompt_of(const json::Value& record) {
   if (const json::Value* typed = json::find(record, "displayContent")) return message_text(typed);
-  const json::Value* content = json::find(record, "content");
-  const json::Array* parts = content ? content->if_array() : nullptr;
-  if (!parts) return message_text(content);
+  const json::Value& content = member(record, "content");
+  const json::Array* parts = content.if_array();
+  if (!parts) return message_text(&content);
   std::string prompt;
   for (const json::Value& part : *parts) {
     const std::string_view text = json::text_of(part, "text");
@@ -22,17 +22,14 @@ std::string prompt_of(const json::Value& record) {
 void read_call(const json::Value& call, std::size_t part, Teller& teller) {
   const std::string_view status = json::text_of(call, "status");
   if (status != "success" && status != "error" && status != "cancelled") return;  // it comes again
-  const json::Value* input = json::find(call, "args");
   const std::string_view id = json::text_of(call, "id");
-  teller.call(json::text_of(call, "name"), input ? *input : json::Value(), id, part);
+  teller.call(json::text_of(call, "name"), member(call, "args"), id, part);
 
   json::Object response;
-  const json::Value* results = json::find(call, "result");
-  const json::Array* all = results ? results->if_array() : nullptr;
-  const json::Value* function = all && !all->empty() ? json::find(all->front(), "functionResponse") : nullptr;
-  if (const json::Value* told = function ? json::find(*function, "response") : nullptr) {
-    const std::string_view error = json::text_of(*told, "error");
-    response["llmContent"] = error.empty() ? json::text_of(*told, "output") : error;
+  if (const json::Array* results = member(call, "result").if_array(); results && !results->empty()) {
+    const json::Value& told = member(member(results->front(), "functionResponse"), "response");
+    const std::string_view error = json::text_of(told, "error");
+    response["llmContent"] = error.empty() ? json::text_of(told, "output") : error;
     if (!error.empty()) response["error"] = {{"message", error}};
   }
   teller.result(id, {{"tool_response", std::move(response)}}, status != "success", part);
@@ -52,8 +49,7 @@ class Gemini {
     if (type == "user") return teller.prompt(prompt_of(record));
     if (!json::find(record, "model")) return;  // said by the program
     teller.answer(message_text(json::find(record, "content")));
-    const json::Value* calls = json::find(record, "toolCalls");
-    const json::Array* all = calls ? calls->if_array() : nullptr;
+    const json::Array* all = member(record, "toolCalls").if_array();
     for (std::size_t i = 0; all && i < all->size(); ++i) read_call((*all)[i], i + 1, teller);
   }
 

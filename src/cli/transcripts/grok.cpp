@@ -6,12 +6,6 @@
 namespace orvane::cli::transcripts {
 namespace {
 
-const json::Value& member(const json::Value& value, std::string_view name) {
-  static const json::Value none;
-  const json::Value* found = json::find(value, name);
-  return found ? *found : none;
-}
-
 // Commands for the program itself, and what it says to its model in the user's place.
 bool is_of_program(const json::Value& update) {
   const json::Value& notes = member(update, "_meta");

@@ -7,10 +7,10 @@ namespace {
 
 void read_message(const json::Value& message, Teller& teller) {
   if (json::text_of(message, "role") != "user") return;
-  const json::Value* origin = json::find(message, "origin");
-  const std::string_view kind = origin ? json::text_of(*origin, "kind") : "";
+  const json::Value& origin = member(message, "origin");
+  const std::string_view kind = json::text_of(origin, "kind");
   if (kind == "skill_activation")
-    teller.prompt(json::text_of(*origin, "skillArgs"));
+    teller.prompt(json::text_of(origin, "skillArgs"));
   else if (kind.empty() || kind == "user")
     teller.prompt(message_text(json::find(message, "content")));
 }
@@ -19,16 +19,14 @@ void read_step(const json::Value& event, Teller& teller) {
   const std::string_view type = json::text_of(event, "type");
   const std::string_view call = json::text_of(event, "toolCallId");
   if (type == "content.part") {
-    const json::Value* part = json::find(event, "part");
-    if (part && json::text_of(*part, "type") == "text") teller.answer(json::text_of(*part, "text"));
+    const json::Value& part = member(event, "part");
+    if (json::text_of(part, "type") == "text") teller.answer(json::text_of(part, "text"));
   } else if (type == "tool.call") {
-    const json::Value* input = json::find(event, "args");
-    teller.call(json::text_of(event, "name"), input ? *input : json::Value(), call);
+    teller.call(json::text_of(event, "name"), member(event, "args"), call);
   } else if (type == "tool.result") {
-    const json::Value* result = json::find(event, "result");
-    const json::Value* error = result ? json::find(*result, "isError") : nullptr;
-    const bool has_failed = error && *error == true;
-    const std::string output = result ? message_text(json::find(*result, "output")) : "";
+    const json::Value& result = member(event, "result");
+    const bool has_failed = member(result, "isError") == true;
+    const std::string output = message_text(json::find(result, "output"));
     json::Object told;
     if (has_failed)
       told["error"] = {{"message", output}};

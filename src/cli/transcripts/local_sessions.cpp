@@ -117,53 +117,59 @@ class Search {
   std::map<std::string, bool> is_here_;
 };
 
-// Both versions of OpenCode keep all sessions in one database, each in a table of its own.
-void search_open_code(Search& search, const ProcessEnv& env, std::vector<LocalSession>& found) {
-  const fs::path file = agents::path_of(agents::agent_of(AgentKind::open_code).signs->folder, env) / "opencode.db";
+void search_files(const Form& form, Search& search, Clock::time_point end, const ProcessEnv& env,
+                  std::vector<LocalSession>& found) {
+  std::vector<SessionFile> sessions;
+  list(agents::path_of(agents::agent_of(form.agent).signs->folder, env), form.folders, form, end, sessions);
+  std::ranges::sort(sessions, std::greater(), &SessionFile::changed);
+  sessions.resize(std::min(sessions.size(), most_sessions));
+  for (const SessionFile& session : sessions) {
+    if (Clock::now() > end) return;
+    const auto head = head_of(session.path);
+    if (head && search.is_here(head->directory))
+      found.push_back({form.agent, id_of(form, session.path, *head), session.path, session.changed, &form});
+  }
+}
+
+void search_database(const Form& form, Search& search, const ProcessEnv& env, std::vector<LocalSession>& found) {
+  const fs::path file = agents::path_of(agents::agent_of(form.agent).signs->folder, env) / form.database->file;
   if (!fs::exists(file)) return;
-  // While nobody has it open, reading it as usual would leave files beside it.
-  const bool is_open = fs::exists(file.native() + "-wal");
-  db::Connection db(is_open ? file
-                            : fs::path("file:" + text::replace_all(percent_encode(file.native()), "%2F", "/") +
-                                       "?immutable=1"),
-                    db::Connection::Mode::read_only);
-  for (const std::string table : {"session", "session_v2"}) {
-    if (!db.value<bool>("SELECT EXISTS (SELECT 1 FROM sqlite_schema WHERE name = ?1)", table)) continue;
-    for (const db::Row& row : db.query("SELECT directory, time_updated, id FROM " + table +
-                                           " WHERE parent_id IS NULL ORDER BY time_updated DESC LIMIT ?1",
-                                       std::int64_t(most_sessions))) {
-      if (!search.is_here(row.get<std::string>(0))) continue;
-      const std::chrono::sys_time<std::chrono::milliseconds> changed{
-          std::chrono::milliseconds(row.get<std::int64_t>(1))};
-      found.push_back({AgentKind::open_code, row.get<std::string>(2), file, std::chrono::file_clock::from_sys(changed)});
-    }
+  db::Connection db = open_database(file);
+  if (!db.value<bool>("SELECT EXISTS (SELECT 1 FROM sqlite_schema WHERE name = ?1)", form.database->table)) return;
+  for (const db::Row& row : db.query(form.database->sessions, std::int64_t(most_sessions))) {
+    if (!search.is_here(row.get<std::string>(0))) continue;
+    const std::chrono::sys_time<std::chrono::milliseconds> changed{
+        std::chrono::milliseconds(row.get<std::int64_t>(1))};
+    LocalSession session{form.agent, row.get<std::string>(2), file, std::chrono::file_clock::from_sys(changed), &form};
+    // A later version of the agent takes over the sessions of an earlier one, with their names.
+    const auto other = std::ranges::find_if(found, [&](const LocalSession& each) {
+      return each.agent == session.agent && each.id == session.id;
+    });
+    if (other == found.end())
+      found.push_back(std::move(session));
+    else if (other->changed <= session.changed)
+      *other = std::move(session);
   }
 }
 
 }  // namespace
 
+db::Connection open_database(const fs::path& file) {
+  // While nobody has it open, reading it as usual would leave files beside it.
+  const bool is_open = fs::exists(file.native() + "-wal");
+  const std::string url = "file:" + text::replace_all(percent_encode(file.native()), "%2F", "/") + "?immutable=1";
+  return db::Connection(is_open ? file : fs::path(url), db::Connection::Mode::read_only);
+}
+
 std::vector<LocalSession> find_local_sessions(const fs::path& directory, Clock::time_point end, const ProcessEnv& env) {
   Search search(directory);
   std::vector<LocalSession> found;
   for (const Form& form : forms()) {
+    if (Clock::now() > end) break;
     try {
-      std::vector<SessionFile> sessions;
-      list(agents::path_of(agents::agent_of(form.agent).signs->folder, env), form.folders, form, end, sessions);
-      std::ranges::sort(sessions, std::greater(), &SessionFile::changed);
-      sessions.resize(std::min(sessions.size(), most_sessions));
-      for (const SessionFile& session : sessions) {
-        if (Clock::now() > end) return found;
-        const auto head = head_of(session.path);
-        if (head && search.is_here(head->directory))
-          found.push_back(
-              {form.agent, id_of(form, session.path, *head), session.path, session.changed, &form});
-      }
-    } catch (const std::exception&) {  // the agent has no folder here
+      form.database ? search_database(form, search, env, found) : search_files(form, search, end, env, found);
+    } catch (const std::exception&) {  // the agent has no folder here, or keeps its sessions in another way by now
     }
-  }
-  try {
-    search_open_code(search, env, found);
-  } catch (const std::exception&) {  // a version that keeps them in another way
   }
   return found;
 }

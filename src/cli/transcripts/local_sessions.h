@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/process_env.h"
+#include "base/sqlite.h"
 #include "core/agent_kind.h"
 
 namespace orvane::cli::transcripts {
@@ -25,5 +26,8 @@ struct LocalSession {
 // agent stand together, the latest first. Looks at the latest thousand of each agent, and stops at `end`.
 std::vector<LocalSession> find_local_sessions(const std::filesystem::path& directory,
                                               std::chrono::steady_clock::time_point end, const ProcessEnv& env);
+
+// That of an agent, which may be writing into it.
+db::Connection open_database(const std::filesystem::path& file);
 
 }  // namespace orvane::cli::transcripts

@@ -12,16 +12,15 @@ void read_answer(const json::Value& content, Teller& teller) {
     const std::string_view type = json::text_of(part, "type");
     if (type == "text") teller.answer(json::text_of(part, "text"), i);
     if (type != "toolCall") continue;
-    const json::Value* input = json::find(part, "arguments");
-    const json::Value none;
+    const json::Value& input = member(part, "arguments");
     const std::string_view id = json::text_of(part, "id");
     // Tools of other programs are files to Oh My Pi, into which it writes their input.
     constexpr std::string_view device = "xd://";
-    const std::string_view path = input ? json::text_of(*input, "path") : "";
+    const std::string_view path = json::text_of(input, "path");
     if (path.starts_with(device))
-      teller.call(path.substr(device.size()), json::parse_or_null(json::text_of(*input, "content")), id, i);
+      teller.call(path.substr(device.size()), json::parse_or_null(json::text_of(input, "content")), id, i);
     else
-      teller.call(json::text_of(part, "name"), input ? *input : none, id, i);
+      teller.call(json::text_of(part, "name"), input, id, i);
   }
 }
 
@@ -37,8 +36,7 @@ void read(const json::Value& record, Teller& teller) {
   } else if (role == "assistant") {
     read_answer(*content, teller);
   } else if (role == "toolResult") {
-    const json::Value* error = json::find(*message, "isError");
-    const bool has_failed = error && *error == true;
+    const bool has_failed = member(*message, "isError") == true;
     teller.result(json::text_of(*message, "toolCallId"), {{"output", message_text(content)}, {"isError", has_failed}},
                   has_failed);
   }
