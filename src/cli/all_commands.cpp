@@ -14,6 +14,7 @@
 #include "cli/commands/delete_page.h"
 #include "cli/commands/doctor.h"
 #include "cli/commands/embed.h"
+#include "cli/commands/finalize_session.h"
 #include "cli/commands/forget_sweep.h"
 #include "cli/commands/generate_auth_token.h"
 #include "cli/commands/handoffs.h"
@@ -61,6 +62,7 @@ std::span<const CommandEntry> all_commands() {
       {"handoffs", handoffs_command},
       {"backfill", backfill_command},
       {"backfill-session-summaries", backfill_session_summaries_command},
+      {"finalize-session", finalize_session_command},
       {"search", search_command},
       {"recent", recent_command},
       {"read-page", read_page_command},

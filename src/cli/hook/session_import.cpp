@@ -217,7 +217,7 @@ ImportedSession SessionImport::run() {
   const bool is_at_work = transcripts::is_at_work(session_);
   done_.skipped = transcripts::read_session(session_, [&](Event&& event) { add(std::move(event)); });
   // Whoever is still at work ends it.
-  if (!is_at_work && has_begun_) add_boundary(HookEvent::session_end);
+  if (options_.ends && !is_at_work && has_begun_) add_boundary(HookEvent::session_end);
   send();
   return done_;
 }

@@ -23,6 +23,7 @@ struct ImportOptions {
   // That somebody has named for all of it.
   std::optional<ProjectNames> project{};
   bool leaves_handoff = true;
+  bool ends = true;  // the session too, unless its agent is still at work
 };
 
 struct ImportedSession {

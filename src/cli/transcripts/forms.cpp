@@ -12,7 +12,12 @@ std::span<const Form> forms() {
       {.agent = claude_code, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::file,
        .record_id = "uuid", .copies_records = true, .reader = read_claude_code},
       {.agent = codex, .folders = 3, .prefix = "rollout-", .suffix = ".jsonl", .id = Id::uuid, .reader = read_codex},
-      {.agent = command_code, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::file},
+      {.agent = antigravity_cli, .prefix = "", .suffix = ".db", .id = Id::file,
+       .records = "../brain/{}/.system_generated/logs/transcript_full.jsonl"
+                  " ../brain/{}/.system_generated/logs/transcript.jsonl",
+       .directory = directory_of_antigravity, .reader = read_antigravity},
+      {.agent = command_code, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::file, .record_id = "id",
+       .reader = read_command_code},
       {.agent = copilot_cli, .folders = 1, .prefix = "events.jsonl", .suffix = "", .id = Id::folder,
        .record_id = "id", .reader = read_copilot},
       {.agent = gemini_cli, .folders = 2, .prefix = "session-", .suffix = ".jsonl", .id = Id::member,
@@ -21,6 +26,9 @@ std::span<const Form> forms() {
        .records = "updates.jsonl", .copies_records = true, .reader = read_grok},
       {.agent = kimi_code, .folders = 2, .prefix = "state.json", .suffix = "", .id = Id::folder,
        .records = "agents/main/wire.jsonl", .copies_records = true, .reader = read_kimi},
+      {.agent = kiro_cli, .prefix = "", .suffix = ".json", .id = Id::file, .records = "{}.jsonl", .reader = read_kiro},
+      {.agent = kiro_cli, .folders = 1, .root = "..", .prefix = "session.json", .suffix = "", .id = Id::folder,
+       .records = "messages.jsonl", .reader = read_kiro_3},
       {.agent = omp, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::behind_underscore,
        .copies_records = true, .reader = read_pi},
       {.agent = pi, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::behind_underscore,
@@ -46,6 +54,15 @@ std::span<const Form> forms() {
                       " WHERE session_id = ?1"
                       " AND time_created >= (SELECT time_created FROM session_v2 WHERE id = ?1) ORDER BY seq"},
        .reader = read_open_code_2},
+      {.agent = crush, .database = Form::Database{
+           .file = ".crush/crush.db", .table = "messages",
+           .sessions = "SELECT '', CASE WHEN updated_at < 100000000000 THEN updated_at * 1000 ELSE updated_at END, id"
+                       " FROM sessions WHERE parent_session_id IS NULL ORDER BY updated_at DESC LIMIT ?1",
+           .records = "SELECT id, CASE WHEN created_at < 100000000000 THEN created_at * 1000 ELSE created_at END,"
+                      " json_object('role', role, 'parts', json(parts)) FROM messages"
+                      " WHERE session_id = ?1 AND is_summary_message = 0 ORDER BY created_at, id",
+           .is_in_checkout = true},
+       .reader = read_crush},
   };
   return rows;
 }

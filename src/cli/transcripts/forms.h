@@ -1,6 +1,7 @@
 // How each agent writes down its sessions: a row, and a file of its own for the form of its records.
 #pragma once
 
+#include <filesystem>
 #include <functional>
 #include <optional>
 #include <span>
@@ -24,10 +25,11 @@ struct Form {
   // first and at most ?1; the second, of the session ?1, each record's name, time and JSON in their order. Only in a
   // database with such a table.
   struct Database {
-    std::string_view file;  // below the agent's folder
+    std::string_view file;  // below the agent's folder; below the checkout where that has one of its own
     std::string_view table;
     std::string_view sessions;
     std::string_view records;
+    bool is_in_checkout = false;
   };
   std::optional<Database> database{};
 
@@ -35,14 +37,18 @@ struct Form {
   // The file that says where a session works, so many folders below the one that cli/agents/table.h names as a
   // sign of the agent. Subagents have files elsewhere.
   int folders = 0;
+  std::string_view root{};  // from there, where the files lie elsewhere
   std::string_view prefix{};
   std::string_view suffix{};
 
   // Where the id stands by which hooks name the session: in the name of the file, whole or behind its last "_", or
   // at its end as a UUID; in the name of a folder above it; or in the member "sessionId".
   enum class Id { file, behind_underscore, uuid, folder, member } id = Id::file;
-  // The records, where they stand in another file: its path from there.
+  // The records, where they stand in another file: its path from there, with the session's id in place of "{}". Of
+  // several the first that exists.
   std::string_view records{};
+  // Where the session works, if no JSON says it there.
+  std::string (*directory)(const std::filesystem::path& file) = nullptr;
 
   // A record names itself by this member. Else its whole text is its name.
   std::string_view record_id{};
@@ -54,15 +60,22 @@ struct Form {
 };
 std::span<const Form> forms();
 
+Reader read_antigravity();
 Reader read_claude_code();
 Reader read_codex();
+Reader read_command_code();
 Reader read_copilot();
+Reader read_crush();
 Reader read_gemini();
 Reader read_grok();
 Reader read_kimi();
+Reader read_kiro();
+Reader read_kiro_3();
 Reader read_open_code();
 Reader read_open_code_2();
 Reader read_pi();
+
+std::string directory_of_antigravity(const std::filesystem::path& conversation);
 
 // What several forms have.
 // A member of an object, or null.

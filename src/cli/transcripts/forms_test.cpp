@@ -114,6 +114,26 @@ TEST(FormsTest, TellWhatPeopleAndToolsHaveSaid) {
 {"type":"message","timestamp":"2026-12-01T10:00:04Z","message":{"role":"assistant","content":[{"type":"text","text":"One."}]}})",
        {"user-prompt: Count these", "pre-tool-use: mcp__notes_keep {}",
         R"(post-tool-use: mcp__notes_keep {} {"output":"kept","isError":false})", "stop: One."}},
+      {antigravity_cli,
+       R"({"type":"USER_INPUT","source":"USER_EXPLICIT","created_at":"2026-12-01T10:00:01Z","content":"<USER_REQUEST>Count the lamps</USER_REQUEST>"}
+{"type":"VIEW_FILE","source":"MODEL","created_at":"2026-12-01T10:00:02Z","content":"lamp"}
+{"type":"PLANNER_RESPONSE","source":"MODEL","created_at":"2026-12-01T10:00:03Z","content":"One."})",
+       {"user-prompt: Count the lamps", "stop: One."}},
+      {command_code,
+       R"({"type":"message","id":"1","timestamp":"2026-12-01T10:00:01Z","message":{"role":"user","meta":{"source":"user"},"content":[{"type":"text","text":"Count the lamps"}]}}
+{"type":"message","id":"2","timestamp":"2026-12-01T10:00:01Z","message":{"role":"user","meta":{"source":"user","isMeta":true},"content":[{"type":"text","text":"a note"}]}}
+{"type":"message","id":"3","timestamp":"2026-12-01T10:00:02Z","message":{"role":"assistant","meta":{"source":"model"},"content":[{"type":"tool_use","id":"c1","name":"ls","input":{}}]}}
+{"type":"message","id":"4","timestamp":"2026-12-01T10:00:03Z","message":{"role":"user","meta":{"source":"user"},"content":[{"type":"tool_result","tool_use_id":"c1","content":[{"type":"text","text":"lamp"}]}]}}
+{"type":"message","id":"5","timestamp":"2026-12-01T10:00:04Z","message":{"role":"assistant","meta":{"source":"model"},"content":[{"type":"text","text":"One."}]}})",
+       {"user-prompt: Count the lamps", "pre-tool-use: ls {}", R"(post-tool-use: ls {} {"tool_response":"lamp"})",
+        "stop: One."}},
+      {kiro_cli,
+       R"({"version":"v1","kind":"Prompt","data":{"meta":{"timestamp":1796119201000},"content":[{"kind":"text","data":"Count the lamps"}]}}
+{"version":"v1","kind":"AssistantMessage","data":{"meta":{"timestamp":1796119202000},"content":[{"kind":"toolUse","data":{"toolUseId":"c1","name":"ls","input":{}}}]}}
+{"version":"v1","kind":"ToolResults","data":{"meta":{"timestamp":1796119203000},"content":[{"kind":"toolResult","data":{"toolUseId":"c1","content":[{"kind":"text","data":"lamp"}]}}]}}
+{"version":"v1","kind":"AssistantMessage","data":{"meta":{"timestamp":1796119204000},"content":[{"kind":"text","data":"One."}]}})",
+       {"user-prompt: Count the lamps", "pre-tool-use: ls {}",
+        R"(post-tool-use: ls {} {"tool_response":{"success":true,"result":"lamp"}})", "stop: One."}},
   };
   for (const Case& each : cases) {
     SCOPED_TRACE(record::name(each.agent));

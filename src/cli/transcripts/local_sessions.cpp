@@ -56,8 +56,9 @@ struct Head {
   std::string directory;  // of Gemini CLI only the digest of that path
   std::string id;         // where it says one
 };
-std::optional<Head> head_of(const fs::path& path) {
-  static const RE2 member(R"re("(?:cwd|projectHash)"\s*:\s*("(?:[^"\\]|\\.)*"))re");
+std::optional<Head> head_of(const fs::path& path, const Form& form) {
+  if (form.directory) return Head{form.directory(path), {}};
+  static const RE2 member(R"re("(?:cwd|projectHash|workspacePaths)"\s*:\s*\[?\s*("(?:[^"\\]|\\.)*"))re");
   static const RE2 id(R"re("sessionId"\s*:\s*"([^"\\]+)")re");
   static const RE2 subagent(R"re("thread_source"\s*:\s*"subagent")re");
   const auto file = files::SharedFile::open(path);
@@ -101,9 +102,12 @@ class Search {
  public:
   explicit Search(const fs::path& directory) : home_(home_of(directory)) {
     const auto repository = find_repository(directory);
-    for (const fs::path& known : {directory, repository ? repository->root : directory})
+    root_ = repository ? repository->root : directory;
+    for (const fs::path& known : {directory, root_})
       is_here_[digest::sha256_hex(files::absolutize(known).native())] = true;
   }
+
+  const fs::path& root() const { return root_; }
 
   // `place` is what the session says of its directory.
   bool is_here(const std::string& place) {
@@ -114,30 +118,35 @@ class Search {
 
  private:
   const fs::path home_;
+  fs::path root_;
   std::map<std::string, bool> is_here_;
 };
 
 void search_files(const Form& form, Search& search, Clock::time_point end, const ProcessEnv& env,
                   std::vector<LocalSession>& found) {
   std::vector<SessionFile> sessions;
-  list(agents::path_of(agents::agent_of(form.agent).signs->folder, env), form.folders, form, end, sessions);
+  const fs::path folder = agents::path_of(agents::agent_of(form.agent).signs->folder, env) / form.root;
+  list(folder.lexically_normal(), form.folders, form, end, sessions);
   std::ranges::sort(sessions, std::greater(), &SessionFile::changed);
   sessions.resize(std::min(sessions.size(), most_sessions));
   for (const SessionFile& session : sessions) {
     if (Clock::now() > end) return;
-    const auto head = head_of(session.path);
+    const auto head = head_of(session.path, form);
     if (head && search.is_here(head->directory))
       found.push_back({form.agent, id_of(form, session.path, *head), session.path, session.changed, &form});
   }
 }
 
 void search_database(const Form& form, Search& search, const ProcessEnv& env, std::vector<LocalSession>& found) {
-  const fs::path file = agents::path_of(agents::agent_of(form.agent).signs->folder, env) / form.database->file;
+  const bool is_in_checkout = form.database->is_in_checkout;
+  const fs::path file =
+      (is_in_checkout ? search.root() : agents::path_of(agents::agent_of(form.agent).signs->folder, env)) /
+      form.database->file;
   if (!fs::exists(file)) return;
   db::Connection db = open_database(file);
   if (!db.value<bool>("SELECT EXISTS (SELECT 1 FROM sqlite_schema WHERE name = ?1)", form.database->table)) return;
   for (const db::Row& row : db.query(form.database->sessions, std::int64_t(most_sessions))) {
-    if (!search.is_here(row.get<std::string>(0))) continue;
+    if (!is_in_checkout && !search.is_here(row.get<std::string>(0))) continue;
     const std::chrono::sys_time<std::chrono::milliseconds> changed{
         std::chrono::milliseconds(row.get<std::int64_t>(1))};
     LocalSession session{form.agent, row.get<std::string>(2), file, std::chrono::file_clock::from_sys(changed), &form};

@@ -42,25 +42,41 @@ TEST(LocalSessionsTest, AreFoundWhereEachAgentKeepsThem) {
   write(".omp/agent/sessions/-shop/2_b.jsonl", R"({"cwd":"\q"})");
   write(".pi/agent/sessions/--shop--/1_a.jsonl", R"({"cwd":"/elsewhere"})");
 
-  fs::create_directories(home.path() / ".local/share/opencode");
-  db::Connection(home.path() / ".local/share/opencode/opencode.db", db::Connection::Mode::create)
-      .script(
-          "PRAGMA journal_mode = WAL;"
-          "CREATE TABLE session_v2 (id TEXT, directory TEXT, parent_id TEXT, time_updated INTEGER);"
-          "INSERT INTO session_v2 VALUES ('ses_1', '" +
-          shop.native() + "', NULL, 1), ('ses_2', '" + shop.native() + "', 'a', 2)");
+  write(".kiro/sessions/cli/k.json", "{" + here + "}");
+  write(".kiro/sessions/sess_k/session.json", R"({"workspacePaths": [")" + shop.native() + "\"]}");
+  const auto make_database = [&](const std::string& path, const std::string& script) {
+    fs::create_directories((home.path() / path).parent_path());
+    db::Connection(home.path() / path, db::Connection::Mode::create).script("PRAGMA journal_mode = WAL;" + script);
+  };
+  make_database(".gemini/antigravity-cli/conversations/g.db",
+                "CREATE TABLE trajectory_metadata_blob (id TEXT, data BLOB);"
+                "INSERT INTO trajectory_metadata_blob VALUES ('main', CAST(char(10, 30) || 'file://" +
+                    shop.native() + "' || char(18) AS BLOB))");
+  make_database("shop/.crush/crush.db",
+                "CREATE TABLE messages (id TEXT);"
+                "CREATE TABLE sessions (id TEXT, parent_session_id TEXT, updated_at INTEGER);"
+                "INSERT INTO sessions VALUES ('c', NULL, 1)");
+
+  make_database(".local/share/opencode/opencode.db",
+                "CREATE TABLE session_v2 (id TEXT, directory TEXT, parent_id TEXT, time_updated INTEGER);"
+                "INSERT INTO session_v2 VALUES ('ses_1', '" +
+                    shop.native() + "', NULL, 1), ('ses_2', '" + shop.native() + "', 'a', 2)");
 
   const auto soon = std::chrono::steady_clock::now() + std::chrono::minutes(1);
   std::multimap<std::string, std::string> found;
   for (const LocalSession& session : find_local_sessions(shop, soon, env))
     found.emplace(record::name(session.agent), session.id);
-  EXPECT_EQ(found, (std::multimap<std::string, std::string>{{"claude-code", "a"},
+  EXPECT_EQ(found, (std::multimap<std::string, std::string>{{"antigravity-cli", "g"},
+                                                            {"claude-code", "a"},
                                                             {"codex", "rollout-a"},
                                                             {"command-code", "a"},
                                                             {"copilot-cli", "1"},
+                                                            {"crush", "c"},
                                                             {"gemini-cli", "7"},
                                                             {"grok", "1"},
                                                             {"kimi-code", "session_1"},
+                                                            {"kiro-cli", "k"},
+                                                            {"kiro-cli", "sess_k"},
                                                             {"omp", "a"},
                                                             {"open-code", "ses_1"}}));
   const fs::directory_iterator database(home.path() / ".local/share/opencode");

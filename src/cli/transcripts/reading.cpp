@@ -3,6 +3,7 @@
 #include <system_error>
 
 #include "base/digest.h"
+#include "base/text.h"
 #include "base/time.h"
 #include "cli/transcripts/forms.h"
 #include "cli/transcripts/lines.h"
@@ -13,7 +14,13 @@ namespace {
 namespace fs = std::filesystem;
 
 fs::path records_of(const LocalSession& session) {
-  return session.form->records.empty() ? session.file : session.file.parent_path() / session.form->records;
+  fs::path found = session.file;
+  for (const std::string_view place : text::split(session.form->records, ' ')) {
+    if (place.empty()) continue;
+    found = session.file.parent_path() / text::replace_all(std::string(place), "{}", session.id);
+    if (std::error_code missing; fs::exists(found, missing)) break;
+  }
+  return found;
 }
 
 std::string name_of(const json::Value& record, std::string_view text, const Form& form) {

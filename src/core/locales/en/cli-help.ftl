@@ -74,6 +74,24 @@ cli-help-root-backfill-session-summaries-workspace-help = Workspace name. Omit w
 cli-help-root-backfill-session-summaries-project-help = Project name. Must be paired with --workspace
 cli-help-root-backfill-session-summaries-confirm-help = Apply the backfill. Without this flag, report a read-only preview
 
+cli-help-root-finalize-session-about = Manually finalize the latest open session for one agent in this project
+cli-help-root-finalize-session-agent-help = Agent kind to finalize. Accepts any agent the store recognises — unlike `install-hooks`/`setup-agent`, which are limited to agents with a first-party installer
+cli-help-root-finalize-session-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-finalize-session-project-help = Project name. When omitted, auto-derived from the current project
+cli-help-root-finalize-session-all-owners-help = Finalize sessions belonging to OTHER operators too
+cli-help-root-finalize-session-all-owners-long-help =
+    Finalize sessions belonging to OTHER operators too.
+
+    By default only your own (and unattributed) sessions are considered, so finalizing cannot end a colleague's live session. Use this to recover a teammate's session that died without emitting SessionEnd.
+cli-help-root-finalize-session-all-help = Finalize every matching open session instead of just the latest one
+cli-help-root-finalize-session-session-id-help = Finalize exactly this session id instead of "the latest open one" (still subject to `--all-owners`). Use this when other sessions for the same agent may be open concurrently in the same project (e.g. multiple terminal tabs each running Kiro CLI against one repo) — picking "latest" in that case risks closing out the wrong (still-active) session
+cli-help-root-finalize-session-reopen-help = Re-finalize a session that already ended (requires `--session-id`)
+cli-help-root-finalize-session-reopen-long-help =
+    Re-finalize a session that already ended (requires `--session-id`).
+
+    Use this when the conversation continued after a first finalize and landed new observations: agents without a true session-end event (Antigravity CLI, Kiro, ZCode, Pool) keep capturing under the same session id, but the plain discovery step only sees open sessions, so a second finalize would silently find nothing. With `--reopen` the lookup also matches the ended session and the normal session-end path re-runs (updated summary page, handoff, opt-in consolidation). When nothing new landed since the first end, the re-run is a harmless no-op.
+cli-help-root-finalize-session-json-help = Emit a JSON summary
+
 cli-help-root-search-about = Full-text search the wiki via FTS5
 cli-help-root-search-query-help = FTS5 query string (e.g. `"brindlow wiki"` or `quick OR slow`)
 cli-help-root-search-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`

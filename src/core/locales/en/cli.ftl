@@ -500,6 +500,12 @@ cli-backfill-server-failed = the server could not store an event; its log says w
 cli-backfill-server-busy = the server takes no more events at the moment. Run the command again later to go on
 cli-backfill-unauthorized = you may not write to this project; ask whoever runs the server for access
 
+cli-finalize-session-finalized-session-s-for = Finalized { $value0 } { $value1 } session(s) for { $value2 }/{ $value3 }
+cli-finalize-session-no-open-sessions-matched = No open { $value0 } sessions matched { $value1 }/{ $value2 }
+cli-finalize-session-orvane-could-not-replay-the-prompts-of-session-error-finalizing-without-t = orvane: could not replay the prompts of session { $value0 } ({ $value1 }); finalizing without them
+cli-finalize-session-undelivered = events of your sessions still wait on this machine, so none was ended. `orvane recover` says what is in the way
+cli-finalize-session-refused = the server did not end the session { $session }; sessions of others need --all-owners
+
 cli-repair-backfill-timestamps-nothing = No transcript of { $workspace }/{ $project } on this machine says when its session was ({ $unreadable } looked at); nothing to send.
 cli-repair-backfill-timestamps-repaired = { $workspace }/{ $project }: { $repaired } session(s) repaired, { $skipped } skipped, { $unreadable } transcript(s) without times.
 cli-repair-backfill-timestamps-would-repair = { $workspace }/{ $project }: { $repaired } session(s) would be repaired, { $skipped } skipped, { $unreadable } transcript(s) without times.

@@ -74,6 +74,24 @@ cli-help-root-backfill-session-summaries-workspace-help = Nome do workspace. Omi
 cli-help-root-backfill-session-summaries-project-help = Nome do projeto. Exige --workspace
 cli-help-root-backfill-session-summaries-confirm-help = Escreve as páginas. Sem esta opção, só mostra o que seria feito
 
+cli-help-root-finalize-session-about = Encerra manualmente a última sessão aberta de um agente neste projeto
+cli-help-root-finalize-session-agent-help = Agente cuja sessão encerrar. Aceita qualquer agente que a memória conheça — diferente de `install-hooks`/`setup-agent`, limitados aos agentes com instalador próprio
+cli-help-root-finalize-session-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo, ou `default`
+cli-help-root-finalize-session-project-help = Nome do projeto. Se omitido, é deduzido do projeto atual
+cli-help-root-finalize-session-all-owners-help = Encerra também sessões de OUTROS operadores
+cli-help-root-finalize-session-all-owners-long-help =
+    Encerra também sessões de OUTROS operadores.
+
+    Por padrão, só as suas sessões (e as sem dono) são consideradas, para que nada encerre a sessão em andamento de um colega. Use isto para recuperar a sessão de alguém da equipe que terminou sem avisar.
+cli-help-root-finalize-session-all-help = Encerra todas as sessões abertas que correspondam, em vez de só a última
+cli-help-root-finalize-session-session-id-help = Encerra exatamente a sessão com este id em vez da "última aberta" (ainda sujeito a `--all-owners`). Use isto quando houver outras sessões do mesmo agente abertas no projeto (por exemplo, vários terminais com o Kiro CLI no mesmo repositório) — escolher a "última" poderia encerrar a sessão errada, ainda em uso
+cli-help-root-finalize-session-reopen-help = Encerra de novo uma sessão já encerrada (requer `--session-id`)
+cli-help-root-finalize-session-reopen-long-help =
+    Encerra de novo uma sessão já encerrada (requer `--session-id`).
+
+    Use isto quando a conversa continuou depois de encerrada e trouxe coisas novas: agentes que não avisam o fim da sessão (Antigravity CLI, Kiro, ZCode, Pool) continuam relatando sob o mesmo id, mas a busca normal só vê sessões abertas e nada encontraria. Com `--reopen` ela também encontra a sessão encerrada e refaz o encerramento normal (página de resumo atualizada, handoff e, se ativada, a consolidação). Se nada de novo chegou desde então, não muda nada.
+cli-help-root-finalize-session-json-help = Emite um resumo em JSON
+
 cli-help-root-search-about = Busca texto completo na wiki via FTS5
 cli-help-root-search-query-help = Consulta FTS5 (por exemplo, `"wiki brindlow"` ou `rápido OR lento`)
 cli-help-root-search-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`

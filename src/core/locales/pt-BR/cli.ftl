@@ -504,6 +504,12 @@ cli-backfill-server-failed = o servidor não conseguiu gravar um evento; o log d
 cli-backfill-server-busy = o servidor não aceita mais eventos no momento. Repita o comando mais tarde para continuar
 cli-backfill-unauthorized = você não pode escrever neste projeto; peça acesso a quem administra o servidor
 
+cli-finalize-session-finalized-session-s-for = { $value0 } sessão(ões) de { $value1 } encerrada(s) em { $value2 }/{ $value3 }
+cli-finalize-session-no-open-sessions-matched = Nenhuma sessão aberta de { $value0 } em { $value1 }/{ $value2 }
+cli-finalize-session-orvane-could-not-replay-the-prompts-of-session-error-finalizing-without-t = orvane: não foi possível reenviar os pedidos da sessão { $value0 } ({ $value1 }); encerrando sem eles
+cli-finalize-session-undelivered = eventos das suas sessões ainda esperam nesta máquina, então nenhuma foi encerrada. `orvane recover` diz o que impede a entrega
+cli-finalize-session-refused = o servidor não encerrou a sessão { $session }; sessões de outros exigem --all-owners
+
 cli-repair-backfill-timestamps-nothing = Nenhuma transcrição de { $workspace }/{ $project } nesta máquina diz quando foi a sessão ({ $unreadable } examinada(s)); nada a enviar.
 cli-repair-backfill-timestamps-repaired = { $workspace }/{ $project }: { $repaired } sessão(ões) corrigida(s), { $skipped } ignorada(s), { $unreadable } transcrição(ões) sem horários.
 cli-repair-backfill-timestamps-would-repair = { $workspace }/{ $project }: { $repaired } sessão(ões) seria(m) corrigida(s), { $skipped } ignorada(s), { $unreadable } transcrição(ões) sem horários.
