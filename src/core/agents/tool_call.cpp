@@ -121,7 +121,7 @@ json::Object tool_payload(AgentKind agent, std::string_view name, json::Value in
     case AgentKind::zero: payload = {{"toolName", name}, {"input", std::move(input)}}; break;
     default: payload = {{"tool_name", name}, {"tool_input", std::move(input)}};
   }
-  if (!id.empty() && agent != AgentKind::copilot_cli) payload["tool_use_id"] = id;
+  if (!id.empty() && traits_of(agent).names_calls) payload["tool_use_id"] = id;
   return payload;
 }
 
