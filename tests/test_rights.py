@@ -79,7 +79,8 @@ class RightsTest(harness.TestCase):
         everything = ("--enable-session-management", "--enable-self-service-keys")
         server = self.start_server(*everything, **SECRETS)
         callers = {"nobody": {}, "wrong": {"authorization": "Bearer x"}, "root": self.root,
-                   "proxied": {"authorization": "Bearer proxy-token", "x-memory-actor-user": "bob"},
+                   "proxied": {"authorization": "Bearer proxy-token", "x-memory-actor-user": "bob",
+                               "x-orvane-client": "test"},
                    "member": self.add_person(server, "ann"),
                    "disabled": self.add_person(server, "ben", disabled_at="users"),
                    "expired": self.add_person(server, "cara", expires_at="api_credentials"),
@@ -97,7 +98,8 @@ class RightsTest(harness.TestCase):
     def call(self, server, tool, arguments, headers):
         """Returns the text of the answer, or of the error."""
         message = {"jsonrpc": "2.0", "id": 1, "method": "tools/call", "params": {"name": tool, "arguments": arguments}}
-        return json.dumps(server.request("POST", "/mcp", message, headers)[2])
+        answer = server.request("POST", "/mcp", message, headers)[2]
+        return answer.decode() if isinstance(answer, bytes) else json.dumps(answer)
 
     def tools(self, server):
         message = {"jsonrpc": "2.0", "id": 1, "method": "tools/list"}
@@ -126,12 +128,12 @@ class RightsTest(harness.TestCase):
             for event in ("SessionStart", "UserPromptSubmit", "Stop"):
                 self.report(server, event, writer, session_id=session, cwd=directory, prompt=text,
                             last_assistant_message=text)
-        for project, page in (("closed", "notes/more.md"), ("open", f"sessions/{SESSION}.md")):
-            arguments = {"workspace": "default", "project": project, "summary": text}
-            self.call(server, "memory_handoff_begin", arguments, writer)
-            written = self.call(server, "memory_write_page", {
-                **arguments, "path": page, "title": text, "body": text, "pinned": True,
-                "session_id": SESSION}, writer)
+        for project, page in (("closed", {"path": "notes/more.md"}),
+                              ("open", {"path": f"sessions/{SESSION}.md", "session_id": SESSION})):
+            arguments = {"workspace": "default", "project": project}
+            self.call(server, "memory_handoff_begin", {**arguments, "summary": text}, writer)
+            written = self.call(server, "memory_write_page",
+                                {**arguments, **page, "title": text, "body": text, "pinned": True}, writer)
             self.assertNotIn('"error"', written)
 
     def test_everybody_gets_their_own_and_nobody_elses(self):
@@ -150,7 +152,7 @@ class RightsTest(harness.TestCase):
             for person, headers in people.items():
                 answers = [self.call(server, name, {**ARGUMENTS, **project}, headers) for project in PROJECTS]
                 if person in ("former", "nobody"):
-                    self.assertEqual(set(answers), {json.dumps("auth required\n")}, (name, person))
+                    self.assertEqual(set(answers), {"auth required\n"}, (name, person))
                     continue
                 may = person in {"read": ("reader", "writer"), "write": ("writer",), "nothing": people}.get(needs, ())
                 is_refused = "not authorized for closed" in answers[0] or "root-only" in answers[0]

@@ -150,6 +150,17 @@ std::size_t end_of_value(std::string_view text, std::size_t from, std::size_t to
 // no secret.
 constexpr std::size_t longest_judged = 400;
 
+// Whether it is a placeholder, or a piece of one: what was cleaned before stays as it is.
+bool is_placeholder(std::string_view text, std::size_t begin, std::size_t end) {
+  constexpr std::string_view opening = "[REDACTED:";
+  constexpr std::size_t longest = 40;
+  const std::size_t from = begin - std::min(begin, longest);
+  const std::size_t open = text.substr(from, begin + 1 - from).rfind('[');
+  if (open == text.npos || !text.substr(from + open).starts_with(opening)) return false;
+  const std::size_t close = text.find(']', from + open);
+  return close != text.npos && end <= close + 1;
+}
+
 // Where the pattern matches in this very text. A match never takes a part of an escape.
 Matches search(const SecretPattern& pattern, std::string_view text,
                const std::vector<std::string>& allowlist) {
@@ -164,6 +175,7 @@ Matches search(const SecretPattern& pattern, std::string_view text,
 
   Matches matches;
   const auto add = [&](std::size_t begin, std::size_t end, std::string_view label) {
+    if (is_placeholder(text, begin, end)) return;
     matches.push_back({is_escaped(text, begin) ? begin - 1 : begin, end_of_escape(text, end), &pattern, label});
   };
   if (pattern.finder()) {

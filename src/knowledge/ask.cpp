@@ -22,7 +22,7 @@ bool wait_for_retry(const LlmError& error, int attempts, std::chrono::steady_clo
   // A chain of providers has its own times before it asks one of them again.
   const bool is_of_one =
       error.kind() == LlmError::Kind::http || error.kind() == LlmError::Kind::provider;
-  if (attempts >= most_attempts || took >= long_attempt || !is_of_one ||
+  if (attempts >= most_attempts || took >= long_attempt || error.is_late() || !is_of_one ||
       error.failure_class() != FailureClass::transient)
     return false;
   const auto wait = std::min(error.retry_after().value_or(usual_wait), longest_wait);

@@ -48,7 +48,8 @@ TEST(ExchangeTest, TellsWhetherAFailurePasses) {
     EXPECT_EQ(error->failure_class(), c.failure_class) << c.name;
   }
   const auto silence = failure({});
-  EXPECT_TRUE(silence->is_unreachable());
+  EXPECT_TRUE(silence->is_late());
+  EXPECT_FALSE(silence->is_unreachable()) << "it may have heard the question, and be paid for it";
   EXPECT_FALSE(failure({http_answer("200 OK", "{}")}));
 }
 

@@ -57,13 +57,16 @@ std::vector<std::size_t> same_lines(const Lines& before, const Lines& after) {
 
   std::vector<std::size_t> same(after.size(), none);
   std::vector<bool> is_taken(before.size());
-  for (std::size_t i = 0; i < after.size(); ++i) {
-    if (from_above[i] == none || (from_below[i] != none && from_below[i] != from_above[i])) continue;
-    same[i] = from_above[i];
+  const auto is_free = [&](std::size_t line) { return line != none && !is_taken[line]; };
+  const auto decide = [&](std::size_t i) {
+    const bool above = is_free(from_above[i]), below = is_free(from_below[i]);
+    if (same[i] != none || (!above && !below) || (above && below && from_above[i] != from_below[i])) return;
+    same[i] = above ? from_above[i] : from_below[i];
     is_taken[same[i]] = true;
-  }
-  for (std::size_t i = 0; i < after.size(); ++i)
-    if (from_above[i] == none && from_below[i] != none && !is_taken[from_below[i]]) same[i] = from_below[i];
+  };
+  // One that is found leaves less to choose from for its neighbours, on both sides.
+  for (std::size_t i = 0; i < after.size(); ++i) decide(i);
+  for (std::size_t i = after.size(); i-- > 0;) decide(i);
   return same;
 }
 

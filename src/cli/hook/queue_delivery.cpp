@@ -80,11 +80,21 @@ DrainReport QueueDelivery::run() {
       spool::note_success(queue_);
     else if (trouble_)
       report_.dropped += spool::note_failure(queue_);
+    if (trouble_) clean_waiting();
     turn_.reset();
   }
   report_.waiting = spool::waiting_in(queue_).events;
   if (trouble_ && report_.waiting > 0) report_.troubles.push_back(*std::move(trouble_));
   return std::move(report_);
+}
+
+void QueueDelivery::clean_waiting() const {
+  const SanitizeConfig& settings = invocation_.config.sanitize;
+  try {
+    spool::clean(queue_, Sanitizer(settings.extra_patterns, settings.allowlist));
+  } catch (const std::exception&) {
+    // The next attempt does the rest. Why this one failed matters more.
+  }
 }
 
 std::vector<fs::path> QueueDelivery::take_new_files() {

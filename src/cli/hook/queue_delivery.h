@@ -56,6 +56,7 @@ class QueueDelivery {
 
   std::chrono::milliseconds time_left() const;
   bool is_over() const { return is_away_ || Clock::now() >= end_; }
+  void clean_waiting() const;
   std::vector<std::filesystem::path> take_new_files();
   void send(const std::vector<std::filesystem::path>& files);
   std::optional<Event> load(const std::filesystem::path& file);

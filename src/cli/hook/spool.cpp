@@ -10,6 +10,7 @@
 
 #include "base/digest.h"
 #include "base/files.h"
+#include "base/text.h"
 #include "base/time.h"
 #include "base/uuid.h"
 #include "core/agents/payload.h"
@@ -51,6 +52,32 @@ void finish(const fs::path& unfinished) {
     fs::rename(unfinished, file, failure);
   else
     fs::remove(unfinished, failure);
+}
+
+// By these the server knows where an event belongs, and some look as if a generator had made them.
+bool tells_place(std::string_view member) {
+  const std::string name = text::ascii_lower(member);
+  for (const char* end : {"id", "ids", "cwd", "path", "paths", "roots", "dir", "directory"})
+    if (name.ends_with(end)) return true;
+  return false;
+}
+
+void clean_texts(json::Value& value, const Sanitizer& sanitizer) {
+  if (json::Array* items = value.if_array()) {
+    for (json::Value& item : *items) clean_texts(item, sanitizer);
+  } else if (json::Object* members = value.if_object()) {
+    for (auto& member : *members) {
+      if (member.value().is_structured()) {
+        clean_texts(member.value(), sanitizer);
+      } else if (!tells_place(member.key())) {
+        json::Value alone = json::Object{{member.key(), std::move(member.value())}};
+        sanitizer.clean_texts(alone);
+        member.value() = std::move(*alone.get_object().if_contains(member.key()));
+      }
+    }
+  } else {
+    sanitizer.clean_texts(value);
+  }
 }
 
 }  // namespace
@@ -259,9 +286,32 @@ std::size_t note_failure(const fs::path& queue) {
   return given_up;
 }
 
+// The name of the last event that was cleaned. Later ones sort behind it.
+fs::path cleaned_path(const fs::path& queue) { return queue / ".cleaned"; }
+
+void clean(const fs::path& queue, const Sanitizer& sanitizer) {
+  if (!fs::exists(queue)) return;
+  const std::string last = files::read_trimmed(cleaned_path(queue)).value_or("");
+  std::string newest = last;
+  for (const fs::path& file : list(queue)) {
+    if (file.filename().native() <= last) continue;
+    newest = file.filename();
+    std::optional<Entry> entry = read(file);
+    if (!entry) continue;
+    json::Value payload = json::parse(entry->body);
+    clean_texts(payload, sanitizer);
+    std::string body = json::write(payload);
+    if (body == entry->body) continue;
+    entry->body = std::move(body);
+    files::replace(file, json::write(record::to_json(*entry)));
+  }
+  if (newest != last) files::replace(cleaned_path(queue), newest);
+}
+
 void note_success(const fs::path& queue) {
   std::error_code ignored;
   fs::remove(failures_path(queue), ignored);
+  fs::remove(cleaned_path(queue), ignored);
 }
 
 }  // namespace orvane::cli::spool

@@ -19,6 +19,7 @@
 #include <vector>
 
 #include "base/record.h"
+#include "core/sanitize.h"
 
 namespace orvane::cli::spool {
 
@@ -85,5 +86,9 @@ bool try_again(const std::filesystem::path& file, std::uint32_t most_attempts);
 // people go on holiday.
 std::size_t note_failure(const std::filesystem::path& queue);
 void note_success(const std::filesystem::path& queue);
+
+// Takes the secrets out of the events that have to wait. Most of them are with their server in a moment, which does
+// the same, and their agent doesn't wait for it.
+void clean(const std::filesystem::path& queue, const Sanitizer& sanitizer);
 
 }  // namespace orvane::cli::spool

@@ -43,6 +43,24 @@ TEST(SpoolTest, ATextThatWasCutWithinACharacterIsNoDamage) {
   EXPECT_EQ(entry->body, R"({"prompt":"cut �"})");
 }
 
+TEST(SpoolTest, WhatHasToWaitIsCleaned) {
+  const TestDirectory data;
+  const std::string secret = "Xy7pq" + std::string("Kd93Lm");
+  const auto add = [&] {
+    const json::Object payload = {{"session_id", secret + "1"}, {"cwd", "/home/ana/.ssh"}, {"prompt", "the password is " + secret},
+                                  {"tool_input", {{"password", secret}, {"command", "ls"}}}};
+    spool::add(data.path(), {.url = server + "/hook", .body = json::write(payload)});
+  };
+  for (int time = 0; time < 2; ++time) {
+    add();
+    spool::clean(only_queue(data), Sanitizer());
+    for (const fs::path& file : spool::list(only_queue(data)))
+      EXPECT_EQ(spool::read(file)->body, R"({"session_id":")" + secret + R"(1","cwd":"/home/ana/.ssh",)"
+                                         R"("prompt":"the password is [REDACTED:password]",)"
+                                         R"("tool_input":{"password":"[REDACTED:secret]","command":"ls"}})");
+  }
+}
+
 TEST(SpoolTest, AFullDiskIsToldAndLeavesNothingBehind) {
   const TestDirectory data;
   rlimit limit{};

@@ -45,7 +45,7 @@ bool is_reference(std::string_view value) {
   constexpr std::string_view openings = "$ % < {{ @{ #{ [REDACTED: env: process.env os.environ os.getenv ENV[ "
                                         "getenv( System.getenv http:// https://";
   if (value.starts_with('%') && !value.ends_with('%') && !value.starts_with("%(") && value != "%s") return false;
-  if (value.starts_with('$') && value.size() > 1 && !is_letter(value[1]) && value[1] != '{' && value[1] != '(' &&
+  if (value.starts_with('$') && value.size() > 4 && !is_letter(value[1]) && value[1] != '{' && value[1] != '(' &&
       value[1] != '_')
     return false;  // "$2b$..."
   for (const std::string_view opening : text::split(openings, ' '))
@@ -118,6 +118,12 @@ bool is_sentence(std::string_view value) {
   });
 }
 
+// "correct-horse-battery", but not "end-to-end"
+bool is_phrase(std::string_view value) {
+  const auto words = text::split(value, '-');
+  return words.size() > 2 && all_of(words, [](std::string_view word) { return word.size() > 3 && all_of(word, is_lower); });
+}
+
 struct Form {
   bool is_quoted;
   bool is_tight;  // name=value
@@ -169,13 +175,16 @@ bool looks_random(std::string_view word) {
 
 bool is_id(std::string_view word) {
   static const RE2 id(
-      R"((?i)(?:0x)?[0-9a-f]{7,16}|(?:0x)?[0-9a-f]{40}|[0-9a-f]{64}|[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})"
+      R"((?i)(?:0x)?[0-9a-f]{7,16}|(?:0x)?[0-9a-f]{40}|[0-9a-f]{7,40}\.\..*|[0-9a-f]{64}|[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})"
       R"(|(?:srvtoolu|toolu|call|msg|ses|prt|req|resp|rs|fc|item|run|thread|step|gen|chatcmpl|cmpl|asst|file|evt)[_-].*)"
-      R"(|sha[0-9]+[-:].*|xn--.*)");
+      R"(|sha[0-9]+[-:].*|xn--.*)"
+      R"(|AAAA[A-Z](?:3NzaC1|2VjZHNh|nNr).*)");  // the public key of SSH
   return RE2::FullMatch(word, id);
 }
 
 bool consists_of_words(std::string_view text) {
+  for (const char* end : {"Auth", "Token", "Key", "Secret", "Password", "Session", "Credentials"})
+    if (text.ends_with(end)) return true;  // "SigV4Auth"
   const bool has_digit = any_of(text, is_digit);
   std::size_t readable = 0, length = 0;
   for (std::size_t i = 0; i <= text.size(); ++i) {
@@ -187,7 +196,7 @@ bool consists_of_words(std::string_view text) {
     if (length >= (has_digit ? 4 : 3)) readable += length;
     length = begins ? 1 : 0;
   }
-  return readable * 10 >= text.size() * (has_digit ? 6 : 5);
+  return readable * 2 >= text.size();
 }
 
 bool is_path(std::string_view value) {
@@ -201,7 +210,7 @@ bool is_path(std::string_view value) {
 }
 
 bool can_be_secret(std::string_view value) {
-  if (value.empty() || is_reference(value) || value.find("::") != value.npos) return false;
+  if (value.empty() || is_reference(value) || value.find("::") != value.npos || value.starts_with(" --")) return false;
   if (is_path(value) || is_pattern(value) || value.starts_with("your-") || value.starts_with("your_")) return false;
   if (looks_random(value)) return true;
   return !is_variable(value) && !is_version(value) && !is_file_name(value) && !is_sentence(value) &&
@@ -266,9 +275,16 @@ bool is_spoken(std::string_view name, std::string_view value, std::string_view a
       "base64 sha1 sha256 sha512 md5 utf8 utf-8 argon2 argon2id pbkdf2 oauth2 x509 ascii85 rfc3339";
   if (Form(name).is_quoted) return tells_password(name, value, after);
   while (value.ends_with('.') || value.ends_with('!') || value.ends_with('?')) value.remove_suffix(1);
-  return value.size() >= 5 && any_of(value, is_digit) && any_of(value, is_letter) && !names_secret(value) &&
-         !is_reference(value) && !is_path(value) && !is_code(value, next_of(after)) &&
-         !is_one_of(text::ascii_lower(value), methods);
+  const bool is_mixed = value.size() >= 5 && any_of(value, is_digit) && any_of(value, is_letter);
+  const std::string word = text::ascii_lower(value);
+  if (value.ends_with(')') && is_identifier(value.substr(0, value.find('(')))) return false;  // "varchar(255)"
+  return (is_mixed || is_phrase(value)) && !names_secret(value) && !is_reference(value) && !is_path(value) &&
+         !is_code(value, next_of(after)) && !is_one_of(word, methods) &&
+         !is_one_of(std::string_view(word).substr(0, word.find('-')), methods);  // "base64-encoded"
+}
+
+bool has_digits(std::string_view, std::string_view value, std::string_view) {
+  return any_of(value, is_digit);
 }
 
 bool follows_name(std::string_view name, std::string_view value, std::string_view after) {

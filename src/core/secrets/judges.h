@@ -40,6 +40,9 @@ bool tells_option(std::string_view name, std::string_view value, std::string_vie
 // For "the password is ...": sentences go on in many ways.
 bool is_spoken(std::string_view name, std::string_view value, std::string_view after);
 
+// For groups of letters and digits, of which words have none.
+bool has_digits(std::string_view name, std::string_view value, std::string_view after);
+
 // For "with password ...", where nothing stands between the two.
 bool follows_name(std::string_view name, std::string_view value, std::string_view after);
 

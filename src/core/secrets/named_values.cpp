@@ -89,14 +89,19 @@ std::optional<Assignment> assignment_at(std::string_view text, std::size_t& plac
   return Assignment{name, place + 1, compares};
 }
 
-// In quotes, within a text that is itself quoted, or up to the next blank.
-std::string_view value_at(std::string_view text, std::size_t place) {
+// What tells a secret stands at its beginning. Whatever is none is read again from the next sign on, so little of it
+// may be looked at.
+constexpr std::size_t longest_judged = 500;
+constexpr std::size_t longest_value = 64 * 1024;
+
+// In quotes, within a text that is itself quoted, or up to the next blank; no more than `most` bytes.
+std::string_view value_at(std::string_view text, std::size_t place, std::size_t most) {
   static const RE2 value(
       R"([ \t]*(?:\[[ \t]*)?(?:\\+"([^"\\\r\n]+)|\\+'([^'\\\r\n]+)|[bfru]?"((?:[^"\\\r\n]|\\.)+))"
       R"(|[bfru]?'((?:[^'\\\r\n]|\\.)+)|`([^`\r\n]+)`)"
       R"(|([^\s"'`\\(){}\[\],;<>&|]+(?:[({\[|<>][^\s"'`\\(){}\[\],;<>&|]+)*)))");
   re2::StringPiece groups[7];
-  if (!value.Match(text, place, std::min(text.size(), place + 4096), RE2::ANCHOR_START, groups, 7)) return {};
+  if (!value.Match(text, place, std::min(text.size(), place + most), RE2::ANCHOR_START, groups, 7)) return {};
   for (int i = 1; i < 7; ++i)
     if (!groups[i].empty()) return {groups[i].data(), groups[i].size()};
   return {};
@@ -142,7 +147,7 @@ void find_named_values(std::string_view text, std::vector<Found>& found) {
     if (telling == Telling::nothing) continue;
 
     if (ends_quote(text, *assignment)) continue;
-    const std::string_view value = value_at(text, assignment->value);
+    std::string_view value = value_at(text, assignment->value, longest_judged);
     if (value.empty()) {
       if (telling == Telling::faintly) continue;
       if (const std::string_view line = next_line(text, assignment->value); looks_made_up(line)) add(line, telling);
@@ -155,6 +160,8 @@ void find_named_values(std::string_view text, std::vector<Found>& found) {
     if (assignment->compares && !is_quoted) continue;
     const auto judge = telling == Telling::password ? tells_password : telling == Telling::a_key ? tells_token : tells_random;
     if (!judge(before, value, text.substr(begin + value.size()))) continue;
+    if (value.end() == text.substr(0, assignment->value + longest_judged).end())
+      value = value_at(text, assignment->value, longest_value);
     add(value, telling);
     place = std::max(place, begin + value.size() - 1);
   }

@@ -113,7 +113,12 @@ std::span<const SecretPattern> value_patterns() {
   const std::string is = R"((?:\\*["'])?\]?[ \t]*(?:=>|:=|[=:]|：)[ \t]*)";
   const std::string shown = "(?i)(?:[a-z0-9]+_)*(?:password|passphrase|secret|token|api[ _-]?key|senha|passwort)";
   const std::string spoken =
-      R"((?i)(?:^|[^a-z])(?:password|passphrase|passwort|api[ _-]?key|senha|contraseña|mot de passe|pw|pwd))";
+      R"((?i)(?:^|[^a-z])(?:password|passphrase|passwort|kennwort|wachtwoord|api[ _-]?key|senha|contraseña|mot de passe)"
+      R"(|пароль|pw|pwd))";
+  const std::string belongs_to =
+      R"((?:[ \t]+(?:for|on|of|do|da|de|del|für|auf|pour|para|von|от)(?:[ \t]+[^\s:=]+){1,3}?)?)";
+  const std::string leads_to_value =
+      R"([ \t]*(?:[ \t](?:is|was|é|ist|war|lautet|es|est)[ \t]*:?[ \t]|->|=>|→|[ \t][-–—][ \t]))";
   const std::string option = R"((?:^|[^a-zA-Z0-9-])--?(?:[a-z0-9]+-|store|key)*)";
   const std::string next_word = R"((?:[ \t]+|\\*["'],\s*))";
   const std::string call_with_password =
@@ -122,18 +127,30 @@ std::span<const SecretPattern> value_patterns() {
       R"(|[aA]uth[ \t]*=?[ \t]*\([ \t]*\\*["'][^"'\\\r\n]*\\*["'],[ \t]*))";
   const std::string secret_variable = "[A-Z0-9_]*(?:PASSWORD|PASS|TOKEN|SECRET|API_KEY|ACCESS_KEY|PRIVATE_KEY)";
 
+  const std::string secret_member = "(?i:password|passwd|secret|token|api_?key)";
+
   static const SecretPattern patterns[] = {
       {"password", find_named_values},
       {"password", find_random_words},
       {"password", find_passwords_of_commands, programs_with_passwords()},
       {"private_key", find_lines_of_keys},
       {"secret", find_values_of_kubernetes, R"(\bkind\\*"?:[ \t]*\\*"?Secret)"},
-      // "The password for the database is ..."
-      {"password", spoken + R"((?:[ \t]+(?:for|of|do|da|de|del|für|pour|para|von)(?:[ \t]+[^\s:=]+){1,3}?)?)"
-                   R"([ \t]+(?:is|é|ist|es|est)[ \t]*:?[ \t]+)" + told, is_spoken},
+      // "The password for the database is ...", "Password -> ..."
+      {"password", spoken + belongs_to + leads_to_value + "[ \\t]*" + told, is_spoken},
+      {"password", spoken + belongs_to + R"([ \t]*(?::|：)[ \t]*([^\s"'`\\(){}\[\],;<>&|]+))", is_spoken},
+      {"password", R"((?i)\b(?:chang|set|reset|updat)[a-z]*[ \t](?:[^\s:=.]+[ \t]){0,3}?(?:password|passphrase|passwort|pw|pwd))"
+                   R"([ \t]+(?:to|auf)[ \t]+)" + told, is_spoken},
+      {"password", spoken + R"((?:[ \t]+[a-z]+){0,2}[ \t]+(?:changed|set|reset|updated)[ \t]+to[ \t]+)" + told, is_spoken},
+      {"password", spoken + R"([ \t]+\()" + told, is_spoken},
       {"password", spoken + "[ \\t]+`?" + told, follows_name},
+      // "The login is ana / ...", "credentials: ana:..."
+      {"password", R"((?i)\b(?:login|credentials|creds)(?:[ \t]+(?:is|are))?[ \t:]+[\w.@-]+(?:[ \t]+/[ \t]+|[ \t]*:[ \t]*))" + told,
+       is_spoken},
+      {"password", R"(\b(?:PIN|OTP)(?:[ \t]+(?:code|is)|[ \t]*[:=])+[ \t]*([0-9]{4,8})\b)"},
+      {"password", R"((?i)\b(?:recovery|backup|license|product)[ _-]?(?:key|code)s?[^\w\r\n]{1,6}(?:is[ \t:]+)?)"
+                   R"(((?:[a-z0-9]{4,10}[-, \t]+){2,40}[a-z0-9]{4,10})\b)", has_digits},
       {"password", R"((?i)\b(?:(?:seed|recovery|secret)[ _-]?(?:phrase|words)|mnemonic)[^\w\r\n]{1,6}(?:is[ \t:]+)?["']?)"
-                   R"(((?:[a-z0-9]{3,9}[ ,]+){11,23}[a-z0-9]{3,9}))"},
+                   R"(((?:[a-z0-9]{3,9}[ ,]+){11,23}[a-z0-9]{3,9})\b)"},
       // As Kubernetes and others list variables.
       {"password", R"([nN]ame\\*["']?[ \t]*[:=][ \t]*\\*["']?)" + secret_variable +
                    R"(\\*["']?,?\s*\\*["']?[vV]alue)" + is + told, tells_option},
@@ -143,12 +160,15 @@ std::span<const SecretPattern> value_patterns() {
                    R"((?:(?:sudo[ \t]+)?(?:su|kinit|chpasswd|passwd|cryptsetup)\b|sudo[^|\r\n]*[ \t]-S|[^|\r\n]*--password-stdin))", tells_option},
       {"url_credentials", "https?://([A-Za-z0-9_-]{20,})@"},
       {"token", R"(\bsig=([A-Za-z0-9%+/=]{30,}))"},
+      {"token", R"([?&](?:key|code|auth|k)=([A-Za-z0-9%+/=._~-]{20,}))", tells_random},
       {"password", "(?i)" + option + "(?:password|passwd|passphrase|pass|secret|secret-string)" + next_word + told,
        tells_option},
       {"token", "(?i)" + option + "(?:token|(?:api|access|secret|private|auth)-?key)" + next_word + told,
        tells_option},
       {"password", call_with_password + told, tells_option},
+      // SQL
       {"password", R"((?i)(?:\bpassword|\bidentified by)[ \t]+\\*'([^'\r\n]+)')", tells_option},
+      {"password", R"((?i)(?:\bidentified by[ \t]+|\bset password[^;\r\n]{0,80}?password[ \t]*\()\\*["']([^"'\\\r\n]+))", tells_option},
       {"login", R"((?i)\bbasic[ \t]+([a-z0-9+/_-]{4,}={0,2}))", is_basic_login},
       {"login", R"((?i)auth\\*"[ \t]*:[ \t]*\\*"([a-z0-9+/_-]{4,}={0,2}))", is_basic_login},
       {"password", R"((?i)<(?:[a-z0-9_.:-]*(?:password|passwd|passphrase|secret|apikey|token))(?:\s[^<>]*)?>)"
@@ -157,8 +177,20 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"((?i)\b(?:machine\s+\S+(?:\s+(?:login|account)\s+\S+){0,2}|default\s+login\s+\S+))"
                    R"(\s+password\s+(\S+))"},
       {"password", R"((?m)^(?:localhost|\*|[\w-]+(?:\.[\w-]+)+):(?:[0-9]+|\*):[\w*-]+:[\w.*-]+:(\S+)$)"},
-      // define('DB_PASSWORD', '...')
+      {"password", R"((?i)<input\b[^<>]*type=\\*["']?password\b[^<>]*[ \t]value=\\*["']([^"'\\\r\n]+))", tells_option},
+      {"password", R"(\bjdbc:oracle:[a-z]+:[^/\s]+/([^@\s]+)@)"},
+      // define('DB_PASSWORD', '...'), setProperty("db.password", "...")
       {"password", R"(\([ \t]*\\*["'])" + secret_variable + R"(\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", tells_option},
+      {"password", R"(\([ \t]*\\*["'][A-Za-z0-9_.-]*)" + secret_member + R"(\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
+      // getConnection(url, "root", "...")
+      {"password", R"re((?:[cC]onnect(?:ion)?|PDO|[lL]ogin)[ \t]*\((?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*)re"
+                   R"(["'][\w.@-]+["'],[ \t]*["']([^"'\r\n]+))", follows_name},
+      // {"key": "password", "value": "..."}
+      {"password", R"((?i)\\*"(?:key|name)\\*"[ \t]*:[ \t]*\\*"[a-z0-9_.-]*)" + secret_member +
+                   R"(\\*",\s*\\*"value\\*"[ \t]*:[ \t]*\\*"([^"\\\r\n]+))", tells_password},
+      // variable "db_password" { default = "..." }
+      {"password", R"((?i)\bvariable[ \t]+"[a-z0-9_-]*)" + secret_member + R"("[ \t]*\{[^{}]{0,300}?\bdefault[ \t]*=[ \t]*"([^"\r\n]+))",
+       tells_password},
       {"password", R"((?i)\b(?:key|name)=\\*["'][a-z0-9_.: -]*(?:password|secret|apikey|token)\\*["'][ \t]+)"
                    R"(value=\\*["']([^"'\\\r\n]+))", tells_option},
       // Agents sum up in Markdown: **Password:** `...`, | password | ... |
@@ -166,6 +198,8 @@ std::span<const SecretPattern> value_patterns() {
       {"password", shown + R"((?:\*\*[ \t]*:|:\*\*)[ \t]*([^\s`|*"'\\]+))", is_shown},
       {"password", R"(\|[ \t]*[`*]*)" + shown + R"([`*]*[ \t]*\|[ \t]*([^\s`|*"'\\]+)[ \t]*\|)",
        is_shown},
+      {"password", R"((?i)\|[ \t]*[`*]*(?:\w+[ \t]+)?(?:password|passphrase|passwort|kennwort|senha|contraseña|pw)[`*]*[ \t]*\|[ \t]*`?)"
+                   R"(([^\s`|*"'\\]+)`?[ \t]*\|)", is_spoken},
       {"cookie", R"((?i)\b(?:set-)?cookie\\*["']?:[ \t]*(?:\\*["'])?([a-z0-9_.-]+=[^\r\n"'\\]+))"},
       {"cookie", R"([ \t](?:-b|--cookie)[ \t=]+\\*\$?\\*["']([A-Za-z0-9_.-]+=[^\r\n"'\\]+))"},
       {"auth_header", R"((?i)\bauthorization\\*["']?[ \t]*[:=,][ \t]*\\*["']?[a-z][a-z0-9-]*[ \t]+([^\r\n"'\\<>{}]+))",

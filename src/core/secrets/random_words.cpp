@@ -26,7 +26,7 @@ constexpr std::size_t near_before = 200, near_behind = 80;
 bool speaks_of_secret(std::string_view text) {
   static const RE2 telling(
       R"((?i)passw|passphrase|passcode|(?:^|[^a-z])(?:pass|pw|pwd|pat|psk|creds)(?:[^a-z]|$)|secret|token)"
-      R"(|(?:^|[^a-z])log(?:ged)?[ -]?in(?:[^a-z]|$)|auth(?:[^o]|ori[sz]|$)|credential|cookie|sess(?:ion|id)|jwt|bearer)"
+      R"(|(?:^|[^a-z])(?:log|sign)(?:ged|ed)?[ -]?in(?:[^a-z]|$)|auth(?:[^o]|ori[sz]|$)|credential|cookie|sess(?:ion|id)|jwt|bearer)"
       R"(|(?:api|access|private|signing|master|license)[ _-]?key|senha|kennwort|contrase|mot de passe|wachtwoord|hasło)"
       R"(|пароль|密码|密碼|パスワード|비밀번호|[ \t]--?(?:key|p|w)[ \t=])");
   return RE2::PartialMatch(text, telling);

@@ -1,6 +1,8 @@
 // How people and tools really show secrets, and how ordinary texts speak of them.
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "base/digest.h"
 #include "base/text.h"
 #include "core/sanitize.h"
@@ -27,8 +29,7 @@ bool shows_secret(const std::string& text) {
   return false;
 }
 
-TEST(SecretShapesTest, WhatMustNotBeRememberedIsTakenOut) {
-  for (const char* shape : {
+const char* const shapes_of_secrets[] = {
            // Settings of programs.
            "DB_PASSWORD_REPLICA=¤", "API_KEY_STAGING=¶", "OPENAI_API_KEY_2=¶", "SECRET1=¤", "SESSION_SECRETS=¤",
            "JWT=§", "AZURE_DEVOPS_EXT_PAT=¶", "API_KEYS=¶", "TOKEN_GITHUB=¶", "PASSWORD_ADMIN=¤", "export PASS=¤",
@@ -71,14 +72,16 @@ TEST(SecretShapesTest, WhatMustNotBeRememberedIsTakenOut) {
            "pat-na1-¢", "access_token$production$abcdefgh12345678$¢", "¶", "{\"id\": \"¶\"}",
            // Other kinds.
            "seed phrase: able about above absent absorb abstract absurd abuse access accident account ¤",
-       }) {
+};
+
+TEST(SecretShapesTest, WhatMustNotBeRememberedIsTakenOut) {
+  for (const char* shape : shapes_of_secrets) {
     const std::string text = filled(shape);
     EXPECT_FALSE(shows_secret(Sanitizer().clean(text))) << text << "\n" << Sanitizer().clean(text);
   }
 }
 
-TEST(SecretShapesTest, OrdinaryTextsStayWhole) {
-  for (const char* text : {
+const char* const ordinary_texts[] = {
            // Pages about settings.
            "| `JWT_SECRET` | `src/auth/jwt2.ts` |", R"(["STRIPE_API_KEY", "JWT_SECRET", "DB_PASSWORD", "SENTRY_TOKEN"])",
            R"("forgot_password": "Forgot your password?")", R"("invalid_token": "This link has expired. Ask for a new one.")",
@@ -122,8 +125,44 @@ TEST(SecretShapesTest, OrdinaryTextsStayWhole) {
            "Compass: north", "The token expires after 15 minutes.", "Auth0 and OAuth2 differ in how tokens are renewed.",
            "login takes 300ms in staging2", "a key insight: tests first", "Key: value pairs", "Cookie banner: dismissed",
            "base64 text: VGhlIHF1aWNrIGJyb3duIGZveCBqdW1wcyBvdmVy", "| Name | Token |\n|---|---|\n| ana | yes |",
-       })
-    EXPECT_EQ(Sanitizer().clean(text), text);
+};
+
+TEST(SecretShapesTest, OrdinaryTextsStayWhole) {
+  for (const char* text : ordinary_texts) EXPECT_EQ(Sanitizer().clean(text), text);
+}
+
+// What was stored clean comes back to be stored again: from files, from agents, from other servers.
+TEST(SecretShapesTest, CleanedTwiceIsAsOnce) {
+  std::string all;
+  for (const char* shape : shapes_of_secrets) {
+    const std::string once = Sanitizer().clean(filled(shape));
+    EXPECT_EQ(Sanitizer().clean(once), once) << filled(shape);
+    all += filled(shape) + "\n";
+  }
+  for (const char* text : ordinary_texts) all += std::string(text) + "\n";
+  const std::string once = Sanitizer().clean(all);
+  EXPECT_EQ(Sanitizer().clean(once), once);
+}
+
+// Whoever sends an event chooses its text.
+TEST(SecretShapesTest, TimeGrowsWithLength) {
+  const auto seconds_for = [](std::string_view piece, std::size_t bytes) {
+    std::string text;
+    while (text.size() < bytes) text += piece;
+    timespec begin{}, end{};
+    ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &begin);
+    Sanitizer().clean(text);
+    ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &end);
+    return static_cast<double>(end.tv_sec - begin.tv_sec) + static_cast<double>(end.tv_nsec - begin.tv_nsec) / 1e9;
+  };
+  constexpr std::size_t length = 16'000, times = 16;
+  std::vector<std::string> pieces = {"az auth(\"a\",\"b\") ", "zip a requirepass xy12 ", "PASSWORD_HASHER=argon2", "token: ",
+                                     "\\\"", "{\"a\":\"", "-----BEGIN PRIVATE KEY-----", "/.ssh", "eyJ", "a:b@", "://", ""};
+  for (const char* shape : shapes_of_secrets) pieces.back() += filled(shape) + " ";
+  for (const std::string& piece : pieces) {
+    const double once = seconds_for(piece, length);
+    EXPECT_LT(seconds_for(piece, length * times), once * times * 4 + 0.05) << piece;
+  }
 }
 
 TEST(SecretShapesTest, NothingHidesInBase64) {

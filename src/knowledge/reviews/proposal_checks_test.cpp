@@ -125,7 +125,7 @@ TEST_F(ProposalChecksTest, ARepetitionCostsOnlyItself) {
       proposal({{"path", "_slots/current-focus.md"}, {"title", "Focus"}, {"kind", ""}});
   const CheckedProposals checked =
       check({proposal({}), proposal({{"title", "Other"}}), proposal({{"path", "gotchas/b.md"}}),
-             patch("append", "## Steps", "x"), patch("append", "## Steps", "x"), slot, slot});
+             patch("append", "## Steps", "Push."), patch("append", "## Steps", "Pull."), slot, slot});
   EXPECT_EQ(checked.accepted.size(), 3u);
   EXPECT_EQ(checked.rejected.size(), 4u);
 

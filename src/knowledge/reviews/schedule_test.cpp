@@ -35,7 +35,7 @@ struct ReviewScheduleTest : testing::Test {
       schedule.run({});
       if (!waits_)
         memory.store.write("hurry", [](db::Connection& db) {
-          db.run("UPDATE model_work SET next_attempt_at = 0 WHERE next_attempt_at IS NOT NULL");
+          db.run("UPDATE model_work SET next_attempt_at = failed_at WHERE next_attempt_at IS NOT NULL");
         });
     }
     return model->requests().size();

@@ -74,6 +74,7 @@ std::size_t end_of(std::string_view text, std::string_view heading) {
 }  // namespace
 
 std::string with_additions(std::string_view text, std::string_view other) {
+  if (text::is_blank(text)) return std::string(other);
   std::string result = "\n" + std::string(text::trim(text)) + "\n";
   std::set<std::string> known;
   for (const Section& section : sections_of(text))

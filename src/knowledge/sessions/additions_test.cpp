@@ -16,7 +16,7 @@ TEST(AdditionsTest, NothingGoesAndNothingStandsThereTwice) {
        "## See\n\nx.md\n\n## New\n\n```\na\n\nb\n```\n"},
   };
   for (const auto& [other, expected] : cases) EXPECT_EQ(with_additions(page, other), expected);
-  EXPECT_EQ(with_additions("", "# A\n\nb"), "\n\nb\n");
+  EXPECT_EQ(with_additions("", "# A\n\nb"), "# A\n\nb");
 }
 
 }  // namespace

@@ -45,15 +45,16 @@ class Acceptance {
                                   ? page_title({}, page.body_markdown, page.path)
                                   : usable_title(page.title);
     const bool is_rule = page.kind == TopicKind::rule || page.path.starts_with(rules);
-    const bool is_refused_rule = is_rule && must_wait(page, title);
+    const std::string rule = is_rule ? home_of(fmt::format("{}{}.md", rules, page_slug(title)), title, true) : "";
+    const bool is_refused_rule = is_rule && must_wait(page, title, rule);
     const TopicKind kind = is_refused_rule ? TopicKind::gotcha : is_rule ? TopicKind::rule : page.kind;
     std::string path = is_refused_rule ? fmt::format("gotchas/{}.md", page_slug(title))
-                       : is_rule       ? fmt::format("{}{}.md", rules, page_slug(title))
+                       : is_rule       ? rule
                                        : page_path::of_proposal(page.path);
     if (is_slot(path))
       path = page_path::for_writing(path, context_.own_slots).value_or("");
-    else if (path != page_path::of_session(context_.session.id))
-      path = home_of(std::move(path), title, kind == TopicKind::rule);
+    else if (path != page_path::of_session(context_.session.id) && kind != TopicKind::rule)
+      path = home_of(std::move(path), title, false);
     if (is_refused_rule)
       log_consolidator.warn("a rule that has to wait for a person; downgraded to gotchas/",
                             {{"session", context_.session.id.text()}, {"downgraded_path", path}});
@@ -82,10 +83,10 @@ class Acceptance {
   }
 
  private:
-  bool must_wait(const TopicPage& page, const std::string& title) const {
+  bool must_wait(const TopicPage& page, const std::string& title, const std::string& path) const {
     if (context_.is_by_tools_alone || context_.rules_must_wait) return true;
     return reason_to_wait(db_, context_.session.scope, {context_.session},
-                          {.path = fmt::format("{}{}.md", rules, page_slug(title)),
+                          {.path = path,
                            .title = title,
                            .body = page.body_markdown,
                            .is_rule = true,

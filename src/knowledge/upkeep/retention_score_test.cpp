@@ -40,13 +40,13 @@ TEST(RetentionScoreTest, WhatNobodyChangesOrReadsTurnsCold) {
       {"pinned in its file",
        with(900,
             [](auto& page) {
-              page.frontmatter = {{"pinned", true}};
+              page.frontmatter = {{"pinned", "yes"}};
             }),
        false},
       {"not pinned",
        with(900,
             [](auto& page) {
-              page.frontmatter = {{"pinned", "yes"}};
+              page.frontmatter = {{"pinned", "no"}};
             }),
        true},
   };
