@@ -101,6 +101,56 @@ class TranscriptTest(harness.TestCase):
         self.assertEqual(self.read(server, "SELECT title FROM observations WHERE kind = 'user-prompt' ORDER BY rowid"),
                          [("Where is the cache?",), ("And the logs?",)])
 
+    def test_what_is_written_later_is_added(self):
+        server = self.start_server()
+        records = claude_session(self.shop, CLAUDE)
+        path = self.write(f".claude/projects/-shop/{CLAUDE}.jsonl", records[:5], days_ago=0)
+        with path.open("a") as file:
+            file.write(json.dumps(records[5])[:80])  # its agent is still at it
+        self.assertEqual(self.backfill(server)["imported_events"], 3)
+        self.assertEqual(self.read(server, "SELECT ended_at FROM sessions"), [(None,)])
+        self.write_claude()
+        self.assertEqual(self.backfill(server, "--force")["known_events"], 3)
+        self.assertEqual([kind for kind, *_ in self.events(server)][-2:], ["stop", "session-end"])
+
+    def test_the_checkouts_rules_hold(self):
+        server = self.start_server()
+        self.write_claude()
+        (self.shop / ".orvane.toml").write_text('project = "store"\n[capture]\nignore_paths = ["db/**"]\n')
+        self.backfill(server)
+        self.assertEqual(self.read(server, "SELECT name FROM projects WHERE id IN (SELECT project_id FROM sessions)"),
+                         [("store",)])
+        self.assertNotIn("ls db", str(self.events(server)))
+
+    def test_finalize_session_adds_what_hooks_have_missed(self):
+        server = self.start_server()
+        self.write_claude()
+        payload = {"session_id": CLAUDE, "cwd": str(self.shop), "hook_event_name": "SessionStart", "source": "startup"}
+        self.run_in_shop(server, "hook", "--event", "session-start", "--agent", "claude-code", stdin=json.dumps(payload),
+                         ORVANE_BACKFILL_ON_START="false")
+        for expected in ([CLAUDE], []):
+            run = self.run_in_shop(server, "finalize-session", "--agent", "claude-code", "--json")
+            self.assertEqual((run.returncode, json.loads(run.stdout)["finalized"]), (0, expected), run.stderr)
+        self.assertEqual({kind for kind, *_ in self.events(server)},
+                         {"session-start", "user-prompt", "pre-tool-use", "post-tool-use", "stop", "session-end"})
+        self.assertEqual(self.read(server, "SELECT ended_at IS NULL FROM sessions"), [(0,)])
+
+    def test_an_import_that_was_broken_off_is_finished(self):
+        server = self.start_server()
+        self.write_claude()
+        self.backfill(server)
+        state = pathlib.Path(server.data_dir, "backfill-state")
+        [done] = state.iterdir()
+        done.unlink()
+        claim = pathlib.Path(f"{done}.inflight")
+        claim.write_text("0" * 32)
+        os.utime(claim, (0, 0))
+        self.write_claude("5f0b0c7e-0000-4000-8000-000000000006", prompt="And the logs?")
+        payload = {"session_id": "new", "cwd": str(self.shop), "hook_event_name": "SessionStart", "source": "startup"}
+        self.run_in_shop(server, "hook", "--event", "session-start", "--agent", "claude-code", stdin=json.dumps(payload))
+        self.wait_until(lambda: self.read(server, "SELECT 1 FROM observations WHERE title = 'And the logs?'"))
+        self.wait_until(done.exists)
+
     def test_the_first_session_brings_what_was_before_it(self):
         server = self.start_server()
         self.write_claude()

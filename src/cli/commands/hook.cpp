@@ -198,7 +198,8 @@ bool Hook::may_be_sent() const {
 
 std::vector<std::string> Hook::history_import() const {
   const auto* chosen = judged_.server ? std::get_if<ChosenServer>(&*judged_.server) : nullptr;
-  return history_import_command(invocation_, *outbox_, chosen ? chosen->name : "", event_.directory, event_.session);
+  return history_import_command(invocation_, *outbox_, chosen ? chosen->name : "", event_.directory, event_.session,
+                                patience_->of(1s));
 }
 
 // --- The event -----------------------------------------------------------------------------------

@@ -60,6 +60,7 @@ bool HistoryImport::is_done() const {
 
 void HistoryImport::note_done() const {
   try {
+    files::create_private_directories(state_.parent_path());
     files::create_private_file(state_);
   } catch (const std::system_error&) {
   }
@@ -92,16 +93,21 @@ std::optional<std::string> normal_claim_token(std::string_view text) {
 }
 
 bool has_no_sessions(ServerClient& server, const std::string& workspace, const std::string& project) {
-  const auto sessions = server.get_json<admin::AgentSessions>(
-      "/admin/sessions/by-agent", {{"workspace", workspace}, {"project", project}});
-  return std::ranges::all_of(sessions.by_agent, [](const auto& agent) { return agent.sessions == 0; });
+  try {
+    const auto sessions = server.get_json<admin::AgentSessions>("/admin/sessions/by-agent",
+                                                                {{"workspace", workspace}, {"project", project}});
+    return std::ranges::all_of(sessions.by_agent, [](const auto& agent) { return agent.sessions == 0; });
+  } catch (const std::exception& error) {
+    if (is_forbidden(error)) return true;
+    throw;
+  }
 }
 
 bool may_import_unasked(std::string_view server_url) { return is_this_machine(server_url); }
 
 std::vector<std::string> history_import_command(const Invocation& invocation, const Outbox& outbox,
                                                 std::string_view server_name, const fs::path& directory,
-                                                std::string_view session) {
+                                                std::string_view session, std::chrono::milliseconds patience) {
   const fs::path& data_dir = invocation.config.data_dir;
   const HistoryImport import(data_dir, directory);
   if (!invocation.config.backfill_on_start || directory.empty() || session.empty() || import.is_done() ||
@@ -110,7 +116,7 @@ std::vector<std::string> history_import_command(const Invocation& invocation, co
   const auto claim = import.claim();
   if (!claim) return {};
   try {
-    ServerClient server(build_server_target(outbox.server(), outbox.token(), true), invocation.localizer, 1s);
+    ServerClient server(build_server_target(outbox.server(), outbox.token(), true), invocation.localizer, patience);
     if (claim->goes_on || is_empty_at(server, directory, invocation.env))
       return {program_path(), "--data-dir", data_dir, "backfill", "--auto", "--quiet", "--force",
               "--inflight-claim", claim->token, "--live-session", std::string(session),

@@ -6,6 +6,7 @@
 //   backfill-state/<digest>.inflight.lock   held by whoever looks at the latter
 #pragma once
 
+#include <chrono>
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -44,6 +45,7 @@ class HistoryImport {
 // The form in which a claim's token is kept. Nothing when the text is none.
 std::optional<std::string> normal_claim_token(std::string_view text);
 
+// As far as one may know: whoever may not ask imports what is missing, as always.
 bool has_no_sessions(ServerClient& server, const std::string& workspace, const std::string& project);
 
 // Nobody is asked, so what was said here goes to no other machine.
@@ -53,7 +55,7 @@ bool may_import_unasked(std::string_view server_url);
 // that begins, which the import leaves alone: hooks tell of it. Never fails.
 std::vector<std::string> history_import_command(const Invocation& invocation, const Outbox& outbox,
                                                 std::string_view server_name, const std::filesystem::path& directory,
-                                                std::string_view session);
+                                                std::string_view session, std::chrono::milliseconds patience);
 // To be called once the agent has its answer, which shall not tell of sessions that are half imported. Never fails.
 void start_history_import(const std::vector<std::string>& command, const std::filesystem::path& data_dir);
 
