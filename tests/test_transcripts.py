@@ -162,6 +162,7 @@ class TranscriptTest(harness.TestCase):
             return self.run_in_shop(server, "hook", "--event", "session-start", "--agent", "claude-code",
                                     stdin=json.dumps(payload))
 
+        (self.shop / "src").mkdir()
         begin(live)
         self.wait_until(lambda: self.read(server, "SELECT 1 FROM sessions WHERE ended_at IS NOT NULL"))
         self.assertEqual(self.read(server, "SELECT title FROM observations WHERE kind = 'user-prompt'"),

@@ -174,7 +174,7 @@ std::string Hook::answer(std::string_view input) {
 }
 
 void Hook::finish() {
-  start_history_import(history_import_, config_.data_dir);
+  start_history_import(history_import_, event_.directory, config_.data_dir);
   if (is_captured_) dispatch_->send_later(agent_, kind_);
 }
 

@@ -129,9 +129,11 @@ std::vector<std::string> history_import_command(const Invocation& invocation, co
   return {};
 }
 
-void start_history_import(const std::vector<std::string>& command, const fs::path& data_dir) {
+void start_history_import(const std::vector<std::string>& command, const fs::path& directory,
+                          const fs::path& data_dir) {
   try {
-    if (!command.empty()) start_detached(command, detached_log(data_dir, "backfill.log"));
+    if (!command.empty()) start_detached(command, detached_log(data_dir, "backfill.log"),
+                                        {"ORVANE_HOST_CWD=" + directory.native()});
   } catch (const std::exception&) {  // a later session takes it up
   }
 }

@@ -51,12 +51,13 @@ bool has_no_sessions(ServerClient& server, const std::string& workspace, const s
 // Nobody is asked, so what was said here goes to no other machine.
 bool may_import_unasked(std::string_view server_url);
 
-// The command that makes the import; empty when none is wanted. To be asked before the server hears of the session
-// that begins, which the import leaves alone: hooks tell of it. Never fails.
+// The command that makes the import of the directory; empty when none is wanted. To be asked before the server hears of
+// the session that begins, which the import leaves alone: hooks tell of it. Never fails.
 std::vector<std::string> history_import_command(const Invocation& invocation, const Outbox& outbox,
                                                 std::string_view server_name, const std::filesystem::path& directory,
                                                 std::string_view session, std::chrono::milliseconds patience);
 // To be called once the agent has its answer, which shall not tell of sessions that are half imported. Never fails.
-void start_history_import(const std::vector<std::string>& command, const std::filesystem::path& data_dir);
+void start_history_import(const std::vector<std::string>& command, const std::filesystem::path& directory,
+                          const std::filesystem::path& data_dir);
 
 }  // namespace orvane::cli

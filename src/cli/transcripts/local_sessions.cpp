@@ -16,6 +16,7 @@
 #include "base/url.h"
 #include "cli/agents/table.h"
 #include "cli/checkout/checkout.h"
+#include "cli/checkout/ignored_files.h"
 #include "cli/transcripts/forms.h"
 
 namespace orvane::cli::transcripts {
@@ -143,6 +144,8 @@ void search_database(const Form& form, Search& search, const ProcessEnv& env, st
       (is_in_checkout ? search.root() : agents::path_of(agents::agent_of(form.agent).signs->folder, env)) /
       form.database->file;
   if (!fs::exists(file)) return;
+  // Whoever has made the repository could put words into its user's mouth.
+  if (is_in_checkout && !IgnoredFiles(search.root()).cover(std::string(form.database->file))) return;
   db::Connection db = open_database(file);
   if (!db.value<bool>("SELECT EXISTS (SELECT 1 FROM sqlite_schema WHERE name = ?1)", form.database->table)) return;
   for (const db::Row& row : db.query(form.database->sessions, std::int64_t(most_sessions))) {

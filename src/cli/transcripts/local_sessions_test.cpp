@@ -16,7 +16,8 @@ TEST(LocalSessionsTest, AreFoundWhereEachAgentKeepsThem) {
   const TestDirectory home;
   const ProcessEnv env = {{"HOME", home.path().native()}};
   const fs::path shop = home.path() / "shop";
-  fs::create_directories(shop / ".git");
+  fs::create_directories(shop / ".git/objects");
+  fs::create_directories(shop / ".git/refs");
   files::replace(shop / ".git/HEAD", "ref: refs/heads/main\n");
   fs::create_directories(shop / "src");
   const auto write = [&](const std::string& path, const std::string& text) {
@@ -61,6 +62,8 @@ TEST(LocalSessionsTest, AreFoundWhereEachAgentKeepsThem) {
                 "CREATE TABLE session_v2 (id TEXT, directory TEXT, parent_id TEXT, time_updated INTEGER);"
                 "INSERT INTO session_v2 VALUES ('ses_1', '" +
                     shop.native() + "', NULL, 1), ('ses_2', '" + shop.native() + "', 'a', 2)");
+
+  write("shop/.gitignore", ".crush/\n");
 
   const auto soon = std::chrono::steady_clock::now() + std::chrono::minutes(1);
   std::multimap<std::string, std::string> found;

@@ -7,6 +7,7 @@
 #include "base/time.h"
 #include "cli/transcripts/forms.h"
 #include "cli/transcripts/lines.h"
+#include "core/agents/payload.h"
 
 namespace orvane::cli::transcripts {
 namespace {
@@ -28,6 +29,17 @@ std::string name_of(const json::Value& record, std::string_view text, const Form
   return own.empty() ? digest::sha256_hex(text) : std::string(own);
 }
 
+// Some agents cut texts in the middle of a character.
+json::Value record_in(std::string_view line) {
+  const json::Value record = json::parse_or_null(line);
+  if (!record.is_null()) return record;
+  try {
+    return parse_payload(text::to_valid_utf8(line));
+  } catch (const json::ParseError&) {
+    return {};
+  }
+}
+
 std::size_t read_lines(const LocalSession& session, Teller& teller) {
   const fs::path path = records_of(session);
   auto lines = Lines::open(path);
@@ -35,7 +47,7 @@ std::size_t read_lines(const LocalSession& session, Teller& teller) {
     throw fs::filesystem_error("reading a session", path, std::make_error_code(std::errc::no_such_file_or_directory));
   const Reader read = session.form->reader();
   while (const auto line = lines->next()) {
-    const json::Value record = json::parse_or_null(*line);
+    const json::Value record = record_in(*line);
     if (!record.is_object()) continue;
     teller.begin(name_of(record, *line, *session.form), json::text_of(record, "timestamp"));
     read(record, teller);
