@@ -9,6 +9,7 @@
 #include "base/uuid.h"
 #include "cli/checkout/checkout.h"
 #include "cli/hook/agent_event.h"
+#include "cli/hook/cut_off_session.h"
 #include "cli/hook/drain.h"
 #include "cli/hook/outbox.h"
 #include "cli/hook/session_import.h"
@@ -99,8 +100,8 @@ void Finalizer::deliver() const {
 // Hooks don't tell everything of every agent, and may have been missing for a while.
 void Finalizer::add_missed(const Session& session) {
   if (args_.all_owners) return;  // their transcripts are on other machines
-  if (!local_)
-    local_ = transcripts::find_local_sessions(directory_, std::chrono::steady_clock::time_point::max(), invocation_.env);
+  constexpr auto never = std::chrono::steady_clock::time_point::max();
+  if (!local_) local_ = transcripts::find_local_sessions(directory_, never, invocation_.env);
   const auto local = std::ranges::find_if(*local_, [&](const transcripts::LocalSession& each) {
     return each.agent == args_.agent && transcripts::is_readable(each) &&
            session_uuid_from_native(each.id).text() == session.session_id;
@@ -124,10 +125,14 @@ void Finalizer::end(const Session& session) {
                                   percent_encode(scope_.workspace), percent_encode(scope_.project),
                                   digest::hex(Uuid::generate().bytes));
   if (args_.all_owners) query += "&all_owners=true";
-  outbox_.add(query, json::Object{{"session_id", session.session_id}, {"cwd", directory}});
+  json::Value payload = end_of({session.session_id, args_.agent, directory}, invocation_.config.data_dir, invocation_.env);
+  payload.get_object()["session_id"] = session.session_id;
+  payload.get_object()["cwd"] = directory;
+  outbox_.add(query, payload);
   deliver();
   if (!args_.reopen && !find(session.session_id, false).empty())
-    throw std::runtime_error(invocation_.localizer.text("cli-finalize-session-refused", {{"session", session.session_id}}));
+    throw std::runtime_error(
+        invocation_.localizer.text("cli-finalize-session-refused", {{"session", session.session_id}}));
   forget_own_session_id(args_.agent, invocation_.config.data_dir, session.session_id);
 }
 

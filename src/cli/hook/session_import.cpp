@@ -7,6 +7,7 @@
 
 #include "base/digest.h"
 #include "base/time.h"
+#include "cli/hook/cut_off_session.h"
 #include "cli/hook/delivery.h"
 #include "cli/hook/judged_event.h"
 #include "cli/settings/capture_mode.h"
@@ -122,8 +123,12 @@ void SessionImport::add(Event&& event) {
 }
 
 void SessionImport::add_boundary(HookEvent kind) {
-  add({.agent = session_.agent, .kind = kind, .payload = json::Object(), .session = session_.id, .directory = directory_},
-      "boundary");
+  AgentEvent event{.agent = session_.agent, .kind = kind, .session = session_.id, .directory = directory_};
+  event.payload = json::Object();
+  if (kind == HookEvent::session_end)  // with the tokens that it has used
+    event.payload = end_of({session_.id, session_.agent, directory_}, options_.invocation.config.data_dir,
+                           options_.invocation.env);
+  add(std::move(event), "boundary");
 }
 
 bool SessionImport::is_wanted(const JudgedEvent& judged) const {

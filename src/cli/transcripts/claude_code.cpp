@@ -14,10 +14,11 @@ void read_part(const json::Value& record, const json::Value& part, bool is_user,
   } else if (type == "tool_use") {
     teller.call(json::text_of(part, "name"), member(part, "input"), json::text_of(part, "id"), place);
   } else if (type == "tool_result") {
-    // Hooks are given what the tool itself has returned, and not how the model is told of it.
-    const json::Value* own = json::find(record, "toolUseResult");
+    // Hooks are given what the tool itself has returned, but failures as the model is told of them.
+    const bool has_failed = is_true(part, "is_error");
+    const json::Value* own = has_failed ? nullptr : json::find(record, "toolUseResult");
     teller.result(json::text_of(part, "tool_use_id"), {{"tool_response", own ? *own : member(part, "content")}},
-                  is_true(part, "is_error"), place);
+                  has_failed, place);
   }
 }
 

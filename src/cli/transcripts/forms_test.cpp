@@ -50,11 +50,11 @@ TEST(FormsTest, TellWhatPeopleAndToolsHaveSaid) {
 {"type":"user","uuid":"2","timestamp":"2026-12-01T10:00:01Z","isMeta":true,"message":{"content":"a note"}}
 {"type":"user","uuid":"3","timestamp":"2026-12-01T10:00:01Z","message":{"content":"<command-name>/status</command-name>"}}
 {"type":"assistant","uuid":"4","timestamp":"2026-12-01T10:00:02Z","message":{"content":[{"type":"text","text":"I look."},{"type":"tool_use","id":"t1","name":"Bash","input":{"command":"ls"}}]}}
-{"type":"user","uuid":"5","timestamp":"2026-12-01T10:00:03Z","toolUseResult":"Error: gone","message":{"content":[{"type":"tool_result","tool_use_id":"t1","is_error":true,"content":"gone"}]}}
+{"type":"user","uuid":"5","timestamp":"2026-12-01T10:00:03Z","toolUseResult":"Error: it is gone","message":{"content":[{"type":"tool_result","tool_use_id":"t1","is_error":true,"content":"gone"}]}}
 {"type":"user","uuid":"6","timestamp":"2026-12-01T10:00:04Z","isCompactSummary":true,"message":{"content":"The user wants lamps."}}
 {"type":"assistant","uuid":"7","timestamp":"2026-12-01T10:00:05Z","message":{"content":[{"type":"text","text":"None."}]}})",
        {"user-prompt: Count the lamps", R"(pre-tool-use: Bash {"command":"ls"})",
-        R"(post-tool-use: Bash {"command":"ls"} failed {"tool_response":"Error: gone"})", "stop: None."}},
+        R"(post-tool-use: Bash {"command":"ls"} failed {"tool_response":"gone"})", "stop: None."}},
       {codex,
        R"({"type":"response_item","timestamp":"2026-12-01T10:00:00Z","payload":{"type":"message","role":"user","content":[{"type":"input_text","text":"<environment_context>\n</environment_context>"}]}}
 {"type":"response_item","timestamp":"2026-12-01T10:00:01Z","payload":{"type":"message","role":"user","content":[{"type":"input_text","text":"Count the lamps"}]}}

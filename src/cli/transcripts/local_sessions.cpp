@@ -61,14 +61,16 @@ std::optional<Head> head_of(const fs::path& path, const Form& form) {
   if (form.directory) return Head{form.directory(path), {}};
   static const RE2 member(R"re("(?:cwd|projectHash|workspacePaths)"\s*:\s*\[?\s*("(?:[^"\\]|\\.)*"))re");
   static const RE2 id(R"re("sessionId"\s*:\s*"([^"\\]+)")re");
-  static const RE2 subagent(R"re("thread_source"\s*:\s*"subagent")re");
+  static const RE2 subagent(R"re("(?:thread_source|session_kind)"\s*:\s*"subagent")re");
   const auto file = files::SharedFile::open(path);
   if (!file) return std::nullopt;
   for (std::size_t length = 16 * 1024; length <= 8 * 1024 * 1024; length *= 8) {
     const std::string text = file->read(0, length);
     std::string quoted;
     if (RE2::PartialMatch(text, member, &quoted)) {
-      if (RE2::PartialMatch(std::string_view(text).substr(0, text.find('\n')), subagent)) return std::nullopt;
+      // Later lines may quote anything.
+      const std::size_t end = form.records.empty() ? text.find('\n') : text.npos;
+      if (RE2::PartialMatch(std::string_view(text).substr(0, end), subagent)) return std::nullopt;
       const json::Value directory = json::parse_or_null(quoted);
       if (!directory.is_string()) return std::nullopt;
       Head head{.directory = std::string(directory.get_string())};

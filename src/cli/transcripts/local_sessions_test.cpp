@@ -38,6 +38,7 @@ TEST(LocalSessionsTest, AreFoundWhereEachAgentKeepsThem) {
   write(".gemini/tmp/shop/chats/session-1.jsonl",
         R"({"sessionId":"7","projectHash":")" + digest::sha256_hex(files::absolutize(shop).native()) + "\"}\n");
   write(".grok/sessions/shop/1/summary.json", "{\n  \"info\": {" + below + "}}");
+  write(".grok/sessions/shop/2/summary.json", "{\n  \"info\": {" + below + "},\n  \"session_kind\": \"subagent\"}");
   write(".kimi-code/sessions/wd_shop_1/session_1/state.json", "{" + here + "}");
   write(".omp/agent/sessions/-shop/1_a.jsonl", "{\"type\":\"title\"}\n{" + here + "}\n");
   write(".omp/agent/sessions/-shop/2_b.jsonl", R"({"cwd":"\q"})");

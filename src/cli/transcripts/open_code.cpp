@@ -11,7 +11,8 @@ void read_tool(std::string_view tool, std::string_view id, const json::Value& st
   const std::string_view status = json::text_of(state, "status");
   if (status != "completed" && status != "error") return;
   const json::Value& error = member(state, "error");
-  const std::string_view reason = error.is_string() ? std::string_view(error.get_string()) : json::text_of(error, "message");
+  const std::string_view reason =
+      error.is_string() ? std::string_view(error.get_string()) : json::text_of(error, "message");
   json::Object told = {{"output", output.empty() ? std::string(reason) : std::move(output)}};
   if (!reason.empty()) told["error"] = reason;
   if (const json::Value* metadata = json::find(state, "metadata")) told["metadata"] = *metadata;
