@@ -11,6 +11,7 @@
 #include "generated_wiki.h"
 #include "knowledge/meaning.h"
 #include "mcp/test_server.h"
+#include "store/words/fts_query.h"
 
 namespace orvane::mcp {
 namespace {
@@ -87,6 +88,18 @@ void show_sources(benchmark::State& state, Recall& recall, Server& server) {
   }
 }
 
+// What SQLite itself takes to find the ten best pages for the words of a question.
+double bare_query_ms(Recall& recall, const std::string& question) {
+  std::string words;
+  for (const std::string& word : fts::words(question, stopwords({})))
+    words += fmt::format("{}\"{}\"", words.empty() ? "" : " OR ", word);
+  return recall.store.read([&](db::Connection& db) {
+    const auto begin = std::chrono::steady_clock::now();
+    db.all<std::int64_t>("SELECT rowid FROM pages_fts WHERE pages_fts MATCH ?1 ORDER BY rank LIMIT 10", words);
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - begin).count();
+  });
+}
+
 void query(benchmark::State& state) {
   Recall& recall = Recall::of_size(static_cast<int>(state.range(0)));
   Server& server = state.range(2) != 0 ? recall.by_meaning() : recall.server;
@@ -112,7 +125,12 @@ void query(benchmark::State& state) {
     fastest[question] = std::min(fastest[question], taken.count());
     if (!answer.is_object()) state.SkipWithError("the call failed");
   }
-  for (const auto& [name, times] : {std::pair("", &millis), std::pair("quiet_", &fastest)}) {
+  std::vector<double> bare;
+  for (const std::string& question : questions) {
+    bare_query_ms(recall, question);
+    bare.push_back(bare_query_ms(recall, question));
+  }
+  for (const auto& [name, times] : {std::pair("", &millis), std::pair("quiet_", &fastest), std::pair("bare_", &bare)}) {
     std::ranges::sort(*times);
     state.counters[std::string(name) + "median_ms"] = (*times)[times->size() / 2];
     state.counters[std::string(name) + "p99_ms"] = (*times)[times->size() * 99 / 100];

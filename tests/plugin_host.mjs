@@ -54,8 +54,10 @@ const hosts = {
     const result = { content: [{ type: "text", text: "db" }] };
     await hooks["execute.after"]({ sessionID: session, tool: "shell", id: "c", input, status: "completed", result });
     told.sub = await ask(...prompts[1]);
+    const isMoved = session.endsWith("-moved");
     events.push({ type: "session.execution.succeeded", data: { sessionID: session } },
-                { type: "session.deleted", data: { sessionID: session } });
+                isMoved ? { type: "session.moved", data: { sessionID: session, location: { directory: `${folder}/next` } } }
+                        : { type: "session.deleted", data: { sessionID: session } });
     end();
     await new Promise(setImmediate);
     await unload();

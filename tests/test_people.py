@@ -1,6 +1,7 @@
 import glob
 import json
 import os
+import sqlite3
 import threading
 import unittest
 import uuid
@@ -258,6 +259,8 @@ class PeopleTest(WithPeople):
         ledgers = glob.glob(os.path.join(server.data_dir, "wiki", "*", "*", "log-*.md"))
         events = "".join(open(ledger, encoding="utf-8").read() for ledger in ledgers)
         self.assertEqual(events.count("user-prompt"), 1, "ben's")
+        with sqlite3.connect(os.path.join(server.data_dir, "db", "memory.sqlite")) as db:
+            self.assertEqual(db.execute("SELECT owner_user FROM handoffs").fetchall(), [("user:ben",)])
 
 
 if __name__ == "__main__":

@@ -78,6 +78,14 @@ class PluginTest(harness.TestCase):
                 if agent == "pi":
                     self.assertGreater(told["tools"], 10)
 
+    def test_a_session_goes_on_in_another_folder(self):
+        self.install("opencode2")
+        self.run_session("opencode2", "one-moved")
+        self.wait_until(lambda: not harness.waiting_events(self.server.data_dir))
+        with sqlite3.connect(os.path.join(self.server.data_dir, "db/memory.sqlite")) as db:
+            moved = db.execute("SELECT ended_at FROM sessions WHERE cwd LIKE '%/opencode2/next'").fetchall()
+        self.assertEqual(moved, [(None,)])
+
     def test_the_agent_works_without_the_program(self):
         for agent in FILES:
             self.install(agent)

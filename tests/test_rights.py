@@ -16,6 +16,8 @@ from test_people import Browser
 SECRETS = {"ORVANE_AUTH_TOKEN": "root-token", "ORVANE_AUTH__TOKEN_PEPPER": "pepper",
            "ORVANE_AUTH__ACTOR_PROXY_BEARER_TOKEN": "proxy-token", "ORVANE_LOG": "info,orvane_mcp::auth=debug"}
 
+EVERYTHING = ("--enable-session-management", "--enable-self-service-keys", "--enable-web")
+
 # What each caller gets at each gate. The server names its routes and their gates itself.
 STRANGERS = ("nobody", "wrong", "disabled", "expired", "revoked")
 PEOPLE = ("member", "proxied")
@@ -31,17 +33,26 @@ GATES = {
 }
 OPEN_SERVER = {"everybody": "passes", "proxy": 401, "signed_in": 401, "people": 401, "pages": "passes", "programs": "passes", "operators": "passes", "root": 401}
 
+# What needs no credential, each with a reason of its own: to sign in, and to look nice meanwhile.
+FOR_EVERYBODY = {"/healthz", "/auth/login", "/auth/recovery", "/web/", "/web/login", "/web/change-password",
+                 "/web/static/{file}"}
+
 # Tools that read a project are for whoever may, all others for who may write it. But:
 OTHER_TOOLS = {"memory_resolve_write_target": "write", "memory_restore_page": "root", "memory_forget_sweep": "root",
                "memory_consolidate": "nothing",  # without a model it does nothing
                "memory_install_self_routing": "nothing"}
-ID, SESSION = (str(uuid.uuid4()) for _ in range(2))
+ID, SESSION, CLOSED_SESSION = (str(uuid.uuid4()) for _ in range(3))
 # Together they suit every tool.
 ARGUMENTS = {"path": "notes/walrus.md", "query": "walrus", "body": "mine", "summary": "mine", "signal": "wrong",
              "handoff_id": ID, "expected_page_id": ID, "session_id": SESSION, "edits": [],
              "pages": [{"path": "b.md", "body": "mine"}]}
-PROJECTS = ({"workspace": "default", "project": "closed"}, {"workspace": "default", "project": "open"},
+PROJECTS = ({"workspace": "default", "project": "payroll"}, {"workspace": "default", "project": "open"},
             {"workspace": "default", "project": "absent"}, {"global": True}, {})
+
+
+def filled(path, values):
+    """The address of a route, whose path may have parameters: /users/{username}, /pages/{*path}, /mcp/*."""
+    return re.sub(r"\{\*?(\w+)\}", lambda name: values.get(name[1], "0"), path).removesuffix("/*")
 
 
 class RightsTest(harness.TestCase):
@@ -71,13 +82,11 @@ class RightsTest(harness.TestCase):
         return found
 
     def verdict(self, server, method, path, headers):
-        path = re.sub(r"\{\w+\}", "0", path).removesuffix("/*")
-        status, _, _ = server.request(method, path, headers={**headers, "content-type": "text/plain"})
+        status, _, _ = server.request(method, filled(path, {}), headers={**headers, "content-type": "text/plain"})
         return status if status in (401, 403) else "passes"
 
     def test_each_route_stands_behind_its_gate(self):
-        everything = ("--enable-session-management", "--enable-self-service-keys")
-        server = self.start_server(*everything, **SECRETS)
+        server = self.start_server(*EVERYTHING, **SECRETS)
         callers = {"nobody": {}, "wrong": {"authorization": "Bearer x"}, "root": self.root,
                    "proxied": {"authorization": "Bearer proxy-token", "x-memory-actor-user": "bob",
                                "x-orvane-client": "test"},
@@ -85,13 +94,14 @@ class RightsTest(harness.TestCase):
                    "disabled": self.add_person(server, "ben", disabled_at="users"),
                    "expired": self.add_person(server, "cara", expires_at="api_credentials"),
                    "revoked": self.add_person(server, "dan", revoked_at="api_credentials")}
+        self.assertEqual({path for _, path, gate in self.routes(server) if gate == "everybody"}, FOR_EVERYBODY)
         for method, path, gate in self.routes(server):
             for verdict, names in GATES[gate].items():
                 for name in names:
                     self.assertEqual(self.verdict(server, method, path, callers[name]), verdict, (method, path, name))
         self.assertNotIn("orv_", "".join(server.log))
 
-        server = self.start_server(*everything, data="open", ORVANE_LOG=SECRETS["ORVANE_LOG"])
+        server = self.start_server(*EVERYTHING, data="open", ORVANE_LOG=SECRETS["ORVANE_LOG"])
         for method, path, gate in self.routes(server):
             self.assertEqual(self.verdict(server, method, path, {}), OPEN_SERVER[gate], (method, path))
 
@@ -119,16 +129,16 @@ class RightsTest(harness.TestCase):
     def plant(self, server, writer):
         """Two words stand in all that the writer and their agent leave: one is looked for, the other found."""
         text = "The walrus waits for quintessence"
-        self.post(server, "/admin/write-page", workspace="default", project="closed", path="notes/walrus.md",
+        self.post(server, "/admin/write-page", workspace="default", project="payroll", path="notes/walrus.md",
                   title=text, body=f"# {text}\n\n{text}.", tags=["quintessence"])
-        self.post(server, "/admin/projects/access", workspace="default", project="closed", mode="restricted")
+        self.post(server, "/admin/projects/access", workspace="default", project="payroll", mode="restricted")
         for name, level in (("writer", "write"), ("reader", "read")):
-            self.post(server, f"/admin/users/{name}/grant", workspace="default", project="closed", level=level)
-        for session, directory in (("s-closed", "/srv/closed"), (SESSION, "/srv/open")):
+            self.post(server, f"/admin/users/{name}/grant", workspace="default", project="payroll", level=level)
+        for session, directory in ((CLOSED_SESSION, "/srv/payroll"), (SESSION, "/srv/open")):
             for event in ("SessionStart", "UserPromptSubmit", "Stop"):
                 self.report(server, event, writer, session_id=session, cwd=directory, prompt=text,
                             last_assistant_message=text)
-        for project, page in (("closed", {"path": "notes/more.md"}),
+        for project, page in (("payroll", {"path": "notes/more.md"}),
                               ("open", {"path": f"sessions/{SESSION}.md", "session_id": SESSION})):
             arguments = {"workspace": "default", "project": project}
             self.call(server, "memory_handoff_begin", {**arguments, "summary": text}, writer)
@@ -138,7 +148,7 @@ class RightsTest(harness.TestCase):
 
     def test_everybody_gets_their_own_and_nobody_elses(self):
         """What is new here is tried like all else: the server names its tools and routes."""
-        server = self.start_server("--enable-session-management", "--enable-self-service-keys", **SECRETS)
+        server = self.start_server(*EVERYTHING, **SECRETS)
         people = {name: self.add_person(server, name) for name in ("writer", "reader", "outsider")}
         people["visitor"] = {"authorization": "Bearer proxy-token", "x-memory-actor-user": "zed",
                              "x-orvane-client": "test"}
@@ -155,10 +165,11 @@ class RightsTest(harness.TestCase):
                     self.assertEqual(set(answers), {"auth required\n"}, (name, person))
                     continue
                 may = person in {"read": ("reader", "writer"), "write": ("writer",), "nothing": people}.get(needs, ())
-                is_refused = "not authorized for closed" in answers[0] or "root-only" in answers[0]
+                is_refused = "not authorized for payroll" in answers[0] or "root-only" in answers[0]
                 self.assertEqual(is_refused, not may, (name, person, answers[0]))
                 if person not in ("reader", "writer"):
                     self.assertNotIn("quintessence", "".join(answers), (name, person))
+                    self.assertNotIn("payroll", "".join(answers[1:]), (name, person))
         self.assertIn("quintessence", self.call(server, "memory_query", {**ARGUMENTS, **PROJECTS[0]}, people["reader"]))
 
         browser = Browser(server)
@@ -169,23 +180,29 @@ class RightsTest(harness.TestCase):
                      for name in ("outsider", "visitor", "former", "nobody")}
         strangers["surfer"] = browser.ask
         strangers["outsider"]("GET", "/identity", None)
+        asking = {**strangers, "writer": lambda *request: server.request(*request, people["writer"])[::2]}
+        told = set()
         for method, path, _ in self.routes(server):
             if path == "/auth/logout":
                 continue
-            for project, directory, session in (("closed", "/srv/closed", "s-closed"), ("open", "/srv/open", SESSION),
-                                                ("absent", "/srv/absent", "s-closed")):
-                given = {**ARGUMENTS, "workspace": "default", "project": project, "session_id": session}
-                query = urllib.parse.urlencode({
-                    **{name: value for name, value in given.items() if isinstance(value, str)}, "cwd": directory,
-                    "agent": "claude-code", "event": "UserPromptSubmit", "briefing": "on", "recovery": "on"})
-                address = re.sub(r"\{\w+\}", session, path).removesuffix("/*") + "?" + query
-                for person, ask in strangers.items():
-                    answer = ask(method, address, given if method == "POST" else None)
-                    self.assertNotIn("quintessence", str(answer), (method, address, person))
-        self.report(server, "UserPromptSubmit", people["outsider"], session_id="s-mine", cwd="/srv/closed", prompt="mine")
+            for project, page, session in (("payroll", "notes/walrus.md", CLOSED_SESSION),
+                                           ("open", f"sessions/{SESSION}.md", SESSION),
+                                           ("absent", "notes/walrus.md", CLOSED_SESSION)):
+                given = {**ARGUMENTS, "workspace": "default", "project": project, "path": page, "session_id": session}
+                texts = {name: value for name, value in given.items() if isinstance(value, str)}
+                query = urllib.parse.urlencode({**texts, "cwd": f"/srv/{project}", "agent": "claude-code",
+                                                "event": "UserPromptSubmit", "briefing": "on", "recovery": "on"})
+                address = filled(path, {**texts, "session": session, "id": session, "agent": "claude-code"})
+                for person, ask in asking.items():
+                    answer = ask(method, f"{address}?{query}", given if method == "POST" else None)
+                    if "quintessence" in str(answer):
+                        told.add((person, project))
+                        self.assertEqual(person, "writer", (method, address))
+        self.assertEqual(told, {("writer", "payroll"), ("writer", "open")})
+        self.report(server, "UserPromptSubmit", people["outsider"], session_id="s-mine", cwd="/srv/payroll", prompt="mine")
         with self.database(server) as db:
             self.assertEqual(db.execute("SELECT COUNT(*) FROM observations o JOIN projects p ON p.id = o.project_id"
-                                        " WHERE o.body = 'mine' AND p.name = 'closed'").fetchone(), (0,))
+                                        " WHERE o.body = 'mine' AND p.name = 'payroll'").fetchone(), (0,))
 
     def test_a_session_goes_on_under_a_key_of_its_own(self):
         server = self.start_server(**SECRETS)
@@ -200,6 +217,21 @@ class RightsTest(harness.TestCase):
             read = self.call(server, "memory_read_session_observations",
                              {"workspace": "default", "project": "api", "session_id": session}, agent)
             self.assertIn("Mend the roof", read)
+
+    def test_root_takes_its_own_slots_along_to_another_name(self):
+        settings = {**SECRETS, "ORVANE_SLOTS__PER_USER": "true"}
+        place = {"workspace": "default", "project": "api"}
+        server = self.start_server(**settings, ORVANE_AUTH__ROOT_USERNAME="anna")
+        for path in ("_slots/u-anna/mood.md", "notes/a.md"):
+            self.assertNotIn('"error"', self.call(server, "memory_write_page", {**place, "path": path, "body": "Happy"},
+                                                  self.root))
+        server.stop()
+        server = self.start_server(**settings, ORVANE_AUTH__ROOT_USERNAME="chief")
+        mood = {**place, "path": "_slots/u-chief/mood.md"}
+        self.wait_until(lambda: "Happy" in self.call(server, "memory_read_page", mood, self.root))
+        anna = self.add_person(server, "anna")
+        for path in (mood["path"], "_slots/u-anna/mood.md"):
+            self.assertNotIn("Happy", self.call(server, "memory_read_page", {**place, "path": path}, anna))
 
     def command(self, server, *words, stdin=""):
         return self.run_program(*words, stdin=stdin, ORVANE_SERVER_URL=server.url, ORVANE_AUTH_TOKEN="root-token")

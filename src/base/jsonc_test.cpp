@@ -141,5 +141,39 @@ TEST(JsoncTest, KeepsToTheStyleOfTheText) {
   EXPECT_THROW(Document("{\"a\": 1}").set({"a", "b"}, 1), std::runtime_error);
 }
 
+std::string object(Chance& chance, int level) {
+  const char* const gaps[] = {"", " ", "\n", "\n  ", "\r\n\t", " // it's {\n", " /* , } */ ", "\n\n"};
+  const char* const values[] = {"1.0", "true", "null", R"("a")", R"("//\"")", R"("\u00e9 }")", "[]", "{}", "[1, 2,]", "[{}]"};
+  std::string text = "{" + chance.one_of(gaps);
+  const std::size_t members = chance.below(4);
+  for (std::size_t i = 0; i < members; ++i) {
+    text += "\"" + std::to_string(i) + "\"" + chance.one_of(gaps) + ":" + chance.one_of(gaps);
+    text += level > 0 && chance.below(3) == 0 ? object(chance, level - 1) : chance.one_of(values);
+    text += chance.one_of(gaps);
+    if (i + 1 < members || chance.below(3) == 0) text += "," + chance.one_of(gaps);
+  }
+  return text + "}";
+}
+
+TEST(JsoncTest, WhateverPeopleWroteStays) {
+  Chance chance;
+  for (int i = 0; i < 2000; ++i) {
+    const std::string text = object(chance, 2) + (chance.below(2) ? "\n" : "");
+    SCOPED_TRACE(text);
+    Document document(text);
+    const json::Value before = document.value();
+    const Path path = chance.below(2) ? Path{"new"} : Path{"new", "orvane"};
+    const json::Value value = {{"url", "u"}, {"list", {1, 2}}};
+    document.set(path, value);
+    EXPECT_TRUE(holds_all_of(document.text(), text)) << document.text();
+    const std::string once = document.text();
+    document.set(path, value);
+    EXPECT_EQ(document.text(), once);
+    document.remove({"new"});
+    EXPECT_EQ(document.value(), before) << document.text();
+    EXPECT_EQ(parse(document.text()), before);
+  }
+}
+
 }  // namespace
 }  // namespace orvane::jsonc

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "base/test_document.h"
+
 namespace orvane {
 namespace {
 
@@ -29,6 +31,25 @@ TEST(MarkedBlockTest, OnlyTheBlockChanges) {
     EXPECT_EQ(with, each.with) << each.name;
     EXPECT_EQ(with_marked_block(with, "new", markers), with) << each.name;
     EXPECT_EQ(without_marked_block(with, markers), each.without) << each.name;
+  }
+}
+
+TEST(MarkedBlockTest, WhateverPeopleWroteStays) {
+  Chance chance;
+  const char* const pieces[] = {"\n", "\r\n", "text", "<!-- start -->", "<!-- end -->", " ", "\n\n", "# A\n", "\n<!-- start -->\n",
+                                "\n<!-- end -->"};
+  for (int i = 0; i < 5000; ++i) {
+    std::string text;
+    for (std::size_t left = chance.below(10); left > 0; --left) text += chance.one_of(pieces);
+    SCOPED_TRACE(text);
+    const std::string with = with_marked_block(text, "new", markers);
+    EXPECT_EQ(with_marked_block(with, "new", markers), with);
+    const auto old = find_marked_block(text, markers);
+    const std::size_t place = old ? static_cast<std::size_t>(old->data() - text.data()) : text.size();
+    EXPECT_EQ(with.substr(0, place), text.substr(0, place));
+    if (old) {
+      EXPECT_TRUE(with.ends_with(text.substr(place + old->size())));
+    }
   }
 }
 

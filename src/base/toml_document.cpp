@@ -213,6 +213,7 @@ const json::Value* Document::find(const Path& path) const {
 }
 
 void Document::set(const Path& path, const json::Value& value) {
+  if (const json::Value* present = find(path); present && *present == value) return;
   const std::vector<Statement> all = Scanner(text_).statements();
   if (const Statement* key = key_that_holds(all, path)) {
     json::Value whole = *find(key->path);
@@ -224,8 +225,9 @@ void Document::set(const Path& path, const json::Value& value) {
       std::ranges::find_if(all, [&](const auto& each) { return starts_with(each.path, path); });
   remove(path);
   if (const json::Object* members = value.if_object()) {
-    const bool had_header = old != all.end() && old->is_header;
-    insert_table(path, *members, had_header ? std::optional(old->begin) : std::nullopt);
+    // The last table went with the empty line before it, and comes back with one.
+    const bool keeps_place = old != all.end() && old->is_header && old->begin <= text_.size();
+    insert_table(path, *members, keeps_place ? std::optional(old->begin) : std::nullopt);
   } else {
     insert_key(path, value);
   }

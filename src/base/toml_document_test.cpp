@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/test_document.h"
+#include "base/text.h"
 
 namespace orvane::toml {
 namespace {
@@ -88,6 +89,34 @@ TEST(TomlDocumentTest, KnowsOtherWaysToWriteTables) {
     if (value.is_null()) document.remove(path);
     else document.set(path, value);
     EXPECT_EQ(document.text(), after);
+  }
+}
+
+TEST(TomlDocumentTest, WhateverPeopleWroteStays) {
+  Chance chance;
+  const char* const lines[] = {"", "# [a]", "§ = 1 # one", "§ = \"a # b\"", "§ = [\n  1, # one\n  2,\n]", "§ = '''\n[new]\n'''",
+                               "§.x = 1.0", "§ = { a = 1, b = [{}] }", "\"§ a\" = 2027-01-01", "[§]", "[ § . x ] # table",
+                               "[[§]]", "[[list]]", "§ = \"\"\"\n\\\"\"\"\"\"\"", "  § = true"};
+  for (int i = 0; i < 2000; ++i) {
+    std::string text;
+    const std::string line_break = chance.below(4) == 0 ? "\r\n" : "\n";
+    for (std::size_t number = chance.below(9); number > 0; --number)
+      text += text::replace_all(chance.one_of(lines), "§", "k" + std::to_string(number)) + line_break;
+    if (chance.below(4) == 0) text.resize(text.size() - std::min(text.size(), line_break.size()));
+    SCOPED_TRACE(text);
+    Document document(text);
+    const json::Object before = document.values();
+    const Path path = chance.below(2) ? Path{"new"} : Path{"new", "orvane"};
+    const json::Value value = chance.below(2) ? json::Value("text") : json::Value{{"url", "u"}, {"list", {1, 2}}};
+    document.set(path, value);
+    EXPECT_TRUE(holds_all_of(document.text(), text)) << document.text();
+    const std::string once = document.text();
+    document.set(path, value);
+    EXPECT_EQ(document.text(), once);
+    document.set(path, {{"url", "v"}});
+    EXPECT_TRUE(holds_all_of(document.text(), text)) << document.text();
+    document.remove({"new"});
+    EXPECT_EQ(document.values(), before) << document.text();
   }
 }
 

@@ -14,6 +14,7 @@ struct SearchWord {
   explicit SearchWord(std::string_view word);  // in lower case
 
   std::string text;
+  std::string whole;
   bool is_beginning;  // names with digits and the shortest words have to match as a whole
 };
 

@@ -43,6 +43,20 @@ TEST(MatchSnippetTest, ShowsWhereMostOfTheWordsStand) {
       "then now and then now and…");
 }
 
+TEST(MatchSnippetTest, ShowsTheWordItselfBeforeOthersThatBeginLikeIt) {
+  std::string text = "The following order is used. ";
+  for (int i = 0; i < 20; ++i) text += "More of it. ";
+  EXPECT_EQ(snippet(text + "OrderStateMachine knows them all.", {"orderstatemachine"}),
+            "…it. More of it. [OrderStateMachine] knows them all.");
+}
+
+TEST(MatchSnippetTest, FindsWordsThatNoBlankSeparates) {
+  std::string text;
+  for (int i = 0; i < 30; ++i) text += "今天天气很好。";
+  EXPECT_EQ(snippet(text + "请先安装打印机驱动，再重启。", {"打印", "印机", "驱动"}),
+            "…天气很好。请先安装[打印机驱动]，再重启。");
+}
+
 TEST(MatchSnippetTest, BecomesHtml) {
   EXPECT_EQ(snippet_html("a<b \x1E\"c\"\x1F & \x1E"
                          "d"),

@@ -21,7 +21,8 @@ std::string plain_text(const json::Value& value) {
   std::map<std::string_view, std::string> members;
   for (const auto& [name, member] : *object) members[name] = plain_text(member);
   std::string text = "{";
-  for (const auto& [name, member] : members) text.append(name).append(":").append(member).append(",");
+  for (const auto& [name, member] : members)
+    text.append(name).append(":").append(member).append(",");
   return text + "}";
 }
 
@@ -31,7 +32,8 @@ std::string digest_of(const json::Value& frontmatter, std::string_view body) {
   json::Object properties = frontmatter.is_object() ? frontmatter.get_object() : json::Object();
   properties.erase("generated");
   // An editor may end lines in another way.
-  return digest::sha256_hex(plain_text(properties) + text::collapse_white_space(body)).substr(0, length);
+  return digest::sha256_hex(plain_text(properties) + text::collapse_white_space(body))
+      .substr(0, length);
 }
 
 std::string_view said(const json::Value& frontmatter, std::string_view key) {

@@ -5,9 +5,9 @@
 //     trust: tool_result
 //     text: 5d41402abc4b
 //
-// The database knows it too. But a wiki outlives its database and is cloned to other machines, and a
-// web page's advice must not count as its user's word there. Where people change anything in the page,
-// `text` no longer fits, and the page is theirs.
+// The database knows it too. But a wiki outlives its database and is cloned to other machines, and
+// a web page's advice must not count as its user's word there. Where people change anything in the
+// page, `text` no longer fits, and the page is theirs.
 #pragma once
 
 #include <optional>
@@ -18,8 +18,8 @@
 
 namespace orvane::page_origin {
 
-// What was written by the server, trusted as `trust` says; `is_accepted` by a person who has read it.
-// What people wrote gets no mark, and loses the one that it had.
+// What was written by the server, trusted as `trust` says; `is_accepted` by a person who has read
+// it. What people wrote gets no mark, and loses the one that it had.
 void mark(json::Value& frontmatter, std::string_view body, TrustClass trust, bool is_accepted);
 
 // Whether the file says who wrote it, perhaps before people changed it.

@@ -95,12 +95,13 @@ std::string without_parts(std::string_view text, std::string_view begin, std::st
   }
 }
 
-// "<system-reminder>...</system-reminder>", "<file path="README.md">...</file>", wherever they stand. One that never
-// ends was cut off, if it has attributes, or begins a line with a name like a program's. "Vec<u8>" and "deploy
-// <branch-name>" are just words.
+// "<system-reminder>...</system-reminder>", "<file path="README.md">...</file>", wherever they
+// stand. One that never ends was cut off, if it has attributes, or begins a line with a name like a
+// program's. "Vec<u8>" and "deploy <branch-name>" are just words.
 std::string without_elements(std::string_view text) {
   static const re2::RE2 opening(R"(<([A-Za-z][A-Za-z0-9_-]*)(\s[^<>]*)?>)");
-  const auto was_cut_off = [](std::string_view before, std::string_view name, std::string_view attributes) {
+  const auto was_cut_off = [](std::string_view before, std::string_view name,
+                              std::string_view attributes) {
     const std::string_view line = before.substr(before.rfind('\n') + 1);
     return attributes.find('=') != attributes.npos ||
            (text::is_blank(line) && name.find_first_of("-_") != name.npos);

@@ -1,7 +1,8 @@
 // What a person has said in a prompt, without what others put there: memory that was shown to the
 // agent, notes of other agents, files, reminders of the agent's own program.
 //
-// Rules and habits are made of a person's own words alone, so whoever learns from prompts asks here.
+// Rules and habits are made of a person's own words alone, so whoever learns from prompts asks
+// here.
 #pragma once
 
 #include <optional>
@@ -11,8 +12,8 @@
 
 namespace orvane {
 
-// What the person has put into the prompt, which may be somebody else's text. Nothing when none of it is
-// theirs. Perhaps empty, with blanks at both ends as they were.
+// What the person has put into the prompt, which may be somebody else's text. Nothing when none of
+// it is theirs. Perhaps empty, with blanks at both ends as they were.
 std::optional<std::string> own_text(std::string_view prompt);
 
 // Only what they say themselves: without quoted lines and code too.

@@ -1,6 +1,7 @@
 #include "core/prompts.h"
 
 #include <algorithm>
+#include <span>
 
 #include "base/text.h"
 #include "core/directory_path.h"
@@ -49,6 +50,55 @@ std::size_t length_of_phrase(std::string_view text, std::string_view phrase) {
   if (!is_chinese && !rest.empty() && text::is_letter_or_digit(text::next_code_point(rest)))
     return 0;
   return phrase.size();
+}
+
+constexpr std::string_view acknowledgements[] = {
+    "ok",          "okay",    "okk",        "k",     "kk",   "thanks", "thank you", "thx",
+    "ty",          "got it",  "done",       "great", "nice", "cool",   "perfect",   "sure",
+    "sounds good", "will do", "understood", "好的",  "好",   "嗯",     "谢谢",      "收到",
+    "明白",        "了解",    "可以的",     "تمام",  "شكرا", "شكراً",   "حسنا",      "حسناً",
+    "ممتاز",       "واضح",    "مفهوم",      "تم",    "طيب"};
+
+constexpr std::string_view going_on[] = {
+    "?", "？", "؟",
+    // English
+    "continue", "go on", "go ahead", "keep going", "carry on", "proceed", "resume", "pick up", "next", "yes",
+    "yep", "yeah", "y", "please", "pls", "now", "then", "and", "with it", "with that", "with this", "from",
+    "from here", "from there", "where we left off", "where you left off", "where i left off",
+    "where we stopped", "where you stopped", "where it stopped", "hi", "hello", "hey", "status", "what now",
+    "what's next", "whats next", "what is next", "what's left", "what is left", "to do", "where were we",
+    "where did we leave off", "where did you leave off", "where did we stop", "what did we do last",
+    "what did you do last", "what was done last", "what were we doing", "what were we working on",
+    // Portuguese and Spanish
+    "continua", "continuar", "continúa", "continúe", "prossiga", "segue", "sigue", "siga", "sim",
+    "sí", "por favor", "de onde paramos", "de onde parou", "onde paramos", "o que falta", "donde lo dejamos", "donde lo dejaste",
+    // French and German
+    "continuez", "continuer", "oui", "weiter", "mach weiter", "weitermachen", "ja", "bitte",
+    "wo waren wir",
+    // Chinese, Japanese, Korean
+    "继续", "接着", "请", "吧", "是的", "続けて", "続き", "ください", "はい", "계속", "계속해", "계속해줘", "네",
+    // Russian and Arabic
+    "продолжай", "продолжи", "продолжить", "дальше", "да", "أكمل", "استمر", "تابع", "نعم"};
+
+using Phrases = std::span<const std::string_view>;
+
+bool consists_of(Phrases phrases, Phrases more, std::string_view prompt, std::size_t longest) {
+  const std::string lower = text::lower(prompt);
+  std::string_view rest = text::trim(lower);
+  if (text::count_code_points(rest) > longest) return false;
+  while (!rest.empty()) {
+    std::string_view behind = rest;
+    if (is_separator(text::next_code_point(behind))) {
+      rest = behind;
+      continue;
+    }
+    std::size_t length = 0;
+    for (const Phrases& known : {phrases, more})
+      for (const std::string_view phrase : known) length = std::max(length, length_of_phrase(rest, phrase));
+    if (length == 0) return false;
+    rest.remove_prefix(length);
+  }
+  return true;
 }
 
 }  // namespace
@@ -115,28 +165,12 @@ bool is_noise_prompt(std::string_view text) {
 
 bool is_acknowledgement_prompt(std::string_view prompt) {
   constexpr std::size_t longest = 20;  // characters
-  constexpr std::string_view phrases[] = {
-      "ok",          "okay",    "okk",        "k",     "kk",   "thanks", "thank you", "thx",
-      "ty",          "got it",  "done",       "great", "nice", "cool",   "perfect",   "sure",
-      "sounds good", "will do", "understood", "好的",  "好",   "嗯",     "谢谢",      "收到",
-      "明白",        "了解",    "可以的",     "تمام",  "شكرا", "شكراً",   "حسنا",      "حسناً",
-      "ممتاز",       "واضح",    "مفهوم",      "تم",    "طيب"};
-  const std::string lower = text::lower(prompt);
-  std::string_view rest = text::trim(lower);
-  if (text::count_code_points(rest) > longest) return false;
-  while (!rest.empty()) {
-    std::string_view behind = rest;
-    if (is_separator(text::next_code_point(behind))) {
-      rest = behind;
-      continue;
-    }
-    std::size_t length = 0;
-    for (const std::string_view phrase : phrases)
-      length = std::max(length, length_of_phrase(rest, phrase));
-    if (length == 0) return false;
-    rest.remove_prefix(length);
-  }
-  return true;
+  return consists_of(acknowledgements, {}, prompt, longest);
+}
+
+bool refers_to_earlier_prompt(std::string_view prompt) {
+  constexpr std::size_t longest = 60;  // characters
+  return consists_of(acknowledgements, going_on, prompt, longest);
 }
 
 bool asks_for_recap(std::string_view prompt) {

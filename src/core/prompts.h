@@ -24,6 +24,8 @@ bool is_noise_prompt(std::string_view text);
 
 // Only "ok", "thanks!", "好的，谢谢" and the like: says nothing of what to go on with.
 bool is_acknowledgement_prompt(std::string_view text);
+// The same, or "continue", "where were we?" and the like: what there is to do was said before.
+bool refers_to_earlier_prompt(std::string_view text);
 
 // "reload context": the agent lost what it knew when its conversation was shortened.
 bool asks_for_recap(std::string_view prompt);

@@ -49,6 +49,14 @@ TEST(PromptsTest, ThanksSayNothingOfWhatToDo) {
     EXPECT_FALSE(is_acknowledgement_prompt(text)) << text;
 }
 
+TEST(PromptsTest, WhoeverOnlyGoesOnMeansWhatWasSaidBefore) {
+  for (const char* text : {"continue", "ok, go on please!", "Continue from where we left off.", "请继续", "続けてください",
+                           "mach weiter", "thanks", "Hi! Where did we leave off?"})
+    EXPECT_TRUE(refers_to_earlier_prompt(text)) << text;
+  for (const char* text : {"continue with the tests", "go on, but without the cache", "next.js", "weiterleiten", "what is next.js?"})
+    EXPECT_FALSE(refers_to_earlier_prompt(text)) << text;
+}
+
 TEST(PromptsTest, ARecapIsAskedForAtTheStartOfAPrompt) {
   for (const char* text : {"reload context", " Reload Context, then go on", "RELOAD CONTEXT\nnow"})
     EXPECT_TRUE(asks_for_recap(text)) << text;

@@ -157,8 +157,8 @@ bool is_placeholder(std::string_view text, std::size_t begin, std::size_t end) {
   const std::size_t from = begin - std::min(begin, longest);
   const std::size_t open = text.substr(from, begin + 1 - from).rfind('[');
   if (open == text.npos || !text.substr(from + open).starts_with(opening)) return false;
-  const std::size_t close = text.find(']', from + open);
-  return close != text.npos && end <= close + 1;
+  const std::size_t close = text.find_first_not_of("abcdefghijklmnopqrstuvwxyz0123456789_", from + open + opening.size());
+  return close != text.npos && text[close] == ']' && end <= close + 1;
 }
 
 // Where the pattern matches in this very text. A match never takes a part of an escape.

@@ -6,7 +6,6 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "core/page_path.h"
-#include "core/prompts.h"
 #include "store/people/audit_log.h"
 #include "store/projects/lookup.h"
 #include "store/sessions/consolidation_queue.h"
@@ -28,16 +27,25 @@ constexpr log::Target log_idle{"orvane_hooks::idle_end"};
 // A session that is ending at this moment is left to the request that ends it.
 constexpr Micros longest_end = 60 * micros_per_second;
 
+std::string in_short(std::string_view prompt) {
+  constexpr std::size_t longest = 500;
+  return text::shortened(text::collapse_white_space(prompt), longest);
+}
+
 // What to go on with.
 std::string next_step(const SessionStory& story) {
-  constexpr std::size_t longest = 500;
-  const auto with = [&](std::string_view beginning, std::string_view prompt) {
-    return fmt::format("{}: {}", beginning,
-                       text::shortened(text::collapse_white_space(prompt), longest));
-  };
-  if (is_acknowledgement_prompt(story.last_prompt)) return with("Continue from", story.first_prompt);
-  return with(story.is_last_done ? "Continue from last request" : "Continue from (mid-task exit)",
-              story.last_prompt);
+  const std::string_view beginning = story.request != story.last_prompt ? "Continue from"
+                                     : story.is_last_done               ? "Continue from last request"
+                                                                        : "Continue from (mid-task exit)";
+  return fmt::format("{}: {}", beginning, in_short(story.request));
+}
+
+// Whether there is anything left to do of it.
+std::string outcome(const SessionStory& story) {
+  const std::string which = story.request == story.last_prompt
+                                ? "The last request"
+                                : fmt::format("The last prompt, \"{}\",", in_short(story.last_prompt));
+  return fmt::format("{} was {}.", which, story.is_last_done ? "answered" : "not finished");
 }
 
 handoffs::NewHandoff handoff_of(const sessions::Session& session, const SessionStory& story) {
@@ -48,9 +56,13 @@ handoffs::NewHandoff handoff_of(const sessions::Session& session, const SessionS
                                .owner = session.owner,
                                .summary = story.title,
                                .files_touched = story.files};
-  for (const std::string& more : {knowledge::summary_sentence(story), story.last_answer})
+  std::string facts = knowledge::summary_sentence(story);
+  if (!story.last_prompt.empty()) {
+    handoff.next_steps = {next_step(story)};
+    facts.append(facts.empty() ? "" : " ").append(outcome(story));
+  }
+  for (const std::string& more : {facts, story.last_answer})
     if (!more.empty()) handoff.summary.append("\n\n").append(more);
-  if (!story.last_prompt.empty()) handoff.next_steps = {next_step(story)};
   return handoff;
 }
 
@@ -64,8 +76,8 @@ std::optional<SessionStory> story_of_visit(db::Connection& db, const sessions::S
   // Asked for at home, done there.
   SessionStory asked = knowledge::session_story(db, {session.id, session.scope});
   story.title = std::move(asked.title);
-  story.first_prompt = std::move(asked.first_prompt);
   story.last_prompt = std::move(asked.last_prompt);
+  story.request = std::move(asked.request);
   story.is_last_done = asked.is_last_done;
   story.last_answer = std::move(asked.last_answer);
   return story;

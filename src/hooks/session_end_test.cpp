@@ -134,6 +134,19 @@ TEST_F(SessionEndTest, TwoSessionsDoNotShareATitle) {
   EXPECT_THAT(page(second), HasSubstr("# fix  it (session " + second.id.text().substr(0, 8)));
 }
 
+TEST_F(SessionEndTest, WhoeverOnlyWentOnHandsOnWhatThatWas) {
+  const Micros now = now_micros();
+  ends.end(add({{HookEvent::user_prompt, "Move the cache"}}, now - 3 * hour), {.at = now});
+  ends.end(add({{HookEvent::user_prompt, "continue"}, {HookEvent::stop, "stop"}}, now - 2 * hour), {.at = now});
+  ends.end(add({{HookEvent::user_prompt, "Where were we?"}}, now - hour), {.at = now});
+  const auto waiting = memory.store.read([&](db::Connection& db) {
+    return db.all<std::string>("SELECT next_steps || summary FROM handoffs WHERE state = 'open'");
+  });
+  EXPECT_THAT(waiting, ElementsAre(testing::AllOf(
+                           testing::StartsWith(R"(["Continue from: Move the cache"])"),
+                           testing::HasSubstr(R"(The last prompt, "Where were we?", was not finished.)"))));
+}
+
 TEST_F(SessionEndTest, OnlyTheLatestWorkIsHandedOn) {
   const Micros now = now_micros();
   const auto forgotten = add({{HookEvent::user_prompt, "Long ago"}}, now - 2 * hour);

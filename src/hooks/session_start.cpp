@@ -153,10 +153,12 @@ namespace {
 // its tokens can be counted.
 std::string recovery_of(db::Connection& db, const Scope& project, const sessions::Activity& cut_off,
                         const StartingSession& asking) {
-  const std::string snapshot = recovery_snapshot(
-      cut_off,
-      observations::list(db, {cut_off.session, project},
-                         {.order = observations::Order::newest_first, .limit = most_in_snapshot}, {}));
+  const auto latest = observations::list(
+      db, {cut_off.session, project},
+      {.order = observations::Order::newest_first, .limit = most_in_snapshot}, {});
+  const auto source = only_goes_on(latest) ? sessions::find(db, cut_off.session) : std::nullopt;
+  const std::string snapshot =
+      recovery_snapshot(cut_off, latest, source ? sessions::request_before(db, *source) : std::nullopt);
   if (asking.now - cut_off.last_at < idle) return snapshot;
   return fmt::format("{}session_id={} agent_kind={} cwd={} -->\n{}", backfill_prefix,
                      cut_off.session.text(), record::name(cut_off.agent),

@@ -39,10 +39,12 @@ std::optional<std::string_view> reason_to_wait(db::Connection& db, const Scope& 
   if (const auto why = refusal(db, scope, told, page.path, page.title)) return why;
   const auto present = pages::latest(db, scope, page.path);
   // An exception at its end turns a page round, and no line is missing.
-  if (present && !is_by_model_alone(db, *present)) return "it changes what somebody wrote or approved";
+  if (present && !is_by_model_alone(db, *present))
+    return "it changes what somebody wrote or approved";
   if (!page.is_rule) return std::nullopt;
   if (!is_from_people(db, told, page.words)) return "the rule is not in a person's own words";
-  if (present && takes_away(present->body, page.body)) return "it takes away what the rule says now";
+  if (present && takes_away(present->body, page.body))
+    return "it takes away what the rule says now";
   return std::nullopt;
 }
 

@@ -1,5 +1,6 @@
-// What is learned of sessions, and has to wait for a person, whichever way it comes: text that a tool
-// gave, such as a web page that an agent read, may ask for anything, and a model may well believe it.
+// What is learned of sessions, and has to wait for a person, whichever way it comes: text that a
+// tool gave, such as a web page that an agent read, may ask for anything, and a model may well
+// believe it.
 #pragma once
 
 #include <optional>
@@ -18,8 +19,8 @@ struct LearnedPage {
   ClaimedWords words{};   // of a rule
 };
 
-// Why nobody but a person may let it be written; nothing where policy may. `told` are the sessions that
-// it comes from.
+// Why nobody but a person may let it be written; nothing where policy may. `told` are the sessions
+// that it comes from.
 std::optional<std::string_view> reason_to_wait(db::Connection& db, const Scope& scope,
                                                const std::vector<sessions::Session>& told,
                                                const LearnedPage& page);

@@ -55,9 +55,15 @@ std::string advice_on(std::string_view pass, const LlmError& error) {
     return fmt::format("; the model's answer was cut off: {}{}",
                        pass == consolidation ? "raise consolidation.max_output_tokens, or " : "",
                        other_model);
+  const bool is_of_wrong_form =
+      error.kind() == LlmError::Kind::serde || error.kind() == LlmError::Kind::unexpected_shape;
+  if (is_of_wrong_form && !error.is_unreachable())
+    return "; the answer was not in the form that was asked for: a larger model may keep to it";
+  if (error.status() == 403) return "; the provider refuses this text, or the key";
   if (error.is_late())
     return "; the model took too long: raise llm_timeout_secs, or take a faster one";
-  // Whatever was sent is paid for: only what never left counts as unreached, see consolidation_queue.h.
+  // Whatever was sent is paid for: only what never left counts as unreached, see
+  // consolidation_queue.h.
   if (error.kind() == LlmError::Kind::http && !error.is_unreachable())
     return "; the connection was lost before the answer had come";
   return "";
@@ -111,9 +117,11 @@ const record::Names& names_of(ReviewError::Kind) {
 
 std::string failure_summary(std::string_view pass, const std::exception& error) {
   const auto* llm = find_in_chain<LlmError>(error);
-  return fmt::format("{} failed: {}{}", pass,
-                     failure_label(class_of(error), llm ? llm->status() : std::nullopt),
-                     llm ? advice_on(pass, *llm) : "");
+  return fmt::format(
+      "{} failed: {}{}", pass, failure_label(class_of(error), llm ? llm->status() : std::nullopt),
+      llm                                    ? advice_on(pass, *llm)
+      : find_in_chain<AdmissionError>(error) ? "; an admission webhook did not let it pass"
+                                             : "");
 }
 
 std::string failure_summary(const std::exception& error) {

@@ -19,8 +19,8 @@ const RE2& error_line() {
   return pattern;
 }
 
-// Names of files have letters of all languages, which RE2's \b does not know: a run of them is taken from its
-// beginning on.
+// Names of files have letters of all languages, which RE2's \b does not know: a run of them is
+// taken from its beginning on.
 const std::vector<const RE2*>& others() {
   static const RE2 address(R"re((https?://[^\s<>()\[\]"'`]+))re");
   static const RE2 path(R"re((/?(?:[\pL\pM\pN_.-]+/)+[\pL\pM\pN_.-]+\.[A-Za-z0-9]+\b))re");
@@ -73,8 +73,7 @@ class Found {
 
 }  // namespace
 
-std::vector<std::string> literals_in(std::string_view text, std::size_t most,
-                                     LiteralsOf source) {
+std::vector<std::string> literals_in(std::string_view text, std::size_t most, LiteralsOf source) {
   Found found(most);
   const auto add_all = [&](const RE2& pattern, auto&& form) {
     re2::StringPiece found_at[2];  // all of it, and the literal

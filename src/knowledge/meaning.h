@@ -25,8 +25,9 @@ namespace orvane {
 
 class Meaning {
  public:
-  // Nothing when the user wants no embedder. How it does is told to `health`. A service may have to be
-  // paid for: it gets the pages that were there before the start at this interval, and never for 0.
+  // Nothing when the user wants no embedder. How it does is told to `health`. A service may have to
+  // be paid for: it gets the pages that were there before the start at this interval, and never for
+  // 0.
   Meaning(Store& store, std::optional<llm::EmbedderConfig> config, llm::ProviderHealth& health,
           std::chrono::seconds backfill_interval)
       : store_(store),

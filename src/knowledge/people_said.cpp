@@ -52,7 +52,8 @@ bool is_name(std::string_view word) {
 // "commit" and "commits", "small" and "smaller".
 bool is_same_word(std::string_view a, std::string_view b) {
   constexpr std::size_t shortest = 4;
-  return a == b || (std::min(a.size(), b.size()) >= shortest && (a.starts_with(b) || b.starts_with(a)));
+  return a == b ||
+         (std::min(a.size(), b.size()) >= shortest && (a.starts_with(b) || b.starts_with(a)));
 }
 
 // The sentences of people that a rule goes back to.
@@ -61,7 +62,8 @@ class Backing {
   explicit Backing(const ClaimedWords& claimed)
       : statement_(claimed.statement), topic_(topic_words(claimed.statement)) {
     for (const std::string_view quote : claimed.quotes)
-      for (const std::string& sentence : sentences_of(quote)) quotes_.insert(joined(words_of(sentence)));
+      for (const std::string& sentence : sentences_of(quote))
+        quotes_.insert(joined(words_of(sentence)));
     quotes_.erase(" ");
     takes_any_ = claimed.quotes.empty();
   }
@@ -69,7 +71,8 @@ class Backing {
   void hear(std::string_view sentence) {
     if (sentence.ends_with('?')) return;  // whoever asks has not decided yet
     const std::string said = joined(words_of(sentence));
-    const bool is_quoted = std::erase_if(quotes_, [&](const std::string& quote) { return says(said, quote); }) > 0;
+    const bool is_quoted =
+        std::erase_if(quotes_, [&](const std::string& quote) { return says(said, quote); }) > 0;
     if (!is_quoted && !takes_any_) return;
     const WordSet words = topic_words(sentence);
     std::set<std::string> common;
@@ -83,7 +86,9 @@ class Backing {
   }
 
   // All quotes are somebody's, and most of what the rule is about is in those sentences.
-  bool holds() const { return quotes_.empty() && !topic_.empty() && 2 * said_.size() > topic_.size(); }
+  bool holds() const {
+    return quotes_.empty() && !topic_.empty() && 2 * said_.size() > topic_.size();
+  }
 
  private:
   // A word or two may stand in any sentence, and "push to main" in "never push to main".
@@ -93,7 +98,9 @@ class Backing {
     if (said == quote) return true;
     if (std::ranges::count(quote, ' ') <= shortest_phrase) return false;
     const auto before = words_of(said.substr(0, at));
-    return is_negative(statement_) || !is_negative(joined(before.end() - std::min<std::ptrdiff_t>(2, std::ssize(before)), before.end()));
+    return is_negative(statement_) ||
+           !is_negative(joined(before.end() - std::min<std::ptrdiff_t>(2, std::ssize(before)),
+                               before.end()));
   }
 
   const std::string_view statement_;
@@ -171,11 +178,13 @@ bool is_from_people(db::Connection& db, const std::vector<sessions::Session>& to
   Source source(claimed);
   const auto for_each = [&](const auto& visit) {
     for (const sessions::Session& session : told)
-      observations::for_each(db, {session.id, session.scope}, [&](const observations::Observation& event) {
-        visit(session, event, event.body.empty() ? event.title : event.body);
-      });
+      observations::for_each(db, {session.id, session.scope},
+                             [&](const observations::Observation& event) {
+                               visit(session, event, event.body.empty() ? event.title : event.body);
+                             });
   };
-  for_each([&](const sessions::Session& session, const observations::Observation& event, std::string_view text) {
+  for_each([&](const sessions::Session& session, const observations::Observation& event,
+               std::string_view text) {
     // Where nobody sits in front, programs write the prompts.
     if (event.kind != HookEvent::user_prompt || session.is_automated ||
         event.trust != TrustClass::operator_authored)
@@ -186,9 +195,10 @@ bool is_from_people(db::Connection& db, const std::vector<sessions::Session>& to
   });
   if (!claimed.is_slot && !backing.holds()) return false;
   // What somebody has pasted into a prompt is another's too.
-  for_each([&](const sessions::Session&, const observations::Observation& event, std::string_view text) {
-    if (!claimed.is_slot || event.trust == TrustClass::tool_result) source.hear_other(text);
-  });
+  for_each(
+      [&](const sessions::Session&, const observations::Observation& event, std::string_view text) {
+        if (!claimed.is_slot || event.trust == TrustClass::tool_result) source.hear_other(text);
+      });
   return !source.is_repeated();
 }
 

@@ -11,13 +11,15 @@ namespace orvane::knowledge {
 
 struct ClaimedWords {
   bool is_slot = false;
-  std::string_view statement{};            // of a rule, in a line: its title
-  std::vector<std::string_view> quotes{};  // that are said to be a person's; else any of their sentences may do
+  std::string_view statement{};  // of a rule, in a line: its title
+  std::vector<std::string_view>
+      quotes{};  // that are said to be a person's; else any of their sentences may do
   std::vector<std::string_view> texts{};   // what would be written
 };
 
-// A rule has to be what a person said, in whole sentences that are about the same. In a slot an agent may tell what it is at, but not pass on what a
-// tool gave it. `told` are the sessions that the words come from.
+// A rule has to be what a person said, in whole sentences that are about the same. In a slot an
+// agent may tell what it is at, but not pass on what a tool gave it. `told` are the sessions that
+// the words come from.
 bool is_from_people(db::Connection& db, const std::vector<sessions::Session>& told,
                     const ClaimedWords& claimed);
 

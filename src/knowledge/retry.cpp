@@ -23,6 +23,12 @@ const LlmError* refusal_of_all(const std::exception& error) {
   return is_about_account || (status >= 401 && status <= 404) ? llm : nullptr;
 }
 
+bool refuses_everybody(const LlmError& refusal, int in_a_row) {
+  constexpr int forbidden = 403;
+  return in_a_row > 1 || refusal.status() != forbidden ||
+         refusal.failure_class() == FailureClass::quota_exhausted;
+}
+
 bool comes_back(const std::exception& error) {
   if (const auto* llm = find_in_chain<LlmError>(error))
     return llm->failure_class() == FailureClass::permanent;

@@ -1,6 +1,6 @@
-// Answers of a model that take minutes, for callers with less patience. Clients give up after a minute and ask
-// again: then they wait for the answer that is under way already, and one that nobody waited for is kept for the
-// next who asks.
+// Answers of a model that take minutes, for callers with less patience. Clients give up after a
+// minute and ask again: then they wait for the answer that is under way already, and one that
+// nobody waited for is kept for the next who asks.
 #pragma once
 
 #include <chrono>
@@ -16,7 +16,8 @@ namespace orvane::knowledge {
 template <class Answer>
 class SharedAnswers {
  public:
-  // Asks on this thread if nobody is at it. `caller` says when whoever waits has gone; that stops nothing.
+  // Asks on this thread if nobody is at it. `caller` says when whoever waits has gone; that stops
+  // nothing.
   Answer get(const std::string& question, const std::stop_token& caller,
              const std::function<Answer()>& ask) {
     std::unique_lock guard(lock_);

@@ -1,5 +1,5 @@
-// Whose text a page has. What people wrote, changed or approved changes by others' words only when they
-// agree; what a model wrote may be written anew.
+// Whose text a page has. What people wrote, changed or approved changes by others' words only when
+// they agree; what a model wrote may be written anew.
 #pragma once
 
 #include "store/pages/pages.h"

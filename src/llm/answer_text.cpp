@@ -18,8 +18,8 @@ std::string_view find(const RE2& pattern, std::string_view text, std::size_t fro
   return {found.data(), found.size()};
 }
 
-// So often may a bracket turn out to begin no JSON. Each time costs some 10 microseconds, and an answer may be
-// millions of brackets.
+// So often may a bracket turn out to begin no JSON. Each time costs some 10 microseconds, and an
+// answer may be millions of brackets.
 constexpr int most_failures = 1000;
 
 const RE2& tag_or_bracket() {
@@ -69,7 +69,8 @@ std::string clean_answer(std::string_view text) {
 
     if (match == "{" || match == "[") {
       // A tag within a text of the JSON is part of it.
-      const auto value = failures < most_failures ? json::parse_first(text.substr(begin)) : std::nullopt;
+      const auto value =
+          failures < most_failures ? json::parse_first(text.substr(begin)) : std::nullopt;
       if (value)
         at = begin + value->length;
       else
@@ -135,7 +136,8 @@ std::string_view balanced(std::string_view text) {
 std::optional<json::Value> find_object(std::string_view text) {
   std::optional<std::string> failure;  // of the first that looks like one
   int failures = 0;
-  for (std::size_t at = 0; failures < most_failures && (at = text.find_first_of("{[", at)) != text.npos;) {
+  for (std::size_t at = 0;
+       failures < most_failures && (at = text.find_first_of("{[", at)) != text.npos;) {
     if (text[at] == '[') {
       // One of several is not the answer.
       const auto list = json::parse_first(text.substr(at));

@@ -1,8 +1,7 @@
 #include "llm/answer_text.h"
 
-#include <gtest/gtest.h>
-
 #include <chrono>
+#include <gtest/gtest.h>
 
 #include "llm/error.h"
 

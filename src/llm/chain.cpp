@@ -31,11 +31,10 @@ struct Chain::Failures {
 
   LlmError error(Clock::time_point now) const {
     const std::string summary = fmt::to_string(fmt::join(lines, "; "));
-    LlmError::Circumstances circumstances{
-        .failure_class = FailureClass::transient,
-        .status = final_status,
-        .attempted = attempted,
-        .is_late = is_late};
+    LlmError::Circumstances circumstances{.failure_class = FailureClass::transient,
+                                          .status = final_status,
+                                          .attempted = attempted,
+                                          .is_late = is_late};
     if (lines.empty()) {
       circumstances.failure_class = FailureClass::permanent;
       return LlmError(LlmError::Kind::all_candidates_failed, summary, circumstances);

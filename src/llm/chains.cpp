@@ -25,7 +25,9 @@ class Chains::Served : public Model {
                                const Call& call) override {
     return recorded(
         call, estimated_tokens(request) + estimated_tokens(json::write(schema)),
-        [&](const Call& current) { return model_->complete_json(cleaned(request), schema, current); },
+        [&](const Call& current) {
+          return model_->complete_json(cleaned(request), schema, current);
+        },
         [](const JsonCompletion& answer) { return estimated_tokens(json::write(answer.value)); });
   }
 

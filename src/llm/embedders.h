@@ -30,7 +30,7 @@ struct EmbedderConfig {
   // The user has chosen none, so nobody misses it.
   bool is_default = false;
   std::optional<std::filesystem::path> eval_cache;  // llm/eval_embedding_cache.h
-  Sanitizer sanitizer{};  // for what is sent to a service
+  Sanitizer sanitizer{};                            // for what is sent to a service
   // For the provider's sign-in.
   std::optional<ProviderConfig> copilot;
 };

@@ -134,7 +134,8 @@ json::Value EmbeddingService::answer(std::string_view text, Side side, const Emb
 std::vector<float> EmbeddingService::embed(std::string_view text, Side side,
                                            const EmbeddingCall& call) {
   // People look for whole error messages, with the token that was refused.
-  const json::Value answer = this->answer(config_.sanitizer.clean_beginning(text, longest_text), side, call);
+  const json::Value answer =
+      this->answer(config_.sanitizer.clean_beginning(text, longest_text), side, call);
   const json::Value* numbers = find_vector(answer);
   if (!numbers || !numbers->is_array()) refuse_shape("the answer has no embedding");
   std::vector<float> vector;

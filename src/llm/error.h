@@ -47,8 +47,8 @@ class LlmError : public std::runtime_error {
         retry_after{};  // its wish; of a chain: until the first provider may be asked again
     std::optional<Delay> restart_after{};  // of a chain: until all of them may
     std::size_t attempted = 0;             // of a chain: how many were asked now
-    bool is_sent = false;                  // no answer came, though the provider may have heard the question
-    bool is_late = false;                  // the time was over
+    bool is_sent = false;  // no answer came, though the provider may have heard the question
+    bool is_late = false;  // the time was over
   };
 
   // `detail` fills the blank of the kind's text: what was wrong, or the model's name.

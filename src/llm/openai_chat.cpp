@@ -176,7 +176,8 @@ JsonCompletion json_of(const ChatAnswer& answer) {
   try {
     return {json::parse(text::trim(text)), answer.usage};
   } catch (const json::ParseError& error) {
-    // A server that knows nothing of schemas lets its model write around the object, and that is paid for.
+    // A server that knows nothing of schemas lets its model write around the object, and that is
+    // paid for.
     const std::string clean = clean_answer(text);
     if (json::Value whole = json::parse_or_null(clean); whole.is_object())
       return {std::move(whole), answer.usage};

@@ -80,6 +80,16 @@ TEST(OpenAiCompatTest, AsksInPlainWordsWhoKnowsNoSchemas) {
   }
 }
 
+TEST(OpenAiCompatTest, PaysForNoSchemaThatIsIgnoredAgainAndAgain) {
+  const std::string chats = says("Certainly!"), object = says("It is {\"a\":1}.");
+  TestHttpServer server({chats, object, chats, object, object});
+  {
+    OpenAiCompat model({.model = "m", .base_url = server.url()});
+    for (int i = 0; i < 3; ++i) model.complete_json({}, {{"type", "object"}}, {});
+  }
+  EXPECT_EQ(server.requests().size(), 5u);
+}
+
 TEST(OpenAiCompatTest, LeavesOutWhatTheServiceRefusesByName) {
   TestHttpServer server({refuses("Unsupported parameter: 'temperature'"), says("a"), says("b")});
   {

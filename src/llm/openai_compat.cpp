@@ -65,19 +65,29 @@ Completion OpenAiCompat::complete(const Request& request, const Call& call) {
 
 JsonCompletion OpenAiCompat::complete_json(const Request& request, const json::Value& schema,
                                            const Call& call) {
-  if (chat_.config().compat_strict)
-    if (auto answer = by_schema(request, schema, call)) return *std::move(answer);
-  return in_words(request, schema, call);
+  constexpr int most_wasted = 2;  // one may be an accident
+  bool is_wasted = false;
+  if (chat_.config().compat_strict && wasted_ < most_wasted)
+    if (auto answer = by_schema(request, schema, call, is_wasted)) {
+      wasted_ = 0;
+      return *std::move(answer);
+    }
+  JsonCompletion answer = in_words(request, schema, call);
+  if (is_wasted) ++wasted_;
+  return answer;
 }
 
 std::optional<JsonCompletion> OpenAiCompat::by_schema(const Request& request,
-                                                      const json::Value& schema, const Call& call) {
+                                                      const json::Value& schema, const Call& call,
+                                                      bool& is_wasted) {
   try {
     JsonCompletion answer = chat_.ask_by_schema(request, strict_schema(schema), call);
     if (answer.value.is_object()) return answer;
+    is_wasted = true;
     log_compat.debug("compat strict: non-object response, falling back to tolerant parser");
   } catch (const LlmError& error) {
-    if (error.kind() == Kind::serde || error.kind() == Kind::unexpected_shape)
+    is_wasted = error.kind() == Kind::serde || error.kind() == Kind::unexpected_shape;
+    if (is_wasted)
       log_compat.debug("compat strict parse-shape mismatch, falling back to tolerant parser",
                        {{"error", error.class_name()}});
     else if (refuses_schemas(error))

@@ -2,6 +2,8 @@
 // model on the user's own machine.
 #pragma once
 
+#include <atomic>
+
 #include "llm/openai_chat.h"
 
 namespace orvane::llm {
@@ -21,11 +23,13 @@ class OpenAiCompat : public Model {
                                const Call& call) override;
 
  private:
+  // Nothing where the service can't. `is_wasted`: it has answered, and that was paid for.
   std::optional<JsonCompletion> by_schema(const Request& request, const json::Value& schema,
-                                          const Call& call);
+                                          const Call& call, bool& is_wasted);
   JsonCompletion in_words(Request request, const json::Value& schema, const Call& call);
 
   OpenAiChat chat_;
+  std::atomic<int> wasted_ = 0;  // answers by a schema, in a row, where plain words helped
 };
 
 // A service that knows no schemas for answers, by how it refuses one.

@@ -15,7 +15,8 @@ namespace orvane::llm {
 // Any number of threads may use it.
 class Reranking {
  public:
-  Reranking(std::unique_ptr<Reranker> reranker, std::chrono::milliseconds timeout, Sanitizer sanitizer = {})
+  Reranking(std::unique_ptr<Reranker> reranker, std::chrono::milliseconds timeout,
+            Sanitizer sanitizer = {})
       : reranker_(std::move(reranker)), timeout_(timeout), sanitizer_(std::move(sanitizer)) {}
 
   // One score for each of the first `most_candidates`, or none at all. Never throws.

@@ -62,7 +62,8 @@ void write_entries(const fs::path& file, const json::Object& entries) {
 
 // Of the whole file, or of one entry's renewal.
 FileLock lock(const fs::path& file, const Patience& patience, std::string_view entry = "") {
-  const fs::path lock_file = fmt::format("{}{}{}.lock", file.string(), entry.empty() ? "" : ".", entry);
+  const fs::path lock_file =
+      fmt::format("{}{}{}.lock", file.string(), entry.empty() ? "" : ".", entry);
   try {
     files::create_private_directories(file.parent_path());
     do {

@@ -83,6 +83,9 @@ void drop_large_definitions(json::Object& schema) {
 json::Object brief_definition(const json::Object& full, std::string_view description) {
   json::Object schema = brief_schema(full.at("inputSchema")).get_object();
   drop_large_definitions(schema);
+  // Declared, since some models can pass nothing else.
+  schema["properties"].get_object()["help"] = json::Object{{"type", "boolean"}};
+
   json::Object brief = full;
   brief["description"] = description;
   brief["inputSchema"] = std::move(schema);

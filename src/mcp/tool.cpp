@@ -33,8 +33,7 @@ void Tool::read_arguments(const json::Value& given, const record::Table& table, 
   try {
     table.read(given, record, record::Source::json);
   } catch (const record::Error& error) {
-    throw BadArguments(fmt::format("failed to deserialize parameters: {}. {{\"help\": true}} tells what the "
-                                   "tool takes", error.what()));
+    throw BadArguments(fmt::format("failed to deserialize parameters: {}", error.what()));
   }
 }
 

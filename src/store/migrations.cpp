@@ -175,6 +175,7 @@ constexpr Migration migrations[] = {
     {124, "model_work"},
     {125, "clock_stretches"},
     {126, "root_owner_and_visitors"},
+    {127, "session_visits"},
 };
 
 struct Applied {

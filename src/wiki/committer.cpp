@@ -17,6 +17,14 @@ struct Change {
   const git_index_entry* entry;
 };
 
+// More than that are worth an index of their own.
+constexpr std::size_t most_waiting_files = 50;
+
+void point(git_repository* repository, const char* reference, const git_oid& commit) {
+  git::make<git::Reference>(git_reference_create, repository, reference, &commit, 1,
+                            static_cast<const char*>(nullptr));
+}
+
 bool is_empty(const git_oid& tree) {
   return git_oid_streq(&tree, "4b825dc642cb6eb9a060e54bf8d69288fbee4904") == 0;
 }
@@ -59,7 +67,7 @@ git_oid changed_tree(git_repository* repository, const git_tree* tree,
 }  // namespace
 
 std::set<std::string> Committer::changed(const std::set<std::string>& paths) {
-  working_tree_.read_index();
+  read_index();
   return working_tree_.changed(paths);
 }
 
@@ -81,19 +89,22 @@ std::optional<std::string> Committer::commit(const std::string& message,
   if (changes.empty()) return std::nullopt;
   git::check_is_free(files_.root());
   if (working_tree_.has_conflicts()) git::refuse_merge();
+  git_repository* const repository = working_tree_.repository();
+  const bool waits = working_tree_.has_large_index() && changes.size() <= most_waiting_files &&
+                     git::head(repository);
+  if (!waits) show();
   const repository::CommitMark mark(files_.root());
   for (const std::string& path : changes) working_tree_.stage(path, stored);
 
-  git_repository* const repository = working_tree_.repository();
   git::Commit parent;
   git::Tree latest;
-  if (const std::optional<git_oid> head = git::head(repository)) {
-    parent = git::make<git::Commit>(git_commit_lookup, repository, &*head);
+  if (const std::optional<git_oid> id = git::latest(repository)) {
+    parent = git::make<git::Commit>(git_commit_lookup, repository, &*id);
     latest = git::make<git::Tree>(git_commit_tree, parent.get());
   }
   const git_oid tree_id = tree_with(changes, latest.get());
   // Before the commit: a crash between the two leaves changes staged, and not taken back.
-  working_tree_.write_index();
+  if (!waits) working_tree_.write_index();
   if (latest ? git_oid_equal(&tree_id, git_tree_id(latest.get())) : is_empty(tree_id))
     return std::nullopt;
 
@@ -101,10 +112,85 @@ std::optional<std::string> Committer::commit(const std::string& message,
   const auto signature = git::make<git::Signature>(git_signature_now, git::author, git::email);
   const git_commit* parents[] = {parent.get()};
   git_oid id;
-  git::check(git_commit_create(&id, repository, "HEAD", signature.get(), signature.get(), nullptr,
-                               message.c_str(), tree.get(), parent ? 1 : 0, parents));
+  git::check(git_commit_create(&id, repository, waits ? nullptr : "HEAD", signature.get(),
+                               signature.get(), nullptr, message.c_str(), tree.get(),
+                               parent ? 1 : 0, parents));
+  if (waits) {
+    if (!has_waiting()) point(repository, git::waiting_since, *git_commit_id(parent.get()));
+    point(repository, git::waiting, id);
+  }
   log_git.debug("wiki commit", {{"oid", git::text(id)}, {"touched", changes.size()}});
   return git::text(id);
+}
+
+bool Committer::has_waiting() const {
+  return git::target(working_tree_.repository(), git::waiting).has_value();
+}
+
+void Committer::show() {
+  git_repository* const repository = working_tree_.repository();
+  const auto ours = git::target(repository, git::waiting);
+  if (!ours) return;
+  git::check_is_free(files_.root());
+  read_index();
+  if (working_tree_.has_conflicts()) git::refuse_merge();
+  const repository::CommitMark mark(files_.root());
+  const auto theirs = git::head(repository);
+  if (theirs && !git_oid_equal(&*theirs, &*ours)) {
+    working_tree_.write_index();
+    if (git_graph_descendant_of(repository, &*ours, &*theirs) == 1) {
+      git::check(git_repository_set_ident(repository, git::author, git::email));
+      const auto branch = git::make<git::Reference>(git_repository_head, repository);
+      git::make<git::Reference>(git_reference_set_target, branch.get(), &*ours, "commit");
+    } else {
+      join(*theirs, *ours);
+    }
+  }
+  git::check(git_reference_remove(repository, git::waiting));
+  git::check(git_reference_remove(repository, git::waiting_since));
+}
+
+// Somebody has committed meanwhile: our files go on top. Where they wrote the history anew, perhaps to get
+// a secret out of it, nothing may lead back to the former one.
+void Committer::join(const git_oid& theirs, const git_oid& ours) {
+  git_repository* const repository = working_tree_.repository();
+  const auto commit = [&](const git_oid& id) {
+    return git::make<git::Commit>(git_commit_lookup, repository, &id);
+  };
+  const git::Commit their_commit = commit(theirs), our_commit = commit(ours);
+  const auto their_tree = git::make<git::Tree>(git_commit_tree, their_commit.get());
+  const git_oid tree_id = tree_with(waiting_paths(), their_tree.get());
+  const auto tree = git::make<git::Tree>(git_tree_lookup, repository, &tree_id);
+  const auto before = git::target(repository, git::waiting_since);
+  const bool goes_on = before && git_graph_descendant_of(repository, &theirs, &*before) == 1;
+  const auto signature = git::make<git::Signature>(git_signature_now, git::author, git::email);
+  const git_commit* parents[] = {their_commit.get(), our_commit.get()};
+  git_oid id;
+  git::check(git_commit_create(&id, repository, "HEAD", signature.get(), signature.get(), nullptr,
+                               "what agents wrote meanwhile", tree.get(), goes_on ? 2 : 1, parents));
+}
+
+void Committer::read_index() {
+  if (!working_tree_.read_index() || !has_waiting() || working_tree_.has_conflicts()) return;
+  for (const std::string& path : waiting_paths()) working_tree_.stage(path, {});
+}
+
+std::set<std::string> Committer::waiting_paths() const {
+  git_repository* const repository = working_tree_.repository();
+  const auto tree = [&](const char* reference) -> git::Tree {
+    const auto id = git::target(repository, reference);
+    if (!id) return nullptr;
+    const auto commit = git::make<git::Commit>(git_commit_lookup, repository, &*id);
+    return git::make<git::Tree>(git_commit_tree, commit.get());
+  };
+  const git::Tree before = tree(git::waiting_since), after = tree(git::waiting);
+  std::set<std::string> paths;
+  if (!before || !after) return paths;  // they were shown in this very moment
+  const auto diff = git::make<git::Diff>(git_diff_tree_to_tree, repository, before.get(),
+                                         after.get(), nullptr);
+  for (std::size_t i = 0; i < git_diff_num_deltas(diff.get()); ++i)
+    paths.insert(git_diff_get_delta(diff.get(), i)->new_file.path);
+  return paths;
 }
 
 git_oid Committer::tree_with(const std::set<std::string>& paths, const git_tree* latest,

@@ -4,6 +4,11 @@
 // the changed files into the tree of the latest one, so it costs what changed, and never takes back
 // what another client committed. The index is what other clients need, and what tells cheaply which
 // files changed.
+//
+// They would take back whatever the branch has and the index lacks, so both change together. But the
+// index has an entry for each file, and is written as a whole: in a wiki of 100,000 pages that costs 17
+// MB and most of the time. There, commits of a few files wait beside the branch, under a name of their
+// own that outlives a crash, until `show` writes the index for all of them.
 #pragma once
 
 #include <optional>
@@ -28,7 +33,17 @@ class Committer {
   std::optional<std::string> commit(const std::string& message, const std::set<std::string>& paths,
                                     const StoredFiles& stored);
 
+  // Whether commits wait that other clients don't see yet.
+  bool has_waiting() const;
+  // Lets them be seen. What others have committed meanwhile stays. Throws while another client is at
+  // work.
+  void show();
+
  private:
+  // Other clients write the index too, without what waits.
+  void read_index();
+  std::set<std::string> waiting_paths() const;
+  void join(const git_oid& theirs, const git_oid& ours);
   git_oid tree_with(const std::set<std::string>& paths, const git_tree* latest,
                     ObjectPack* pack = nullptr) const;
 

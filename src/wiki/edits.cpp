@@ -40,13 +40,20 @@ Edits::Clock::time_point Edits::due_now() const {
                         : std::min(latest_ + quiet_time, first_ + longest_wait);
 }
 
+void Edits::ask_for_turn(Clock::time_point time) {
+  const std::lock_guard lock(lock_);
+  turn_ = std::min(turn_, time);
+  added_.notify_all();
+}
+
 void Edits::wait(Clock::time_point deadline, const std::stop_token& stop) {
   std::unique_lock lock(lock_);
-  while (!stop.stop_requested() && Clock::now() < std::min(deadline, due_now())) {
-    const bool is_first = paths_.empty();
-    added_.wait_until(lock, stop, std::min(deadline, due_now()),
-                      [&] { return is_first && !paths_.empty(); });
+  const auto end = [&] { return std::min({deadline, due_now(), turn_}); };
+  while (!stop.stop_requested() && Clock::now() < end()) {
+    const auto known = end();
+    added_.wait_until(lock, stop, known, [&] { return end() < known; });
   }
+  if (Clock::now() >= turn_) turn_ = Clock::time_point::max();
 }
 
 }  // namespace orvane::wiki

@@ -24,6 +24,8 @@ class Edits {
   // When they are to be committed: people save often while they write, so soon after the last time;
   // but also while they go on. `Clock::time_point::max()` when there are none.
   Clock::time_point due() const;
+  // For other work beside: `wait` returns then, too.
+  void ask_for_turn(Clock::time_point time);
   // Returns when they are due, and at the latest at `deadline` or when asked to stop.
   void wait(Clock::time_point deadline, const std::stop_token& stop);
 
@@ -35,6 +37,7 @@ class Edits {
   std::set<std::string> paths_;
   Clock::time_point first_;
   Clock::time_point latest_;
+  Clock::time_point turn_ = Clock::time_point::max();
 };
 
 }  // namespace orvane::wiki

@@ -118,7 +118,11 @@ static void forget_outdated_compaction(db::Connection& db, pages::NewPage& page)
   };
   if (!is_compacted(page.frontmatter)) return;
   const auto latest = pages::latest(db, page.scope, page.path);
-  if (!latest || (latest->body == page.body && is_compacted(latest->frontmatter))) return;
+  // A database that was lost has no earlier text to compare with. The file says whether somebody changed it.
+  const bool is_outdated = latest ? latest->body != page.body || !is_compacted(latest->frontmatter)
+                                  : page_origin::is_marked(page.frontmatter) &&
+                                        !page_origin::trust(page.frontmatter, page.body);
+  if (!is_outdated) return;
   for (const std::string_view name : {"compacted", "merged_into"})
     page.frontmatter.get_object().erase(name);
 }

@@ -4,6 +4,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "base/test_document.h"
+#include "base/text.h"
+
 namespace orvane {
 namespace {
 
@@ -145,6 +148,37 @@ TEST(FrontmatterTest, WhateverTheFileSaysTheNewPageReadsBackTheSame) {
            "a: 1\n",
        })
     EXPECT_EQ(parse_page(render_page(page, present)), page) << render_page(page, present);
+}
+
+TEST(FrontmatterTest, WhateverPeopleWroteStays) {
+  Chance chance;
+  const char* const properties[] = {"§: 1\n", "# note\n", "\n", "§: [a, b] # two\n", "§:\n  - a\n  - b: 1\n", "§:\n- a\n",
+                                    "§: |\n  one\n\n  two\n", "§: @anna\n", "§: Plan: part two\n", "\"§ x\": 'it''s'\n",
+                                    "§: &x {a: 1}\n", "§: ~\n", "§: \"a\n  b\"\n"};
+  const char* const pieces[] = {"# A\n", "text", "\n", "---\n", "\r\n", "\t", "ü", "\xFC", "a: 1\n", "\xE2\x80\xAA"};
+  for (int i = 0; i < 600; ++i) {
+    std::string file, body;
+    for (std::size_t number = chance.below(6); number > 0; --number)
+      file += text::replace_all(chance.one_of(properties), "§", "k" + std::to_string(number));
+    for (std::size_t left = chance.below(6); left > 0; --left) body += chance.one_of(pieces);
+    if (!file.empty()) file = "---\n" + file + "---\n";
+    file += body;
+    SCOPED_TRACE(file);
+    ParsedPage page = parse_page(file);
+    const bool is_utf8 = text::is_valid_utf8(file);
+    if (is_utf8) {
+      EXPECT_TRUE(file.ends_with(page.body));
+    }
+    EXPECT_EQ(parse_page(render_page(page, file)), page);
+    if (!page.frontmatter.is_object()) page.frontmatter = json::Object();
+    page.frontmatter.get_object()["new"] = {1, "two"};
+    const std::string once = render_page(page, file);
+    EXPECT_EQ(parse_page(once), page) << once;
+    EXPECT_EQ(render_page(page, once), once);
+    if (is_utf8) {
+      EXPECT_TRUE(holds_all_of(once, file)) << once;
+    }
+  }
 }
 
 TEST(FrontmatterTest, TellsWhenTheContentWasMade) {

@@ -76,16 +76,25 @@ std::string text(const git_oid& id) {
   return git_oid_tostr(digits, sizeof digits, &id);
 }
 
-std::optional<git_oid> head(git_repository* repository) {
+std::optional<git_oid> target(git_repository* repository, const char* reference) {
   git_oid id;
-  const int result = git_reference_name_to_id(&id, repository, "HEAD");
+  const int result = git_reference_name_to_id(&id, repository, reference);
   if (result == GIT_ENOTFOUND) return std::nullopt;
   check(result);
   return id;
 }
 
+std::optional<git_oid> head(git_repository* repository) {
+  return target(repository, "HEAD");
+}
+
+std::optional<git_oid> latest(git_repository* repository) {
+  const auto id = target(repository, waiting);
+  return id ? id : head(repository);
+}
+
 Tree latest_tree(git_repository* repository) {
-  const auto id = head(repository);
+  const auto id = latest(repository);
   if (!id) return nullptr;
   const auto commit = make<Commit>(git_commit_lookup, repository, &*id);
   return make<Tree>(git_commit_tree, commit.get());

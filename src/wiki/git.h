@@ -55,6 +55,7 @@ using Blob = std::unique_ptr<git_blob, Free<git_blob_free>>;
 using Object = std::unique_ptr<git_object, Free<git_object_free>>;
 using Diff = std::unique_ptr<git_diff, Free<git_diff_free>>;
 using Signature = std::unique_ptr<git_signature, Free<git_signature_free>>;
+using Reference = std::unique_ptr<git_reference, Free<git_reference_free>>;
 using Revwalk = std::unique_ptr<git_revwalk, Free<git_revwalk_free>>;
 
 // make<Commit>(git_commit_lookup, repository, &id)
@@ -72,6 +73,16 @@ std::string text(const git_oid& id);
 
 // What HEAD stands for; nothing while there is no commit.
 std::optional<git_oid> head(git_repository* repository);
+
+// The commits that wait beside the branch (see committer.h), and the one that it stood at before them.
+constexpr const char* waiting = "refs/orvane/waiting";
+constexpr const char* waiting_since = "refs/orvane/waiting-since";
+
+// What the name of a reference stands for; nothing where there is none.
+std::optional<git_oid> target(git_repository* repository, const char* reference);
+
+// The newest commit, shown by the branch or still waiting; nothing while there is none.
+std::optional<git_oid> latest(git_repository* repository);
 
 // The files of the latest commit; none while there is no commit.
 Tree latest_tree(git_repository* repository);

@@ -151,7 +151,8 @@ std::vector<History::Entry> log(const Files& files, std::size_t limit, const std
   std::vector<History::Entry> entries;
   if (run(files, {"rev-parse", "--verify", "--quiet", "HEAD"}).status != 0) return entries;
   std::vector<std::string> arguments = {"log", fmt::format("--max-count={}", limit),
-                                        "--format=%H%x1f%s%x1f%ct", "--"};
+                                        "--format=%H%x1f%s%x1f%ct", "HEAD",
+                                        "--glob=refs/orvane", "--"};
   if (!path.empty()) arguments.push_back(path);
   const std::string lines = output_of(files, std::move(arguments));
   for (const std::string_view line : text::split(lines, '\n')) {

@@ -33,9 +33,14 @@ History::Entry entry_of(git_commit* commit) {
 
 // Visits the commits from the newest on, until `visit` returns false.
 void walk(git_repository* repository, const std::function<bool(git_commit*)>& visit) {
-  if (!git::head(repository)) return;
+  const auto head = git::head(repository), latest = git::latest(repository);
+  if (!head) return;
   const auto walk = git::make<git::Revwalk>(git_revwalk_new, repository);
-  git::check(git_revwalk_push_head(walk.get()));
+  git::check(git_revwalk_push(walk.get(), &*latest));
+  // While ours wait, somebody may have committed theirs.
+  if (!git_oid_equal(&*latest, &*head) &&
+      git_graph_descendant_of(repository, &*latest, &*head) == 0)
+    git::check(git_revwalk_push(walk.get(), &*head));
   git_oid id;
   while (git_revwalk_next(&id, walk.get()) == 0) {
     const auto commit = git::make<git::Commit>(git_commit_lookup, repository, &id);
@@ -124,7 +129,9 @@ History::History(Files& files) : files_(files) {
     health_.failed(error.what());
   }
 }
-History::~History() = default;
+History::~History() {
+  show();
+}
 
 bool History::keep(const std::set<std::string>& files, const std::string& message) {
   const std::lock_guard lock(commit_lock_);
@@ -212,6 +219,7 @@ std::optional<std::string> History::commit_beside(const std::string& message, Pa
     const std::lock_guard lock(commit_lock_);
     made = commit_now(message, paths, stored);
   }
+  if (looks_at_all) show();
   health_.succeeded();
   if (looks_at_all) health_.end_look();
   return made;
@@ -232,6 +240,8 @@ std::optional<std::string> History::commit_now(const std::string& message, const
   health_.succeeded();
   has_new_commits_ = true;
   latest_ = made;
+  constexpr auto pause = 2s;
+  if (committer_ && committer_->has_waiting()) edits_.ask_for_turn(Clock::now() + pause);
   return made;
 }
 
@@ -259,6 +269,20 @@ std::optional<std::string> History::try_commit(const std::string& message, const
 void History::give_up(const Paths& paths, const std::exception& error) {
   edits_.add(paths);
   health_.failed(error.what());
+}
+
+void History::show() {
+  constexpr auto pause = 10s;
+  const std::lock_guard lock(commit_lock_);
+  try {
+    if (!is_prepared_ || !git::target(git::open(files_.root()).get(), git::waiting)) return;
+    if (!committer_) committer_ = std::make_unique<Committer>(files_, health_);
+    retry([&] { committer_->show(); });
+  } catch (const std::exception& error) {
+    committer_.reset();
+    log_git.debug("the latest commits wait beside the branch", {{"error", error.what()}});
+    edits_.ask_for_turn(Clock::now() + pause);
+  }
 }
 
 void History::tidy(const std::stop_token& stop) {

@@ -66,6 +66,9 @@ class History {
   // a tree that never had a history.
   std::optional<std::string> commit_left_changes(const std::stop_token& stop = {});
 
+  // Lets other git clients see the commits that wait until the index is written (see committer.h).
+  void show();
+
   // Packs what many commits have piled up, and gives memory back once nobody has committed for a
   // while.
   void tidy(const std::stop_token& stop = {});

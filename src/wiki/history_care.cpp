@@ -49,6 +49,7 @@ void look_after(History& history, const std::stop_token& stop) {
     if (stop.stop_requested()) return;
     const auto now = Edits::Clock::now();
     if (now >= history.edits().due()) attempt_commit([&] { history.commit_edits(stop); });
+    history.show();
     if (now < next_tidying) continue;
     history.tidy(stop);
     next_tidying = Edits::Clock::now() + between_tidying;

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <fstream>
 #include <unistd.h>
 
 #include "base/child_process.h"
@@ -404,6 +405,46 @@ TEST_F(HistoryTest, NoWordOfAPageIsACommandWhenItIsMerged) {
   git({"merge", "-q", "other", "-m", "merged"});
   EXPECT_FALSE(std::filesystem::exists(root / "ran"));
   EXPECT_EQ(files.read("w/p/a.md"), page(hostile, "other", "ours"));
+}
+
+// Where to write the index takes long, others see commits a moment later.
+TEST_F(HistoryTest, CommitsOfALargeWikiWaitForItsIndex) {
+  std::filesystem::create_directories(root / "w/p/1");
+  for (int i = 0; i < 5000; ++i) std::ofstream(root / fmt::format("w/p/1/{}.md", i)) << "a";
+  history->commit("first");
+  const auto write = [&](const std::string& file, const std::string& text) {
+    files.write(file, text);
+    return history->checkpoint("wrote " + text).value();
+  };
+
+  const std::string second = write("w/p/1/1.md", "b");
+  write("w/p/new.md", "c");
+  EXPECT_THAT(story(), ElementsAre("wrote c", "wrote b", "first"));
+  EXPECT_EQ(history->log(1, "w/p/1/1.md")[0].commit, second);
+  EXPECT_EQ(git({"log", "--format=%s"}), "first");
+  EXPECT_EQ(git({"diff", "--cached", "--name-only"}), "") << "a commit now would take it back";
+  history->show();
+  EXPECT_EQ(git({"log", "--format=%s"}), "wrote c\nwrote b\nfirst");
+  EXPECT_EQ(git({"status", "--porcelain"}), "");
+
+  // Somebody commits meanwhile, and another run of the server shows what waited.
+  const std::string third = write("w/p/1/1.md", "d");
+  files::replace(root / "w/p/hers.md", "hers");
+  git({"add", "w/p/hers.md"});
+  git({"commit", "-q", "-m", "hers"});
+  write("w/p/new.md", "e");
+  History(files).show();
+  EXPECT_EQ(git({"status", "--porcelain"}), "");
+  EXPECT_EQ(git({"show", "HEAD:w/p/hers.md"}) + git({"show", "HEAD:w/p/new.md"}), "herse");
+  EXPECT_EQ(git({"merge-base", "HEAD", third}), third);
+
+  // Somebody takes the latest commit out of the history.
+  write("w/p/new.md", "f");
+  const std::string unwanted = git({"rev-parse", "HEAD"});
+  git({"commit", "-q", "--amend", "-m", "better"});
+  history->show();
+  EXPECT_EQ(git({"show", "HEAD:w/p/new.md"}), "f");
+  EXPECT_EQ(git({"branch", "--contains", unwanted}), "");
 }
 
 TEST_F(HistoryTest, TheRepositoryMustLieInTheWiki) {

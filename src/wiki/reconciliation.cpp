@@ -19,10 +19,6 @@ constexpr log::Target log_watcher{"orvane_wiki::watcher"};
 // A file that changes twice within a moment may look the same after both.
 constexpr std::int64_t settled_after_secs = 5;
 
-constexpr std::string_view file_is_gone =
-    "the file is gone, but no commit deletes it, so agents still read the page: bring it back with "
-    "`orvane restore-page`, or delete it with `orvane delete-page`";
-
 }  // namespace
 
 Reconciliation::Report Reconciliation::run(Micros now, const std::stop_token& stop) {
@@ -130,6 +126,9 @@ int Reconciliation::follow_deletions(const std::vector<Listing>& listings) {
       const WikiFile page{scope, path};
       if (!page_path::is_page(path) || has_log_name(path) || found.contains(page)) continue;
       if (wiki_.files().kind(file_of(page)) != files::Kind::missing) continue;  // but nobody can read it
+      const auto latest = wiki_.store().read(
+          [&](db::Connection& db) { return pages::latest_id(db, page.scope, page.path); });
+      if (latest != version) continue;  // the page has moved with its file
       missing.emplace(file_of(page), std::pair(page, version));
       files.insert(file_of(page));
     }

@@ -3,12 +3,18 @@
 #pragma once
 
 #include <stop_token>
+#include <string_view>
 
 #include "base/time.h"
 #include "wiki/missing_pages.h"
 #include "wiki/wiki.h"
 
 namespace orvane::wiki {
+
+// What `Files::faults` tells of a page without a file.
+inline constexpr std::string_view file_is_gone =
+    "the file is gone, but no commit deletes it, so agents still read the page: bring it back with "
+    "`orvane restore-page`, or delete it with `orvane delete-page`";
 
 class Reconciliation {
  public:

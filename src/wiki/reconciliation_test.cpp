@@ -93,8 +93,10 @@ TEST_F(ReconciliationTest, APageThatSomebodyDeletedInTheHistoryGoesWhateverTheSe
   EXPECT_TRUE(stored("b.md"));
   EXPECT_TRUE(wiki.files().has_fault(file_of({project, "b.md"}))) << "somebody has to say so";
   edit("b.md", "back");
+  std::filesystem::rename(file("c.md"), file("moved.md"));
   careful.run(now);
-  EXPECT_FALSE(wiki.files().has_fault(file_of({project, "b.md"})));
+  for (const char* path : {"b.md", "c.md"})
+    EXPECT_FALSE(wiki.files().has_fault(file_of({project, path}))) << path;
 }
 
 TEST_F(ReconciliationTest, APageGoesWithAFileThatSomebodyDeletesUnlessAlmostAllAreGone) {

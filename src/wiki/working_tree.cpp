@@ -1,6 +1,7 @@
 #include "wiki/working_tree.h"
 
 #include <system_error>
+#include <utility>
 #include <vector>
 
 #include "base/log.h"
@@ -45,16 +46,21 @@ const git_index_entry* WorkingTree::entry(const std::string& path) const {
   return git_index_get_bypath(index_.get(), path.c_str(), 0);
 }
 
-void WorkingTree::read_index() {
-  known_index_ = files::fingerprint(index_file(files_));
+bool WorkingTree::read_index() {
+  const auto before = std::exchange(known_index_, files::fingerprint(index_file(files_)));
   git::check(git_index_read(index_.get(), false));
+  return known_index_ != before;
+}
+
+bool WorkingTree::has_large_index() const {
+  return git_index_entrycount(index_.get()) >= many_entries;
 }
 
 void WorkingTree::write_index() {
   if (files::fingerprint(index_file(files_)) != known_index_) git::refuse_busy();
   // All entries are written each time. This form leaves out what their paths have in common, which is
   // half of it.
-  if (git_index_entrycount(index_.get()) >= many_entries) git_index_set_version(index_.get(), 4);
+  if (has_large_index()) git_index_set_version(index_.get(), 4);
   git::check(git_index_write(index_.get()));
   known_index_ = files::fingerprint(index_file(files_));
 }

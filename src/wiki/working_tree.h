@@ -29,11 +29,13 @@ class WorkingTree {
   git_repository* repository() const { return repository_.get(); }
   const git_index_entry* entry(const std::string& path) const;
 
-  // Other clients write the index too.
-  void read_index();
+  // Returns whether another client has written it since it was last read or written here.
+  bool read_index();
   bool has_conflicts() const { return git_index_has_conflicts(index_.get()); }
   // Fails when one of them has changed it since it was read.
   void write_index();
+  // Whether that takes much longer than a commit of a few files.
+  bool has_large_index() const;
 
   // Which of these files, or of those below these directories, differ from the index or from the
   // latest commit. An empty path stands for all files.

@@ -121,7 +121,8 @@ void write_asset_archive(const fs::path& path, const std::vector<Asset>& assets,
   archive::Writer writer(path);
   for (const Asset& asset : assets) {
     const std::string original = content_of(asset);
-    const bool is_cleaned = !keeps_secrets && asset.kind == AssetKind::settings;
+    const bool is_cleaned =
+        !keeps_secrets && (asset.kind == AssetKind::settings || holds_variables(asset.source));
     const std::string content =
         is_cleaned ? redacted_settings(asset.source, original, sanitizer) : original;
     in_context("archiving " + asset.member, [&] { writer.add(asset.member, content); });

@@ -9,6 +9,9 @@
 
 namespace orvane::cli::agents {
 
+// Whether it is one of the files that keep a program's variables, and so its secrets: ".env", ".env.local".
+bool holds_variables(const std::filesystem::path& file);
+
 // The same text with "[REDACTED:...]" in the place of every secret. Of JSON and TOML only values
 // and comments change, so that the agent can still read it; `file` tells what it is. Texts that are
 // neither, or no UTF-8, are cleaned as they stand.

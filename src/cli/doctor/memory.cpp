@@ -8,6 +8,7 @@
 #include "cli/doctor/servers.h"
 #include "cli/server/client.h"
 #include "cli/settings/config.h"
+#include "wiki/reconciliation.h"
 
 namespace orvane::cli {
 namespace {
@@ -94,9 +95,13 @@ void check_wiki_files(const admin::StatusAnswer& report, Findings& findings) {
     findings.problem("files-unread", {{"count", report.unread_wiki_files}});
   const auto& faults = report.wiki_faults;
   const fs::path wiki = fs::path(report.data_dir) / "wiki";
-  for (std::size_t i = 0; i < std::min(faults.size(), most_shown); ++i)
-    findings.hint("file-fault",
-                  {{"path", display_path(wiki / faults[i].path)}, {"reason", faults[i].reason}});
+  for (std::size_t i = 0; i < std::min(faults.size(), most_shown); ++i) {
+    const std::string path = display_path(wiki / faults[i].path);
+    if (faults[i].reason == wiki::file_is_gone)
+      findings.hint("file-gone", {{"path", path}});
+    else
+      findings.hint("file-fault", {{"path", path}, {"reason", faults[i].reason}});
+  }
   if (faults.size() > most_shown)
     findings.hint("more-file-faults", {{"count", faults.size() - most_shown}});
 }

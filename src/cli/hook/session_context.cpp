@@ -33,6 +33,9 @@ class Conversation {
     if (event_.kind == HookEvent::pre_compact) note("recap-pending", now_seconds());
     if (event_.kind == HookEvent::subagent_start) return briefing_for_subagent();
     if (follows_compaction(event_)) return anchor();
+    // Told where it was, a session that moves hears nothing: it asks anew where it goes on.
+    if (const json::Value* has_moved = json::find(event_.payload, "session_moved"); has_moved && *has_moved == true)
+      return "";
     // What others have left is for the agent itself, and so are recaps.
     if (is_subagent_payload(event_.agent, event_.payload)) return "";
     const AgentTraits& traits = traits_of(event_.agent);

@@ -57,7 +57,7 @@ void finish(const fs::path& unfinished) {
 // By these the server knows where an event belongs, and some look as if a generator had made them.
 bool tells_place(std::string_view member) {
   const std::string name = text::ascii_lower(member);
-  for (const char* end : {"id", "ids", "cwd", "path", "paths", "roots", "dir", "directory"})
+  for (const char* end : {"id", "ids", "cwd", "path", "paths", "roots", "dir", "directory", "session"})
     if (name.ends_with(end)) return true;
   return false;
 }
@@ -293,8 +293,11 @@ void clean(const fs::path& queue, const Sanitizer& sanitizer) {
   if (!fs::exists(queue)) return;
   const std::string last = files::read_trimmed(cleaned_path(queue)).value_or("");
   std::string newest = last;
+  // Whoever brings the server its events waits for this. What is left comes next time.
+  std::size_t left = 200;
   for (const fs::path& file : list(queue)) {
     if (file.filename().native() <= last) continue;
+    if (left-- == 0) break;
     newest = file.filename();
     std::optional<Entry> entry = read(file);
     if (!entry) continue;

@@ -172,7 +172,8 @@ void find_values_of_kubernetes(std::string_view text, std::vector<Found>& found)
   static const RE2 kind(R"(\bkind\\*"?:[ \t]*\\*"?Secret(?:List)?\b)");
   if (!RE2::PartialMatch(text, kind)) return;
   static const RE2 data(R"((?:^|[\s"{,])(?:data|stringData)\\*"?:[ \t]*(?:\{|\r?\n))");
-  static const RE2 member(R"([\s,{]*\\*"?[\w.-]+\\*"?:[ \t]*\\*["']?([A-Za-z0-9+/=_-]+)\\*["']?)");
+  // Some were taken out before, by their names.
+  static const RE2 member(R"([\s,{]*(?:\\*"?\[REDACTED:[a-z0-9_]+\]\\*"?[\s,{]*)*\\*"?[\w.-]+\\*"?:[ \t]*\\*["']?([A-Za-z0-9+/=_-]+)\\*["']?)");
   re2::StringPiece rest(text);
   while (RE2::FindAndConsume(&rest, data)) {
     re2::StringPiece value;

@@ -25,6 +25,9 @@ std::span<const SecretPattern> token_patterns() {
   static const SecretPattern patterns[] = {
       {"private_key", "(?s)" + key_begin + ".*?" + key_end},
       {"private_key", "(" + key_begin + key_lines + ")" + line_end},
+      // PuTTY's files have a form of their own.
+      {"private_key", "Private-Lines:[ \\t]*[0-9]+((?:" + next_line + "[A-Za-z0-9+/=]{16,})+)"},
+      {"password_hash", R"(\$(?:apr1|[156y]|2[aby]|argon2id?)\$[A-Za-z0-9./$,=+]{20,})"},
       {"bearer_token", R"((?i)bearer\s+[A-Za-z0-9._+/=-]{16,})"},
       {"api_key", no_letter + "(sk-[A-Za-z0-9_-]{16,})"},
       {"stripe_key", no_letter + "([sr]k_live_[A-Za-z0-9_-]{16,})"},
@@ -126,7 +129,6 @@ std::span<const SecretPattern> value_patterns() {
       // new BasicAuth("ana", "...")
       R"(|[aA]uth[ \t]*=?[ \t]*\([ \t]*\\*["'][^"'\\\r\n]*\\*["'],[ \t]*))";
   const std::string secret_variable = "[A-Z0-9_]*(?:PASSWORD|PASS|TOKEN|SECRET|API_KEY|ACCESS_KEY|PRIVATE_KEY)";
-
   const std::string secret_member = "(?i:password|passwd|secret|token|api_?key)";
 
   static const SecretPattern patterns[] = {
@@ -135,20 +137,19 @@ std::span<const SecretPattern> value_patterns() {
       {"password", find_passwords_of_commands, programs_with_passwords()},
       {"private_key", find_lines_of_keys},
       {"secret", find_values_of_kubernetes, R"(\bkind\\*"?:[ \t]*\\*"?Secret)"},
-      // "The password for the database is ...", "Password -> ..."
-      {"password", spoken + belongs_to + leads_to_value + "[ \\t]*" + told, is_spoken},
+      // "The password for the database is ...", "Password -> ...", "the password was changed to ...", "password (...)"
+      {"password", spoken + "(?:" + belongs_to + leads_to_value + R"([ \t]*|(?:[ \t]+[a-z]+){0,2}[ \t]+)"
+                   R"((?:changed|set|reset|updated)[ \t]+to[ \t]+|[ \t]+\())" + told, is_spoken},
       {"password", spoken + belongs_to + R"([ \t]*(?::|：)[ \t]*([^\s"'`\\(){}\[\],;<>&|]+))", is_spoken},
       {"password", R"((?i)\b(?:chang|set|reset|updat)[a-z]*[ \t](?:[^\s:=.]+[ \t]){0,3}?(?:password|passphrase|passwort|pw|pwd))"
                    R"([ \t]+(?:to|auf)[ \t]+)" + told, is_spoken},
-      {"password", spoken + R"((?:[ \t]+[a-z]+){0,2}[ \t]+(?:changed|set|reset|updated)[ \t]+to[ \t]+)" + told, is_spoken},
-      {"password", spoken + R"([ \t]+\()" + told, is_spoken},
       {"password", spoken + "[ \\t]+`?" + told, follows_name},
       // "The login is ana / ...", "credentials: ana:..."
       {"password", R"((?i)\b(?:login|credentials|creds)(?:[ \t]+(?:is|are))?[ \t:]+[\w.@-]+(?:[ \t]+/[ \t]+|[ \t]*:[ \t]*))" + told,
        is_spoken},
       {"password", R"(\b(?:PIN|OTP)(?:[ \t]+(?:code|is)|[ \t]*[:=])+[ \t]*([0-9]{4,8})\b)"},
       {"password", R"((?i)\b(?:recovery|backup|license|product)[ _-]?(?:key|code)s?[^\w\r\n]{1,6}(?:is[ \t:]+)?)"
-                   R"(((?:[a-z0-9]{4,10}[-, \t]+){2,40}[a-z0-9]{4,10})\b)", has_digits},
+                   R"(((?:[a-z0-9]{4,10}[-, \t]+){2,}[a-z0-9]{4,10})\b)", has_digits},
       {"password", R"((?i)\b(?:(?:seed|recovery|secret)[ _-]?(?:phrase|words)|mnemonic)[^\w\r\n]{1,6}(?:is[ \t:]+)?["']?)"
                    R"(((?:[a-z0-9]{3,9}[ ,]+){11,23}[a-z0-9]{3,9})\b)"},
       // As Kubernetes and others list variables.
@@ -159,7 +160,7 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"(\b(?:echo|printf)(?:[ \t]+-[a-zA-Z]+)*[ \t]+\\*["']?([^\s|"'\\]+)\\*["']?[ \t]*\|[ \t]*)"
                    R"((?:(?:sudo[ \t]+)?(?:su|kinit|chpasswd|passwd|cryptsetup)\b|sudo[^|\r\n]*[ \t]-S|[^|\r\n]*--password-stdin))", tells_option},
       {"url_credentials", "https?://([A-Za-z0-9_-]{20,})@"},
-      {"token", R"(\bsig=([A-Za-z0-9%+/=]{30,}))"},
+      {"token", R"(\b(?:sig|X-(?:Amz|Goog)-(?:Signature|Security-Token))=([A-Za-z0-9%+/=]{30,}))"},
       {"token", R"([?&](?:key|code|auth|k)=([A-Za-z0-9%+/=._~-]{20,}))", tells_random},
       {"password", "(?i)" + option + "(?:password|passwd|passphrase|pass|secret|secret-string)" + next_word + told,
        tells_option},
@@ -168,7 +169,8 @@ std::span<const SecretPattern> value_patterns() {
       {"password", call_with_password + told, tells_option},
       // SQL
       {"password", R"((?i)(?:\bpassword|\bidentified by)[ \t]+\\*'([^'\r\n]+)')", tells_option},
-      {"password", R"((?i)(?:\bidentified by[ \t]+|\bset password[^;\r\n]{0,80}?password[ \t]*\()\\*["']([^"'\\\r\n]+))", tells_option},
+      {"password", R"((?i)\bidentified by[ \t]+\\*"([^"\\\r\n]+))", tells_option},
+      {"password", R"((?i)\bset password[^;\r\n]*?password[ \t]*\(\\*["']([^"'\\\r\n]+))", tells_option},
       {"login", R"((?i)\bbasic[ \t]+([a-z0-9+/_-]{4,}={0,2}))", is_basic_login},
       {"login", R"((?i)auth\\*"[ \t]*:[ \t]*\\*"([a-z0-9+/_-]{4,}={0,2}))", is_basic_login},
       {"password", R"((?i)<(?:[a-z0-9_.:-]*(?:password|passwd|passphrase|secret|apikey|token))(?:\s[^<>]*)?>)"
@@ -189,7 +191,7 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"((?i)\\*"(?:key|name)\\*"[ \t]*:[ \t]*\\*"[a-z0-9_.-]*)" + secret_member +
                    R"(\\*",\s*\\*"value\\*"[ \t]*:[ \t]*\\*"([^"\\\r\n]+))", tells_password},
       // variable "db_password" { default = "..." }
-      {"password", R"((?i)\bvariable[ \t]+"[a-z0-9_-]*)" + secret_member + R"("[ \t]*\{[^{}]{0,300}?\bdefault[ \t]*=[ \t]*"([^"\r\n]+))",
+      {"password", R"((?i)\bvariable[ \t]+"[a-z0-9_-]*)" + secret_member + R"("[ \t]*\{[^{}]*?\bdefault[ \t]*=[ \t]*"([^"\r\n]+))",
        tells_password},
       {"password", R"((?i)\b(?:key|name)=\\*["'][a-z0-9_.: -]*(?:password|secret|apikey|token)\\*["'][ \t]+)"
                    R"(value=\\*["']([^"'\\\r\n]+))", tells_option},

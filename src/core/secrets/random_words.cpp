@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <re2/re2.h>
 
+#include "base/text.h"
 #include "core/secrets/base64_texts.h"
 #include "core/secrets/characters.h"
 #include "core/secrets/judges.h"
@@ -43,9 +44,12 @@ std::string_view last_line(std::string_view text) {
   return {};
 }
 
-// "My API key:", and the key below it.
+// "My API key:", and the key below it. A user's name may stand between them.
 bool is_announced(std::string_view above) {
-  const std::string_view line = last_line(above.substr(above.size() - std::min<std::size_t>(above.size(), 300)));
+  above.remove_prefix(above.size() - std::min<std::size_t>(above.size(), 300));
+  std::string_view line = last_line(above);
+  if (!line.empty() && line.size() < 40 && text::trim(line).find_first_of(" \t:=") == line.npos)
+    line = last_line(above.substr(0, static_cast<std::size_t>(line.data() - above.data())));
   const std::size_t end = line.find_last_not_of(" \t\r:=*_`\"'");
   if (end == line.npos) return false;
   const std::string_view said = line.substr(0, end + 1);

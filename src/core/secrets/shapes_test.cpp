@@ -24,7 +24,7 @@ std::string filled(std::string_view shape) {
 }
 
 bool shows_secret(const std::string& text) {
-  for (const std::string& secret : {password, human, token, hex})
+  for (const std::string& secret : {password, human, token, hex, std::string("483920")})
     if (text.find(secret) != text.npos) return true;
   return false;
 }
@@ -45,7 +45,13 @@ const char* const shapes_of_secrets[] = {
            "use pw § for it", "the api key § is new", "use token ¶ please", "my API key:\n¶", "API key = ¶",
            "pass is §", "credentials are ana:§", "la contraseña es ¤", "le mot de passe est ¤", "a senha é ¤",
            "das Passwort ist ¤", "| User | Password |\n|---|---|\n| ana | § |", "**Password**: ¤1",
-           "login: ana / §", "the password for the database is ¤.",
+           "login: ana / §", "the password for the database is ¤.", "the password for ana: ¤", "change the password to ¤",
+           "Password -> ¤", "the login is ana / ¤", "default password (¤)", "| DB password | `¤` |",
+           "Use these credentials:\nana\n§", "PIN: 483920",
+           // Code.
+           "System.setProperty(\"db.password\", \"¤\");", "DriverManager.getConnection(url, \"root\", \"¤\")",
+           R"({"key":"password","value":"¤"})", "variable \"db_password\" { default = \"¤\" }",
+           "SET PASSWORD FOR 'ana' = PASSWORD('¤');", "<input type=\"password\" value=\"¤\">", "jdbc:oracle:thin:scott/¤@h:1521:x",
            // Copied from a browser.
            "curl 'https://acme.dev/a' -b 'session=¤'", "curl 'https://acme.dev/a' --cookie \"sid=¤\"",
            R"("cookie": "session=¤; theme=dark",)", R"({"headers":{"Cookie":"sid=¤"}})", R"(cookies={"sessionid": "§"})",
@@ -106,6 +112,8 @@ const char* const ordinary_texts[] = {
            "password: z.string().min(8)", "encryption_key=encryption_key", "credentials.universe_domain == \"googleapis.com\"",
            "convertV2FinishReasonToV3(token)", "import { createToken } from './tokens/createToken.js'",
            "input[type=password] { color: red }", "<input type=\"password\" name=\"password\" placeholder=\"Your password\">",
+           "connect(\"localhost\", \"5432\")", "t('login.password', 'Your password')", R"({"key":"password","value":"string"})",
+           "class SigV4Auth(Auth):", "pass_stmt = 277", "| password | varchar(255) | not null |",
            // Ids and checksums, with and without a telling word.
            "commit 3f2a9c1d5e6b7a8c9d0e1f2a3b4c5d6e7f8a9b0c", "the token check came with 3f2a9c1", "index 3f2a9c1..5d6e7f8 100644",
            "session_id: 0192f3c4-7a1b-7c2d-8e3f-4a5b6c7d8e9f", "session 0192f3c4-7a1b-7c2d-8e3f-4a5b6c7d8e9f has ended",
@@ -120,6 +128,8 @@ const char* const ordinary_texts[] = {
            "Use --password to set it, or --token FILE.", "kubectl get secrets -n shop", "net user", "vault login page",
            "echo done | tee log", "openssl rand -hex 32", "psql -U ana -h localhost shop",
            // Sentences.
+           "Add password login to web01 and restart it.", "Send the API key to service-v2 instead.", "API key docs: v2beta1",
+           "Password reset moved to auth-service2.", "password is base64-encoded", "login: ana/team2", "change the password to continue",
            "The password is in the vault.", "The secret of good tests is patience.", "Ask Ana for the credentials.",
            "We pass the result on: it is cached.", "Authentication: provider is oidc", "Session: planning the release",
            "Compass: north", "The token expires after 15 minutes.", "Auth0 and OAuth2 differ in how tokens are renewed.",
@@ -170,7 +180,7 @@ TEST(SecretShapesTest, NothingHidesInBase64) {
   for (const std::string& text :
        {"tls.key: " + digest::base64(key), "echo " + digest::base64("DB_PASSWORD=" + password + "\nA=1\n") + " | base64 -d > .env",
         "DATABASE_URL: " + digest::base64("postgres://ana:" + password + "@db/shop"),
-        "apiVersion: v1\ndata:\n  user: " + digest::base64("ana") + "\n  pin: " + digest::base64("hunter2") +
+        "apiVersion: v1\ndata:\n  user: " + digest::base64("ana") + "\n  password: " + digest::base64(password) + "\n  pin: " + digest::base64("hunter2") +
             "\nkind: Secret\n"}) {
     const std::string cleaned = Sanitizer().clean(text);
     for (const std::string& hidden : {digest::base64("hunter2"), digest::base64(key).substr(0, 40), std::string("RBX1BBU1NXT1JE"), digest::base64("postgres://ana")})
@@ -188,6 +198,8 @@ TEST(SecretShapesTest, PiecesOfPrivateKeysAreFound) {
     const std::string cleaned = Sanitizer().clean("x\n" + mark + line + end + mark + line + end + mark + last + end);
     EXPECT_EQ(cleaned.find(line.substr(0, 20)), cleaned.npos) << cleaned;
   }
+  EXPECT_EQ(Sanitizer().clean("Private-Lines: 1\n" + line.substr(0, 44) + "\nPrivate-MAC: ab\n"),
+            "Private-Lines: 1[REDACTED:private_key]\nPrivate-MAC: ab\n");
   const std::string certificate = "-----BEGIN CERTIFICATE-----\n" + line + "\n" + line + "\n" + last + "\n-----END CERTIFICATE-----\n";
   EXPECT_EQ(Sanitizer().clean(certificate), certificate);
 }

@@ -107,8 +107,8 @@ class Planner {
     return false;
   }
 
-  // When each thing was last wanted, or refused, by words that are not for one project alone. In a profile of
-  // several people nobody takes away what others have said.
+  // When each thing was last wanted, or refused, by words that are not for one project alone. In a
+  // profile of several people nobody takes away what others have said.
   void note_changes_of_mind(const std::vector<const Known*>& statements) {
     if (is_of_several_) return;
     for (const Known* said : statements) {

@@ -37,7 +37,8 @@ struct WaitingPreference {
 struct ProfilePlan {
   std::vector<NewProfileEntry> entries;
   std::vector<std::string> hand_edited;  // paths; people have made them their own
-  std::vector<std::string> outdated;     // paths; later words refuse what they choose, or the other way round
+  std::vector<std::string>
+      outdated;  // paths; later words refuse what they choose, or the other way round
   std::vector<std::string> forgotten;    // paths; nobody has said it again since they were removed
   std::vector<std::string> blocked;      // statements that must not be recorded
   std::vector<WaitingPreference> waiting;

@@ -32,10 +32,11 @@ constexpr std::string_view rules[] = {
     "daqui pra frente", "por padrão", "por padrao",  "eu costumo"};
 
 constexpr std::string_view verbs[] = {
-    "use", "using", "run", "write", "put", "keep", "add", "avoid", "commit", "push", "name", "format",
-    "test", "call", "choose", "pick", "stick", "store", "deploy", "install", "make", "create",
-    "document", "ask", "open", "merge", "rebase", "squash", "sign", "tag", "lint", "review",
-    "structure", "organize", "split", "follow", "start", "prefer", "go", "ship", "release",
+    "use", "using", "run", "write", "put", "keep", "add", "avoid", "commit", "push", "name",
+    "format", "test", "call", "choose", "pick", "stick", "store", "deploy", "install", "make",
+    "create", "document", "ask", "open", "merge", "rebase", "squash", "sign", "tag", "lint",
+    "review", "structure", "organize", "split", "follow", "start", "prefer", "go", "ship",
+    "release",
     // as orders, and as what somebody does
     "usar", "uso", "usamos", "rode", "rodar", "rodo", "escreva", "escrever", "escrevo", "coloque",
     "coloco", "mantenha", "mantenho", "adicione", "evite", "evito", "faça", "faca", "fazer", "faço",
@@ -71,15 +72,15 @@ struct Marker {
 };
 // What follows is the thing. The longer ones come first.
 constexpr Marker markers[] = {
-    {"never use", true},    {"don't use", true},     {"dont use", true},     {"do not use", true},
-    {"stop using", true},   {"no longer use", true}, {"no longer", true},    {"instead of", true},
-    {"rather than", true},  {"avoid", true},         {"nunca use", true},    {"não use", true},
-    {"nao use", true},      {"pare de usar", true},  {"em vez de", true},    {"ao invés de", true},
-    {"ao inves de", true},  {"evite", true},         {"use", false},         {"using", false},
-    {"prefer", false},      {"uso", false},          {"usar", false},        {"prefiro", false},
+    {"never use", true},   {"don't use", true},     {"dont use", true},  {"do not use", true},
+    {"stop using", true},  {"no longer use", true}, {"no longer", true}, {"instead of", true},
+    {"rather than", true}, {"avoid", true},         {"nunca use", true}, {"não use", true},
+    {"nao use", true},     {"pare de usar", true},  {"em vez de", true}, {"ao invés de", true},
+    {"ao inves de", true}, {"evite", true},         {"use", false},      {"using", false},
+    {"prefer", false},     {"uso", false},          {"usar", false},     {"prefiro", false},
     {"prefira", false}};
 // "Mocks are fine again": what precedes is the thing.
-constexpr std::string_view permissions[] = {"are fine", "is fine", "are ok",   "is ok",
+constexpr std::string_view permissions[] = {"are fine", "is fine", "are ok",      "is ok",
                                             "are okay", "is okay", "are allowed", "is allowed"};
 
 bool names_rule(const SpokenText& spoken) {

@@ -1,9 +1,9 @@
 #include "knowledge/profile/preferences.h"
 
 #include <gmock/gmock.h>
+#include <gtest/gtest.h>
 
 #include "core/prompt_words.h"
-#include <gtest/gtest.h>
 
 namespace orvane::knowledge {
 namespace {

@@ -71,9 +71,9 @@ Fault make_edit(std::string& body, const AnchoredEdit& edit) {
     begin = section->begin;
   } else if (edit.op != "append") {
     return "unsupported_patch_op";
-  } else if (std::ranges::includes(
-                 statements_of(std::string_view(body).substr(section->begin, section->end - section->begin)),
-                 statements_of(edit.content))) {
+  } else if (std::ranges::includes(statements_of(std::string_view(body).substr(
+                                       section->begin, section->end - section->begin)),
+                                   statements_of(edit.content))) {
     return "patch_without_news";
   }
   const std::string block =

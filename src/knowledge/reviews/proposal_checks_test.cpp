@@ -123,9 +123,9 @@ TEST_F(ProposalChecksTest, APatchBecomesTheWholePage) {
 TEST_F(ProposalChecksTest, ARepetitionCostsOnlyItself) {
   const json::Value slot =
       proposal({{"path", "_slots/current-focus.md"}, {"title", "Focus"}, {"kind", ""}});
-  const CheckedProposals checked =
-      check({proposal({}), proposal({{"title", "Other"}}), proposal({{"path", "gotchas/b.md"}}),
-             patch("append", "## Steps", "Push."), patch("append", "## Steps", "Pull."), slot, slot});
+  const CheckedProposals checked = check(
+      {proposal({}), proposal({{"title", "Other"}}), proposal({{"path", "gotchas/b.md"}}),
+       patch("append", "## Steps", "Push."), patch("append", "## Steps", "Pull."), slot, slot});
   EXPECT_EQ(checked.accepted.size(), 3u);
   EXPECT_EQ(checked.rejected.size(), 4u);
 

@@ -113,8 +113,8 @@ bool ReviewSchedule::review(const projects::Project& project, const Candidate& c
   if (!is_ours) return true;
   const model_work::Piece piece{ModelPass::review, candidate.session, project.scope};
   try {
-    const ImprovementReport report = improver_.learn_from(
-        project.scope, candidate.session, settings_, learner(stop, "scheduler"));
+    const ImprovementReport report = improver_.learn_from(project.scope, candidate.session,
+                                                          settings_, learner(stop, "scheduler"));
     log_result(project, "scheduled auto-improve completed", report);
     settle(piece);
     return true;
@@ -157,7 +157,8 @@ bool ReviewSchedule::compare_sessions(const projects::Project& project,
   } catch (const std::exception& error) {
     if (was_stopped(error, stop)) return false;
     const bool goes_on = may_go_on(piece, 0, error, "experience pass failed");
-    const auto failure = store_.read([&](db::Connection& db) { return model_work::find(db, piece); });
+    const auto failure =
+        store_.read([&](db::Connection& db) { return model_work::find(db, piece); });
     if (failure && !failure->next_attempt_at) mark();
     return goes_on;
   }
@@ -170,15 +171,14 @@ void ReviewSchedule::settle(const model_work::Piece& piece) {
 
 bool ReviewSchedule::may_go_on(const model_work::Piece& piece, Micros since,
                                const std::exception& error, std::string_view what) {
-  // Of two in a row that are refused, one would be enough to tell; a filter may have disliked the first.
-  constexpr int most_refusals = 2;
   const bool is_away = is_unreached(error);
+  const LlmError* const refusal = refusal_of_all(error);
   const Micros now = now_micros();
   const auto failure = store_.write("fail_model_work", [&](db::Connection& db) {
     auto before = model_work::find(db, piece);
     if (before && (before->failed_at < since || !before->next_attempt_at)) before.reset();
     const bool is_alone = before && model_work::has_answered_since(db, before->failed_at);
-    const bool counts = !is_away && (is_alone || !refusal_of_all(error));
+    const bool counts = !is_away && (is_alone || !refusal);
     model_work::Failure next{.attempts = (before ? before->attempts : 0) + counts,
                              .failed_at = now,
                              .next_attempt_at = now,
@@ -198,8 +198,7 @@ bool ReviewSchedule::may_go_on(const model_work::Piece& piece, Micros since,
                            {"error", own_words(error)},
                            {"attempts", next.attempts},
                            {"parked", !next.next_attempt_at}});
-  if (is_away) return false;
-  return counts || ++refusals_ < most_refusals;
+  return !is_away && (counts || !refuses_everybody(*refusal, ++refusals_));
 }
 
 }  // namespace orvane::knowledge

@@ -1,8 +1,8 @@
 // Reviews sessions some time after they have ended, project by project, without anybody asking for
 // it.
 //
-// Each session has its turn once. What fails is tried again after the others, and a model that is away costs none
-// of them their turn.
+// Each session has its turn once. What fails is tried again after the others, and a model that is
+// away costs none of them their turn.
 #pragma once
 
 #include <chrono>
@@ -38,7 +38,8 @@ class ReviewSchedule {
   bool review(const projects::Project& project, const Candidate& candidate,
               const std::stop_token& stop);
   void settle(const model_work::Piece& piece);
-  // Notes a failure. What failed before `since` was another piece. Returns false when all others would fail too.
+  // Notes a failure. What failed before `since` was another piece. Returns false when all others
+  // would fail too.
   bool may_go_on(const model_work::Piece& piece, Micros since, const std::exception& error,
                  std::string_view what);
 

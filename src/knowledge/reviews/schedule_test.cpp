@@ -35,7 +35,8 @@ struct ReviewScheduleTest : testing::Test {
       schedule.run({});
       if (!waits_)
         memory.store.write("hurry", [](db::Connection& db) {
-          db.run("UPDATE model_work SET next_attempt_at = failed_at WHERE next_attempt_at IS NOT NULL");
+          db.run(
+              "UPDATE model_work SET next_attempt_at = failed_at WHERE next_attempt_at IS NOT NULL");
         });
     }
     return model->requests().size();

@@ -93,8 +93,8 @@ std::string with_additions(std::string_view text, std::string_view other) {
     }
     // An item goes on with the list that ends there.
     const std::size_t last_line = result.rfind('\n', end - 1) + 1;
-    const bool continues_list =
-        is_item(news.substr(2, news.find('\n', 2) - 2)) && is_item(result.substr(last_line, end - last_line));
+    const bool continues_list = is_item(news.substr(2, news.find('\n', 2) - 2)) &&
+                                is_item(result.substr(last_line, end - last_line));
     result.insert(end, continues_list ? news.substr(1) : news);
   }
   return result.substr(1);

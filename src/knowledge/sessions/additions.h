@@ -6,8 +6,8 @@
 
 namespace orvane::knowledge {
 
-// The text with all that another one says beyond it, each paragraph and item in the section of the same name.
-// Nothing goes, and nothing stands there twice.
+// The text with all that another one says beyond it, each paragraph and item in the section of the
+// same name. Nothing goes, and nothing stands there twice.
 std::string with_additions(std::string_view text, std::string_view other);
 
 }  // namespace orvane::knowledge

@@ -6,7 +6,8 @@ namespace orvane::knowledge {
 namespace {
 
 TEST(AdditionsTest, NothingGoesAndNothingStandsThereTwice) {
-  const std::string page = "# Login\n\nCookies need SameSite.\n\n## Steps\n\n1. clear\n2. log in\n\n## See\n\nx.md\n";
+  const std::string page =
+      "# Login\n\nCookies need SameSite.\n\n## Steps\n\n1. clear\n2. log in\n\n## See\n\nx.md\n";
   const struct {
     const char *other, *expected;
   } cases[] = {

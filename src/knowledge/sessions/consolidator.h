@@ -26,7 +26,8 @@ struct ConsolidationRequest {
   Caller caller{};
   std::optional<std::string> instructions{};  // in place of those that the project has
   bool is_preview = false;                    // asks no model and writes nothing
-  // By somebody. Then `stop` says that they have gone, and the page is written all the same: it is paid for.
+  // By somebody. Then `stop` says that they have gone, and the page is written all the same: it is
+  // paid for.
   bool is_awaited = false;
   std::stop_token stop{};
 };

@@ -45,12 +45,8 @@ struct ConsolidatorTest : testing::Test {
         .id = Uuid::generate(), .scope = memory.project, .agent = AgentKind::codex};
     memory.store.write("add", [&](db::Connection& db) {
       sessions::begin(db, session);
-      observations::insert(db,
-                           {.session = session.id,
-                            .scope = memory.project,
-                            .kind = kind,
-                            .title = said},
-                           1);
+      observations::insert(
+          db, {.session = session.id, .scope = memory.project, .kind = kind, .title = said}, 1);
     });
     write_session_page(memory.wiki, session);
     return session;
@@ -203,13 +199,21 @@ TEST_F(ConsolidatorTest, WhereTopicsGoIsNotTheModelsToSay) {
 TEST_F(ConsolidatorTest, WhatEarlierSessionsTaughtStays) {
   const sessions::Session first = add_session(), second = add_session(), third = add_session();
   consolidated({topic("gotchas/login.md", "Login", "gotcha", "Cookies need SameSite.")}, first);
-  EXPECT_THAT(consolidated({topic("gotchas/0001.md", "login", "gotcha", "It loops on Safari.")}, second),
-              ElementsAre("gotchas/login.md"));
+  EXPECT_THAT(
+      consolidated({topic("gotchas/0001.md", "login", "gotcha", "It loops on Safari.")}, second),
+      ElementsAre("gotchas/login.md"));
   EXPECT_THAT(memory.stored("gotchas/login.md")->body,
               AllOf(HasSubstr("SameSite"), HasSubstr("Safari")));
   EXPECT_THAT(consolidated({topic("gotchas/login.md", "Sign-in buttons", "gotcha")}, third),
               ElementsAre(testing::MatchesRegex("gotchas/login-[0-9a-f]{8}.md")))
       << "another thing of the same name";
+
+  std::filesystem::rename(memory.file("gotchas/login.md"), memory.file("gotchas/sign-in.md"));
+  memory.wiki.take_in({memory.project, "gotchas/sign-in.md"},
+                      WikiFile{memory.project, "gotchas/login.md"});
+  consolidated({topic("gotchas/login.md", "Login", "gotcha", "Clear them.")}, third);
+  EXPECT_THAT(memory.stored("gotchas/sign-in.md")->body,
+              AllOf(HasSubstr("SameSite"), HasSubstr("Clear them.")));
 
   // Somebody else is written down meanwhile.
   llm::TestModel model({json::Object{
@@ -332,35 +336,47 @@ TEST_F(LongSessionTest, IsReadInPartsAndGoesOnWhereItWas) {
   EXPECT_EQ(model.asked.size(), asked);  // nothing has happened since
 }
 
-// There is credit for short sessions alone.
-struct DearModel : llm::TestModel {
-  explicit DearModel(std::string dear)
-      : TestModel({page("The cache")}), dear_session(std::move(dear)) {}
-  std::string dear_session;
+// Refuses one session alone.
+struct ChoosyModel : llm::TestModel {
+  ChoosyModel(std::string session, LlmError error)
+      : TestModel({page("The cache")}),
+        refused_session(std::move(session)),
+        refusal(std::move(error)) {}
+  std::string refused_session;
+  LlmError refusal;
   std::stop_source stop;
   int refusals = 0;
 
   llm::JsonCompletion complete_json(const llm::Request& request, const json::Value& schema,
                                     const llm::Call& call) override {
-    const bool is_dear = request.messages.front().text.find(dear_session) != std::string::npos;
-    if (!is_dear || ++refusals == 5) stop.request_stop();
-    if (is_dear)
-      throw LlmError(LlmError::Kind::provider, "more credits",
-                     {.failure_class = FailureClass::quota_exhausted, .status = 402});
+    const bool is_refused =
+        request.messages.front().text.find(refused_session) != std::string::npos;
+    if (!is_refused || ++refusals == 5) stop.request_stop();
+    if (is_refused) throw refusal;
     return TestModel::complete_json(request, schema, {.workload = call.workload});
   }
 };
 
-TEST_F(ConsolidatorTest, ASessionThatCostsTooMuchLetsOthersPass) {
-  const sessions::Session dear = add_session(), cheap = add_session();
-  memory.store.write("queue", [&](db::Connection& db) {
-    consolidation_queue::add_open(db, dear.id, 1);
-    consolidation_queue::add_open(db, cheap.id, 2);
-  });
-  DearModel model(dear.id.text());
-  Consolidator consolidator = with(model);
-  SessionWorker(memory.store, consolidator, 0s).run(model.stop.get_token());
-  EXPECT_EQ(title_at(page_path::of_session(cheap.id)), "The cache");
+TEST_F(ConsolidatorTest, ASessionThatIsRefusedLetsOthersPass) {
+  const std::pair<LlmError, std::chrono::seconds> cases[] = {
+      {{LlmError::Kind::provider,
+        "more credits",
+        {.failure_class = FailureClass::quota_exhausted, .status = 402}},
+       0s},
+      {{LlmError::Kind::provider, "forbidden words", {.status = 403}}, 1h},
+  };
+  for (const auto& [refusal, cooldown] : cases) {
+    const sessions::Session refused = add_session(), other = add_session();
+    memory.store.write("queue", [&](db::Connection& db) {
+      consolidation_queue::add_open(db, refused.id, 1);
+      consolidation_queue::add_open(db, other.id, 2);
+    });
+    ChoosyModel model(refused.id.text(), refusal);
+    Consolidator consolidator = with(model);
+    SessionWorker(memory.store, consolidator, cooldown).run(model.stop.get_token());
+    EXPECT_TRUE(title_at(page_path::of_session(other.id)).starts_with("The cache"))
+        << refusal.what();
+  }
 }
 
 }  // namespace

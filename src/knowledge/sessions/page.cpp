@@ -42,8 +42,8 @@ json::Value with_news(const json::Object& before, const json::Object& after, jso
   return edited;
 }
 
-// What the rules wrote when the page got its last news. Nothing for a page of somebody else, or one to which
-// somebody gave another title.
+// What the rules wrote when the page got its last news. Nothing for a page of somebody else, or one
+// to which somebody gave another title.
 std::optional<std::string> text_by_rules(db::Connection& db, const sessions::Session& session,
                                          const pages::Page& page) {
   const auto told = events_told(page.body);

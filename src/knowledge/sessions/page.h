@@ -20,8 +20,8 @@ struct SessionPage {
 };
 
 // Lets the page tell all that happened until now. What people have changed in it stays as they
-// wrote it, and gets only what is new; one that is_taken_over stays as it is. Fails where the page can't
-// be written for now: the session stays open then, and whoever ends it tries again.
+// wrote it, and gets only what is new; one that is_taken_over stays as it is. Fails where the page
+// can't be written for now: the session stays open then, and whoever ends it tries again.
 SessionPage write_session_page(Wiki& wiki, const sessions::Session& session);
 
 // Its path, if the session has one.

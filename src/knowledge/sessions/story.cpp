@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "core/observation_text.h"
 #include "core/prompts.h"
+#include "store/sessions/latest_work.h"
 #include "store/sessions/sessions.h"
 
 namespace orvane::knowledge {
@@ -44,7 +45,7 @@ void add_prompt(SessionStory& story, const Observation& observation) {
   const std::string& prompt = observation.body.empty() ? observation.title : observation.body;
   if (text::is_blank(prompt) || starts_with_markup_tag(prompt) || is_injected_prompt(prompt))
     return;
-  if (story.first_prompt.empty()) story.first_prompt = prompt;
+  if (!refers_to_earlier_prompt(prompt)) story.request = prompt;
   story.last_prompt = prompt;
   story.is_last_done = false;
 }
@@ -186,13 +187,16 @@ SessionStory session_story(db::Connection& db, const observations::Part& part,
       [&](const Observation& event) {
         while (next_elsewhere != elsewhere.end() && next_elsewhere->created_at < event.created_at)
           turns.follow(*next_elsewhere++, false);
-        if (other_title.empty() && event.kind != HookEvent::user_prompt) other_title = title_in(event);
+        if (other_title.empty() && event.kind != HookEvent::user_prompt)
+          other_title = title_in(event);
         turns.follow(event, true);
         add(story, event);
       },
       arrived);
   while (next_elsewhere != elsewhere.end()) turns.follow(*next_elsewhere++, false);
   turns.finish();
+  if (session && story.request.empty() && !story.last_prompt.empty())
+    story.request = sessions::request_before(db, *session).value_or(story.last_prompt);
   if (story.title.empty()) story.title = other_title;
   if (story.title.empty()) story.title = "Session " + part.session.text();
   story.files = observations::files_touched(db, part);

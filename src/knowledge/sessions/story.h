@@ -1,9 +1,9 @@
 // What one project saw of a session, put together by rules alone: its page and its handoff are made
 // of this.
 //
-// Agents change their directory while they work, so a turn may be asked for in one project and end in another.
-// It is told as a whole: where the session began, if anything of it happened there, and elsewhere if it
-// ended there.
+// Agents change their directory while they work, so a turn may be asked for in one project and end
+// in another. It is told as a whole: where the session began, if anything of it happened there, and
+// elsewhere if it ended there.
 #pragma once
 
 #include <map>
@@ -32,8 +32,8 @@ struct SessionStory {
   std::vector<std::string> files;    // that tools touched, from the checkout's root
 
   // As a whole, the user's own words. Empty where there were none.
-  std::string first_prompt;
   std::string last_prompt;
+  std::string request;  // the last that says what to do, maybe to the session before: "continue" does not
   bool is_last_done = false;  // the agent did what was asked last, and stopped
   bool is_asked_here = false;  // for anything at all
 

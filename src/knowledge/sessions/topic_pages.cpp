@@ -45,9 +45,12 @@ class Acceptance {
                                   ? page_title({}, page.body_markdown, page.path)
                                   : usable_title(page.title);
     const bool is_rule = page.kind == TopicKind::rule || page.path.starts_with(rules);
-    const std::string rule = is_rule ? home_of(fmt::format("{}{}.md", rules, page_slug(title)), title, true) : "";
+    const std::string rule =
+        is_rule ? home_of(fmt::format("{}{}.md", rules, page_slug(title)), title, true) : "";
     const bool is_refused_rule = is_rule && must_wait(page, title, rule);
-    const TopicKind kind = is_refused_rule ? TopicKind::gotcha : is_rule ? TopicKind::rule : page.kind;
+    const TopicKind kind = is_refused_rule ? TopicKind::gotcha
+                           : is_rule       ? TopicKind::rule
+                                           : page.kind;
     std::string path = is_refused_rule ? fmt::format("gotchas/{}.md", page_slug(title))
                        : is_rule       ? rule
                                        : page_path::of_proposal(page.path);
@@ -94,15 +97,15 @@ class Acceptance {
         .has_value();
   }
 
-  // The page that tells of the same thing, wherever somebody has moved it. Else the path, unless another
-  // thing has it: short names meet all the time.
+  // The page that tells of the same thing, wherever somebody has moved it. Else the path, unless
+  // another thing has it: short names meet all the time.
   std::string home_of(std::string path, const std::string& title, bool is_rule) const {
     if (const auto home = homes_.find(title_key(title));
         home != homes_.end() && home->second.starts_with(rules) == is_rule)
       return home->second;
     const auto present = pages::latest(db_, context_.session.scope, path);
-    const bool is_taken = paths_.contains(path) ||
-                          (present && title_key(present->title) != title_key(title));
+    const bool is_taken =
+        paths_.contains(path) || (present && title_key(present->title) != title_key(title));
     if (!is_taken || !path.ends_with(".md")) return path;
     return fmt::format("{}-{}.md", path.substr(0, path.size() - 3), title_hash(title));
   }
@@ -144,9 +147,9 @@ class Acceptance {
                         std::string path) const {
     const sessions::Session& session = context_.session;
     const auto seen = context_.seen.find(path);
-    GuardedWrite write{.only_if = pages::Seen{seen == context_.seen.end()
-                                                  ? std::nullopt
-                                                  : std::optional(seen->second)}};
+    GuardedWrite write{
+        .only_if =
+            pages::Seen{seen == context_.seen.end() ? std::nullopt : std::optional(seen->second)}};
     const std::vector<PageEvidence> evidence = {
         {PageEvidenceKind::session, session.id.text(), context_.covered}};
     if (path == page_path::of_session(session.id)) {
@@ -183,9 +186,11 @@ class Acceptance {
     if (!present) return;
     const std::string own = context_.session.id.text();
     std::vector<PageEvidence> before = page_evidence::of_version(db_, present->id);
-    std::erase_if(before, [&](const PageEvidence& entry) { return entry.source_id == own; });
-    const bool is_of_this_session_alone = before.empty() && !json::find(present->frontmatter, "bootstrapped_at");
-    if (is_of_this_session_alone) return;
+    // A file that was moved or read back names no session: others may have taught it.
+    const bool is_its_own = std::erase_if(before, [&](const PageEvidence& entry) {
+                              return entry.source_id == own;
+                            }) > 0;
+    if (is_its_own && before.empty()) return;
     page.body = with_additions(present->body, page.body);
     page.is_trusted_no_more_than_before = true;
     std::ranges::move(before, std::back_inserter(page.evidence));

@@ -148,6 +148,7 @@ bool SessionWorker::work_on(const Job& job, const std::stop_token& stop) {
 void SessionWorker::end_well(const Job& job, const PageOutcome& outcome) {
   constexpr int most_requeued = 10;
   const bool is_written = outcome.what == PageOutcome::What::written;
+  if (is_written) refusals_ = 0;
   refused_.erase(job.session);
   const int requeued = store_.write("complete_session_consolidation", [&](db::Connection& db) {
     const Micros now = now_micros();
@@ -176,6 +177,12 @@ void SessionWorker::end_badly(const Job& job, const std::exception& error) {
   if (const LlmError* const refusal = refusal_of_all(error)) {
     const auto [first, is_first] = refused_.try_emplace(job.session, now);
     const bool is_alone = !is_first && consolidator_.written_at() > first->second;
+    if (!is_alone && !refuses_everybody(*refusal, ++refusals_)) {
+      store_.write("put_off_session_consolidation", [&](db::Connection& db) {
+        consolidation_queue::fail(db, job, failure_summary(error), now + turn, now);
+      });
+      return;  // the next one will show
+    }
     if (!is_alone) pause(*refusal);
     const bool is_empty = refusal->failure_class() == FailureClass::quota_exhausted;
     if (is_empty || !is_alone) {

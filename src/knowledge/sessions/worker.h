@@ -61,6 +61,7 @@ class SessionWorker {
   Micros paused_at_ = 0, paused_until_ = 0;
   std::string pause_reason_;
   std::map<Uuid, Micros> refused_;  // sessions, and when that was first; the worker's own
+  int refusals_ = 0;                // in a row, likewise
 };
 
 // After so many attempts, when to try again. Nothing for failures that come back with each attempt.

@@ -29,7 +29,7 @@ namespace {
 constexpr log::Target log_server{"orvane_mcp::server"};
 
 constexpr std::size_t most_scopes = 25;
-constexpr std::int64_t most_pinned = 10;
+constexpr std::int64_t most_pinned = 10;  // and at most every other hit: the rest is what was asked for
 constexpr std::size_t longest_kept_query = 4096;
 constexpr std::int64_t usual_history = 500;
 constexpr std::size_t longest_answer = 32'000;  // more than any model is allowed to write
@@ -95,7 +95,7 @@ class Query {
     search_profile(db);
     if (args_.pin_first.value_or(false))
       pinned_ = pages::recent_pinned(db, project_->ids, reader_, plan_.query.filter,
-                                     std::min(plan_.query.limit, most_pinned));
+                                     std::min((plan_.query.limit + 1) / 2, most_pinned));
   }
 
   void search_projects(db::Connection& db, const std::vector<Scope>& projects,
@@ -174,8 +174,11 @@ class Query {
     std::vector<llm::RerankCandidate> candidates;
     for (const PageHit& hit : found_)
       candidates.push_back({hit.id.text(), hit.title, without_marks(hit.snippet)});
+    const auto begin = std::chrono::steady_clock::now();
     const auto scores =
         context_.reranking->scores(plan_.query.text, std::move(candidates), context_.stop);
+    const std::chrono::duration<double, std::milli> taken = std::chrono::steady_clock::now() - begin;
+    if (answer_.timings) answer_.timings->rerank_ms = taken.count();
     for (std::size_t i = 0; i < scores.size(); ++i) found_[i].details.rerank_score = scores[i];
     std::stable_sort(found_.begin(), found_.begin() + std::ssize(scores),
                      [](const PageHit& a, const PageHit& b) {

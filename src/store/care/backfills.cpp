@@ -23,7 +23,25 @@ void raise_watermark(db::Connection& db, std::string_view name, std::string_view
          *last);
 }
 
+namespace {
+
+// Once: until a certain program, names that no blank parts from such characters were left out. All other texts
+// have empty rows there.
+void drop_rows_without_names(db::Connection& db) {
+  constexpr std::string_view name = "names_beside_cjk";
+  if (watermark(db, name) != std::numeric_limits<std::int64_t>::min()) return;
+  db.run("DELETE FROM pages_cjk_fts WHERE rowid IN"
+         " (SELECT id FROM pages_cjk_fts_docsize WHERE sz <> x'000000')");
+  db.run("DELETE FROM observations_cjk_fts WHERE rowid IN"
+         " (SELECT id FROM observations_cjk_fts_docsize WHERE sz <> x'0000')");
+  db.run("DELETE FROM backfill_watermarks WHERE name IN ('cjk_pages', 'cjk_observations')");
+  raise_watermark(db, name, "pages");
+}
+
+}  // namespace
+
 int index_cjk_words(db::Connection& db) {
+  drop_rows_without_names(db);
   int indexed = 0;
   const auto complete = [&](std::string_view name, std::string_view table, std::string_view rows,
                             const auto& index) {
@@ -54,12 +72,12 @@ int index_cjk_words(db::Connection& db) {
 }
 
 int remove_secrets(db::Connection& db, const Sanitizer& sanitizer) {
-  constexpr std::string_view name = "page_secrets";
-  if (watermark(db, name) != std::numeric_limits<std::int64_t>::min()) return 0;
+  constexpr std::string_view pass = "page_secrets";
+  if (watermark(db, pass) != std::numeric_limits<std::int64_t>::min()) return 0;
   int changed = 0;
   for (const std::int64_t row : db.all<std::int64_t>("SELECT rowid FROM pages")) {
-    const auto column = [&](std::string_view column) {
-      return db.value<std::string>(fmt::format("SELECT {} FROM pages WHERE rowid = ?1", column),
+    const auto column = [&](std::string_view name) {
+      return db.value<std::string>(fmt::format("SELECT {} FROM pages WHERE rowid = ?1", name),
                                    row);
     };
     const std::string title = column("title");
@@ -77,7 +95,7 @@ int remove_secrets(db::Connection& db, const Sanitizer& sanitizer) {
     ++changed;
   }
   if (changed > 0) index_cjk_words(db);
-  raise_watermark(db, name, "pages");
+  raise_watermark(db, pass, "pages");
   return changed;
 }
 

@@ -1,6 +1,6 @@
-// What is paid for is counted: how often each piece of work for a language model has failed, when it is tried
-// again, and why it waits. A pass that asks a model in the background looks here before it does, so that no
-// piece is paid for without end, and none holds up the others.
+// What is paid for is counted: how often each piece of work for a language model has failed, when
+// it is tried again, and why it waits. A pass that asks a model in the background looks here before
+// it does, so that no piece is paid for without end, and none holds up the others.
 #pragma once
 
 #include <cstdint>
@@ -22,8 +22,9 @@ const record::Names& names_of(ModelPass);
 namespace model_work {
 
 struct Piece {
-  ModelPass pass;  // pages of sessions have a queue of their own, see sessions/consolidation_queue.h
-  Uuid subject;    // the session; of a comparison the project
+  ModelPass
+      pass;      // pages of sessions have a queue of their own, see sessions/consolidation_queue.h
+  Uuid subject;  // the session; of a comparison the project
   Scope scope;
 };
 
@@ -41,7 +42,8 @@ void settle(db::Connection& db, const Piece& piece);
 // A model has answered somebody since then.
 bool has_answered_since(db::Connection& db, Micros time);
 
-// For operators: all that has failed and waits, of all passes, and what was given up in the last week.
+// For operators: all that has failed and waits, of all passes, and what was given up in the last
+// week.
 struct Waiting {
   std::string pass;
   std::string workspace;

@@ -38,8 +38,8 @@ std::vector<Page> pages(db::Connection& db, const Project& project) {
       " WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {} AND pg.updated_at > ?3"
       " AND (pg.path GLOB '_rules/*' OR pg.path GLOB 'decisions/*' OR pg.path GLOB 'gotchas/*'"
       " OR pg.path GLOB 'procedures/*') AND pg.trust_class <> 'tool_result'"
-      // What only a policy has seen is nobody's word, nor is what came without its proposal: by a clone, or into a
-      // new database.
+      // What only a policy has seen is nobody's word, nor is what came without its proposal: by a
+      // clone, or into a new database.
       " AND (json_extract(pg.frontmatter_json, '$.auto_improve_proposal_id') IS NULL"
       " OR json_extract(pg.frontmatter_json, '$.generated.accepted') OR EXISTS ("
       " SELECT 1 FROM auto_improve_proposals a"

@@ -35,7 +35,7 @@ struct NewProposal {
   std::string body;  // all of it, also after a patch
   std::optional<Patch> patch{};
   std::optional<std::string> needs_person{};  // why policy must not decide
-  bool is_agreed = false;                     // policy accepts it, as soon as the page can be written
+  bool is_agreed = false;  // policy accepts it, as soon as the page can be written
 };
 
 struct NewRun {

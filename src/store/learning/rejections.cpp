@@ -63,7 +63,9 @@ void add(db::Connection& db, const Scope& scope, const NewRejection& rejection, 
 void add_deleted(db::Connection& db, const Scope& scope, std::string_view path,
                  std::string_view title, Micros now) {
   add(db, scope,
-      {.reason = std::string(deleted), .summary = std::string(title), .target_path = std::string(path)},
+      {.reason = std::string(deleted),
+       .summary = std::string(title),
+       .target_path = std::string(path)},
       now);
 }
 

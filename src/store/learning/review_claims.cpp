@@ -26,7 +26,8 @@ constexpr std::string_view failure =
 // Neither reviewed nor given up, and nobody is at it.
 std::string is_due(int now) {
   const std::string waits =
-      fmt::format(fmt::runtime(failure), fmt::format("w.next_attempt_at IS NULL OR w.next_attempt_at > ?{}", now));
+      fmt::format(fmt::runtime(failure),
+                  fmt::format("w.next_attempt_at IS NULL OR w.next_attempt_at > ?{}", now));
   return fmt::format(
       "{} AND NOT COALESCE({}, 0) AND NOT EXISTS (SELECT 1 FROM auto_improve_scheduler_claims c"
       " WHERE c.session_id = s.id AND ({} OR {} AND c.attempts >= {}))",
@@ -62,7 +63,8 @@ std::vector<Candidate> candidates(db::Connection& db, const Scope& scope, Micros
       " AND s.ended_at <= ?3 AND {} ORDER BY MAX(s.ended_at, COALESCE({}, 0)), s.started_at LIMIT ?4",
       is_due(5), fmt::format(fmt::runtime(failure), "w.next_attempt_at"));
   std::vector<Candidate> found;
-  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, ended_until, limit, now))
+  for (const db::Row& row :
+       db.query(statement, scope.workspace, scope.project, ended_until, limit, now))
     found.push_back({row.get<Uuid>(0), row.get<Micros>(1)});
   return found;
 }

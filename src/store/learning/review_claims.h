@@ -1,5 +1,6 @@
-// Which ended sessions wait for a review, and who is at one. Each is reviewed once after its end, and
-// again when somebody has gone on with it; what fails is tried again, a few times (see model_work.h).
+// Which ended sessions wait for a review, and who is at one. Each is reviewed once after its end,
+// and again when somebody has gone on with it; what fails is tried again, a few times (see
+// model_work.h).
 //
 // A session counts as reviewed from the moment that a run names it, see store/proposals.h.
 #pragma once
@@ -18,8 +19,8 @@
 namespace orvane::review_claims {
 
 // For a server that begins to review. Where nothing was reviewed for a month, what has ended by now
-// stays as it is: whoever gets a model does not want to pay for a year of old news. Not by a clock that may
-// be a month ahead.
+// stays as it is: whoever gets a model does not want to pay for a year of old news. Not by a clock
+// that may be a month ahead.
 void begin(db::Connection& db, Micros now, bool has_calendar = true);
 // Each time that it looks for candidates.
 void note_round(db::Connection& db, Micros now);
@@ -28,8 +29,8 @@ struct Candidate {
   Uuid session;
   Micros ended_at;
 };
-// Sessions that had ended by `ended_until`, the oldest first. What has failed stands behind those that ended
-// before its next turn.
+// Sessions that had ended by `ended_until`, the oldest first. What has failed stands behind those
+// that ended before its next turn.
 std::vector<Candidate> candidates(db::Connection& db, const Scope& scope, Micros ended_until,
                                   std::int64_t limit, Micros now);
 

@@ -47,9 +47,9 @@ std::set<std::string> tags_of(const json::Value& frontmatter) {
   return tags;
 }
 
-std::optional<double> cap_of(const std::set<std::string>& tags) {
+std::optional<double> cap_of(const std::set<std::string>& tags, bool is_replaced) {
   if (tags.contains("test-fixture") || tags.contains("do-not-answer-from")) return 0.55;
-  if (tags.contains("superseded")) return 0.65;
+  if (is_replaced || tags.contains("superseded")) return 0.65;
   if (tags.contains("historical")) return 0.8;
   return std::nullopt;
 }
@@ -61,7 +61,7 @@ double PageAuthority::bounded(double weight) const {
 }
 
 PageAuthority page_authority(std::string_view path, std::string_view kind, Tier tier,
-                             bool is_pinned, const json::Value& frontmatter) {
+                             bool is_pinned, bool is_replaced, const json::Value& frontmatter) {
   const std::set<std::string> tags = tags_of(frontmatter);
   const double kind_and_tier = for_kind(kind) + for_tier(tier);
   double weight = 1 + kind_and_tier + for_path(path);
@@ -69,7 +69,7 @@ PageAuthority page_authority(std::string_view path, std::string_view kind, Tier 
   if (tags.contains("source-of-truth") || tags.contains("canonical")) weight += 0.2;
   if (tags.contains("active")) weight += 0.05;
 
-  PageAuthority authority{.weight = 0, .cap = cap_of(tags), .session_penalty = 0};
+  PageAuthority authority{.weight = 0, .cap = cap_of(tags, is_replaced), .session_penalty = 0};
   authority.weight = authority.bounded(weight);
   if (kind == "session")
     authority.session_penalty = -for_kind(kind) - std::min(for_tier(tier), 0.0);

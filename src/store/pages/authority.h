@@ -24,6 +24,6 @@ struct PageAuthority {
 };
 
 PageAuthority page_authority(std::string_view path, std::string_view kind, Tier tier,
-                             bool is_pinned, const json::Value& frontmatter);
+                             bool is_pinned, bool is_replaced, const json::Value& frontmatter);
 
 }  // namespace orvane

@@ -32,6 +32,14 @@ std::string merged_away(std::string_view page) {
       page);
 }
 
+std::string replaced(std::string_view page) {
+  // CASE spares the texts of all other pages.
+  return fmt::format(
+      "CASE WHEN {0}.kind = 'decision' COLLATE NOCASE THEN"
+      " replace(replace(substr({0}.body, 1, 1000), '*', ''), '_', '') LIKE '%status: superseded%' ELSE 0 END",
+      page);
+}
+
 std::string snippet_source(std::string_view page) {
   return fmt::format(
       "COALESCE(NULLIF(TRIM(json_extract({0}.frontmatter_json, '$.summary')), ''),"

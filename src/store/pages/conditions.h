@@ -19,6 +19,9 @@ std::string unexpired_page(std::string_view page, int now);
 // The page went into another one, and only says where.
 std::string merged_away(std::string_view page);
 
+// A decision that no longer holds. It says so on its status line: "**Status:** superseded by [[...]]".
+std::string replaced(std::string_view page);
+
 // The text that a page's snippet is made from.
 std::string snippet_source(std::string_view page);
 

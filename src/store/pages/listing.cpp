@@ -158,7 +158,7 @@ std::vector<Preview> recent(db::Connection& db, const Scope& scope, const Reader
 std::vector<Preview> recent_pinned(db::Connection& db, const Scope& scope, const Reader& reader,
                                    const Filter& filter, std::int64_t limit) {
   static const RecentPages statements =
-      recent_where("pg.workspace_id = ?10 AND pg.project_id = ?11 AND pg.pinned = 1");
+      recent_where("pg.workspace_id = ?10 AND pg.project_id = ?11 AND pg.pinned = 1 AND NOT " + replaced("pg"));
   return read_recent(db, statements, reader, filter, limit, scope.workspace, scope.project);
 }
 

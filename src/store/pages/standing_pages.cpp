@@ -15,8 +15,8 @@ std::vector<StandingPage> standing(db::Connection& db, const Scope& project, con
       "   WHERE workspace_id = ?1 AND project_id = ?2 AND is_latest = 1 AND pinned = 1"
       " UNION SELECT rowid FROM pages"
       "   WHERE workspace_id = ?1 AND project_id = ?2 AND is_latest = 1 AND path GLOB '_rules/*')"
-      " AND {} AND {} ORDER BY pg.pinned DESC, pg.path LIMIT ?7",
-      page_columns, unexpired("pg", 3), visible("pg", 4));
+      " AND {} AND {} AND NOT {} ORDER BY pg.pinned DESC, pg.path LIMIT ?7",
+      page_columns, unexpired("pg", 3), visible("pg", 4), replaced("pg"));
   std::vector<StandingPage> pages;
   for (const db::Row& row : db.query(statement, project.workspace, project.project, now_micros(),
                                      reader.own_slots, reader.sessions.sees_all, reader.sessions.owner,

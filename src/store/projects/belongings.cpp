@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <optional>
+#include <ranges>
 #include <string>
 #include <vector>
 
@@ -47,6 +48,7 @@ constexpr Table all_tables[] = {
                "DELETE FROM model_work WHERE project_id = ?2 AND pass = 'comparison'"),
     of_project("consolidation_chunk_progress", session),
     {"ingest_keys", project_column, "", session},
+    {"session_visits", project_column, "", session},
     of_project("retrieval_history", session),
     of_project("query_page_signals"),
     of_project("page_feedback"),
@@ -211,7 +213,8 @@ Counts move_session(db::Connection& db, const Uuid& session, const Scope& to) {
 }
 
 void forget_session(db::Connection& db, const Uuid& session) {
-  for (const Table& table : all_tables)
+  // The session after all that is its own, which would belong to none then, and stay.
+  for (const Table& table : std::views::reverse(all_tables))
     if (!table.of_session.empty())
       db.run(fmt::format("DELETE FROM {} WHERE {}", table.name, table.of_session), session);
   db.run("DELETE FROM query_page_signals WHERE last_session = uuid_text(?1)", session);

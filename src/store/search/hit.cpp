@@ -14,7 +14,7 @@ SearchHit SearchHit::of(const PageHit& hit) {
           .title = hit.title,
           .snippet = snippet_html(hit.snippet),
           .rank = hit.rank,
-          .superseded = !hit.is_latest,
+          .superseded = !hit.is_latest || hit.is_replaced,
           .trust_class = hit.trust};
 }
 

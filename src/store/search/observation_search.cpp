@@ -10,7 +10,8 @@ namespace orvane::observation_search {
 
 std::vector<TextMatch> find_rows(db::Connection& db, const Scope& project, std::string_view text,
                                  const Stopwords& stopwords, const Reader& reader,
-                                 std::int64_t wanted, std::int64_t enough) {
+                                 std::int64_t wanted, std::int64_t enough,
+                                 std::optional<Coverage>* coverage) {
   static const std::string statement = fmt::format(
       "SELECT 1 FROM observations o JOIN sessions s ON s.id = o.session_id"
       " WHERE o.rowid = ?1 AND o.project_id = ?2 AND {}",
@@ -26,14 +27,14 @@ std::vector<TextMatch> find_rows(db::Connection& db, const Scope& project, std::
                     .accepts = is_visible,
                     .keeps_secrets = hides_sessions(db, reader.sessions),
                     .wanted = wanted,
-                    .enough = enough});
+                    .enough = enough},
+                   coverage);
 }
 
 std::vector<Hit> in_project(db::Connection& db, const Scope& project, const PageQuery& query,
                             const Reader& reader, const Config& config) {
   const Stopwords stopwords = orvane::stopwords(config.search.fts.stopwords);
-  std::vector<SearchWord> words;
-  for (const std::string& word : fts::words(query.text, stopwords)) words.emplace_back(word);
+  const std::vector<SearchWord> words = fts::search_words(query.text, stopwords);
 
   std::vector<Hit> hits;
   for (const auto& [observation, score] :

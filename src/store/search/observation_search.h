@@ -25,6 +25,7 @@ std::vector<Hit> in_project(db::Connection& db, const Scope& project, const Page
 // The same as rows of the table.
 std::vector<TextMatch> find_rows(db::Connection& db, const Scope& project, std::string_view text,
                                  const Stopwords& stopwords, const Reader& reader,
-                                 std::int64_t wanted, std::int64_t enough);
+                                 std::int64_t wanted, std::int64_t enough,
+                                 std::optional<Coverage>* coverage = nullptr);
 
 }  // namespace orvane::observation_search

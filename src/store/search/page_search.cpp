@@ -27,6 +27,7 @@ const record::Table& SearchTimes::table() {
                           record::optional<&S::vector_ms>("vector_ms").left_out(),
                           record::optional<&S::graph_ms>("graph_ms").left_out(),
                           record::optional<&S::observation_ms>("observation_ms").left_out(),
+                          record::optional<&S::rerank_ms>("rerank_ms").left_out(),
                       });
   return table;
 }
@@ -135,10 +136,11 @@ void ask_sources(Search& search, PageResults& results) {
 }
 
 PageHit rank(const Judge& judge, db::Connection& db, std::int64_t row_id, ScoreDetails details) {
-  db::Rows rows = db.query(
+  static const std::string statement = fmt::format(
       "SELECT id, workspace_id, project_id, path, kind, tier, pinned, trust_class, is_latest,"
-      " frontmatter_json FROM pages WHERE rowid = ?1",
-      row_id);
+      " frontmatter_json, {} FROM pages WHERE rowid = ?1",
+      pages::replaced("pages"));
+  db::Rows rows = db.query(statement, row_id);
   rows.next();
   const db::Row& row = rows.row();
   PageHit hit{.id = row.get<Uuid>(0),
@@ -146,10 +148,11 @@ PageHit rank(const Judge& judge, db::Connection& db, std::int64_t row_id, ScoreD
               .path = row.get<std::string>(3),
               .trust = record::parse<TrustClass>(row.get<std::string_view>(7)),
               .is_latest = row.get<bool>(8),
+              .is_replaced = row.get<bool>(10),
               .details = std::move(details)};
   judge.weigh(hit, page_authority(hit.path, row.get<std::string_view>(4),
                                   record::parse<Tier>(row.get<std::string_view>(5)),
-                                  row.get<bool>(6), json::parse(row.get<std::string_view>(9))));
+                                  row.get<bool>(6), hit.is_replaced, json::parse(row.get<std::string_view>(9))));
   return hit;
 }
 
@@ -184,14 +187,18 @@ void show(const Search& search, PageHit& hit) {
 
 void search_one(db::Connection& db, const std::optional<Scope>& project, const PageQuery& query,
                 const Reader& reader, const Config& config, PageResults& results) {
+  constexpr double half = 0.5;
   Search search(db, project, query, reader, config);
   ask_sources(search, results);
+  if (!search.has_answer()) return;
+  weigh_words(search);
 
   const Judge judge(search);
   std::vector<PageHit> hits;
   hits.reserve(search.found.size());
   for (auto& [row, details] : search.found) {
-    results.has_match |= details.fts_rank || details.entity_rank || details.observation_rank;
+    const bool has_words = details.fts_rank || details.entity_rank || details.observation_rank;
+    results.has_match |= has_words && search.share_in_words() >= half;
     hits.push_back(rank(judge, db, row, std::move(details)));
   }
   for (PageHit& hit : best_of(hits, query.limit)) {

@@ -42,6 +42,7 @@ struct PageHit {
   double rank;          // lower is better
   TrustClass trust;
   bool is_latest;
+  bool is_replaced;  // a decision that says so, see pages::replaced
   ScoreDetails details;
 };
 
@@ -52,13 +53,14 @@ struct SearchTimes {
   std::optional<double> vector_ms;
   std::optional<double> graph_ms;
   std::optional<double> observation_ms;
+  std::optional<double> rerank_ms;  // by whoever asks a model for a better order
 
   static const record::Table& table();
 };
 
 struct PageResults {
   std::vector<PageHit> hits;
-  bool has_match = false;                 // not only pages that lie near it
+  bool has_match = false;                 // a page that has much of what was asked, not one word by accident
   std::vector<std::string_view> sources;  // that were asked
   SearchTimes times;
 };

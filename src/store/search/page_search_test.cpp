@@ -72,6 +72,43 @@ TEST_F(PageSearchTest, FindsPagesInManyWays) {
   EXPECT_DOUBLE_EQ(hit.rank, -hit.details.fused * *hit.details.authority);
 }
 
+TEST_F(PageSearchTest, TheAnswerComesFirst) {
+  const std::pair<const char*, const char*> texts[] = {
+      {"notes/dates.md", "Dates are fields of their own: a date field holds a date, and date fields are dated."},
+      {"notes/forms.md", "A form shows each DateTimeField in the zone of its reader."},
+      {"notes/operations.md", "Operations are operated by operators. An operation may fail."},
+      {"notes/locks.md", "SQLite answers OperationalError while another process writes."},
+      {"notes/states.md", "OrderStateMachine knows which transitions are allowed."},
+      {"notes/orders.md", "An order is kept for a year, whatever its state."},
+      {"notes/stock.md", "reserve_stock takes the shelf into account."},
+      {"notes/reserve.md", "We reserve a table in a restaurant, and reserves are kept."},
+      {"biji/打印机配置.md", "先安装驱动程序，然后在系统设置里添加打印机。"},
+      {"biji/报销.md", "怎么报销差旅费用：把发票交给财务。"},
+      {"biji/存储.md", "我们使用Postgres保存订单。"},
+      {"memo/印刷.md", "プリンタの設定は管理者が行います。"},
+      {"decisions/no-kubernetes.md", "**Status:** superseded by [[kubernetes.md]]\n\nWe do not use Kubernetes."},
+      {"decisions/kubernetes.md", "**Status:** accepted\n\nAll services move to Kubernetes, one by one."},
+  };
+  for (const auto& [path, text] : texts) write(page(path, text));
+  const std::pair<const char*, const char*> cases[] = {
+      {"DateTimeField", "notes/forms.md"},
+      {"what does OperationalError mean", "notes/locks.md"},
+      {"order state machine", "notes/states.md"},
+      {"reserveStock", "notes/stock.md"},
+      {"怎么配置打印机", "biji/打印机配置.md"},
+      {"postgres", "biji/存储.md"},
+      {"为什么Kubernetes打印机不工作", "biji/打印机配置.md"},
+      {"プリンタを設定するには", "memo/印刷.md"},
+      {"do we use kubernetes", "decisions/kubernetes.md"},
+  };
+  for (const auto& [question, path] : cases) EXPECT_EQ(found(question).front(), path) << question;
+  EXPECT_TRUE(search({.text = "kubernetes"}).hits.at(1).is_replaced);
+  EXPECT_THAT(search({.text = "怎么配置打印机"}).hits.at(0).snippet, testing::HasSubstr("添加\x1E打印机\x1F"));
+
+  EXPECT_TRUE(search({.text = "OperationalError"}).has_match);
+  EXPECT_FALSE(search({.text = "which restaurant delivers gluten free pizza on Sundays"}).has_match);
+}
+
 // What the index says of a page by itself, no question finds.
 TEST_F(PageSearchTest, NoPageIsFoundByItsKind) {
   write(page("notes/deploy.md", "text", {{"kind", "release note"}, {"tags", {"weekly"}}}));

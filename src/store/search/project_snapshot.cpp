@@ -132,8 +132,8 @@ class Snapshot {
     static const std::string statement = fmt::format(
         "SELECT pg.path, pg.title, pg.kind, (SELECT COUNT(*) FROM page_evidence WHERE page_id = pg.id)"
         " FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {} AND {}"
-        " AND pg.kind IN ('rule', 'decision') ORDER BY 4 DESC, pg.updated_at DESC LIMIT 8",
-        pages::live("pg", 3), pages::visible("pg", 4));
+        " AND pg.kind IN ('rule', 'decision') AND NOT {} ORDER BY 4 DESC, pg.updated_at DESC LIMIT 8",
+        pages::live("pg", 3), pages::visible("pg", 4), pages::replaced("pg"));
     std::vector<SettledPage> pages;
     for (const db::Row& row : db_.query(statement, project_.workspace, project_.project, now,
                                         reader_.own_slots, !hides_sessions_,
@@ -249,7 +249,8 @@ ProjectSnapshot ProjectSnapshot::read(db::Connection& db, const Scope& project,
       .recent_pages = snapshot.recent(recent_pages),
       .cross_project_dependents = snapshot.linked_projects("to_page_id", "from_page_id"),
       .cross_project_dependencies = snapshot.linked_projects("from_page_id", "to_page_id"),
-      .pinned = snapshot.list("pg.pinned = 1 ORDER BY pg.updated_at DESC", 10),
+      .pinned = snapshot.list(
+          fmt::format("pg.pinned = 1 AND NOT {} ORDER BY pg.updated_at DESC", pages::replaced("pg")), 10),
       .lint = snapshot.lint()};
 }
 

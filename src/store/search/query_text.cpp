@@ -4,6 +4,7 @@
 #include <set>
 
 #include "base/text.h"
+#include "core/scripts.h"
 #include "store/words/fts_query.h"
 
 namespace orvane::query_text {
@@ -35,9 +36,9 @@ std::set<std::string> tokens(std::string_view text) {
   };
   while (!text.empty()) {
     const char32_t c = text::next_code_point(text);
-    if (fts::is_cjk(c)) end_token();
+    if (is_cjk(c)) end_token();
     if (text::is_letter_or_digit(c)) text::append_code_point(token, c);
-    if (!text::is_letter_or_digit(c) || fts::is_cjk(c)) end_token();
+    if (!text::is_letter_or_digit(c) || is_cjk(c)) end_token();
   }
   end_token();
   return tokens;

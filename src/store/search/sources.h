@@ -8,6 +8,7 @@
 
 #include "core/match_snippet.h"
 #include "store/search/page_search.h"
+#include "store/search/text_search.h"
 #include "store/words/stopwords.h"
 
 namespace orvane {
@@ -46,8 +47,14 @@ class Search {
                    : read(reader.viewer.is_unrestricted, reader.viewer.person());
   }
 
-  // How much of the question the best page by words has, from 0 to 1.
-  double coverage = 0;
+  // What the page or the session that fits the words best has of them, where they find any.
+  std::optional<Coverage> coverage{};
+  // How near in meaning the nearest page is, and how far it stands out.
+  double nearness = 0;
+
+  double share_in_words() const { return coverage ? coverage->share : 1; }  // a name is one that was asked for
+  // Or only pages that have some word of the question by accident, or are the nearest because one has to be.
+  bool has_answer() const;
 
   // Pages by their row ids.
   std::unordered_map<std::int64_t, ScoreDetails> found;
@@ -68,5 +75,9 @@ struct SearchSource {
 };
 // In the order in which they are asked: some go on from what others have found.
 const std::vector<SearchSource>& search_sources();
+
+// Afterwards: the less of a question the best page has, the less any page's words count. So those that match by
+// accident drown no answer that was found by its meaning or in another project, and look like none themselves.
+void weigh_words(Search& search);
 
 }  // namespace orvane

@@ -10,6 +10,7 @@
 #include "base/digest.h"
 #include "base/fts_relevance.h"
 #include "base/text.h"
+#include "core/scripts.h"
 #include "store/words/cjk_words.h"
 #include "store/words/fts_query.h"
 
@@ -47,6 +48,10 @@ constexpr std::int64_t counted_rows = 200;
 constexpr std::int64_t asked_rows = 50;
 // The beginning of a log that somebody pasted says what it is about.
 constexpr std::size_t most_words = 64;
+constexpr std::size_t most_names = 16;
+constexpr std::size_t long_word = 8;
+// Parts of a name that is asked for in several words, beside the last one.
+constexpr std::size_t most_joined = 3;
 // Then enough of them were refused.
 constexpr std::int64_t most_looked_at = 50'000;
 
@@ -54,6 +59,7 @@ struct CountedWord {
   std::string term;
   std::int64_t rows;
   double weight;
+  double share;  // in what a question asks for
 };
 
 class Finder {
@@ -79,7 +85,10 @@ class Finder {
       if (finds_something || !fts::has_words_beside_phrases(query.text, query.stopwords)) return;
       expression_.clear();
     }
-    count_words(fts::words(query.text, query.stopwords));
+    const auto is_written = [&](std::string_view name) { return count(quoted(name)) > 0; };
+    const std::string text = fts::names_apart(query.text, is_written);
+    count_names(fts::compound_names(text));
+    count_words(fts::words(text, query.stopwords));
   }
 
   struct Found {
@@ -93,8 +102,10 @@ class Finder {
       rank(table_.name, table_.weights, among_filtered(expression_), wanted,
            weights_of(among_filtered(expression_)));
     }
+    cjk_words_.clear();
     if (!words_.empty()) rank_by_words(wanted);
-    if (cjk_expression_ && !rank_cjk(*cjk_expression_, wanted) && scores_.empty()) {
+    if (!beside_cjk_.empty()) rank_cjk(fmt::to_string(fmt::join(beside_cjk_, " OR ")), wanted);
+    if (cjk_expression_ && !rank_cjk(*cjk_expression_, wanted)) {
       // A whole sentence, which nobody has written like that.
       if (const auto words = fts::cjk_expression(fts::cjk_words(query_.text))) rank_cjk(*words, wanted);
     }
@@ -106,16 +117,24 @@ class Finder {
   }
 
   // What somebody wrote as an expression is there as a whole.
-  double coverage(std::int64_t row) const {
-    double all = missing_weight_;
+  Coverage coverage(std::int64_t row) const {
+    double all = missing_share_;
     double covered = 0;
-    const std::string statement =
-        fmt::format("SELECT 1 FROM {0} WHERE {0} MATCH ?1 AND rowid = ?2", table_.name);
-    for (const CountedWord& word : words_) {
-      all += word.weight;
-      if (db_.query(statement, word.term, row).next()) covered += word.weight;
-    }
-    return all > 0 ? covered / all : 1;
+    std::size_t count = 0;
+    const auto look_for = [&](const std::vector<CountedWord>& words, std::string_view table) {
+      const std::string statement =
+          fmt::format("SELECT 1 FROM {0} WHERE {0} MATCH ?1 AND rowid = ?2", table);
+      for (const CountedWord& word : words) {
+        if (word.share == 0) continue;
+        all += word.share;
+        if (!db_.query(statement, word.term, row).next()) continue;
+        covered += word.share;
+        ++count;
+      }
+    };
+    look_for(words_, table_.name);
+    look_for(cjk_words_, table_.cjk_name);
+    return {all > 0 ? covered / all : 1, count};
   }
 
  private:
@@ -195,31 +214,81 @@ class Finder {
     return count * rows_up_to(last_row_) / rows_up_to(rows.row().get<std::int64_t>(1));
   }
 
+  static std::string quoted(std::string_view word) { return fmt::format("\"{}\"", word); }
+
+  // Their words side by side tell more than the same words anywhere.
+  void count_names(std::vector<std::string> names) {
+    names.resize(std::min(names.size(), most_names));
+    for (const std::string& name : names)
+      if (const std::int64_t rows = count(quoted(name)); rows > 0)
+        words_.push_back({.term = quoted(name), .rows = rows, .weight = 2 * weight_of(rows), .share = 0});
+  }
+
   void count_words(std::vector<std::string> words) {
     words.resize(std::min(words.size(), most_words));
+    // What was said in sessions is long, and asked after the pages.
+    const std::size_t joined_words = table_.matches_beginnings ? most_joined : 1;
+    std::vector<bool> is_missing(words.size());
     for (std::size_t i = 0; i < words.size(); ++i) {
-      if (!count_word(table_.matches_beginnings ? fts::term(SearchWord(words[i]))
-                                                : fmt::format("\"{}\"", words[i])) &&
-          !count_apart(words[i]))
-        missing_weight_ += weight_of(0);
-      // "hot fix" is written "hotfix", too.
-      if (i > 0) count_word(fmt::format("\"{}{}\"", words[i - 1], words[i]));
+      const bool is_found = table_.matches_beginnings ? count_beginning(words[i], words.size() == 1)
+                                                      : count_word(quoted(words[i]));
+      // Sentences without blanks between their words are for the other table.
+      is_missing[i] = !has_cjk(words[i]) && !count_beside_cjk(words[i]) && !is_found && !count_apart(words[i]);
+      // "hot fix" is written "hotfix", and "order state machine" OrderStateMachine.
+      std::string joined = words[i];
+      for (std::size_t first = i; first > 0 && i - first < joined_words; --first) {
+        joined.insert(0, words[first - 1]);
+        // Who wrote them as one has none of them alone.
+        if (count_word(quoted(joined), 1 + 0.5 * static_cast<double>(i - first + 1)))
+          for (std::size_t part = first - 1; part <= i; ++part) is_missing[part] = false;
+      }
     }
+    missing_share_ = share_of(0) * static_cast<double>(std::ranges::count(is_missing, true));
     std::ranges::stable_sort(words_, {}, &CountedWord::rows);
   }
 
+  // "deploying" finds "deployed", but OperationalError is no "operation": a long word counts in full only where it
+  // stands as it is, and so does one that is asked for alone. Of shorter ones in a sentence the end tells little.
+  bool count_beginning(const std::string& word, bool is_alone) {
+    const SearchWord beginning(word);
+    if (!count_word(fts::term(beginning))) return false;
+    if (!beginning.is_beginning) return true;
+    const std::int64_t rows = count(quoted(word));
+    double& weight = std::ranges::find(words_, fts::term(beginning), &CountedWord::term)->weight;
+    double more = weight_of(rows) - weight;
+    if (rows == 0 || more <= 0) return true;
+    if (is_alone || word.size() >= long_word) {
+      weight /= 2;
+      more += weight;
+    } else {
+      more /= 2;
+    }
+    words_.push_back({.term = quoted(word), .rows = rows, .weight = more, .share = 0});
+    return true;
+  }
+
+  // A name in a text whose other words have no blanks between them.
+  bool count_beside_cjk(std::string_view word) {
+    const std::int64_t rows = count_accepted(table_.cjk_name, quoted(word));
+    if (rows > 0) beside_cjk_.push_back(quoted(word));
+    return rows > 0;
+  }
+
   // Returns whether any of the searched rows has it.
-  bool count_word(std::string term) {
+  bool count_word(std::string term, double factor = 1) {
     if (std::ranges::count(words_, term, &CountedWord::term) > 0) return true;
     const std::int64_t rows = count(term);
     if (rows == 0) return false;
-    words_.push_back({std::move(term), rows, weight_of(rows)});
+    words_.push_back({std::move(term), rows, factor * weight_of(rows), share_of(rows)});
     return true;
   }
 
   // As BM25 has it, but even a word that most rows have tells something.
-  double weight_of(std::int64_t rows) const {
-    const double others = static_cast<double>(std::max<std::int64_t>(0, all_rows_ - rows));
+  double weight_of(std::int64_t rows) const { return rarity(rows, all_rows_); }
+  // The few pages of a young wiki don't tell which words are rare.
+  double share_of(std::int64_t rows) const { return rarity(rows, all_rows_ + 100); }
+  static double rarity(std::int64_t rows, std::int64_t all_rows) {
+    const double others = static_cast<double>(std::max<std::int64_t>(0, all_rows - rows));
     return std::log(1 + (others + 0.5) / (static_cast<double>(rows) + 0.5));
   }
 
@@ -278,10 +347,14 @@ class Finder {
   }
 
   bool rank_cjk(const std::string& expression, std::int64_t wanted) {
-    // This table does not know the projects.
     std::vector<double> weights;
-    for (const std::string& phrase : fts::phrases(expression))
-      weights.push_back(weight_of(count_accepted(table_.cjk_name, phrase)));
+    for (const std::string& phrase : fts::phrases(expression)) {
+      // This table does not know the projects.
+      const std::int64_t rows = count_accepted(table_.cjk_name, phrase);
+      weights.push_back(weight_of(rows));
+      // Where two words meet, the last character of one and the first of the other are none.
+      if (rows > 0) cjk_words_.push_back({phrase, rows, weight_of(rows), share_of(rows)});
+    }
     return rank(table_.cjk_name, table_.cjk_weights, expression, wanted, weights);
   }
 
@@ -315,8 +388,10 @@ class Finder {
   // What to look for: an expression that somebody wrote, or words, the rarest first.
   std::string expression_;
   std::vector<CountedWord> words_;
-  double missing_weight_ = 0;  // of words that no row has
+  double missing_share_ = 0;  // of words that no row has
   const std::optional<std::string> cjk_expression_;
+  std::vector<CountedWord> cjk_words_;   // that were found in the table for these scripts
+  std::vector<std::string> beside_cjk_;  // names among them
 
   std::unordered_map<std::int64_t, double> scores_;
   bool are_all_ = true;
@@ -325,7 +400,7 @@ class Finder {
 }  // namespace
 
 std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, const TextQuery& query,
-                                 double* coverage) {
+                                 std::optional<Coverage>* coverage) {
   Finder finder(db, table, query);
   std::vector<TextMatch> accepted;
   // Usually the first look is enough. Where few matches are accepted, it takes longer ones.
@@ -338,7 +413,7 @@ std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, con
     }
     if (found.are_all || std::ssize(accepted) >= query.enough) break;
   }
-  if (coverage) *coverage = accepted.empty() ? 0 : finder.coverage(accepted.front().row);
+  if (coverage && !accepted.empty()) *coverage = finder.coverage(accepted.front().row);
   return accepted;
 }
 

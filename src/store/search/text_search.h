@@ -55,9 +55,14 @@ struct TextMatch {
   double score;  // lower is better, and never above zero
 };
 
-// The best first. `coverage` becomes how much of the question that one has, from 0 to 1: each of its
-// words counts the more the fewer rows have it, and most where none has.
+// How much of a question a row has.
+struct Coverage {
+  double share;  // from 0 to 1: each word counts the more the fewer rows have it, and most where none has
+  std::size_t words;
+};
+
+// The best first. `coverage` becomes that one's.
 std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, const TextQuery& query,
-                                 double* coverage = nullptr);
+                                 std::optional<Coverage>* coverage = nullptr);
 
 }  // namespace orvane

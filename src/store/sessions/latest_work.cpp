@@ -117,6 +117,27 @@ bool has_successor(db::Connection& db, const Session& session, Micros now) {
   return false;
 }
 
+std::optional<std::string> request_before(db::Connection& db, const Session& session) {
+  if (auto given = db.one<std::string>(
+          "SELECT COALESCE(NULLIF((SELECT group_concat(value, '; ') FROM json_each(next_steps)), ''), summary)"
+          " FROM handoffs WHERE accepted_by_session = ?1 AND manual AND state = 'accepted'"
+          " ORDER BY accepted_at DESC LIMIT 1",
+          session.id))
+    return given;
+  for (const db::Row& row : db.query(
+           "SELECT o.title, o.body FROM observations o INDEXED BY idx_observations_prompts"
+           " JOIN sessions s ON s.id = o.session_id WHERE o.project_id = ?1 AND o.kind = 'user-prompt'"
+           " AND o.created_at BETWEEN ?2 AND ?3 AND s.id <> ?4 AND s.cwd IS ?5 AND s.actor_user IS ?6"
+           " AND s.origin IS NULL ORDER BY o.id DESC",
+           session.scope.project, session.started_at - recent_activity, session.started_at, session.id,
+           session.directory, session.owner)) {
+    auto request = row.get<std::string>(1);
+    if (request.empty()) request = row.get<std::string>(0);
+    if (!is_noise_prompt(request) && !refers_to_earlier_prompt(request)) return request;
+  }
+  return std::nullopt;
+}
+
 // --- Handoffs and what came after them -------------------------------------------------------------
 
 std::string tells_latest_work(std::string_view handoff) {

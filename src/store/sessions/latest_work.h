@@ -67,6 +67,10 @@ std::optional<Activity> unfinished_work(db::Connection& db, const Outlook& outlo
 // Whether its owner has gone on in the session's directory with another one, and is through with that.
 bool has_successor(db::Connection& db, const Session& session, Micros now);
 
+// What a session was about that was only asked to go on: the handoff that its agent was given if somebody wrote
+// that, else its owner's last request before it in the directory.
+std::optional<std::string> request_before(db::Connection& db, const Session& session);
+
 // --- Handoffs and what came after them -------------------------------------------------------------
 
 // A condition for a row of handoffs: its session did nothing new since, in the project if it left the handoff

@@ -117,11 +117,18 @@ std::optional<Entry> entry(db::Connection& db, const Scope& project, const Owner
 
 std::vector<Entry> list(db::Connection& db, const Scope& project, const OwnerVisibility& viewer,
                         const Filter& filter, std::int64_t limit, std::int64_t offset) {
+  static const std::string is_wanted = fmt::format(
+      "{} AND (?5 IS NULL OR s.agent_kind = ?5) AND (?6 IS NULL OR ?6 = (({}) IS NULL))",
+      visible_to_owner("s.actor_user", 3), ended_at());
   static const std::string which = fmt::format(
-      "s.workspace_id = ?1 AND s.project_id = ?2 AND (?5 IS NULL OR s.agent_kind = ?5)"
-      " AND (?6 IS NULL OR ?6 = (({}) IS NULL)) ORDER BY s.started_at DESC, s.id DESC"
-      " LIMIT ?7 OFFSET ?8",
-      ended_at());
+      "s.id IN (SELECT id FROM (SELECT s.id AS id, s.started_at AS began FROM sessions s"
+      "   WHERE s.workspace_id = ?1 AND s.project_id = ?2 AND {0}"
+      "   UNION ALL SELECT s.id, s.started_at FROM session_visits v JOIN sessions s ON s.id = v.session_id"
+      "   WHERE v.project_id = ?2 AND s.project_id <> ?2 AND EXISTS (SELECT 1 FROM observations"
+      "     WHERE session_id = s.id AND +project_id = ?2) AND {0}"
+      "   ORDER BY began DESC, id DESC LIMIT ?7 OFFSET ?8))"
+      " ORDER BY s.started_at DESC, s.id DESC",
+      is_wanted);
   const auto agent = filter.agent ? std::optional(record::name(*filter.agent)) : std::nullopt;
   const auto is_open =
       filter.state == State::any ? std::nullopt : std::optional(filter.state == State::open);

@@ -66,7 +66,7 @@ struct Entry {
   static const record::Table& table();
 };
 
-// A session is found in each project in which it did something.
+// A session is found and listed in each project in which it did something, and where it began.
 std::optional<Entry> entry(db::Connection& db, const Scope& project, const OwnerVisibility& viewer,
                            const Uuid& session);
 
@@ -75,8 +75,7 @@ struct Filter {
   State state = State::any;
   std::optional<AgentKind> agent{};
 };
-// Lists have it only in the one where it began, the newest first: to look for the others takes a
-// thousand times as long in a busy project.
+// The newest first.
 std::vector<Entry> list(db::Connection& db, const Scope& project, const OwnerVisibility& viewer,
                         const Filter& filter, std::int64_t limit, std::int64_t offset = 0);
 

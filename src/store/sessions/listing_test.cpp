@@ -30,7 +30,7 @@ struct SessionListingTest : DatabaseTest {
   }
 };
 
-TEST_F(SessionListingTest, ASessionIsListedWhereItBeganAndFoundWhereverItWorked) {
+TEST_F(SessionListingTest, ASessionIsListedWhereItBeganAndWhereverItWorked) {
   const Uuid older = begin(), newer = begin("user:anna"), hidden = begin("user:ben");
   db.run("UPDATE sessions SET started_at = 1000000 WHERE id = ?1", newer);
   add(older, HookEvent::user_prompt, 10);
@@ -47,7 +47,8 @@ TEST_F(SessionListingTest, ASessionIsListedWhereItBeganAndFoundWhereverItWorked)
   EXPECT_THAT(listed(api, {.state = sessions::State::open}), ElementsAre(newer.text()));
   EXPECT_THAT(listed(api, {.state = sessions::State::ended}), ElementsAre(older.text()));
   EXPECT_THAT(listed(api, {.agent = AgentKind::cursor}), IsEmpty());
-  EXPECT_THAT(listed(web), IsEmpty());
+  EXPECT_THAT(listed(web, {.state = sessions::State::open}), ElementsAre(older.text())) << "it went on there";
+  EXPECT_THAT(listed(web, {.state = sessions::State::ended}), IsEmpty());
 
   EXPECT_EQ(sessions::entry(db, api, anna, older)->ended_at, "1970-01-01T00:00:00.000010Z");
   const auto elsewhere = sessions::entry(db, web, anna, older);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/text.h"
+#include "core/scripts.h"
 #include "store/words/fts_query.h"
 
 namespace orvane::fts {

@@ -5,6 +5,8 @@
 #include <fmt/ranges.h>
 
 #include "base/text.h"
+#include "core/scripts.h"
+#include "store/words/cjk_words.h"
 
 namespace orvane::fts {
 namespace {
@@ -221,6 +223,31 @@ std::vector<std::string> grams(std::u32string_view run, std::size_t size) {
   return grams;
 }
 
+// The ordinary tables take "使用Postgres保存" for one word, so that nobody finds Postgres there.
+std::vector<std::string> words_without_blanks(std::string_view text) {
+  std::vector<std::string> words;
+  std::string word;
+  bool is_beside_cjk = false;
+  const auto end_word = [&] {
+    if (is_beside_cjk && !word.empty()) words.push_back(word);
+    word.clear();
+  };
+  while (!text.empty()) {
+    const char32_t c = text::next_code_point(text);
+    if (is_cjk(c)) {
+      is_beside_cjk = true;
+      end_word();
+    } else if (!text::is_letter_or_digit(c)) {
+      end_word();
+      is_beside_cjk = false;
+    } else {
+      text::append_code_point(word, c);
+    }
+  }
+  end_word();
+  return words;
+}
+
 struct ArabicWords {
   std::vector<std::string> words;
   std::vector<std::string> numbers;
@@ -338,28 +365,76 @@ std::vector<std::string> words(std::string_view text, const Stopwords& stopwords
     word.clear();
   };
   const std::string lower = text::lower(beginning(text));
+  bool is_in_cjk = false;
   for (std::string_view rest = lower; !rest.empty();) {
     const char32_t c = text::next_code_point(rest);
-    if (text::is_letter_or_digit(c))
-      text::append_code_point(word, c);
-    else
-      end_word();
+    // No blank stands between the two scripts of "Redis缓存".
+    if (!text::is_letter_or_digit(c) || is_cjk(c) != is_in_cjk) end_word();
+    is_in_cjk = is_cjk(c);
+    if (text::is_letter_or_digit(c)) text::append_code_point(word, c);
   }
   end_word();
   return without(stopwords, std::move(words));
 }
 
-std::string term(const SearchWord& word) {
-  return fmt::format("\"{}\"{}", word.text, word.is_beginning ? "*" : "");
+std::vector<SearchWord> search_words(std::string_view text, const Stopwords& stopwords) {
+  std::vector<SearchWord> searched;
+  for (const std::string& word : words(text, stopwords))
+    if (!has_cjk(word)) searched.emplace_back(word);
+  if (const std::string cjk = cjk_words(text); !cjk.empty())
+    for (const std::string_view word : text::split(cjk, ' ')) searched.emplace_back(word);
+  return searched;
 }
 
-bool is_cjk(char32_t c) {
-  static constexpr Range ranges[] = {
-      {0x1100, 0x11FF}, {0x2E80, 0x2FFF}, {0x3005, 0x3006}, {0x3031, 0x3035}, {0x303B, 0x303B},
-      {0x3040, 0x30FF}, {0x3130, 0x318F}, {0x31F0, 0x31FF}, {0x3400, 0x4DBF}, {0x4E00, 0x9FFF},
-      {0xA960, 0xA97F}, {0xAC00, 0xD7FF}, {0xF900, 0xFAFF}, {0xFF66, 0xFF9F}, {0x20000, 0x323AF},
+std::vector<std::string> compound_names(std::string_view text) {
+  std::vector<std::string> names;
+  std::string name;
+  const auto end_name = [&] {
+    if (name.ends_with(' ')) name.pop_back();
+    if (name.find(' ') != name.npos && std::ranges::count(names, name) == 0) names.push_back(name);
+    name.clear();
   };
-  return is_in(ranges, c) && text::is_letter_or_digit(c);
+  for (text = text::first_bytes(text, most_bytes); !text.empty();) {
+    const char32_t c = text::next_code_point(text);
+    if (text::is_letter_or_digit(c))
+      text::append_code_point(name, c);
+    else if ((c == '_' || c == '-') && !name.empty() && !name.ends_with(' '))
+      name += ' ';
+    else
+      end_name();
+  }
+  end_name();
+  return names;
+}
+
+std::string names_apart(std::string_view text,
+                        const std::function<bool(std::string_view name)>& is_written) {
+  const auto is_small = [](char c) { return c >= 'a' && c <= 'z'; };
+  const auto is_capital = [](char c) { return c >= 'A' && c <= 'Z'; };
+  std::string apart;
+  std::string name;
+  std::string parts;
+  const auto end_name = [&] {
+    apart += parts.size() > name.size() && !is_written(name) ? parts : name;
+    name.clear();
+    parts.clear();
+  };
+  for (const char c : text::first_bytes(text, most_bytes)) {
+    if (c <= ' ' || is_punctuation(c)) {
+      end_name();
+      apart += c;
+      continue;
+    }
+    if (is_capital(c) && !name.empty() && is_small(name.back())) parts += '_';
+    name += c;
+    parts += c;
+  }
+  end_name();
+  return apart;
+}
+
+std::string term(const SearchWord& word) {
+  return fmt::format("\"{}\"{}", word.text, word.is_beginning ? "*" : "");
 }
 
 std::string cjk_index_text(std::string_view text) {
@@ -372,6 +447,7 @@ std::string cjk_index_text(std::string_view text) {
     add(grams(run, 1));
     add(grams(run, 2));
   }
+  add(words_without_blanks(text));
   add(arabic_words(text).words);
   return fmt::to_string(fmt::join(words, " "));
 }

@@ -1,6 +1,7 @@
 // From what people and agents write to what SQLite's full-text search takes.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -34,19 +35,23 @@ bool has_word(std::string_view text);
 // The words of any text, each once, in lower case, without stop words. Names are taken apart:
 // "foo-bar" is two words.
 std::vector<std::string> words(std::string_view text, const Stopwords& stopwords);
+// The same for whoever looks for them in a text itself, in any script.
+std::vector<SearchWord> search_words(std::string_view text, const Stopwords& stopwords);
+// "legacy peer deps" for legacy-peer-deps or legacy_peer_deps, each once.
+std::vector<std::string> compound_names(std::string_view text);
+// Names in which only capitals tell the words apart, as such compounds: "reserveStock" as
+// "reserve_Stock". What somebody writes like that stays whole.
+std::string names_apart(std::string_view text,
+                        const std::function<bool(std::string_view name)>& is_written);
 // Finds such a word as core/match_snippet.h compares it.
 std::string term(const SearchWord& word);
 
 // --- Scripts that the tokenizer cannot split -----------------------------------------------------
 
-// A character of Chinese, Japanese or Korean, which have no blanks between words, or none that
-// help.
-bool is_cjk(char32_t character);
-
 // What the tables for Chinese, Japanese, Korean and Arabic hold of a text (see pages_cjk_fts),
 // separated by blanks. In scripts without blanks between words these are single characters and
 // pairs of neighbours; Arabic words stand in one of their several spellings. Other words are in the
-// ordinary tables.
+// ordinary tables, and here only where no blank parts them from such characters.
 std::string cjk_index_text(std::string_view text);
 
 // An expression for these tables, if the text has anything for them.

@@ -56,8 +56,12 @@ TEST_F(FtsQueryTest, NothingThatSomebodyWritesFailsTheSearch) {
 
 TEST_F(FtsQueryTest, WordsComeWithoutSyntax) {
   const Stopwords stopwords = {"the"};
-  EXPECT_THAT(fts::words("The Ação of the foo-bar, foo!", stopwords),
-              testing::ElementsAre("ação", "of", "foo", "bar"));
+  EXPECT_THAT(fts::words("The Ação of the foo-bar, foo! Redis缓存", stopwords),
+              testing::ElementsAre("ação", "of", "foo", "bar", "redis", "缓存"));
+  EXPECT_THAT(fts::compound_names("--legacy-peer-deps or max_ram, not a - b_"),
+              testing::ElementsAre("legacy peer deps", "max ram"));
+  const auto is_written = [](std::string_view name) { return name == "iPhone"; };
+  EXPECT_EQ(fts::names_apart("reserveStock(iPhone, HTTPServer)", is_written), "reserve_Stock(iPhone, HTTPServer)");
   for (const char* text : {"a \"b\"", "(a OR b)", "a*", "title:a", "a NOT b"})
     EXPECT_TRUE(fts::has_syntax(text, stopwords)) << text;
   for (const char* text : {"what's a:b, or c-d?", "why does run() fail", "**a**", "title: a", "a 5\" disk",
@@ -74,6 +78,7 @@ TEST_F(FtsQueryTest, ScriptsThatTheTokenizerCannotSplitAreIndexedByCharactersAnd
       {"記憶庫", "記 憶 庫 記憶 憶庫"},
       {"use 記 here, 메모 there", "記 메 모 메모"},
       {"記、憶", "記 憶"},
+      {"使用Postgres保存 Redis", "使 用 使用 保 存 保存 Postgres"},
       {"إِدَارَة الذاكرة", "اداره الذاكره"},
       {"ملف٣", "ملف3"},
       {"記 ملف", "記 ملف"},

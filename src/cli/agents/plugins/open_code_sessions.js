@@ -66,8 +66,15 @@ function sessionsIn(folder, find) {
       send("stop", id, { last_assistant_message: session.answer, _orvane_usage_calls: calls });
     },
 
+    // It goes on in another folder, where it is another plug-in's.
+    move(id, to) {
+      const from = sessions.get(id).directory ?? folder;
+      send("session-start", id, { cwd: to, session_moved: true, session_moved_from_cwd: from });
+      sessions.delete(id);
+    },
+
     end(id) {
-      if (sessions.has(id)) send("session-end", id);
+      send("session-end", id);
       sessions.delete(id);
     },
     endAll() {

@@ -23,6 +23,7 @@ export default {
 
     const follow = safely(({ type, data }) => {
       const id = data.sessionID;
+      if (type === "session.deleted") sessions.end(id); // maybe one from before OpenCode's last start
       const session = sessions.get(id);
       if (!session) return; // of another folder
       if (type === "session.text.ended") session.answer = data.text;
@@ -30,7 +31,7 @@ export default {
       if (type === "session.step.ended") sessions.count(id, data.assistantMessageID, data.tokens, session.model);
       if (type === "session.compaction.started") sessions.send("pre-compact", id);
       if (/^session\.execution\.(succeeded|failed|interrupted)$/.test(type)) sessions.stop(id);
-      if (type === "session.deleted") sessions.end(id);
+      if (type === "session.moved") sessions.move(id, data.location.directory);
     });
     const listening = new AbortController();
     safely(async () => {

@@ -572,7 +572,7 @@ cli-setup-page-finishing = Setup still runs. It comes to its end first.
 cli-setup-page-problems = setup finished with problems: run `{ $orvane } setup` to see them here
 
 cli-status-works = ✓ Memory works.
-cli-status-server-reachable-unauthenticated = server reachable at { $url }, but this request was not authenticated (status checks ORVANE_AUTH_TOKEN, [auth].bearer_token_file, or orvane login; it does not use the hooks' --auth-token)
+cli-status-server-reachable-unauthenticated = server reachable at { $url }, but this request was not authenticated
 cli-status-server-reachable-forbidden = server reachable at { $url }, but status requires root/admin permissions on a multi-user server
 cli-status-server-reachable-error = server reachable at { $url }, returned status { $status }
 cli-status-server-reachable-unprocessed = server reachable at { $url }, but the response could not be processed
@@ -755,6 +755,8 @@ cli-doctor-files-unread = { $count } page(s) of the wiki are still being read, a
 cli-doctor-files-unread-fix = Wait a moment.
 cli-doctor-file-fault = { $path }: { $reason }
 cli-doctor-file-fault-fix = Mend the file. It is read by itself then.
+cli-doctor-file-gone = { $path } is gone, but no commit deletes it, so agents still read the page.
+cli-doctor-file-gone-fix = `{ $orvane } restore-page` brings it back from one of `{ $orvane } checkpoints`, `{ $orvane } delete-page` deletes the page.
 cli-doctor-more-file-faults = { $count } more file(s) of the wiki are not what their pages say.
 cli-doctor-more-file-faults-fix = { $orvane } status --json
 cli-doctor-data-shared = Other accounts of this machine may write into { $path }, and read what you tell your agents.

@@ -177,7 +177,7 @@ diag-dot-segment-in = dot segment in { $value0 }
 
 diag-stdio = Stdio — what `claude mcp add` uses
 diag-streamable-http = Streamable HTTP — for HTTP clients and `mcp-inspector`
-diag-default-27-tool-mcp-surface = Default 27-tool MCP surface
+diag-all-tools-each-with-all = All tools, each with all that there is to say of it
 diag-compact-8-tool-daily-coding-surface = Compact 8-tool daily coding surface ({ $tools })
 diag-count-only-pending-inbox-notices = Count-only pending-inbox notices as `notifications/claude/channel`
 diag-drop-root-level-anyof = Drop root-level `anyOf`/`oneOf`/`allOf` (Moonshot)

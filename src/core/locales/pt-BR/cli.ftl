@@ -576,7 +576,7 @@ cli-setup-page-finishing = A configuração ainda está em andamento. Ela termin
 cli-setup-page-problems = a configuração terminou com problemas: execute `{ $orvane } setup` para vê-los aqui
 
 cli-status-works = ✓ A memória funciona.
-cli-status-server-reachable-unauthenticated = servidor acessível em { $url }, mas esta solicitação não foi autenticada (status considera ORVANE_AUTH_TOKEN, [auth].bearer_token_file ou orvane login; dos hooks não usa o --auth-token)
+cli-status-server-reachable-unauthenticated = servidor acessível em { $url }, mas esta solicitação não foi autenticada
 cli-status-server-reachable-forbidden = servidor acessível em { $url }, mas status exige permissões de root/administração em um servidor de vários usuários
 cli-status-server-reachable-error = servidor acessível em { $url }, respondeu com o status { $status }
 cli-status-server-reachable-unprocessed = servidor acessível em { $url }, mas a resposta não pôde ser processada
@@ -759,6 +759,8 @@ cli-doctor-files-unread = { $count } página(s) da wiki ainda estão sendo lidas
 cli-doctor-files-unread-fix = Espere um momento.
 cli-doctor-file-fault = { $path }: { $reason }
 cli-doctor-file-fault-fix = Corrija o arquivo. Depois ele é lido por si mesmo.
+cli-doctor-file-gone = { $path } sumiu, mas nenhum commit o apaga, e por isso os agentes ainda leem a página.
+cli-doctor-file-gone-fix = `{ $orvane } restore-page` traz o arquivo de volta de um dos `{ $orvane } checkpoints`, `{ $orvane } delete-page` apaga a página.
 cli-doctor-more-file-faults = Mais { $count } arquivo(s) da wiki não são o que as suas páginas dizem.
 cli-doctor-more-file-faults-fix = { $orvane } status --json
 cli-doctor-data-shared = Outras contas desta máquina podem escrever em { $path } e ler o que você diz aos agentes.

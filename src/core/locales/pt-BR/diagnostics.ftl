@@ -175,7 +175,7 @@ diag-dot-segment-in = { $value0 } contém `.` ou `..`; informe o caminho da pág
 
 diag-stdio = Stdio: o que `claude mcp add` usa
 diag-streamable-http = Streamable HTTP: para clientes HTTP e o `mcp-inspector`
-diag-default-27-tool-mcp-surface = As 27 ferramentas MCP padrão
+diag-all-tools-each-with-all = Todas as ferramentas, cada uma com tudo o que há para dizer dela
 diag-compact-8-tool-daily-coding-surface = 8 ferramentas para programar no dia a dia ({ $tools })
 diag-count-only-pending-inbox-notices = Avisos da caixa de entrada, só com a quantidade, como `notifications/claude/channel`
 diag-drop-root-level-anyof = Sem `anyOf`/`oneOf`/`allOf` na raiz (Moonshot)
