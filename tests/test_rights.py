@@ -88,7 +88,7 @@ class RightsTest(harness.TestCase):
         return found
 
     def verdict(self, server, method, path, headers):
-        status, _, _ = server.request(method, filled(path, {}), headers={**headers, "content-type": "text/plain"})
+        status, _, _ = server.request(method, filled(path, {}), headers={**headers, "content-type": "text/plain", "x-orvane-ui": "1"})
         return status if status in (401, 403) else "passes"
 
     def test_each_route_stands_behind_its_gate(self):

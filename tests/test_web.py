@@ -84,6 +84,56 @@ class WebTest(WithPeople):
         for path in ("/web/pending", "/web/health"):
             self.assertEqual(ben.ask("GET", path, accept="text/html")[0], 403)
 
+    def test_people_write_to_agents_and_correct_what_none_has_read(self):
+        server = self.start_server("--enable-web", **self.settings)
+        ana, ben = self.add(server, "ana", "a long password"), self.add(server, "ben", "another long password")
+        key = server.request("POST", "/admin/api-credentials", {"username": "ana", "label": "agent"}, ROOT)[2]["token"]
+        for project in ("shop", "site"):
+            server.request("POST", f"/hook?event=user-prompt&agent=codex&workspace=acme&project={project}",
+                           {"session_id": project, "cwd": "/srv", "prompt": "hello"}, {"authorization": "Bearer " + key})
+        server.request("POST", "/admin/projects/access", {"workspace": "acme", "project": "site", "mode": "restricted"}, ROOT)
+        shop = {"workspace": "acme", "project": "shop"}
+        letter = {"from_workspace": "acme", "from_project": "site", "to_workspace": "acme", "to_project": "shop",
+                  "to_agent": "codex", "subject": "", "body": " Please <b>look</b> "}
+
+        def post(person, path, body, **headers):
+            return person.ask("POST", "/web/messages" + path, body, **{"x_orvane_ui": "1", **headers})
+
+        self.wait_until(lambda: "Codex" in str(ana.ask("GET", "/web/inbox?workspace=acme&project=shop")[1]))
+        self.assertEqual(post(ana, "", letter, x_orvane_ui="0"), (403, {"error": "Refresh the inbox and try again."}))
+        self.assertEqual(post(ana, "", letter, sec_fetch_site="cross-site")[0], 403)
+        self.assertEqual(post(ben, "", letter)[0], 403)  # not from a project that he can't see
+        for wrong, text in (({"to_agent": "cursor"}, "That agent has no registered session in the recipient project."),
+                            ({"to_agent": "opencode"}, "Select a registered agent."),
+                            ({"body": "x" * 8001}, "Enter a message up to 8,000 characters and a subject up to 200 characters."),
+                            ({"body": " \n"}, "Enter a message up to 8,000 characters and a subject up to 200 characters.")):
+            self.assertEqual(post(ana, "", {**letter, **wrong}), (400, {"error": text}))
+        status, sent = post(ana, "", letter)
+        self.assertEqual((status, sent["state"]), (201, "pending"))
+        waiting = {"pending": 1, "project_count": 1, "projects": [{**shop, "pending": 1}]}
+        self.assertEqual(ben.ask("GET", "/web/inbox/notifications"), (200, waiting))
+        page = str(ben.ask("GET", "/web/inbox")[1])
+        self.assertIn("Please &lt;b&gt;look&lt;/b&gt;", page)
+        self.assertIn("A project you cannot read", page)
+        self.assertNotIn("site", re.sub("website", "", page))
+
+        one = "/" + sent["message_id"]
+        self.assertEqual(post(ben, one + "/edit", shop)[0], 403)
+        self.assertEqual(post(ana, one + "/edit", {**shop, "project": "site"})[0], 404)
+        self.assertEqual(post(ana, "/x/edit", shop)[0], 400)
+        self.assertEqual(post(ana, one + "/edit", shop)[1],
+                         {"message_id": sent["message_id"], "state": "editing", "subject": "", "body": "Please <b>look</b>"})
+        pop = lambda: server.request("POST", "/messages/pop", {**shop, "agent": "codex"}, {"authorization": "Bearer " + key})[2]["message"]
+        self.assertIsNone(pop())
+        self.assertEqual(post(ana, one + "/edit", shop)[0], 409)
+        self.assertEqual(post(ana, one + "/save", {**shop, "subject": "Now", "body": "Better"}),
+                         (200, {"message_id": sent["message_id"], "state": "pending"}))
+        self.assertEqual(post(ana, one + "/release", shop), (409, {"error": "This message is no longer being edited."}))
+        read = pop()
+        self.assertEqual((read["subject"], read["body"]), ("Now", "Better"))
+        self.assertEqual(post(ana, one + "/edit", shop)[0], 409)
+        self.assertIn("Collected", str(ana.ask("GET", "/web/inbox?workspace=acme&project=site&box=outbox")[1]))
+
     def test_people_sign_in_first_and_get_to_where_they_wanted(self):
         server = self.start_server("--enable-web", **self.settings)
         ana = self.add(server, "ana", "a long password")

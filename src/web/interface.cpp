@@ -9,6 +9,7 @@
 #include "base/log.h"
 #include "web/api/routes.h"
 #include "web/frame/sign_in_redirect.h"
+#include "web/messages.h"
 #include "web/pages/pages.h"
 
 namespace orvane::web {
@@ -28,6 +29,7 @@ constexpr Route pages[] = {
     {"/docs/{guide}", guide_page},
     {"/graph", graph_page},
     {"/health", health_page},
+    {"/inbox", inbox_page},
     {"/search", search_page},
     {"/pending", pending_page},
     {"/w/{workspace}/{project}", project_page},
@@ -116,6 +118,7 @@ void add_interface(GuardedRoutes& routes, const Site& site, std::string_view slu
   });
 
   add_api(routes, kept);
+  add_message_routes(routes, kept, slug);
 
   http::Router for_everybody;
   for (const Route& route : public_pages)

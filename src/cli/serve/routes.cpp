@@ -60,7 +60,7 @@ http::Router server_routes(const ServeArgs& args, http::Router for_agents,
         args.web_slug,
         "ORVANE_WEB_SLUG is not a safe path prefix; serving the web UI at the base-path root instead");
     web::add_interface(guarded,
-                       {services.store, services.wiki, services.config, auth, *services.ingest,
+                       {services.store, services.wiki, admission, services.config, auth, *services.ingest,
                         {.base = base_path, .root = base_path + slug}, web_health(services, invocation),
                         {services.store, services.config, services.meaning, services.reranking}},
                        slug);

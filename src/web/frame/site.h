@@ -32,6 +32,7 @@ using Health = std::function<json::Object(const Localizer& localizer)>;
 struct Site {
   Store& store;
   Wiki& wiki;
+  AdmissionChain& admission;
   const Config& config;
   AuthState& auth;
   const IngestCounts& ingest;

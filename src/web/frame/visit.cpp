@@ -3,6 +3,7 @@
 #include "auth/browser_sessions.h"
 #include "base/html_template.h"
 #include "base/text.h"
+#include "web/frame/links.h"
 
 namespace orvane::web {
 namespace {
@@ -90,6 +91,13 @@ ResolvedScope Visit::project(db::Connection& db, std::string_view workspace, std
     if (error.kind() == ScopeError::Kind::forbidden) throw Forbidden();
     throw NotFound();
   }
+}
+
+json::Object Visit::named_project(db::Connection& db, std::string_view id, std::string_view label) const {
+  const auto project = Uuid::parse(id);
+  if (!project || access::denial(db, viewer, *project, Access::read)) return {{"label", text("web-frame-unreadable")}};
+  const std::size_t slash = label.find('/');
+  return {{"label", label}, {"link", project_link(label.substr(0, slash), label.substr(slash + 1))}};
 }
 
 http::Response Visit::show(const Frame& frame, std::string_view path, json::Object values) const {

@@ -76,6 +76,9 @@ struct Visit {
   ResolvedScope project(db::Connection& db) const;
   ResolvedScope project(db::Connection& db, std::string_view workspace, std::string_view name) const;
 
+  // A project that something names: {"label": "acme/shop", "link": ...}, or only that this visitor can't read it.
+  json::Object named_project(db::Connection& db, std::string_view id, std::string_view label) const;
+
   // Throws Forbidden where the page concerns the whole server, and the visitor has a part of it only.
   void check_operator() const {
     if (!is_operator) throw Forbidden();

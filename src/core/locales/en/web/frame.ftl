@@ -54,3 +54,4 @@ web-frame-home-name = home
 web-frame-pagination = Pagination
 web-frame-previous = ← Previous
 web-frame-next = Next →
+web-frame-unreadable = A project you cannot read

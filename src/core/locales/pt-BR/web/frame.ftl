@@ -54,3 +54,4 @@ web-frame-home-name = início
 web-frame-pagination = Paginação
 web-frame-previous = ← Anterior
 web-frame-next = Próxima →
+web-frame-unreadable = Um projeto que você não pode ver
