@@ -46,7 +46,7 @@ ID, SESSION, CLOSED_SESSION = (str(uuid.uuid4()) for _ in range(3))
 ARGUMENTS = {"path": "notes/walrus.md", "query": "walrus", "body": "mine", "summary": "mine", "signal": "wrong",
              "handoff_id": ID, "expected_page_id": ID, "session_id": SESSION, "edits": [],
              "pages": [{"path": "b.md", "body": "mine"}]}
-PROJECTS = ({"workspace": "default", "project": "closed"}, {"workspace": "default", "project": "open"},
+PROJECTS = ({"workspace": "default", "project": "payroll"}, {"workspace": "default", "project": "open"},
             {"workspace": "default", "project": "absent"}, {"global": True}, {})
 
 
@@ -129,16 +129,16 @@ class RightsTest(harness.TestCase):
     def plant(self, server, writer):
         """Two words stand in all that the writer and their agent leave: one is looked for, the other found."""
         text = "The walrus waits for quintessence"
-        self.post(server, "/admin/write-page", workspace="default", project="closed", path="notes/walrus.md",
+        self.post(server, "/admin/write-page", workspace="default", project="payroll", path="notes/walrus.md",
                   title=text, body=f"# {text}\n\n{text}.", tags=["quintessence"])
-        self.post(server, "/admin/projects/access", workspace="default", project="closed", mode="restricted")
+        self.post(server, "/admin/projects/access", workspace="default", project="payroll", mode="restricted")
         for name, level in (("writer", "write"), ("reader", "read")):
-            self.post(server, f"/admin/users/{name}/grant", workspace="default", project="closed", level=level)
-        for session, directory in ((CLOSED_SESSION, "/srv/closed"), (SESSION, "/srv/open")):
+            self.post(server, f"/admin/users/{name}/grant", workspace="default", project="payroll", level=level)
+        for session, directory in ((CLOSED_SESSION, "/srv/payroll"), (SESSION, "/srv/open")):
             for event in ("SessionStart", "UserPromptSubmit", "Stop"):
                 self.report(server, event, writer, session_id=session, cwd=directory, prompt=text,
                             last_assistant_message=text)
-        for project, page in (("closed", {"path": "notes/more.md"}),
+        for project, page in (("payroll", {"path": "notes/more.md"}),
                               ("open", {"path": f"sessions/{SESSION}.md", "session_id": SESSION})):
             arguments = {"workspace": "default", "project": project}
             self.call(server, "memory_handoff_begin", {**arguments, "summary": text}, writer)
@@ -165,10 +165,11 @@ class RightsTest(harness.TestCase):
                     self.assertEqual(set(answers), {"auth required\n"}, (name, person))
                     continue
                 may = person in {"read": ("reader", "writer"), "write": ("writer",), "nothing": people}.get(needs, ())
-                is_refused = "not authorized for closed" in answers[0] or "root-only" in answers[0]
+                is_refused = "not authorized for payroll" in answers[0] or "root-only" in answers[0]
                 self.assertEqual(is_refused, not may, (name, person, answers[0]))
                 if person not in ("reader", "writer"):
                     self.assertNotIn("quintessence", "".join(answers), (name, person))
+                    self.assertNotIn("payroll", "".join(answers[1:]), (name, person))
         self.assertIn("quintessence", self.call(server, "memory_query", {**ARGUMENTS, **PROJECTS[0]}, people["reader"]))
 
         browser = Browser(server)
@@ -184,7 +185,7 @@ class RightsTest(harness.TestCase):
         for method, path, _ in self.routes(server):
             if path == "/auth/logout":
                 continue
-            for project, page, session in (("closed", "notes/walrus.md", CLOSED_SESSION),
+            for project, page, session in (("payroll", "notes/walrus.md", CLOSED_SESSION),
                                            ("open", f"sessions/{SESSION}.md", SESSION),
                                            ("absent", "notes/walrus.md", CLOSED_SESSION)):
                 given = {**ARGUMENTS, "workspace": "default", "project": project, "path": page, "session_id": session}
@@ -197,11 +198,11 @@ class RightsTest(harness.TestCase):
                     if "quintessence" in str(answer):
                         told.add((person, project))
                         self.assertEqual(person, "writer", (method, address))
-        self.assertEqual(told, {("writer", "closed"), ("writer", "open")})
-        self.report(server, "UserPromptSubmit", people["outsider"], session_id="s-mine", cwd="/srv/closed", prompt="mine")
+        self.assertEqual(told, {("writer", "payroll"), ("writer", "open")})
+        self.report(server, "UserPromptSubmit", people["outsider"], session_id="s-mine", cwd="/srv/payroll", prompt="mine")
         with self.database(server) as db:
             self.assertEqual(db.execute("SELECT COUNT(*) FROM observations o JOIN projects p ON p.id = o.project_id"
-                                        " WHERE o.body = 'mine' AND p.name = 'closed'").fetchone(), (0,))
+                                        " WHERE o.body = 'mine' AND p.name = 'payroll'").fetchone(), (0,))
 
     def test_a_session_goes_on_under_a_key_of_its_own(self):
         server = self.start_server(**SECRETS)
@@ -216,6 +217,21 @@ class RightsTest(harness.TestCase):
             read = self.call(server, "memory_read_session_observations",
                              {"workspace": "default", "project": "api", "session_id": session}, agent)
             self.assertIn("Mend the roof", read)
+
+    def test_root_takes_its_own_slots_along_to_another_name(self):
+        settings = {**SECRETS, "ORVANE_SLOTS__PER_USER": "true"}
+        place = {"workspace": "default", "project": "api"}
+        server = self.start_server(**settings, ORVANE_AUTH__ROOT_USERNAME="anna")
+        for path in ("_slots/u-anna/mood.md", "notes/a.md"):
+            self.assertNotIn('"error"', self.call(server, "memory_write_page", {**place, "path": path, "body": "Happy"},
+                                                  self.root))
+        server.stop()
+        server = self.start_server(**settings, ORVANE_AUTH__ROOT_USERNAME="chief")
+        mood = {**place, "path": "_slots/u-chief/mood.md"}
+        self.wait_until(lambda: "Happy" in self.call(server, "memory_read_page", mood, self.root))
+        anna = self.add_person(server, "anna")
+        for path in (mood["path"], "_slots/u-anna/mood.md"):
+            self.assertNotIn("Happy", self.call(server, "memory_read_page", {**place, "path": path}, anna))
 
     def command(self, server, *words, stdin=""):
         return self.run_program(*words, stdin=stdin, ORVANE_SERVER_URL=server.url, ORVANE_AUTH_TOKEN="root-token")

@@ -12,7 +12,6 @@
 #include "core/account.h"
 #include "store/people/accounts.h"
 #include "store/people/api_credentials.h"
-#include "store/people/ownership.h"
 
 namespace orvane {
 namespace {
@@ -156,7 +155,6 @@ void check_auth_settings(const AuthSettings& auth) {
 }
 
 void check_auth_accounts(db::Connection& db, const AuthSettings& auth) {
-  follow_root(db, *named_root(auth).identity_key());
   bind_or_verify_pepper(db, auth);
   check_secret_collisions(db, auth);
   create_first_root(db, auth);

@@ -47,7 +47,9 @@ TEST(MarkedBlockTest, WhateverPeopleWroteStays) {
     const auto old = find_marked_block(text, markers);
     const std::size_t place = old ? static_cast<std::size_t>(old->data() - text.data()) : text.size();
     EXPECT_EQ(with.substr(0, place), text.substr(0, place));
-    if (old) EXPECT_TRUE(with.ends_with(text.substr(place + old->size())));
+    if (old) {
+      EXPECT_TRUE(with.ends_with(text.substr(place + old->size())));
+    }
   }
 }
 

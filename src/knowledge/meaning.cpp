@@ -279,6 +279,7 @@ void Meaning::add_to(PageQuery& query, const std::stop_token& stop) {
     if (!is_complete_) return;
     means = means_;  // at once: a moment ago they may have had no embedder yet
   }
+  if (!means.embedder->understands(query.text)) return;
   std::string failure;
   const auto begin = llm::Patience::Clock::now();
   try {

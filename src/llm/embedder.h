@@ -27,6 +27,9 @@ class Embedder {
   // A longer text is told better by the mean of its pieces' vectors than by that of its beginning.
   virtual std::size_t good_length() const { return std::string::npos; }
 
+  // Whether vectors of this text tell anything. Those of a script that a model hasn't learned are noise.
+  virtual bool understands(std::string_view) const { return true; }
+
   enum class Side { query, document };
   // A vector of length 1. Of a long text only the beginning counts. Throws an LlmError, or Stopped.
   // Any number of threads may call it at once.

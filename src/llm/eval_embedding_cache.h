@@ -14,6 +14,7 @@ class EvalEmbeddingCache : public Embedder {
   EvalEmbeddingCache(std::shared_ptr<Embedder> inner, const std::filesystem::path& root);
 
   std::size_t good_length() const override { return inner_->good_length(); }
+  bool understands(std::string_view text) const override { return inner_->understands(text); }
   std::vector<float> embed(std::string_view text, Side side, const EmbeddingCall& call) override;
 
  private:

@@ -52,6 +52,7 @@ Places::Place Places::take(Embedder::Side side, const std::stop_token& stop) {
 
 LocalEmbeddings::LocalEmbeddings(const std::filesystem::path& models, const LocalModel& model)
     : Embedder({"local", model.id, model.dimension}),
+      is_english_(model.is_english),
       places_(place_count()),
       model_(as_llm_error([&] {
         check_model(models, model);

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <mutex>
 
+#include "core/scripts.h"
 #include "llm/embedder.h"
 #include "llm/local/local_embedder.h"
 #include "llm/local_models.h"
@@ -49,8 +50,10 @@ class LocalEmbeddings : public Embedder {
   // About 110 tokens. On long pages the mean of such pieces found a third more than one vector of
   // the beginning.
   std::size_t good_length() const override { return 450; }
+  bool understands(std::string_view text) const override { return !is_english_ || !has_cjk(text); }
 
  private:
+  const bool is_english_;
   Places places_;
   const LocalEmbedder model_;
 };

@@ -126,6 +126,7 @@ const std::vector<LocalModel>& embedding_models() {
                    "be50c3628f2bf5bb5e3a7f17b1f74611b2561a3a27eeab05e5aa30f411572037",
                    "953f9c0d463486b10a6871cc2fd59f223b2c70184f49815e7efbcab5d8908b41"});
     mini.megabytes = 87;
+    mini.is_english = true;
     LocalModel e5 =
         published("intfloat/multilingual-e5-small", "multilingual-e5-small",
                   "intfloat/multilingual-e5-small", "614241f622f53c4eeff9890bdc4f31cfecc418b3",
@@ -143,6 +144,7 @@ const std::vector<LocalModel>& embedding_models() {
                    "094f8e891b932f2000c92cfc663bac4c62069f5d8af5b5278c4306aef3084750"});
     bge.names = {"bge-small-en-v1.5"};
     bge.megabytes = 128;
+    bge.is_english = true;
     bge.form = {.pooling = EmbeddingForm::Pooling::first_token,
                 .query_prefix = "Represent this sentence for searching relevant passages: "};
     return std::vector{std::move(mini), std::move(e5), std::move(bge)};

@@ -27,6 +27,7 @@ struct LocalModel {
   std::vector<File> files;
   std::uint32_t megabytes = 0;
   std::uint32_t dimension = 0;  // of embeddings
+  bool is_english = false;      // and has hardly learned any other language
   EmbeddingForm form{};
 };
 

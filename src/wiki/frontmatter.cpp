@@ -1,6 +1,7 @@
 #include "wiki/frontmatter.h"
 
 #include <optional>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -172,19 +173,21 @@ std::string write_frontmatter(const json::Value& frontmatter, std::string_view p
   if (read_frontmatter(text) == frontmatter) return text + '\n';
 
   std::string lines;
-  json::Object rest = frontmatter.get_object();
+  const json::Object& wanted = frontmatter.get_object();
+  std::unordered_set<std::string_view> written;
   for (const Member& member : members_of(text)) {
     const auto read = read_member(member.lines);
     if (!read || read->size() != 1) continue;
     const auto& said = *read->begin();
-    const auto wanted = rest.find(said.key());
-    if (wanted == rest.end()) continue;
+    const auto found = wanted.find(said.key());
+    if (found == wanted.end() || !written.insert(found->key()).second) continue;
     lines += member.comment;
-    lines += wanted->value() == said.value()
-                 ? member.lines
-                 : yaml::write(json::Object{{said.key(), wanted->value()}});
-    rest.stable_erase(wanted);
+    lines += found->value() == said.value() ? member.lines
+                                            : yaml::write(json::Object{{said.key(), found->value()}});
   }
+  json::Object rest;
+  for (const auto& member : wanted)
+    if (!written.contains(member.key())) rest.emplace(member.key(), member.value());
   if (!rest.empty()) lines += yaml::write(rest);
   // An alias, or a text at the end, may mean something else in its new surroundings, and beside members in braces
   // nothing else may stand.

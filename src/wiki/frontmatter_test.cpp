@@ -166,14 +166,18 @@ TEST(FrontmatterTest, WhateverPeopleWroteStays) {
     SCOPED_TRACE(file);
     ParsedPage page = parse_page(file);
     const bool is_utf8 = text::is_valid_utf8(file);
-    if (is_utf8) EXPECT_TRUE(file.ends_with(page.body));
+    if (is_utf8) {
+      EXPECT_TRUE(file.ends_with(page.body));
+    }
     EXPECT_EQ(parse_page(render_page(page, file)), page);
     if (!page.frontmatter.is_object()) page.frontmatter = json::Object();
     page.frontmatter.get_object()["new"] = {1, "two"};
     const std::string once = render_page(page, file);
     EXPECT_EQ(parse_page(once), page) << once;
     EXPECT_EQ(render_page(page, once), once);
-    if (is_utf8) EXPECT_TRUE(holds_all_of(once, file)) << once;
+    if (is_utf8) {
+      EXPECT_TRUE(holds_all_of(once, file)) << once;
+    }
   }
 }
 

@@ -13,6 +13,7 @@
 #include <stdexcept>
 
 #include "auth/identity.h"
+#include "auth/root_name.h"
 #include "auth/startup_checks.h"
 #include "base/end_signals.h"
 #include "base/error.h"
@@ -41,9 +42,11 @@
 #include "mcp/stdio_transport.h"
 #include "store/clock.h"
 #include "store/people/api_credentials.h"
+#include "store/people/ownership.h"
 #include "store/store.h"
 #include "wiki/history_care.h"
 #include "wiki/lost_projects.h"
+#include "wiki/slot_folders.h"
 #include "wiki/watcher.h"
 #include "wiki/wiki.h"
 
@@ -157,6 +160,7 @@ class ServeRun {
   std::unique_ptr<Store> store_;
   std::unique_ptr<Meaning> meaning_;
   std::unique_ptr<statistics::IndexStatistics> index_statistics_;
+  std::optional<std::string> former_root_;  // the key of root, where the settings call it otherwise now
   std::unique_ptr<AuthState> auth_;
   std::unique_ptr<Sanitizer> sanitizer_;
   std::unique_ptr<AdmissionChain> admission_;
@@ -214,6 +218,7 @@ void ServeRun::check_accounts() {
   store_->write("check_accounts", [&](db::Connection& db) {
     if (args_.revoke_api_keys)
       log_serve.warn("all API keys are revoked", {{"count", api_credentials::revoke_all(db, now_micros())}});
+    former_root_ = follow_root(db, *named_root(config_.auth).identity_key());
     check_auth_accounts(db, config_.auth);
   });
   auth_ = std::make_unique<AuthState>(config_.auth, *store_);
@@ -241,6 +246,9 @@ void ServeRun::build_admission_chain() {
 
 void ServeRun::open_wiki() {
   wiki_ = std::make_unique<Wiki>(config_.data_dir, *store_, *sanitizer_, *admission_);
+  if (former_root_)
+    wiki::rename_slot_folders(*store_, wiki_->files(), ActorContext::of_identity(*former_root_),
+                              named_root(config_.auth));
 }
 
 void ServeRun::take_in_lost_projects() {

@@ -137,20 +137,19 @@ std::span<const SecretPattern> value_patterns() {
       {"password", find_passwords_of_commands, programs_with_passwords()},
       {"private_key", find_lines_of_keys},
       {"secret", find_values_of_kubernetes, R"(\bkind\\*"?:[ \t]*\\*"?Secret)"},
-      // "The password for the database is ...", "Password -> ..."
-      {"password", spoken + belongs_to + leads_to_value + "[ \\t]*" + told, is_spoken},
+      // "The password for the database is ...", "Password -> ...", "the password was changed to ...", "password (...)"
+      {"password", spoken + "(?:" + belongs_to + leads_to_value + R"([ \t]*|(?:[ \t]+[a-z]+){0,2}[ \t]+)"
+                   R"((?:changed|set|reset|updated)[ \t]+to[ \t]+|[ \t]+\())" + told, is_spoken},
       {"password", spoken + belongs_to + R"([ \t]*(?::|：)[ \t]*([^\s"'`\\(){}\[\],;<>&|]+))", is_spoken},
       {"password", R"((?i)\b(?:chang|set|reset|updat)[a-z]*[ \t](?:[^\s:=.]+[ \t]){0,3}?(?:password|passphrase|passwort|pw|pwd))"
                    R"([ \t]+(?:to|auf)[ \t]+)" + told, is_spoken},
-      {"password", spoken + R"((?:[ \t]+[a-z]+){0,2}[ \t]+(?:changed|set|reset|updated)[ \t]+to[ \t]+)" + told, is_spoken},
-      {"password", spoken + R"([ \t]+\()" + told, is_spoken},
       {"password", spoken + "[ \\t]+`?" + told, follows_name},
       // "The login is ana / ...", "credentials: ana:..."
       {"password", R"((?i)\b(?:login|credentials|creds)(?:[ \t]+(?:is|are))?[ \t:]+[\w.@-]+(?:[ \t]+/[ \t]+|[ \t]*:[ \t]*))" + told,
        is_spoken},
       {"password", R"(\b(?:PIN|OTP)(?:[ \t]+(?:code|is)|[ \t]*[:=])+[ \t]*([0-9]{4,8})\b)"},
       {"password", R"((?i)\b(?:recovery|backup|license|product)[ _-]?(?:key|code)s?[^\w\r\n]{1,6}(?:is[ \t:]+)?)"
-                   R"(((?:[a-z0-9]{4,10}[-, \t]+){2,40}[a-z0-9]{4,10})\b)", has_digits},
+                   R"(((?:[a-z0-9]{4,10}[-, \t]+){2,}[a-z0-9]{4,10})\b)", has_digits},
       {"password", R"((?i)\b(?:(?:seed|recovery|secret)[ _-]?(?:phrase|words)|mnemonic)[^\w\r\n]{1,6}(?:is[ \t:]+)?["']?)"
                    R"(((?:[a-z0-9]{3,9}[ ,]+){11,23}[a-z0-9]{3,9})\b)"},
       // As Kubernetes and others list variables.
@@ -170,7 +169,8 @@ std::span<const SecretPattern> value_patterns() {
       {"password", call_with_password + told, tells_option},
       // SQL
       {"password", R"((?i)(?:\bpassword|\bidentified by)[ \t]+\\*'([^'\r\n]+)')", tells_option},
-      {"password", R"((?i)(?:\bidentified by[ \t]+|\bset password[^;\r\n]{0,80}?password[ \t]*\()\\*["']([^"'\\\r\n]+))", tells_option},
+      {"password", R"((?i)\bidentified by[ \t]+\\*"([^"\\\r\n]+))", tells_option},
+      {"password", R"((?i)\bset password[^;\r\n]*?password[ \t]*\(\\*["']([^"'\\\r\n]+))", tells_option},
       {"login", R"((?i)\bbasic[ \t]+([a-z0-9+/_-]{4,}={0,2}))", is_basic_login},
       {"login", R"((?i)auth\\*"[ \t]*:[ \t]*\\*"([a-z0-9+/_-]{4,}={0,2}))", is_basic_login},
       {"password", R"((?i)<(?:[a-z0-9_.:-]*(?:password|passwd|passphrase|secret|apikey|token))(?:\s[^<>]*)?>)"
@@ -191,7 +191,7 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"((?i)\\*"(?:key|name)\\*"[ \t]*:[ \t]*\\*"[a-z0-9_.-]*)" + secret_member +
                    R"(\\*",\s*\\*"value\\*"[ \t]*:[ \t]*\\*"([^"\\\r\n]+))", tells_password},
       // variable "db_password" { default = "..." }
-      {"password", R"((?i)\bvariable[ \t]+"[a-z0-9_-]*)" + secret_member + R"("[ \t]*\{[^{}]{0,300}?\bdefault[ \t]*=[ \t]*"([^"\r\n]+))",
+      {"password", R"((?i)\bvariable[ \t]+"[a-z0-9_-]*)" + secret_member + R"("[ \t]*\{[^{}]*?\bdefault[ \t]*=[ \t]*"([^"\r\n]+))",
        tells_password},
       {"password", R"((?i)\b(?:key|name)=\\*["'][a-z0-9_.: -]*(?:password|secret|apikey|token)\\*["'][ \t]+)"
                    R"(value=\\*["']([^"'\\\r\n]+))", tells_option},

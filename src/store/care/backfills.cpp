@@ -72,12 +72,12 @@ int index_cjk_words(db::Connection& db) {
 }
 
 int remove_secrets(db::Connection& db, const Sanitizer& sanitizer) {
-  constexpr std::string_view name = "page_secrets";
-  if (watermark(db, name) != std::numeric_limits<std::int64_t>::min()) return 0;
+  constexpr std::string_view pass = "page_secrets";
+  if (watermark(db, pass) != std::numeric_limits<std::int64_t>::min()) return 0;
   int changed = 0;
   for (const std::int64_t row : db.all<std::int64_t>("SELECT rowid FROM pages")) {
-    const auto column = [&](std::string_view column) {
-      return db.value<std::string>(fmt::format("SELECT {} FROM pages WHERE rowid = ?1", column),
+    const auto column = [&](std::string_view name) {
+      return db.value<std::string>(fmt::format("SELECT {} FROM pages WHERE rowid = ?1", name),
                                    row);
     };
     const std::string title = column("title");
@@ -95,7 +95,7 @@ int remove_secrets(db::Connection& db, const Sanitizer& sanitizer) {
     ++changed;
   }
   if (changed > 0) index_cjk_words(db);
-  raise_watermark(db, name, "pages");
+  raise_watermark(db, pass, "pages");
   return changed;
 }
 

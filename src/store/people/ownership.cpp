@@ -21,10 +21,10 @@ namespace {
 // Where the settings give root no name.
 constexpr std::string_view usual_key = "user:root";
 
-int rename_owner(db::Connection& db, std::string_view from, std::string_view to) {
+void rename_owner(db::Connection& db, std::string_view from, std::string_view to) {
   db.run("UPDATE handoffs SET owner_user = ?2 WHERE owner_user = ?1", from, to);
   db.run("UPDATE profile_candidates SET contributor = ?2 WHERE contributor = ?1", from, to);
-  return db.run("UPDATE sessions SET actor_user = ?2 WHERE actor_user = ?1", from, to);
+  db.run("UPDATE sessions SET actor_user = ?2 WHERE actor_user = ?1", from, to);
 }
 
 // An account that a person uses, not only a name.
@@ -36,26 +36,29 @@ std::optional<users::User> account_of(db::Connection& db, std::string_view key) 
 
 }  // namespace
 
-int follow_root(db::Connection& db, std::string_view root) {
-  const std::string former =
+std::optional<std::string> follow_root(db::Connection& db, std::string_view root) {
+  std::string former =
       db.one<std::string>("SELECT owner FROM root_owner").value_or(std::string(usual_key));
   // Else an ordinary account would get what is root's: it waits for a name of its own.
-  if (const auto namesake = account_of(db, root); namesake && namesake->role != users::Role::root) return 0;
+  if (const auto namesake = account_of(db, root); namesake && namesake->role != users::Role::root)
+    return std::nullopt;
   db.run("INSERT INTO root_owner (id, owner) VALUES (1, ?1)"
          " ON CONFLICT (id) DO UPDATE SET owner = excluded.owner",
          root);
-  return former == root || account_of(db, former) ? 0 : rename_owner(db, former, root);
+  if (former == root || account_of(db, former)) return std::nullopt;
+  rename_owner(db, former, root);
+  return former;
 }
 
 int give_rest_to(db::Connection& db, std::string_view owner) {
-  const int followed = follow_root(db, owner);
+  follow_root(db, owner);
   db.run("UPDATE root_owner SET owns_the_rest = 1");
   const bool has_owners = db.value<bool>(
       "SELECT EXISTS (SELECT 1 FROM sessions WHERE actor_user IS NOT NULL)"
       " OR EXISTS (SELECT 1 FROM handoffs WHERE owner_user IS NOT NULL)");
   db.run("UPDATE handoffs SET owner_user = ?1 WHERE owner_user IS NULL AND (manual = 0 OR NOT ?2)", owner,
          has_owners);
-  return followed + db.run("UPDATE sessions SET actor_user = ?1 WHERE actor_user IS NULL", owner);
+  return db.run("UPDATE sessions SET actor_user = ?1 WHERE actor_user IS NULL", owner);
 }
 
 std::optional<std::string> owner_of_the_rest(db::Connection& db) {

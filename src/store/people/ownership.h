@@ -24,8 +24,8 @@ bool is_visible(const std::optional<std::string>& owner, const OwnerVisibility& 
 // --- Root, whose name stands in the settings and may change there ---------------------------------
 
 // At each start, with root's key: what it did under a former one follows, or whoever is called so next would
-// get it. An account of the former name keeps what it shared with root. Returns how many sessions moved.
-int follow_root(db::Connection& db, std::string_view root);
+// get it. An account of the former name keeps what it shared with root. Returns that key, if root had another one.
+std::optional<std::string> follow_root(db::Connection& db, std::string_view root);
 
 // Whoever worked alone until now owns all that there is, before others come, and from then on whatever names
 // nobody. Later only sessions without an owner, and what they left: agents may have begun a handoff for

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <fmt/format.h>
 #include <fmt/ranges.h>
+#include <ranges>
 #include <string>
 #include <unordered_map>
 
@@ -48,6 +49,8 @@ constexpr std::int64_t counted_rows = 200;
 constexpr std::int64_t asked_rows = 50;
 // The beginning of a log that somebody pasted says what it is about.
 constexpr std::size_t most_words = 64;
+constexpr std::size_t most_names = 16;  // of several parts
+// So many letters are more than a beginning with an ending.
 constexpr std::size_t long_word = 8;
 // Parts of a name that is asked for in several words, beside the last one.
 constexpr std::size_t most_joined = 3;
@@ -85,7 +88,9 @@ class Finder {
       expression_.clear();
     }
     const auto is_written = [&](std::string_view name) { return count(quoted(name)) > 0; };
-    count_words(fts::words(fts::names_apart(query.text, is_written), query.stopwords));
+    const std::string text = fts::names_apart(query.text, is_written);
+    count_names(fts::compound_names(text));
+    count_words(fts::words(text, query.stopwords));
   }
 
   struct Found {
@@ -212,6 +217,14 @@ class Finder {
   }
 
   static std::string quoted(std::string_view word) { return fmt::format("\"{}\"", word); }
+
+  // Their words side by side tell more than the same words anywhere.
+  void count_names(std::vector<std::string> names) {
+    names.resize(std::min(names.size(), most_names));
+    for (const std::string& name : names)
+      if (const std::int64_t rows = count(quoted(name)); rows > 0)
+        words_.push_back({.term = quoted(name), .rows = rows, .weight = 2 * weight_of(rows), .share = 0});
+  }
 
   void count_words(std::vector<std::string> words) {
     words.resize(std::min(words.size(), most_words));
@@ -402,7 +415,13 @@ std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, con
     }
     if (found.are_all || std::ssize(accepted) >= query.enough) break;
   }
-  if (coverage && !accepted.empty()) *coverage = finder.coverage(accepted.front().row);
+  if (coverage) {
+    // The first one may have a single word, and that in its title.
+    for (const TextMatch& match : accepted | std::views::take(3)) {
+      const Coverage one = finder.coverage(match.row);
+      if (!*coverage || one.share > (*coverage)->share) *coverage = one;
+    }
+  }
   return accepted;
 }
 

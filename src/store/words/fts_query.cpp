@@ -386,6 +386,27 @@ std::vector<SearchWord> search_words(std::string_view text, const Stopwords& sto
   return searched;
 }
 
+std::vector<std::string> compound_names(std::string_view text) {
+  std::vector<std::string> names;
+  std::string name;
+  const auto end_name = [&] {
+    if (name.ends_with(' ')) name.pop_back();
+    if (name.find(' ') != name.npos && std::ranges::count(names, name) == 0) names.push_back(name);
+    name.clear();
+  };
+  for (text = text::first_bytes(text, most_bytes); !text.empty();) {
+    const char32_t c = text::next_code_point(text);
+    if (text::is_letter_or_digit(c))
+      text::append_code_point(name, c);
+    else if ((c == '_' || c == '-') && !name.empty() && !name.ends_with(' '))
+      name += ' ';
+    else
+      end_name();
+  }
+  end_name();
+  return names;
+}
+
 std::string names_apart(std::string_view text,
                         const std::function<bool(std::string_view name)>& is_written) {
   const auto is_small = [](char c) { return c >= 'a' && c <= 'z'; };
@@ -404,7 +425,7 @@ std::string names_apart(std::string_view text,
       apart += c;
       continue;
     }
-    if (is_capital(c) && !name.empty() && is_small(name.back())) parts += ' ';
+    if (is_capital(c) && !name.empty() && is_small(name.back())) parts += '_';
     name += c;
     parts += c;
   }

@@ -37,8 +37,10 @@ bool has_word(std::string_view text);
 std::vector<std::string> words(std::string_view text, const Stopwords& stopwords);
 // The same for whoever looks for them in a text itself, in any script.
 std::vector<SearchWord> search_words(std::string_view text, const Stopwords& stopwords);
-// Names in which only capitals tell the words apart, with blanks between these: "reserveStock" as
-// "reserve Stock", for pages on reserve_stock. What somebody writes like that stays whole.
+// "legacy peer deps" for legacy-peer-deps or legacy_peer_deps, each once.
+std::vector<std::string> compound_names(std::string_view text);
+// Names in which only capitals tell the words apart, as such compounds: "reserveStock" as
+// "reserve_Stock". What somebody writes like that stays whole.
 std::string names_apart(std::string_view text,
                         const std::function<bool(std::string_view name)>& is_written);
 // Finds such a word as core/match_snippet.h compares it.

@@ -58,6 +58,10 @@ TEST_F(FtsQueryTest, WordsComeWithoutSyntax) {
   const Stopwords stopwords = {"the"};
   EXPECT_THAT(fts::words("The Ação of the foo-bar, foo! Redis缓存", stopwords),
               testing::ElementsAre("ação", "of", "foo", "bar", "redis", "缓存"));
+  EXPECT_THAT(fts::compound_names("--legacy-peer-deps or max_ram, not a - b_"),
+              testing::ElementsAre("legacy peer deps", "max ram"));
+  const auto is_written = [](std::string_view name) { return name == "iPhone"; };
+  EXPECT_EQ(fts::names_apart("reserveStock(iPhone, HTTPServer)", is_written), "reserve_Stock(iPhone, HTTPServer)");
   for (const char* text : {"a \"b\"", "(a OR b)", "a*", "title:a", "a NOT b"})
     EXPECT_TRUE(fts::has_syntax(text, stopwords)) << text;
   for (const char* text : {"what's a:b, or c-d?", "why does run() fail", "**a**", "title: a", "a 5\" disk",
