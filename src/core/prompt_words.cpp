@@ -115,7 +115,9 @@ std::string without_elements(std::string_view text) {
     rest += text.substr(0, begin);
     const std::string end = "</" + std::string(name) + ">";
     const std::size_t close = behind.find(end);
-    if (close != behind.npos) {
+    if (found[0].ends_with("/>")) {
+      text = behind;
+    } else if (close != behind.npos) {
       text = behind.substr(close + end.size());
     } else if (was_cut_off(rest, name, {found[2].data(), found[2].size()})) {
       return rest;
