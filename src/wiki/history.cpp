@@ -19,8 +19,8 @@ using namespace std::chrono_literals;
 
 constexpr log::Target log_git{"orvane_wiki::git"};
 
-// Beyond so many commits the git program finds the changes of a file six times as fast.
-constexpr int long_history = 5000;
+// Beyond so many commits the git program finds the changes of a file much faster.
+constexpr int long_history = 500;
 
 // So many are put into the repository's storage before the commit, which others wait for.
 constexpr std::size_t many_files = 50;
@@ -370,8 +370,7 @@ std::string History::read(const std::string& revision, const std::string& path) 
       git::make<git::Object>(git_revparse_single, repository.get(), revision.c_str());
   const auto commit = git::make<git::Object>(git_object_peel, object.get(), GIT_OBJECT_COMMIT);
   git_object* found = nullptr;
-  const int result =
-      git_object_lookup_bypath(&found, commit.get(), path.c_str(), GIT_OBJECT_BLOB);
+  const int result = git_object_lookup_bypath(&found, commit.get(), path.c_str(), GIT_OBJECT_BLOB);
   if (result == GIT_ENOTFOUND) throw WikiError(WikiError::Kind::io, not_in_commit);
   git::check(result);
   const git::Object file(found);

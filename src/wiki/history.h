@@ -114,7 +114,7 @@ class History {
   bool is_prepared_ = false;
   std::optional<std::string> latest_;  // commit that was made here
   Clock::time_point latest_use_;
-  bool has_new_commits_ = false;       // since somebody looked whether to pack
+  bool has_new_commits_ = true;  // since somebody looked whether to pack, or from before the start
   std::uint64_t taken_along_ = 0;         // the last checkpoint whose changes are in it
   std::atomic<std::uint64_t> asked_ = 0;  // checkpoints, counted before they wait for the lock
 
