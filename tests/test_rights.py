@@ -204,6 +204,50 @@ class RightsTest(harness.TestCase):
             self.assertEqual(db.execute("SELECT COUNT(*) FROM observations o JOIN projects p ON p.id = o.project_id"
                                         " WHERE o.body = 'mine' AND p.name = 'payroll'").fetchone(), (0,))
 
+    def test_what_others_keep_to_themselves_changes_nothing_that_anybody_is_told(self):
+        """Neither counts nor ranks nor guesses tell of it."""
+        server = self.start_server(*EVERYTHING, **SECRETS)
+        ann, ben = (self.add_person(server, name) for name in ("ann", "ben"))
+        closed, public = PROJECTS[:2]
+
+        def work(session, project):
+            for event in ("SessionStart", "UserPromptSubmit", "Stop", "SessionEnd"):
+                self.report(server, event, ann, session_id=session, cwd=f"/srv/{project}", prompt="A zebra and a walrus",
+                            last_assistant_message="Zebra")
+
+        def write(number, project, headers):
+            page = {**project, "path": f"notes/{number}.md", "body": f"The walrus of zebra {number}. See [[1]]."}
+            self.assertNotIn('"error"', self.call(server, "memory_write_page", page, headers))
+
+        def told():
+            """All answers that ben gets, but for times and ids."""
+            found = {}
+            for tool in self.tools(server):
+                if tool["annotations"]["readOnlyHint"]:
+                    for place in (public, {"global": True}, {}):
+                        asked = {"query": "zebra walrus", "explain": True, "path": "notes/1.md", **place}
+                        found[tool["name"], str(place)] = self.call(server, tool["name"], asked, ben)
+            for method, path, gate in self.routes(server):
+                if method == "GET" and gate == "programs":
+                    query = {**public, "cwd": "/srv/open", "agent": "codex", "session_id": "b", "briefing": "on"}
+                    found[path] = str(server.request(method, f"{path}?{urllib.parse.urlencode(query)}", None, ben)[::2])
+            changing = r'\d{4}-\d\d-\d\dT[\d:.]+Z|\w+_ms\W+[\d.e-]+|"rank\W+[\d.e+-]+|[0-9a-f]{8}-[0-9a-f-]{27}|\d{10,}'
+            return {name: re.sub(changing, "~", answer.replace("\\", "")) for name, answer in found.items()}
+
+        write(0, closed, ann)
+        self.post(server, "/admin/projects/access", **closed, mode="restricted")
+        for number in range(3):
+            write(number, public, ben)
+        work("a-1", "open")
+        told()
+        before = told()
+        for number in range(1, 9):
+            write(number, closed, ann)
+        for session, project in (("a-2", "open"), ("a-3", "payroll")):
+            work(session, project)
+        self.call(server, "memory_handoff_begin", {**public, "summary": "Zebra"}, ann)
+        self.assertEqual(told(), before)
+
     def test_a_session_goes_on_under_a_key_of_its_own(self):
         server = self.start_server(**SECRETS)
         self.report(server, "SessionStart", self.root, session_id="s-1", cwd="/srv/api")
