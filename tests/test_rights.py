@@ -31,6 +31,7 @@ GATES = {
     "operators": {401: STRANGERS, 403: PEOPLE, "passes": ("root",)},
     "root": {401: STRANGERS, 403: PEOPLE, "passes": ("root",)},
 }
+FOR_OPERATORS = {"/web/health", "/web/pending"}  # pages that turn others away themselves
 OPEN_SERVER = {"everybody": "passes", "proxy": 401, "signed_in": 401, "people": 401, "pages": "passes", "programs": "passes", "operators": "passes", "root": 401}
 
 # What needs no credential, each with a reason of its own: to sign in, and to look nice meanwhile.
@@ -96,7 +97,7 @@ class RightsTest(harness.TestCase):
                    "revoked": self.add_person(server, "dan", revoked_at="api_credentials")}
         self.assertEqual({path for _, path, gate in self.routes(server) if gate == "everybody"}, FOR_EVERYBODY)
         for method, path, gate in self.routes(server):
-            for verdict, names in GATES[gate].items():
+            for verdict, names in GATES["operators" if path in FOR_OPERATORS else gate].items():
                 for name in names:
                     self.assertEqual(self.verdict(server, method, path, callers[name]), verdict, (method, path, name))
         self.assertNotIn("orv_", "".join(server.log))
