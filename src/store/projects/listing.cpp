@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "core/project_names.h"
-#include "store/pages/conditions.h"
+#include "store/people/visible_pages.h"
 
 namespace orvane::projects {
 
@@ -42,7 +42,7 @@ std::vector<Summary> list(db::Connection& db, const Reader& reader, Micros now,
       " (SELECT MAX(started_at) FROM sessions WHERE workspace_id = w.id AND project_id = p.id)"
       " FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
       " LEFT JOIN pages pg ON pg.workspace_id = w.id AND pg.project_id = p.id AND pg.is_latest = 1"
-      "   AND (pg.expires_at IS NULL OR pg.expires_at > ?1) AND " + pages::visible("pg", 6) +
+      "   AND (pg.expires_at IS NULL OR pg.expires_at > ?1) AND " + visible_page("pg", 6) +
       " WHERE (?2 IS NULL OR w.name = ?2) AND (?3 IS NULL OR p.name = ?3) AND " +
       access::readable("p.id", 4) + " GROUP BY p.id ORDER BY w.name, p.name";
 
