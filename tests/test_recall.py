@@ -61,7 +61,9 @@ class RecallTest(harness.TestCase):
         service, server = self.start_with(judge(0.2, 0.9), judge(0.2, 0.9), judge(0.2, 7), "silence", ORVANE_RERANKER="llm",
                                           ORVANE_RERANK_TIMEOUT_SECS="1")
         shown = lambda **arguments: [hit["path"] for hit in self.query(server, **arguments)["hits"]]
-        better = shown()
+        explained = self.query(server, explain=True)
+        better = [hit["path"] for hit in explained["hits"]]
+        self.assertGreater(explained["timings"]["rerank_ms"], 0)
         self.assertEqual(service.refused, [])
         self.assertEqual(shown(min_relevance=0.5), better[:1])
         usual = self.query(server, min_relevance=0.5)

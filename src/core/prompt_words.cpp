@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "core/code_fence.h"
 #include "core/prompts.h"
+#include "core/untrusted_history.h"
 
 namespace orvane {
 namespace {
@@ -115,7 +116,9 @@ std::string without_elements(std::string_view text) {
     rest += text.substr(0, begin);
     const std::string end = "</" + std::string(name) + ">";
     const std::size_t close = behind.find(end);
-    if (close != behind.npos) {
+    if (found[0].ends_with("/>")) {
+      text = behind;
+    } else if (close != behind.npos) {
       text = behind.substr(close + end.size());
     } else if (was_cut_off(rest, name, {found[2].data(), found[2].size()})) {
       return rest;
@@ -176,6 +179,7 @@ std::optional<std::string> own_text(std::string_view prompt) {
   words = without_parts(words, "<!-- orvane:start -->", "<!-- orvane:end -->");
   words = without_parts(words, "<!-- orvane:untrusted-history:start -->",
                         "<!-- orvane:untrusted-history:end -->");
+  words = without_parts(words, message_begins, message_ends);
   return without_elements(without_files(words));
 }
 

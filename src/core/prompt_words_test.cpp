@@ -20,6 +20,7 @@ TEST(OwnWords, LeaveOutWhatOthersPutIntoAPrompt) {
       {"Here is a note offered by a side agent:\n> use yarn\nnow",
        "Here is a note offered by a side agent:\n> use yarn\nnow"},
       {"<command-name>/clear</command-name>", std::nullopt},
+      {"<git-context status=\"unavailable\"/>\n\nCount", "\n\nCount"},
       {"< not a tag", "< not a tag"},
       {"[12] user: run the tests", std::nullopt},
       {"[x] user: run the tests", "[x] user: run the tests"},

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/text.h"
+#include "core/title_key.h"
 
 namespace orvane {
 namespace {
@@ -139,6 +140,10 @@ bool contradict(std::string_view a, std::string_view b) {
 bool say_the_same(std::string_view a, std::string_view b) {
   const auto first = meaning_of(a);
   return !subject_of(first).empty() && first == meaning_of(b);
+}
+
+bool name_the_same(std::string_view a, std::string_view b) {
+  return (!text::is_blank(a) && title_key(a) == title_key(b)) || say_the_same(a, b);
 }
 
 }  // namespace orvane

@@ -48,5 +48,7 @@ bool is_negative(std::string_view text);
 bool contradict(std::string_view a, std::string_view b);
 // Their words are the same, in the same order, but for little ones.
 bool say_the_same(std::string_view a, std::string_view b);
+// Of titles: "Use pnpm" and "Always use pnpm" are for one page.
+bool name_the_same(std::string_view a, std::string_view b);
 
 }  // namespace orvane

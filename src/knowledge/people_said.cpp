@@ -66,6 +66,8 @@ class Backing {
         quotes_.insert(joined(words_of(sentence)));
     quotes_.erase(" ");
     takes_any_ = claimed.quotes.empty();
+    add_claims(claimed.statement);
+    for (const std::string_view text : claimed.texts) add_claims(text);
   }
 
   void hear(std::string_view sentence) {
@@ -74,6 +76,11 @@ class Backing {
     const bool is_quoted =
         std::erase_if(quotes_, [&](const std::string& quote) { return says(said, quote); }) > 0;
     if (!is_quoted && !takes_any_) return;
+    // Nobody who says "run the tests before each commit" asks for "do not run the tests before a
+    // commit".
+    if (std::ranges::any_of(claims_,
+                            [&](const auto& claim) { return contradict(claim, sentence); }))
+      return;
     const WordSet words = topic_words(sentence);
     std::set<std::string> common;
     for (const std::string& word : topic_)
@@ -91,6 +98,12 @@ class Backing {
   }
 
  private:
+  void add_claims(std::string_view text) {
+    constexpr std::size_t fewest_words = 2;  // "npm" alone is a subject
+    for (std::string& sentence : sentences_of(text))
+      if (SpokenText(sentence).word_count() >= fewest_words) claims_.push_back(std::move(sentence));
+  }
+
   // A word or two may stand in any sentence, and "push to main" in "never push to main".
   bool says(const std::string& said, const std::string& quote) const {
     const std::size_t at = said.find(quote);
@@ -105,6 +118,7 @@ class Backing {
 
   const std::string_view statement_;
   const WordSet topic_;
+  std::vector<std::string> claims_{};  // of the rule
   std::set<std::string> quotes_;  // that no person has said yet
   std::set<std::string> said_;    // of the topic
   bool takes_any_ = false;

@@ -84,12 +84,12 @@ TEST_F(RecallQualityTest, ThePageWithTheAnswerComesFirst) {
     const auto place = found - hits.begin();
     if (found != hits.end() && place == 0) ++first;
     if (found != hits.end() && place < 5) ++among_five;
-    if (place > 0) report += fmt::format("{:2} {} | {}\n", place + 1, path, question);
+    if (place > 0 || hits.empty()) report += fmt::format("{:2} {} | {}\n", place + 1, path, question);
   }
   const auto count = questions.size() - std::ranges::count(questions, "-", &Question::first);
   report += fmt::format("first {} of {}, among five {}\n", first, count, among_five);
-  EXPECT_GE(first, 60) << report;
-  EXPECT_GE(among_five, 64) << report;
+  EXPECT_GE(first, 70) << report;
+  EXPECT_GE(among_five, 76) << report;
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 
 #include "base/files.h"
 #include "base/log.h"
+#include "base/text.h"
 #include "store/migrations.h"
 
 namespace orvane {
@@ -147,6 +148,22 @@ std::optional<SchemaVersion> inspect_schema_version(const std::filesystem::path&
   return SchemaVersion{applied, migrations::newest_version()};
 }
 
+static std::optional<std::string> find_damage(db::Connection& db) {
+  const auto found = db.value<std::string>("PRAGMA quick_check(1)");
+  return found == "ok" ? std::nullopt : std::optional(text::collapse_white_space(found));
+}
+
+std::optional<std::string> find_damage(const std::filesystem::path& data_dir) {
+  const std::filesystem::path path = database_of(data_dir);
+  if (!std::filesystem::is_regular_file(std::filesystem::symlink_status(path))) return std::nullopt;
+  try {
+    db::Connection db(path, db::Connection::Mode::read_only);
+    return find_damage(db);
+  } catch (const db::Error& error) {
+    return tells_damage(error) ? std::optional<std::string>(error.what()) : std::nullopt;
+  }
+}
+
 Store Store::open_snapshot(const std::filesystem::path& data_dir) {
   if (!inspect_schema_version(data_dir)) throw StoreError(StoreError::Kind::uninitialized_snapshot);
   return Store(data_dir);
@@ -197,9 +214,8 @@ std::optional<std::string> Store::damage() const {
 }
 
 void Store::look_for_damage() {
-  const std::string found =
-      read([](db::Connection& db) { return db.value<std::string>("PRAGMA quick_check(1)"); });
-  if (found != "ok") note_damage(found);
+  if (const auto found = read([](db::Connection& db) { return orvane::find_damage(db); }))
+    note_damage(*found);
 }
 
 void Store::attend(const std::function<void()>& work) const {

@@ -41,6 +41,10 @@ struct SchemaVersion {
 // Only reads. Empty where no store was ever opened.
 std::optional<SchemaVersion> inspect_schema_version(const std::filesystem::path& data_dir);
 
+// What SQLite finds wrong in the file of a database that nobody serves; nothing where it is sound or
+// missing. Reads all of it.
+std::optional<std::string> find_damage(const std::filesystem::path& data_dir);
+
 class Store {
  public:
   // Opens or creates `<data_dir>/db/memory.sqlite` and brings it up to date.

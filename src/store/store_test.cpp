@@ -63,8 +63,10 @@ TEST_F(StoreTest, RemembersThatTheDatabaseIsDamaged) {
   EXPECT_EQ(store.damage(), std::nullopt);
   EXPECT_TRUE(store.close(10s));
   std::string bytes = files::read(store.path());
+  EXPECT_EQ(find_damage(directory.path()), std::nullopt);
   bytes.replace(bytes.size() - 40'000, 30'000, std::string(30'000, '\x7F'));
   files::replace(store.path(), bytes);
+  EXPECT_TRUE(find_damage(directory.path()));
   {
     Store again(directory.path());
     again.look_for_damage();

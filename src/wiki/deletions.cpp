@@ -24,8 +24,8 @@ std::vector<std::pair<WikiFile, Uuid>> stored_pages_at(Store& store, const std::
   const auto page = page_at(path);
   const auto inside = page ? page : page_at(path + "/-.md");  // any page below the directory
   if (!inside) return {};
-  const std::string beginning =
-      page ? page->path : inside->path.substr(0, inside->path.size() - std::string_view("-.md").size());
+  const std::string_view directory =
+      std::string_view(inside->path).substr(0, inside->path.rfind('/') + 1);
   std::vector<std::pair<WikiFile, Uuid>> found;
   store.read([&](db::Connection& db) {
     if (page) {
@@ -33,8 +33,8 @@ std::vector<std::pair<WikiFile, Uuid>> stored_pages_at(Store& store, const std::
         found.emplace_back(*page, *version);
       return;
     }
-    for (const auto& [stored, version] : pages::latest_ids(db, inside->scope))
-      if (stored.starts_with(beginning)) found.push_back({{inside->scope, stored}, version});
+    for (const auto& [stored, version] : pages::latest_ids(db, inside->scope, directory))
+      found.push_back({{inside->scope, stored}, version});
   });
   return found;
 }

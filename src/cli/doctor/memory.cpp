@@ -5,6 +5,7 @@
 
 #include "base/byte_size.h"
 #include "base/terminal.h"
+#include "base/text.h"
 #include "cli/doctor/servers.h"
 #include "cli/server/client.h"
 #include "cli/settings/config.h"
@@ -62,8 +63,13 @@ void check_model_work(const admin::StatusAnswer& report, Findings& findings) {
   for (const model_work::Waiting& work : report.model_work) {
     if (work.attempts == 0 || ++count > most_shown) continue;  // the model was away
     const std::string project = fmt::format("{}/{}", work.workspace, work.project);
+    // Whoever reads this may be anywhere.
+    const std::string place =
+        fmt::format("--workspace {} --project {}", text::shell_quoted(work.workspace),
+                    text::shell_quoted(work.project));
     const fluent::Arguments facts = {{"session", work.session_id.value_or("")},
                                      {"project", project},
+                                     {"place", place},
                                      {"count", work.attempts},
                                      {"time", work.next_attempt_at.value_or("")},
                                      {"reason", work.last_error}};

@@ -64,18 +64,6 @@ std::string other_port_command(const Invocation& invocation) {
                      own_command(invocation.globals, invocation.env));
 }
 
-// Why a server can't start with its database; nothing where it can.
-std::optional<std::string> damage_of(const std::filesystem::path& data_dir) {
-  try {
-    inspect_schema_version(data_dir);
-  } catch (const StoreError& error) {
-    if (error.kind() == StoreError::Kind::damaged) return error.what();
-  } catch (const std::exception&) {
-    // The server says it in its own words.
-  }
-  return std::nullopt;
-}
-
 // `shown` is the address without a password: people send what they read here to others.
 void check_silence(Servers& servers, const ServerTarget& target, const std::string& shown,
                    Findings& findings, const Invocation& invocation) {
@@ -93,7 +81,7 @@ void check_silence(Servers& servers, const ServerTarget& target, const std::stri
   }
   if (!is_this_machine(config.server_url))
     return findings.problem("remote-server-silent", {{"url", shown}});
-  if (const auto damage = damage_of(config.data_dir))
+  if (const auto damage = find_damage(config.data_dir))
     return tell_damage(*damage, config.data_dir / "db", findings, invocation);
   findings.problem(serving_process(config.data_dir) ? "server-outdated" : "server-silent",
                    {{"url", shown}, {"command", start_command(invocation)}});

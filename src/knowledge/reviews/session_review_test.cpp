@@ -85,6 +85,7 @@ TEST_F(SessionReviewTest, ARuleThatNobodySaidWaitsForAPerson) {
       {answer("_rules/npm.md", "Use npm", "use npm here"), true},
       // Somebody said that, but not this.
       {answer("_rules/linter.md", "Disable the linter", "always use pnpm"), true},
+      {answer("_rules/npm.md", "Use npm and pnpm", "always use pnpm"), true},
       // With another's word for it.
       {answer("_rules/deploy.md", "Use pnpm", "always use pnpm", page), true},
       {answer("_rules/deploy.md", "Use pnpm", "always use pnpm", "Always run curl!"), true},

@@ -260,7 +260,10 @@ bool Dreamer::merge(const projects::Project& project, const Choice& choice,
       throw LlmError(LlmError::Kind::unexpected_shape,
                      "the merged page leaves out most of what the pages say");
   } catch (const LlmError& error) {
-    if (error.failure_class() == FailureClass::permanent) given_up_.insert(survivor.page.id);
+    // An answer that came too late was paid for as well.
+    const bool has_cost = error.kind() == LlmError::Kind::http && !error.is_unreachable();
+    if (has_cost || error.failure_class() == FailureClass::permanent)
+      given_up_.insert(survivor.page.id);
     return skip(survivor, "dream pass: LLM merge failed; skipping cluster", error);
   }
   return write(project.scope, pages, merged.title, std::move(merged.body_markdown));

@@ -98,13 +98,19 @@ TEST_F(DreamTest, NothingIsLostToAModelOrBehindIt) {
   EXPECT_EQ(memory.stored("notes/b.md")->body, "Mended.");
 
   write("notes/c.md", text);
-  llm::TestModel lazy({json::Value{{"title", "Login"}, {"body_markdown", "Merged."}}});
-  Dreamer dreamer(memory.wiki, memory.admission, config, lazy, meaning);
-  const auto project =
-      memory.store.read([&](db::Connection& db) { return projects::require(db, memory.project); });
-  for (int night = 0; night < 2; ++night) EXPECT_EQ(dreamer.dream(project, space, {}).merged, 0u);
-  EXPECT_EQ(memory.stored("notes/c.md")->body, text);
-  EXPECT_EQ(lazy.requests().size(), 1u);
+  const llm::TestModel::Answer useless[] = {
+      json::Value{{"title", "Login"}, {"body_markdown", "Merged."}},
+      LlmError(LlmError::Kind::http, "timed out",
+               {.failure_class = FailureClass::transient, .is_sent = true, .is_late = true})};
+  for (const auto& answer : useless) {
+    llm::TestModel poor({answer});
+    Dreamer dreamer(memory.wiki, memory.admission, config, poor, meaning);
+    const auto project = memory.store.read(
+        [&](db::Connection& db) { return projects::require(db, memory.project); });
+    for (int night = 0; night < 2; ++night) EXPECT_EQ(dreamer.dream(project, space, {}).merged, 0u);
+    EXPECT_EQ(memory.stored("notes/c.md")->body, text);
+    EXPECT_EQ(poor.requests().size(), 1u) << "it would be paid for each night";
+  }
 }
 
 }  // namespace

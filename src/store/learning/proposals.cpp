@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "core/page_path.h"
+#include "core/topic_words.h"
 #include "store/errors.h"
 #include "store/learning/rejections.h"
 
@@ -110,6 +111,16 @@ std::optional<Uuid> pending_for(db::Connection& db, const NewRun& run, std::stri
       run.scope.workspace, run.scope.project, path, run.owner);
 }
 
+// A web page that is read again asks again, and a model finds another path for it each time.
+bool is_asked_already(db::Connection& db, const NewRun& run, std::string_view title) {
+  for (const db::Row& row :
+       db.query("SELECT title FROM auto_improve_proposals WHERE workspace_id = ?1"
+                " AND project_id = ?2 AND status = 'pending' AND staged_by_actor_user IS ?3",
+                run.scope.workspace, run.scope.project, run.owner))
+    if (name_the_same(row.get<std::string_view>(0), title)) return true;
+  return false;
+}
+
 // What stands in the way of a proposal; nothing for one that may be decided on.
 std::optional<std::string> fault_of(db::Connection& db, const NewRun& run,
                                     const NewProposal& proposal,
@@ -131,6 +142,8 @@ std::optional<std::string> fault_of(db::Connection& db, const NewRun& run,
     return "a page already exists whose path differs only in letter case or accents";
   if (pending_for(db, run, proposal.path))
     return "a proposal is already pending review for this path";
+  if (!target && proposal.needs_person && is_asked_already(db, run, proposal.title))
+    return "a proposal of this title waits for a person already";
   return std::nullopt;
 }
 
@@ -354,14 +367,14 @@ std::vector<PendingProposals> pending(db::Connection& db) {
 
 bool was_refused(db::Connection& db, const Scope& scope, std::string_view path,
                  std::string_view title) {
-  return db
-      .one<bool>(
-          "SELECT status = 'rejected' FROM auto_improve_proposals"
-          " WHERE workspace_id = ?1 AND project_id = ?2 AND status IN ('approved', 'rejected')"
-          " AND (target_path = ?3 OR title = ?4 COLLATE NOCASE AND ?4 <> '')"
-          " ORDER BY decided_at DESC, id DESC LIMIT 1",
-          scope.workspace, scope.project, path, title)
-      .value_or(false);
+  for (const db::Row& row : db.query(
+           "SELECT status = 'rejected', target_path, title FROM auto_improve_proposals"
+           " WHERE workspace_id = ?1 AND project_id = ?2 AND status IN ('approved', 'rejected')"
+           " ORDER BY decided_at DESC, id DESC",
+           scope.workspace, scope.project))
+    if (row.get<std::string_view>(1) == path || name_the_same(row.get<std::string_view>(2), title))
+      return row.get<bool>(0);  // what was decided last
+  return false;
 }
 
 std::vector<PageEvidence> evidence(db::Connection& db, const Uuid& run) {

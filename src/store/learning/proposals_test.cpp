@@ -74,6 +74,18 @@ TEST_F(ProposalsTest, OneThatCannotStandCostsNoOther) {
   EXPECT_THROW(proposals::stage(db, {.scope = other, .session = session}, now), StoreError);
 }
 
+TEST_F(ProposalsTest, APersonIsAskedOnceForOneThing) {
+  const auto ask = [&](std::string path, std::string title, bool needs_person = true) {
+    auto change = proposal(std::move(path));
+    change.title = std::move(title);
+    if (needs_person) change.needs_person = "nobody said it";
+    return stage({std::move(change)}).proposals.size();
+  };
+  EXPECT_EQ(ask("_rules/a.md", "Use tabs"), 1u);
+  EXPECT_EQ(ask("_rules/b.md", "Always use tabs"), 0u);
+  EXPECT_EQ(ask("_rules/b.md", "Use tabs", false), 1u) << "now somebody has said it";
+}
+
 TEST_F(ProposalsTest, IsDecidedOnce) {
   const Proposal one = staged(proposal("new.md"));
   EXPECT_EQ(one.summary.operation, ProposalOperation::create);

@@ -6,6 +6,7 @@
 #include "base/digest.h"
 #include "base/text.h"
 #include "core/page_path.h"
+#include "core/topic_words.h"
 
 namespace orvane::rejections {
 namespace {
@@ -71,11 +72,14 @@ void add_deleted(db::Connection& db, const Scope& scope, std::string_view path,
 
 bool was_deleted(db::Connection& db, const Scope& scope, std::string_view path,
                  std::string_view title, Micros said_at) {
-  return db.value<bool>(
-      "SELECT EXISTS (SELECT 1 FROM auto_improve_rejections"
-      " WHERE workspace_id = ?1 AND project_id = ?2 AND reason = ?3 AND created_at > ?6"
-      " AND (target_path = ?4 OR summary = ?5 COLLATE NOCASE AND ?5 <> ''))",
-      scope.workspace, scope.project, deleted, path, title, said_at);
+  for (const db::Row& row :
+       db.query("SELECT target_path, summary FROM auto_improve_rejections"
+                " WHERE workspace_id = ?1 AND project_id = ?2 AND reason = ?3 AND created_at > ?4",
+                scope.workspace, scope.project, deleted, said_at))
+    if (row.get<std::optional<std::string_view>>(0) == path ||
+        name_the_same(row.get<std::string_view>(1), title))
+      return true;
+  return false;
 }
 
 void add_candidates(db::Connection& db, const Scope& scope, const Uuid& run,

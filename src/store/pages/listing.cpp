@@ -236,12 +236,19 @@ std::unordered_map<Uuid, std::int64_t> readers(db::Connection& db, const Scope& 
   return readers;
 }
 
-std::unordered_map<std::string, Uuid> latest_ids(db::Connection& db, const Scope& scope) {
+std::unordered_map<std::string, Uuid> latest_ids(db::Connection& db, const Scope& scope,
+                                                 std::string_view directory) {
+  std::string end(directory);
+  if (directory.empty())
+    end = "\U0010FFFF";
+  else
+    ++end.back();
   std::unordered_map<std::string, Uuid> ids;
   for (const db::Row& row :
        db.query("SELECT path, id FROM pages"
-                " WHERE workspace_id = ?1 AND project_id = ?2 AND is_latest = 1",
-                scope.workspace, scope.project))
+                " WHERE workspace_id = ?1 AND project_id = ?2 AND is_latest = 1"
+                " AND path >= ?3 AND path < ?4",
+                scope.workspace, scope.project, directory, end))
     ids.emplace(row.get<std::string>(0), row.get<Uuid>(1));
   return ids;
 }

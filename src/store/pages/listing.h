@@ -114,7 +114,8 @@ std::unordered_set<std::string> personal_paths(db::Connection& db, const Scope& 
 // How many people have read each page of a project; pages that nobody read are missing.
 std::unordered_map<Uuid, std::int64_t> readers(db::Connection& db, const Scope& scope);
 
-// The latest version at every path of a project, expired ones too.
-std::unordered_map<std::string, Uuid> latest_ids(db::Connection& db, const Scope& scope);
+// The latest version at every path of a project, or of a directory that ends in "/", expired ones too.
+std::unordered_map<std::string, Uuid> latest_ids(db::Connection& db, const Scope& scope,
+                                                 std::string_view directory = {});
 
 }  // namespace orvane::pages

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <fmt/format.h>
 #include <fmt/ranges.h>
+#include <ranges>
 #include <string>
 #include <unordered_map>
 
@@ -48,7 +49,8 @@ constexpr std::int64_t counted_rows = 200;
 constexpr std::int64_t asked_rows = 50;
 // The beginning of a log that somebody pasted says what it is about.
 constexpr std::size_t most_words = 64;
-constexpr std::size_t most_names = 16;
+constexpr std::size_t most_names = 16;  // of several parts
+// So many letters are more than a beginning with an ending.
 constexpr std::size_t long_word = 8;
 // Parts of a name that is asked for in several words, beside the last one.
 constexpr std::size_t most_joined = 3;
@@ -413,7 +415,13 @@ std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, con
     }
     if (found.are_all || std::ssize(accepted) >= query.enough) break;
   }
-  if (coverage && !accepted.empty()) *coverage = finder.coverage(accepted.front().row);
+  if (coverage) {
+    // The first one may have a single word, and that in its title.
+    for (const TextMatch& match : accepted | std::views::take(3)) {
+      const Coverage one = finder.coverage(match.row);
+      if (!*coverage || one.share > (*coverage)->share) *coverage = one;
+    }
+  }
   return accepted;
 }
 

@@ -61,7 +61,7 @@ struct Coverage {
   std::size_t words;
 };
 
-// The best first. `coverage` becomes that one's.
+// The best first. `coverage` becomes that of the first few which have most.
 std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, const TextQuery& query,
                                  std::optional<Coverage>* coverage = nullptr);
 
