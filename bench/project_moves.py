@@ -56,6 +56,7 @@ class Trial:
         self.times = collections.defaultdict(list)
         self.searches = []
         self.operation = None
+        self.reported = set()
         self.port = harness.free_port()
         self.start()
         for number in range(projects):
@@ -71,6 +72,7 @@ class Trial:
             if found >= pages // projects * projects:
                 break
             time.sleep(1)
+        self.names = {project["project_name"] for project in self.projects()}
         print(f"{found} pages in {projects} projects")
 
     def start(self):
@@ -120,6 +122,19 @@ class Trial:
                 with self.account.lock:
                     self.account.marks["late"].add(word)
             time.sleep(0.01)
+
+    def report(self):
+        """An agent whose checkout goes on saying what the project was called at first."""
+        first = [p for p in self.projects() if p["project_name"].startswith("team")]
+        while not self.over.is_set():
+            place, session = random.choice(first), str(uuid.uuid4())
+            for event in ("session-start", "user-prompt", "user-prompt", "stop", "session-end"):
+                word = mark()
+                status, _, _ = self.ask(f"/hook?agent=claude-code&event={event}&workspace={place['workspace_name']}"
+                                        f"&project={place['project_name']}&project_src=marker",
+                                        {"session_id": session, "cwd": "/srv/checkout", "prompt": f"remember {word}"})
+                if status == 202 and event == "user-prompt":
+                    self.reported.add(word)
 
     def search(self):
         while not self.over.is_set():
@@ -192,7 +207,8 @@ class Trial:
     def run(self, kills, calm):
         self.up = threading.Event()
         self.up.set()
-        workers = [threading.Thread(target=work) for work in (self.write, self.write, self.search, self.keep_changing)]
+        workers = [threading.Thread(target=work) for work in (self.write, self.report, self.report, self.search,
+                                                         self.keep_changing)]
         for worker in workers:
             worker.start()
         time.sleep(calm)
@@ -242,6 +258,12 @@ class Trial:
             text = open(file).read() if os.path.exists(file) else ""
             if not all(word in text for word in marks):
                 faults.append(f"row and file differ: {file}")
+        with sqlite3.connect(os.path.join(data, "db", "memory.sqlite")) as db:
+            bodies = " ".join(body for body, in db.execute("SELECT title || body FROM observations"))
+        if missing := self.reported - set(re.findall(r"\bm[0-9a-f]{20}\b", bodies)):
+            faults.append(f"{len(missing)} of {len(self.reported)} reported events are missing")
+        if len(self.names) < (count := len({p for p in found})):
+            faults.append(f"{count} projects have pages, and there were {len(self.names)}: {self.names}")
         everywhere = set().union(*found.values())
         for project, marks in self.account.marks.items():
             where = everywhere if project == "late" else found[project]

@@ -253,7 +253,7 @@ PurgeProjectReport purge_project(const PurgeProjectRequest& request, const Conte
   around.warn(purged.warning);
   around.finish();
   report.checkpoint = around.checkpoint();
-  report.compacted = clean_database(context, request.compact);
+  report.compacted = request.compact && compact_database(context);
   return report;
 }
 

@@ -75,23 +75,15 @@ void Reorganization::finish() {
   if (context_.admission) context_.admission->notify(what_);
 }
 
-bool clean_database(const Context& context, bool compacts) {
-  bool is_compacted = false;
+bool compact_database(const Context& context) {
   try {
-    if (compacts) {
-      context.store.write_outside_transaction("compact", space::compact);
-      is_compacted = true;
-    }
+    context.store.write_outside_transaction("compact", space::compact);
+    return true;
   } catch (const std::exception& error) {
     log_admin.warn("the database could not be compacted after a purge; what was purged is gone all the same",
                    {{"error", describe(error)}});
+    return false;
   }
-  try {
-    if (!is_compacted) space::forget_deleted_words(context.store);
-  } catch (const std::exception& error) {
-    log_admin.warn("deleted words could not be taken out of the search indexes at once", {{"error", describe(error)}});
-  }
-  return is_compacted;
 }
 
 }  // namespace orvane::admin

@@ -78,9 +78,8 @@ class Reorganization {
   std::optional<std::string> warning_;
 };
 
-// Deleted words leave the search indexes and the write-ahead log at once; on request the whole file is written anew,
-// which takes minutes and as much room as it has. Returns whether that was done: on a full disk it can't be, and what
-// was purged is gone all the same.
-bool clean_database(const Context& context, bool compacts);
+// After a purge, on request: writes the whole file anew, which takes minutes and as much room as it has. Returns whether
+// that was done: on a full disk it can't be.
+bool compact_database(const Context& context);
 
 }  // namespace orvane::admin

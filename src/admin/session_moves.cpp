@@ -250,7 +250,7 @@ PurgeSessionReport purge_session(const PurgeSessionRequest& request, const Conte
     around.warn(purged.warning);
     around.finish();
     report.checkpoint = around.checkpoint();
-    report.compacted = clean_database(context, request.compact);
+    report.compacted = request.compact && compact_database(context);
   }
   const sessions::Purge& rows = purged.rows;
   report.observations_deleted = rows.observations_deleted;

@@ -80,7 +80,7 @@ DeleteWorkspaceReport delete_workspace(const DeleteWorkspaceRequest& request, co
   around.warn(purged.warning);
   around.finish();
   report.checkpoint = around.checkpoint();
-  report.compacted = projects.empty() ? false : clean_database(context, request.compact);
+  report.compacted = request.compact && compact_database(context);
   return report;
 }
 

@@ -15,6 +15,7 @@
 #include "store/projects/settings.h"
 #include "store/projects/successor.h"
 #include "store/projects/workspaces.h"
+#include "store/space.h"
 #include "wiki/errors.h"
 #include "wiki/event_ledger.h"
 #include "wiki/joined_page.h"
@@ -116,6 +117,7 @@ void Wiki::forget_history() {
     last = move.number;
   }
   if (paths.empty()) return;
+  space::forget_deleted_words(store_);
   history_.forget(paths);
   store_.write("finish_forgetting", [&](db::Connection& db) { file_moves::finish(db, last, true); });
 }

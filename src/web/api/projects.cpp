@@ -60,7 +60,7 @@ json::Value workspaces(const Visit& visit) {
   visit.site.store.read([&](db::Connection& db) {
     if (visit.viewer.is_unrestricted)
       for (const workspaces::Workspace& workspace : workspaces::all(db)) found[workspace.name];
-    for (const projects::Summary& project : projects::list(db, visit.viewer, now_micros())) {
+    for (const projects::Summary& project : projects::list(db, visit.reader, now_micros())) {
       Row& row = found[project.workspace_name];
       ++row.projects;
       row.pages += project.page_count;
@@ -79,7 +79,7 @@ json::Value workspaces(const Visit& visit) {
 json::Value projects(const Visit& visit) {
   const auto query = visit.query<WorkspaceQuery>();
   return record::to_json(visit.site.store.read(
-      [&](db::Connection& db) { return projects::list(db, visit.viewer, now_micros(), query.named()); }));
+      [&](db::Connection& db) { return projects::list(db, visit.reader, now_micros(), query.named()); }));
 }
 
 json::Value pages(const Visit& visit) {

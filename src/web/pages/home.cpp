@@ -155,8 +155,8 @@ std::string labels(const std::vector<AgentKind>& agents) {
 
 Home look(db::Connection& db, const Visit& visit, const Query& query) {
   const Localizer& localizer = visit.localizer;
-  std::vector<projects::Summary> known = projects::list(db, visit.viewer, now_micros());
-  const auto agents = sessions::agents_by_project(db);
+  std::vector<projects::Summary> known = projects::list(db, visit.reader, now_micros());
+  const auto agents = sessions::agents_by_project(db, visit.reader.sessions);
 
   std::map<std::string, std::uint64_t> messages_in;  // by the project's id
 

@@ -99,7 +99,7 @@ Found look(db::Connection& db, const Visit& visit, const Query& query) {
   const Scope& project = found.project->ids;
   const OwnerVisibility& viewer = visit.reader.sessions;
   const auto summaries =
-      projects::list(db, visit.viewer, now_micros(), found.project->workspace, found.project->project);
+      projects::list(db, visit.reader, now_micros(), found.project->workspace, found.project->project);
   if (!summaries.empty()) found.summary = summaries.front();
   found.pages = pages::headings(db, project, visit.reader);
   for (const pages::Heading& page : latest(found.pages))
