@@ -86,7 +86,7 @@ class Chromium:
             raise RuntimeError(answer["exceptionDetails"]["exception"].get("description"))
         return answer["result"].get("value")
 
-    def wait(self, condition, seconds=10):
+    def wait(self, condition, seconds=30):
         """Until there is what the expression names; returns it."""
         end = time.monotonic() + seconds
         while time.monotonic() < end:

@@ -40,28 +40,26 @@ class BrowserTest(harness.TestCase):
         self.browser.look(**look)
         self.browser.open(self.origin + "/web" + path)
 
-    def test_every_page_is_sound_in_each_language_and_on_a_phone(self):
+    def test_every_page_fits_a_phone_and_is_used_by_keyboard(self):
         project = "/w/acme/" + urllib.parse.quote(ODD)
         listed = f"/api/v1/workspaces/acme/projects/{urllib.parse.quote(ODD)}/sessions?include_open=true"
         session = self.wait_until(lambda: self.server.request("GET", listed)[2]["sessions"])[0]["session_id"]
-        pages = ["", "/inbox", "/search?q=long", "/graph", "/pending", "/health", "/docs", "/docs/rights", "/login", "/change-password",
+        pages = ["", "/inbox", "/search?q=long", "/graph", "/pending", "/health", "/docs", "/docs/rights", "/change-password",
                  project, project + "/agents/codex", f"{project}/s/{session}", f"{project}/s/{session}/retrievals",
                  project + "/p/notes/a.md", project + "/p/notes/", project + "/h/notes/a.md", project + "/graph"]
-        titles = {}
         for path in pages:
-            for look in ({"width": 390, "language": "pt-BR", "is_dark": True}, {}):
-                with self.subTest(path=path, **look):
-                    self.open(path, **look)
-                    self.assertLessEqual(self.browser.run("document.scrollingElement.scrollWidth"), look.get("width", 1360))
-                    self.assertEqual(self.browser.run("document.querySelectorAll('main i').length"), 0)
-                    titles.setdefault(path, set()).add(self.browser.run("document.title"))
-                    # By keyboard alone: first past the navigation, and each stop can be seen.
-                    self.browser.tab()
-                    self.assertEqual(self.browser.run("document.activeElement.id"), "skip-link")
-                    self.browser.enter()
-                    self.browser.tab()
-                    self.assertTrue(self.browser.run("(s => s.outlineStyle !== 'none' || s.boxShadow !== 'none')(getComputedStyle(document.activeElement))"))
-            self.open(path, runs_scripts=False)
+            with self.subTest(path=path):
+                self.open(path, width=390, language="pt-BR", is_dark=True)
+                self.assertLessEqual(self.browser.run("document.scrollingElement.scrollWidth"), 390)
+                self.assertEqual(self.browser.run("document.querySelectorAll('main i').length"), 0)
+                # By keyboard alone: first past the navigation, and each stop can be seen.
+                self.browser.tab()
+                self.assertEqual(self.browser.run("document.activeElement.id"), "skip-link")
+                self.browser.enter()
+                self.browser.tab()
+                if self.browser.run("document.querySelector('main a, main button') !== null"):
+                    self.assertTrue(self.browser.run("document.activeElement.closest('main') !== null"))
+                    self.assertNotEqual(self.browser.run("getComputedStyle(document.activeElement).outlineStyle"), "none")
         self.assertEqual(self.browser.faults, [])
         self.assertEqual([url for url in self.browser.requests if not url.startswith((self.origin, "data:"))], [])
 

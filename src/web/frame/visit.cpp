@@ -15,7 +15,6 @@ struct Entry {
 constexpr Entry navigation[] = {
     {".", "projects", "folder"},
     {"inbox", "inbox", "envelope"},
-    {"workstreams", "workstreams", "branch"},
     {"search", "search", "search"},
     {"graph", "graph", "graph"},
     {"pending", "pending", "shield", "web-frame-group-observe"},

@@ -72,7 +72,8 @@ json::Object row(db::Connection& db, const Visit& visit, const messages::Message
 Found look(db::Connection& db, const Visit& visit, const Query& query) {
   Found found{.inboxes = messages::inboxes(db, visit.viewer)};
   found.project = chosen(db, visit, query, found.inboxes);
-  const auto agents = sessions::agents_by_project(db);
+  // Whoever may write to a project may choose among all agents that work there.
+  const auto agents = sessions::agents_by_project(db, {.sees_all = true});
   for (const messages::Inbox& inbox : found.inboxes) {
     const auto known = agents.find(inbox.project_id);
     if (known == agents.end()) continue;
