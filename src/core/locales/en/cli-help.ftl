@@ -51,6 +51,21 @@ cli-help-root-handoffs-expire-all-long-help =
 cli-help-root-handoffs-older-than-days-help = With `--expire-all`, only expire handoffs at least this many days old
 cli-help-root-handoffs-confirm-help = REQUIRED by `--expire-all`
 
+cli-help-root-backfill-about = One-time import of this project's existing local harness session history into a brand-new (empty) orvane store, so installing hooks mid-project doesn't start amnesiac. No-op once the store has any sessions unless `--force`
+cli-help-root-backfill-workspace-help = Workspace name. Defaults to the current project's resolved scope
+cli-help-root-backfill-project-help = Project name. Defaults to the current project's resolved scope
+cli-help-root-backfill-session-help = Import only this one harness-native session id instead of every local session for the project
+cli-help-root-backfill-force-help = Import even when the store already has sessions. Off by default: the automatic path is a one-time bootstrap of an empty project only
+cli-help-root-backfill-dry-run-help = Report what would be imported without importing anything
+cli-help-root-backfill-max-sessions-help = Import at most this many of the newest local sessions
+cli-help-root-backfill-json-help = Emit the report as JSON instead of human-readable text
+cli-help-root-backfill-quiet-help = Suppress the human summary line (used by the automatic SessionStart trigger, which runs detached)
+cli-help-root-backfill-auto-help = Internal: this run was spawned by the SessionStart trigger. Honors the `backfill_on_start` opt-out and records that the automatic bootstrap has been attempted for this checkout. Not for interactive use
+cli-help-root-backfill-inflight-claim-help = Internal ownership token for the automatic backfill's in-flight marker. The SessionStart hook mints and passes it to its detached child
+cli-help-root-backfill-live-session-help = Internal: the session whose start has triggered the run. Its hooks tell of it
+cli-help-root-backfill-server-url-help = Internal: deliver to the server the spawning hook is installed against, instead of the configured one. Set by the SessionStart trigger so the backfill cannot depend on the agent's environment
+cli-help-root-backfill-server-profile-help = Internal: deliver to this registered server profile, with the profile's own stored token. Set by the SessionStart trigger when the repository's marker selects a profile
+
 cli-help-root-backfill-session-summaries-about = Preview or backfill deterministic summary pages for ended sessions
 cli-help-root-backfill-session-summaries-ended-before-days-help = Select sessions ended strictly more than this many days ago
 cli-help-root-backfill-session-summaries-limit-help = Maximum number of sessions selected in one request
@@ -58,6 +73,24 @@ cli-help-root-backfill-session-summaries-after-help = Resume with the next_curso
 cli-help-root-backfill-session-summaries-workspace-help = Workspace name. Omit with --project to select across all scopes
 cli-help-root-backfill-session-summaries-project-help = Project name. Must be paired with --workspace
 cli-help-root-backfill-session-summaries-confirm-help = Apply the backfill. Without this flag, report a read-only preview
+
+cli-help-root-finalize-session-about = Manually finalize the latest open session for one agent in this project
+cli-help-root-finalize-session-agent-help = Agent kind to finalize. Accepts any agent the store recognises — unlike `install-hooks`/`setup-agent`, which are limited to agents with a first-party installer
+cli-help-root-finalize-session-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-finalize-session-project-help = Project name. When omitted, auto-derived from the current project
+cli-help-root-finalize-session-all-owners-help = Finalize sessions belonging to OTHER operators too
+cli-help-root-finalize-session-all-owners-long-help =
+    Finalize sessions belonging to OTHER operators too.
+
+    By default only your own (and unattributed) sessions are considered, so finalizing cannot end a colleague's live session. Use this to recover a teammate's session that died without emitting SessionEnd.
+cli-help-root-finalize-session-all-help = Finalize every matching open session instead of just the latest one
+cli-help-root-finalize-session-session-id-help = Finalize exactly this session id instead of "the latest open one" (still subject to `--all-owners`). Use this when other sessions for the same agent may be open concurrently in the same project (e.g. multiple terminal tabs each running Kiro CLI against one repo) — picking "latest" in that case risks closing out the wrong (still-active) session
+cli-help-root-finalize-session-reopen-help = Re-finalize a session that already ended (requires `--session-id`)
+cli-help-root-finalize-session-reopen-long-help =
+    Re-finalize a session that already ended (requires `--session-id`).
+
+    Use this when the conversation continued after a first finalize and landed new observations: agents without a true session-end event (Antigravity CLI, Kiro, ZCode, Pool) keep capturing under the same session id, but the plain discovery step only sees open sessions, so a second finalize would silently find nothing. With `--reopen` the lookup also matches the ended session and the normal session-end path re-runs (updated summary page, handoff, opt-in consolidation). When nothing new landed since the first end, the re-run is a harmless no-op.
+cli-help-root-finalize-session-json-help = Emit a JSON summary
 
 cli-help-root-search-about = Full-text search the wiki via FTS5
 cli-help-root-search-query-help = FTS5 query string (e.g. `"brindlow wiki"` or `quick OR slow`)
@@ -549,3 +582,121 @@ cli-help-root-project-grants-json-help = Emit the response as JSON instead of a 
 
 cli-help-root-render-plugins-about = Generate the marketplace plugins under `plugins/` and their catalogs (maintainer tool)
 cli-help-root-render-plugins-out-help = Repository root to write `plugins/` and the catalogs under
+
+cli-help-root-list-projects-about = List every workspace/project pair the server knows about
+cli-help-root-list-projects-workspace-help = Only list projects in this workspace. Omit to list every workspace
+cli-help-root-list-projects-json-help = Emit JSON instead of a plain table
+
+cli-help-root-rename-project-about = Rename a project within its workspace. Markers, checkouts and links that still say the former name go on leading to it
+cli-help-root-rename-project-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-rename-project-from-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
+cli-help-root-rename-project-project-id-help = Project id (UUID), as an alternative to the name. Find it in the `list-projects` output
+cli-help-root-rename-project-to-help = New project name. Must be non-empty and contain no slashes
+cli-help-root-rename-project-dry-run-help = Show what would change without writing
+cli-help-root-rename-project-json-help = Print the report as JSON
+
+cli-help-root-move-project-about = Move a project into another workspace, with its pages, sessions and history
+cli-help-root-move-project-from-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-move-project-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
+cli-help-root-move-project-project-id-help = Project id (UUID), as an alternative to the name. Find it in the `list-projects` output
+cli-help-root-move-project-to-workspace-help = Destination workspace. It is created when missing
+cli-help-root-move-project-confirm-help = Do it without asking. Without this flag you see the plan, and are asked at a terminal
+cli-help-root-move-project-dry-run-help = Show what would change without writing
+cli-help-root-move-project-force-help = Also while an agent works in the project
+cli-help-root-move-project-on-conflict-help = What to do where both projects have a page at one path that says something else
+cli-help-root-move-project-allow-lossy-merge-help = Where the destination has a project of that name, merge into it
+cli-help-root-move-project-json-help = Print the report as JSON
+
+cli-help-root-merge-project-about = Losslessly merge one project into another inside the same workspace. Without `--confirm`, prints an exact server-side dry run
+cli-help-root-merge-project-workspace-help = Workspace containing both projects. Defaults to the nearest marker's workspace, then `default`
+cli-help-root-merge-project-from-help = Source project name. Mutually exclusive with `--from-project-id`
+cli-help-root-merge-project-from-project-id-help = Source project UUID, for an ambiguous legacy name
+cli-help-root-merge-project-into-help = Target project name. Mutually exclusive with `--into-project-id`
+cli-help-root-merge-project-into-project-id-help = Target project UUID, for an ambiguous legacy name
+cli-help-root-merge-project-confirm-help = Apply the merge. Omit for an exact dry-run preview
+cli-help-root-merge-project-dry-run-help = Show what would change without writing
+cli-help-root-merge-project-force-help = Also while an agent works in the source project
+cli-help-root-merge-project-json-help = Print the report as JSON
+
+cli-help-root-repair-split-about = Join a checkout split in two by its git remote's arrival: move the empty remote-named project's repository identity onto the project that holds the sessions
+cli-help-root-repair-split-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-repair-split-project-id-help = The project that holds the checkout's sessions
+cli-help-root-repair-split-from-project-id-help = The empty project that holds the repository identity
+cli-help-root-repair-split-archive-name-help = Name for the empty project when it held the remote-derived name (default: `<name>-split-<YYYYMMDD>`)
+cli-help-root-repair-split-json-help = Print the report as JSON
+
+cli-help-root-purge-project-about = Delete a project: its pages, sessions, observations, handoffs, embeddings, managed workstreams and on-disk wiki files, also from the wiki's history
+cli-help-root-purge-project-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-purge-project-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
+cli-help-root-purge-project-project-id-help = Project id (UUID), as an alternative to the name. Find it in the `list-projects` output
+cli-help-root-purge-project-confirm-help = Do it without asking. Without this flag you see the plan, and are asked at a terminal
+cli-help-root-purge-project-dry-run-help = Show what would go, and end
+cli-help-root-purge-project-force-help = Purge even when a managed workstream under this project still holds a live run lease
+cli-help-root-purge-project-compact-help = Also give the freed room back to the disk: rewrites the whole database, which takes minutes and as much free space as it has
+cli-help-root-purge-project-json-help = Print the report as JSON
+
+cli-help-root-purge-session-about = Permanently delete ONE session and everything derived from it
+cli-help-root-purge-session-session-id-help = Full session UUID, exactly as `sessions.id` stores it
+cli-help-root-purge-session-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-purge-session-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
+cli-help-root-purge-session-confirm-help = Do it without asking. Without this flag you see the plan, and are asked at a terminal
+cli-help-root-purge-session-dry-run-help = Show what would go, and end
+cli-help-root-purge-session-compact-help = Also give the freed room back to the disk: rewrites the whole database, which takes minutes and as much free space as it has
+cli-help-root-purge-session-json-help = Print the report as JSON
+
+cli-help-root-move-session-about = Move one session, or every session touching one project, to another project
+cli-help-root-move-session-session-id-help = The session to move. What it left in other projects comes along
+cli-help-root-move-session-from-project-help = Move every session touching this project
+cli-help-root-move-session-from-workspace-help = Workspace of `--from-project`
+cli-help-root-move-session-to-help = Destination project
+cli-help-root-move-session-to-workspace-help = Destination workspace (default: that of the source)
+cli-help-root-move-session-pages-help = What happens to the session's page: `move` carries it along, `regenerate` has it written anew
+cli-help-root-move-session-confirm-help = Do it without asking. Without this flag you see the plan, and are asked at a terminal
+cli-help-root-move-session-dry-run-help = Show what would change without writing
+cli-help-root-move-session-force-help = Also a session that is still open, or waits to be consolidated
+cli-help-root-move-session-create-help = Create the destination when it does not exist yet
+cli-help-root-move-session-json-help = Print the report as JSON
+
+cli-help-root-reorg-about = Move sessions to the projects that hold their directories. Pages of sessions come along; nothing else changes
+cli-help-root-reorg-confirm-help = Do it without asking. Without this flag you see the plan, and are asked at a terminal
+cli-help-root-reorg-dry-run-help = Show what would change without writing
+cli-help-root-reorg-json-help = Print the report as JSON
+
+cli-help-root-audit-contamination-about = Audit the store for likely cross-project contamination (read-only)
+cli-help-root-audit-contamination-workspace-help = Restrict the audit to one workspace (use together with `--project`)
+cli-help-root-audit-contamination-project-help = Restrict the audit to one project (use together with `--workspace`)
+cli-help-root-audit-contamination-json-help = Emit the report as JSON instead of human-readable text
+
+cli-help-root-message-about = Send, list, pop and cancel messages between projects
+
+cli-help-root-message-send-about = Leave a message for the agents of another project
+cli-help-root-message-send-from-workspace-help = Workspace of the mailbox. Defaults to that of the current directory
+cli-help-root-message-send-from-project-help = Project of the mailbox. Defaults to that of the current directory
+cli-help-root-message-send-to-workspace-help = Workspace of the recipient
+cli-help-root-message-send-to-project-help = Project of the recipient. It must exist
+cli-help-root-message-send-subject-help = One line that shows in the inbox
+cli-help-root-message-send-nature-help = How you know what you say. `measured` needs `--evidence`
+cli-help-root-message-send-evidence-help = What supports it: a query, a `file:line`, a message id
+cli-help-root-message-send-body-help = The message. Read from standard input when omitted
+cli-help-root-message-send-json-help = Print the answer as JSON
+
+cli-help-root-message-list-about = List messages that nobody has read yet, without taking any
+cli-help-root-message-list-workspace-help = Workspace of the mailbox. Defaults to that of the current directory
+cli-help-root-message-list-project-help = Project of the mailbox. Defaults to that of the current directory
+cli-help-root-message-list-outbox-help = Those that the project has sent, in place of those that it got
+cli-help-root-message-list-limit-help = The most messages to show
+cli-help-root-message-list-json-help = Print the answer as JSON
+
+cli-help-root-message-pop-about = Take the oldest message, or the one with an id. Nobody gets it again
+cli-help-root-message-pop-workspace-help = Workspace of the mailbox. Defaults to that of the current directory
+cli-help-root-message-pop-project-help = Project of the mailbox. Defaults to that of the current directory
+cli-help-root-message-pop-id-help = The message to take
+cli-help-root-message-pop-agent-help = The agent that reads it, for messages to one kind of agent
+cli-help-root-message-pop-json-help = Print the answer as JSON
+
+cli-help-root-message-cancel-about = Take back messages that the project has sent and nobody has read
+cli-help-root-message-cancel-workspace-help = Workspace of the mailbox. Defaults to that of the current directory
+cli-help-root-message-cancel-project-help = Project of the mailbox. Defaults to that of the current directory
+cli-help-root-message-cancel-id-help = The message to take back
+cli-help-root-message-cancel-all-help = All of them
+cli-help-root-message-cancel-json-help = Print the answer as JSON

@@ -51,6 +51,21 @@ cli-help-root-handoffs-expire-all-long-help =
 cli-help-root-handoffs-older-than-days-help = Com `--expire-all`, expira apenas handoffs com pelo menos esta idade em dias
 cli-help-root-handoffs-confirm-help = OBRIGATÓRIO com `--expire-all`
 
+cli-help-root-backfill-about = Importa, uma única vez, o histórico de sessões que os agentes já têm nesta máquina para um projeto ainda vazio no orvane, para que instalar os hooks no meio de um projeto não comece sem memória. Não faz nada se o projeto já tiver sessões, exceto com `--force`
+cli-help-root-backfill-workspace-help = Nome do workspace. Por padrão, o do escopo resolvido do projeto atual
+cli-help-root-backfill-project-help = Nome do projeto. Por padrão, o do escopo resolvido do projeto atual
+cli-help-root-backfill-session-help = Importa apenas a sessão com este id do agente, em vez de todas as sessões locais do projeto
+cli-help-root-backfill-force-help = Importa mesmo que o projeto já tenha sessões. Desligado por padrão: a importação automática é feita uma única vez, em um projeto vazio
+cli-help-root-backfill-dry-run-help = Mostra o que seria importado, sem importar nada
+cli-help-root-backfill-max-sessions-help = Importa no máximo este número das sessões locais mais recentes
+cli-help-root-backfill-json-help = Emite o relatório em JSON em vez de texto para leitura
+cli-help-root-backfill-quiet-help = Omite a linha de resumo (usado pela importação automática no início da sessão, que roda em segundo plano)
+cli-help-root-backfill-auto-help = Interno: esta execução foi iniciada pelo hook de início de sessão. Respeita `backfill_on_start` e anota que a importação automática deste checkout já foi tentada. Não é para uso manual
+cli-help-root-backfill-inflight-claim-help = Interno: identifica o dono da importação automática em andamento. O hook de início de sessão o cria e o passa ao processo que inicia
+cli-help-root-backfill-live-session-help = Interno: a sessão cujo início provocou esta execução. Os hooks dela a relatam
+cli-help-root-backfill-server-url-help = Interno: entrega ao servidor para o qual o hook foi instalado, em vez do configurado. Definido pelo hook de início de sessão para que a importação não dependa do ambiente do agente
+cli-help-root-backfill-server-profile-help = Interno: entrega a este perfil de servidor registrado, com o token guardado dele. Definido pelo hook de início de sessão quando o marcador do repositório escolhe um perfil
+
 cli-help-root-backfill-session-summaries-about = Mostra ou escreve as páginas de resumo que faltam a sessões encerradas
 cli-help-root-backfill-session-summaries-ended-before-days-help = Seleciona sessões encerradas há mais do que este número de dias
 cli-help-root-backfill-session-summaries-limit-help = Número máximo de sessões selecionadas em uma requisição
@@ -58,6 +73,24 @@ cli-help-root-backfill-session-summaries-after-help = Continua a partir do next_
 cli-help-root-backfill-session-summaries-workspace-help = Nome do workspace. Omita-o junto com --project para selecionar em todos os escopos
 cli-help-root-backfill-session-summaries-project-help = Nome do projeto. Exige --workspace
 cli-help-root-backfill-session-summaries-confirm-help = Escreve as páginas. Sem esta opção, só mostra o que seria feito
+
+cli-help-root-finalize-session-about = Encerra manualmente a última sessão aberta de um agente neste projeto
+cli-help-root-finalize-session-agent-help = Agente cuja sessão encerrar. Aceita qualquer agente que a memória conheça — diferente de `install-hooks`/`setup-agent`, limitados aos agentes com instalador próprio
+cli-help-root-finalize-session-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo, ou `default`
+cli-help-root-finalize-session-project-help = Nome do projeto. Se omitido, é deduzido do projeto atual
+cli-help-root-finalize-session-all-owners-help = Encerra também sessões de OUTROS operadores
+cli-help-root-finalize-session-all-owners-long-help =
+    Encerra também sessões de OUTROS operadores.
+
+    Por padrão, só as suas sessões (e as sem dono) são consideradas, para que nada encerre a sessão em andamento de um colega. Use isto para recuperar a sessão de alguém da equipe que terminou sem avisar.
+cli-help-root-finalize-session-all-help = Encerra todas as sessões abertas que correspondam, em vez de só a última
+cli-help-root-finalize-session-session-id-help = Encerra exatamente a sessão com este id em vez da "última aberta" (ainda sujeito a `--all-owners`). Use isto quando houver outras sessões do mesmo agente abertas no projeto (por exemplo, vários terminais com o Kiro CLI no mesmo repositório) — escolher a "última" poderia encerrar a sessão errada, ainda em uso
+cli-help-root-finalize-session-reopen-help = Encerra de novo uma sessão já encerrada (requer `--session-id`)
+cli-help-root-finalize-session-reopen-long-help =
+    Encerra de novo uma sessão já encerrada (requer `--session-id`).
+
+    Use isto quando a conversa continuou depois de encerrada e trouxe coisas novas: agentes que não avisam o fim da sessão (Antigravity CLI, Kiro, ZCode, Pool) continuam relatando sob o mesmo id, mas a busca normal só vê sessões abertas e nada encontraria. Com `--reopen` ela também encontra a sessão encerrada e refaz o encerramento normal (página de resumo atualizada, handoff e, se ativada, a consolidação). Se nada de novo chegou desde então, não muda nada.
+cli-help-root-finalize-session-json-help = Emite um resumo em JSON
 
 cli-help-root-search-about = Busca texto completo na wiki via FTS5
 cli-help-root-search-query-help = Consulta FTS5 (por exemplo, `"wiki brindlow"` ou `rápido OR lento`)
@@ -549,3 +582,121 @@ cli-help-root-project-grants-json-help = Mostra a resposta como JSON em vez de u
 
 cli-help-root-render-plugins-about = Gera os plugins de marketplace em `plugins/` e seus catálogos (ferramenta de quem mantém o projeto)
 cli-help-root-render-plugins-out-help = Raiz do repositório onde `plugins/` e os catálogos são gravados
+
+cli-help-root-list-projects-about = Lista todos os pares workspace/projeto que o servidor conhece
+cli-help-root-list-projects-workspace-help = Lista só os projetos deste workspace. Omita para listar todos
+cli-help-root-list-projects-json-help = Emite JSON em lugar da tabela
+
+cli-help-root-rename-project-about = Renomeia um projeto em seu workspace. Marcadores, checkouts e links com o nome antigo continuam a levar a ele
+cli-help-root-rename-project-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-rename-project-from-help = Nome do projeto. Quando omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
+cli-help-root-rename-project-project-id-help = Id do projeto (UUID), em lugar do nome. Aparece em `list-projects`
+cli-help-root-rename-project-to-help = Novo nome do projeto. Não pode ser vazio nem conter barras
+cli-help-root-rename-project-dry-run-help = Mostra o que mudaria, sem gravar
+cli-help-root-rename-project-json-help = Mostra o relatório em JSON
+
+cli-help-root-move-project-about = Move um projeto para outro workspace, com suas páginas, sessões e histórico
+cli-help-root-move-project-from-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-move-project-project-help = Nome do projeto. Quando omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
+cli-help-root-move-project-project-id-help = Id do projeto (UUID), em lugar do nome. Aparece em `list-projects`
+cli-help-root-move-project-to-workspace-help = Workspace de destino. É criado se não existir
+cli-help-root-move-project-confirm-help = Executa sem perguntar. Sem esta opção você vê o plano, e a pergunta vem no terminal
+cli-help-root-move-project-dry-run-help = Mostra o que mudaria, sem gravar
+cli-help-root-move-project-force-help = Também enquanto um agente trabalha no projeto
+cli-help-root-move-project-on-conflict-help = O que fazer quando os dois projetos têm no mesmo caminho páginas diferentes
+cli-help-root-move-project-allow-lossy-merge-help = Se o destino tem um projeto com esse nome, une-se a ele
+cli-help-root-move-project-json-help = Mostra o relatório em JSON
+
+cli-help-root-merge-project-about = Une um projeto a outro do mesmo workspace, sem perdas. Sem `--confirm`, mostra uma simulação exata do servidor
+cli-help-root-merge-project-workspace-help = Workspace que contém os dois projetos. Por padrão, o do marcador mais próximo, depois `default`
+cli-help-root-merge-project-from-help = Nome do projeto de origem. Exclui `--from-project-id`
+cli-help-root-merge-project-from-project-id-help = UUID do projeto de origem, para um nome antigo ambíguo
+cli-help-root-merge-project-into-help = Nome do projeto de destino. Exclui `--into-project-id`
+cli-help-root-merge-project-into-project-id-help = UUID do projeto de destino, para um nome antigo ambíguo
+cli-help-root-merge-project-confirm-help = Aplica a união. Omita para uma simulação exata
+cli-help-root-merge-project-dry-run-help = Mostra o que mudaria, sem gravar
+cli-help-root-merge-project-force-help = Também enquanto um agente trabalha no projeto de origem
+cli-help-root-merge-project-json-help = Mostra o relatório em JSON
+
+cli-help-root-repair-split-about = Une um checkout dividido em dois pela chegada do remoto git: leva a identidade do repositório do projeto vazio ao projeto que tem as sessões
+cli-help-root-repair-split-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-repair-split-project-id-help = O projeto que tem as sessões do checkout
+cli-help-root-repair-split-from-project-id-help = O projeto vazio que tem a identidade do repositório
+cli-help-root-repair-split-archive-name-help = Nome para o projeto vazio quando ele tinha o nome derivado do remoto (por padrão, `<nome>-split-<AAAAMMDD>`)
+cli-help-root-repair-split-json-help = Mostra o relatório em JSON
+
+cli-help-root-purge-project-about = Exclui um projeto: suas páginas, sessões, observações, handoffs, embeddings, workstreams gerenciados e arquivos da wiki, também do histórico da wiki
+cli-help-root-purge-project-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-purge-project-project-help = Nome do projeto. Quando omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
+cli-help-root-purge-project-project-id-help = Id do projeto (UUID), em lugar do nome. Aparece em `list-projects`
+cli-help-root-purge-project-confirm-help = Executa sem perguntar. Sem esta opção você vê o plano, e a pergunta vem no terminal
+cli-help-root-purge-project-dry-run-help = Mostra o que seria excluído e encerra
+cli-help-root-purge-project-force-help = Elimina mesmo que um workstream gerenciado deste projeto ainda tenha uma execução ativa
+cli-help-root-purge-project-compact-help = Também devolve o espaço ao disco: regrava o banco inteiro, o que leva minutos e exige tanto espaço livre quanto ele ocupa
+cli-help-root-purge-project-json-help = Mostra o relatório em JSON
+
+cli-help-root-purge-session-about = Exclui definitivamente UMA sessão e tudo o que deriva dela
+cli-help-root-purge-session-session-id-help = UUID completo da sessão, exatamente como em `sessions.id`
+cli-help-root-purge-session-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-purge-session-project-help = Nome do projeto. Quando omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
+cli-help-root-purge-session-confirm-help = Executa sem perguntar. Sem esta opção você vê o plano, e a pergunta vem no terminal
+cli-help-root-purge-session-dry-run-help = Mostra o que seria excluído e encerra
+cli-help-root-purge-session-compact-help = Também devolve o espaço ao disco: regrava o banco inteiro, o que leva minutos e exige tanto espaço livre quanto ele ocupa
+cli-help-root-purge-session-json-help = Mostra o relatório em JSON
+
+cli-help-root-move-session-about = Move uma sessão, ou todas as que tocam um projeto, para outro projeto
+cli-help-root-move-session-session-id-help = A sessão a mover. O que ela deixou em outros projetos vem junto
+cli-help-root-move-session-from-project-help = Move todas as sessões que tocam este projeto
+cli-help-root-move-session-from-workspace-help = Workspace de `--from-project`
+cli-help-root-move-session-to-help = Projeto de destino
+cli-help-root-move-session-to-workspace-help = Workspace de destino (por padrão, o de origem)
+cli-help-root-move-session-pages-help = O que acontece com a página da sessão: `move` a leva junto, `regenerate` faz com que seja reescrita
+cli-help-root-move-session-confirm-help = Executa sem perguntar. Sem esta opção você vê o plano, e a pergunta vem no terminal
+cli-help-root-move-session-dry-run-help = Mostra o que mudaria, sem gravar
+cli-help-root-move-session-force-help = Também uma sessão ainda aberta ou à espera de consolidação
+cli-help-root-move-session-create-help = Cria o destino se ele ainda não existe
+cli-help-root-move-session-json-help = Mostra o relatório em JSON
+
+cli-help-root-reorg-about = Move sessões para os projetos que contêm seus diretórios. As páginas das sessões vêm junto; nada mais muda
+cli-help-root-reorg-confirm-help = Executa sem perguntar. Sem esta opção você vê o plano, e a pergunta vem no terminal
+cli-help-root-reorg-dry-run-help = Mostra o que mudaria, sem gravar
+cli-help-root-reorg-json-help = Mostra o relatório em JSON
+
+cli-help-root-audit-contamination-about = Procura no banco prováveis contaminações entre projetos (só leitura)
+cli-help-root-audit-contamination-workspace-help = Restringe a auditoria a um workspace (use com `--project`)
+cli-help-root-audit-contamination-project-help = Restringe a auditoria a um projeto (use com `--workspace`)
+cli-help-root-audit-contamination-json-help = Emite o relatório em JSON em lugar de texto
+
+cli-help-root-message-about = Envia, lista, retira e cancela mensagens entre projetos
+
+cli-help-root-message-send-about = Deixa uma mensagem para os agentes de outro projeto
+cli-help-root-message-send-from-workspace-help = Workspace da caixa de mensagens. Por padrão, o do diretório atual
+cli-help-root-message-send-from-project-help = Projeto da caixa de mensagens. Por padrão, o do diretório atual
+cli-help-root-message-send-to-workspace-help = Workspace do destinatário
+cli-help-root-message-send-to-project-help = Projeto do destinatário. Precisa existir
+cli-help-root-message-send-subject-help = Uma linha que aparece na caixa de entrada
+cli-help-root-message-send-nature-help = Como você sabe o que diz. `measured` exige `--evidence`
+cli-help-root-message-send-evidence-help = O que a sustenta: uma consulta, um `arquivo:linha`, o id de uma mensagem
+cli-help-root-message-send-body-help = A mensagem. Lida da entrada padrão quando omitida
+cli-help-root-message-send-json-help = Mostra a resposta em JSON
+
+cli-help-root-message-list-about = Lista mensagens que ninguém leu ainda, sem retirar nenhuma
+cli-help-root-message-list-workspace-help = Workspace da caixa de mensagens. Por padrão, o do diretório atual
+cli-help-root-message-list-project-help = Projeto da caixa de mensagens. Por padrão, o do diretório atual
+cli-help-root-message-list-outbox-help = As que o projeto enviou, em lugar das que recebeu
+cli-help-root-message-list-limit-help = O máximo de mensagens a mostrar
+cli-help-root-message-list-json-help = Mostra a resposta em JSON
+
+cli-help-root-message-pop-about = Retira a mensagem mais antiga, ou a que tem um id. Ninguém a recebe de novo
+cli-help-root-message-pop-workspace-help = Workspace da caixa de mensagens. Por padrão, o do diretório atual
+cli-help-root-message-pop-project-help = Projeto da caixa de mensagens. Por padrão, o do diretório atual
+cli-help-root-message-pop-id-help = A mensagem a retirar
+cli-help-root-message-pop-agent-help = O agente que a lê, para mensagens a um tipo de agente
+cli-help-root-message-pop-json-help = Mostra a resposta em JSON
+
+cli-help-root-message-cancel-about = Retira mensagens que o projeto enviou e ninguém leu
+cli-help-root-message-cancel-workspace-help = Workspace da caixa de mensagens. Por padrão, o do diretório atual
+cli-help-root-message-cancel-project-help = Projeto da caixa de mensagens. Por padrão, o do diretório atual
+cli-help-root-message-cancel-id-help = A mensagem a cancelar
+cli-help-root-message-cancel-all-help = Todas
+cli-help-root-message-cancel-json-help = Mostra a resposta em JSON
