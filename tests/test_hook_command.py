@@ -330,7 +330,8 @@ class HookCommandTest(harness.TestCase):
             server.hook = subprocess.Popen(
                 [harness.PROGRAM, "--data-dir", self.data_dir, "hook", "--event", "session-start", "--agent", "claude-code",
                  "--server-url", f"http://127.0.0.1:{server.server_port}"],
-                stdin=subprocess.PIPE, stdout=subprocess.PIPE, stderr=subprocess.DEVNULL, env=harness.environment(self.directory))
+                stdin=subprocess.PIPE, stdout=subprocess.PIPE, stderr=subprocess.DEVNULL,
+                env=harness.environment(self.directory, ORVANE_BACKFILL_ON_START="false"))  # which asks the server before
             answer, _ = server.hook.communicate(json.dumps({**SESSION[0], "cwd": self.checkout}).encode(), 30)
             server.shutdown()
         self.assertIn(b"Mind the tests.", answer)

@@ -88,8 +88,9 @@ class UpkeepTest(harness.TestCase):
                          ORVANE_SERVER_URL=server.url)
         transcript = pathlib.Path(self.directory, ".claude/projects/x", f"{session}.jsonl")
         transcript.parent.mkdir(parents=True)
-        transcript.write_text("".join(json.dumps({"cwd": self.directory, "timestamp": f"2026-01-0{day}T10:00:00Z"}) + "\n"
-                                      for day in (1, 2, 3)))
+        transcript.write_text("".join(json.dumps({
+            "type": "user", "uuid": str(day), "cwd": self.directory, "timestamp": f"2026-01-0{day}T10:00:00Z",
+            "message": {"content": "Go on"}}) + "\n" for day in (1, 2, 3)))
         preview = self.run_command(server, "repair-backfill-timestamps")
         self.assertIn("1 session(s) would be repaired, 0 skipped", preview)
         self.assertIn("-> 2026-01-01T10:00:00Z .. open", preview)

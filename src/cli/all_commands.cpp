@@ -2,6 +2,7 @@
 #include "cli/commands/api_key.h"
 #include "cli/commands/auth.h"
 #include "cli/commands/auto_improve.h"
+#include "cli/commands/backfill.h"
 #include "cli/commands/backfill_session_summaries.h"
 #include "cli/commands/backup_agents.h"
 #include "cli/commands/bootstrap.h"
@@ -13,6 +14,7 @@
 #include "cli/commands/delete_page.h"
 #include "cli/commands/doctor.h"
 #include "cli/commands/embed.h"
+#include "cli/commands/finalize_session.h"
 #include "cli/commands/forget_sweep.h"
 #include "cli/commands/generate_auth_token.h"
 #include "cli/commands/handoffs.h"
@@ -58,7 +60,9 @@ std::span<const CommandEntry> all_commands() {
       {"init", init_command},
       {"healthcheck", healthcheck_command},
       {"handoffs", handoffs_command},
+      {"backfill", backfill_command},
       {"backfill-session-summaries", backfill_session_summaries_command},
+      {"finalize-session", finalize_session_command},
       {"search", search_command},
       {"recent", recent_command},
       {"read-page", read_page_command},

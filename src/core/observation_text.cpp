@@ -38,6 +38,12 @@ std::string tool_body(std::string_view notes, std::string_view tool_text) {
                            : fmt::format("{}{}{}", notes, before_tool_text, tool_text);
 }
 
+std::string_view call_id_in(std::string_view body) {
+  constexpr std::string_view name = "\ntool_call_id: ";
+  const std::size_t line = body.substr(0, body.find(before_tool_text)).find(name);
+  return line == body.npos ? "" : body.substr(line, body.find('\n', line + 1) - line);
+}
+
 std::string_view tool_text_in(std::string_view body) {
   const std::size_t line = body.find(before_tool_text);
   return line == body.npos ? "" : body.substr(line + before_tool_text.size());

@@ -23,6 +23,8 @@ std::string tool_title(const ToolTitle& title);
 std::optional<ToolTitle> read_tool_title(std::string_view title);
 
 std::string tool_body(std::string_view notes, std::string_view tool_text);
+// The whole line that names the call; empty where there is none.
+std::string_view call_id_in(std::string_view body);
 // What the tool got or gave.
 std::string_view tool_text_in(std::string_view body);
 bool is_failed_call(std::string_view body);

@@ -107,6 +107,9 @@ bool is_injected_prompt(std::string_view text) {
   constexpr std::string_view beginnings[] = {
       "Another Claude session sent a message.",
       "This session is being continued from a previous conversation",
+      "[Request interrupted by user",
+      "I ran the following shell command:\n```",  // of Gemini, after "!ls"
+      "System: Potential loop detected.",
       "[T3 Code: the agent in T3 thread \"",
       "[T3 Code: scheduled task \"",
       "[T3 Code: this message came through T3 Code's tools, not from the user",

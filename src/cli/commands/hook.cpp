@@ -25,6 +25,7 @@
 #include "cli/hook/delivery.h"
 #include "cli/hook/dispatch.h"
 #include "cli/hook/droid.h"
+#include "cli/hook/history_import.h"
 #include "cli/hook/judged_event.h"
 #include "cli/hook/outbox.h"
 #include "cli/hook/patience.h"
@@ -60,27 +61,6 @@ struct HookArgs {
   std::string chain_command_b64;
 };
 
-// Returns how much text is left.
-std::size_t shorten_texts(json::Value& value, std::size_t longest) {
-  std::size_t left = 0;
-  if (json::Object* members = value.if_object()) {
-    for (auto& member : *members) left += shorten_texts(member.value(), longest);
-  } else if (json::Array* items = value.if_array()) {
-    for (json::Value& item : *items) left += shorten_texts(item, longest);
-  } else if (const json::String* text = value.if_string()) {
-    left = std::min(text->size(), longest);
-    if (text->size() > longest) value = std::string(text::first_bytes(*text, longest));
-  }
-  return left;
-}
-
-// The memory keeps the beginning of what people and tools say. Agents report whole files, logs and images with
-// it, which would fill the disk and take the agent's time. No server takes events above 10 MB.
-void shorten(json::Value& payload) {
-  constexpr std::size_t most = 2'000'000;
-  if (shorten_texts(payload, 65'536) > most) shorten_texts(payload, 4'096);  // no path is longer
-}
-
 // Antigravity calls a hook before each call of its model. Only before the first has it anything to learn.
 bool is_first_call(const json::Value& payload, bool unless_told) {
   const json::Value* number = json::find(payload, "invocationNum");
@@ -113,6 +93,7 @@ class Hook {
   }
   bool needs_marker() const;
   bool may_be_sent() const;
+  std::vector<std::string> history_import() const;
   bool capture();
   PendingCursors capture_prompts();
   std::string query(std::string_view event, std::string_view key, bool has_answer = false) const;
@@ -136,6 +117,7 @@ class Hook {
   std::optional<Outbox> outbox_;
   std::optional<Patience> patience_;  // with its server
   std::optional<Dispatch> dispatch_;
+  std::vector<std::string> history_import_;  // the command for it
   bool is_captured_ = false;  // there was an event to keep, ...
   bool is_kept_ = false;      // ... and that worked
   std::string request_;   // by which the server knows what it has told the agent now
@@ -180,6 +162,8 @@ std::string Hook::answer(std::string_view input) {
                   args_.server_url, args_.auth_token, config_, env_);
   patience_.emplace(config_.data_dir, outbox_->server());
   dispatch_.emplace(invocation_, *outbox_, *patience_);
+  // Before the server hears of this session: only a project without any gets what was before them.
+  if (kind_ == HookEvent::session_start && !has_other_owner()) history_import_ = history_import();
   is_captured_ = !has_other_owner() && capture();
   if (!is_captured_) return context();
   if (kind_ == HookEvent::session_start)
@@ -190,6 +174,7 @@ std::string Hook::answer(std::string_view input) {
 }
 
 void Hook::finish() {
+  start_history_import(history_import_, event_.directory, config_.data_dir);
   if (is_captured_) dispatch_->send_later(agent_, kind_);
 }
 
@@ -209,6 +194,12 @@ bool Hook::may_be_sent() const {
   else
     return judged_.record.disposition != Disposition::drop && (judged_.marker || !needs_marker());
   return false;
+}
+
+std::vector<std::string> Hook::history_import() const {
+  const auto* chosen = judged_.server ? std::get_if<ChosenServer>(&*judged_.server) : nullptr;
+  return history_import_command(invocation_, *outbox_, chosen ? chosen->name : "", event_.directory, event_.session,
+                                patience_->of(1s));
 }
 
 // --- The event -----------------------------------------------------------------------------------
@@ -262,13 +253,7 @@ PendingCursors Hook::capture_prompts() {
 }
 
 std::string Hook::query(std::string_view event, std::string_view key, bool has_answer) const {
-  std::string query = fmt::format("event={}&agent={}{}", percent_encode(event), percent_encode(agent_name()),
-                                  project_query(event_.directory, judged_.project));
-  if (judged_.project.drops_subagents()) query += "&drop_subagent=1";
-  // The server may hear of the session long after it began.
-  if (judged_.project.stays_out_of_profile()) query += "&profile_contribute=0";
-  if (payload_session_id(agent_, event_.payload).empty() && !event_.session.empty())
-    query += "&session_id=" + percent_encode(event_.session);
+  std::string query = event_query(event, agent_name(), event_, judged_);
   if (env_.text("ORVANE_SESSION_ORIGIN") == "automation") query += "&session_origin=automation";
   if (!leaves_handoff()) query += "&auto_handoff=0";
   if (has_answer) query += "&capture_assistant=1";

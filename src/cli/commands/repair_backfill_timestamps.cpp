@@ -1,13 +1,10 @@
 #include "cli/commands/repair_backfill_timestamps.h"
 
-#include <re2/re2.h>
-
 #include "admin/repair_session_times.h"
 #include "base/error.h"
-#include "cli/doctor/local_sessions.h"
-#include "cli/hook/transcript.h"
 #include "cli/server/client.h"
 #include "cli/server/command_scope.h"
+#include "cli/transcripts/reading.h"
 #include "core/agent_kind.h"
 
 namespace orvane::cli {
@@ -24,35 +21,20 @@ struct RepairArgs {
   bool json = false;
 };
 
-// Agents put it into the name of the file or of its folder, or else near the beginning.
-std::optional<std::string> session_of(const fs::path& file, std::string_view beginning) {
-  static const RE2 uuid(R"re(.*([0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}))re");
-  static const RE2 member(R"re("sessionId"\s*:\s*"([^"\\]+)")re");
-  std::string id;
-  if (!RE2::PartialMatch(file.native(), uuid, &id) && !RE2::PartialMatch(beginning, member, &id))
-    return std::nullopt;
-  return session_uuid_from_native(id).text();
-}
-
-std::optional<admin::SessionTimes> times_of(const fs::path& path) {
-  static const RE2 timestamp(
-      R"re("(?:timestamp|time|created_at|updated_at)"\s*:\s*"(\d{4}-[^"\\]+)")re");
-  const auto file = files::SharedFile::open(path);
-  if (!file) return std::nullopt;
-  const std::string beginning = file->read(0, 1 << 20);
+std::optional<admin::SessionTimes> times_of(const transcripts::LocalSession& session) {
+  if (!transcripts::is_readable(session)) return std::nullopt;
   std::optional<Micros> first, last;
-  for (const std::string& part : {beginning, end_of_transcript(path)}) {
-    re2::StringPiece rest(part);
-    for (std::string text; RE2::FindAndConsume(&rest, timestamp, &text);) {
-      const auto time = parse_rfc3339(text);
-      if (!time) continue;
+  try {
+    transcripts::read_session(session, [&](const transcripts::Event& event) {
+      const auto time = parse_rfc3339(event.time);
+      if (!time) return;
       first = std::min(*time, first.value_or(*time));
       last = std::max(*time, last.value_or(*time));
-    }
+    });
+  } catch (const std::system_error&) {  // somebody has just removed it
   }
-  auto session = session_of(path, beginning);
-  if (!first || !session) return std::nullopt;
-  return admin::SessionTimes{*std::move(session), *first, last};
+  if (!first) return std::nullopt;
+  return admin::SessionTimes{session_uuid_from_native(session.id).text(), *first, last};
 }
 
 void show(const std::vector<RepairSessionTimesReport>& reports, fluent::Arguments arguments,
@@ -90,15 +72,12 @@ int run(const RepairArgs& args, Invocation& invocation) {
   const CommandScope scope = command_scope(invocation, server, args.workspace, args.project);
   std::vector<admin::SessionTimes> sessions;
   std::size_t unreadable = 0;
-  for (const auto& [agent, local] :
-       find_local_sessions(fs::current_path(), fs::file_time_type::min(),
-                           std::chrono::steady_clock::time_point::max(), invocation.env)) {
-    for (const fs::path& file : local.files) {
-      if (auto times = times_of(file))
-        sessions.push_back(*std::move(times));
-      else
-        ++unreadable;
-    }
+  for (const transcripts::LocalSession& session : transcripts::find_local_sessions(
+           fs::current_path(), std::chrono::steady_clock::time_point::max(), invocation.env)) {
+    if (auto times = times_of(session))
+      sessions.push_back(*std::move(times));
+    else
+      ++unreadable;
   }
   const fluent::Arguments where = {
       {"workspace", scope.workspace}, {"project", scope.project}, {"unreadable", unreadable}};

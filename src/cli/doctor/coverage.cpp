@@ -12,9 +12,9 @@
 #include "cli/agents/own_command.h"
 #include "cli/agents/table.h"
 #include "cli/checkout/checkout.h"
-#include "cli/doctor/local_sessions.h"
 #include "cli/server/client.h"
 #include "cli/server/command_scope.h"
+#include "cli/transcripts/local_sessions.h"
 
 namespace orvane::cli {
 namespace {
@@ -78,6 +78,20 @@ fs::file_time_type connected_since(const agents::Agent& agent, const Invocation&
   return latest;
 }
 
+std::map<AgentKind, Coverage::Local> count_local_sessions(const fs::path& directory, fs::file_time_type recent_since,
+                                                          Deadline end, const ProcessEnv& env) {
+  std::map<AgentKind, Coverage::Local> counts;
+  for (const transcripts::LocalSession& session : transcripts::find_local_sessions(directory, end, env)) {
+    Coverage::Local& count = counts[session.agent];
+    if (count.total++ == 0) {
+      count.latest = session.changed;
+      count.latest_file = session.file;
+    }
+    if (session.changed >= recent_since) ++count.recent;
+  }
+  return counts;
+}
+
 }  // namespace
 
 Coverage look_at_coverage(const CoverageQuestion& question, const Invocation& invocation,
@@ -89,9 +103,8 @@ Coverage look_at_coverage(const CoverageQuestion& question, const Invocation& in
                     .coordinate = coordinate_here(question, invocation.env)};
   const auto directory = working_directory(invocation.env);
   auto local = std::async(std::launch::async, [&] {
-    return directory ? find_local_sessions(*directory, begin_of_recent(question.since_days), end,
-                                           invocation.env)
-                     : std::map<AgentKind, LocalSessions>();
+    return directory ? count_local_sessions(*directory, begin_of_recent(question.since_days), end, invocation.env)
+                     : std::map<AgentKind, Coverage::Local>();
   });
   std::optional<Counts> captured;
   try {
@@ -110,7 +123,7 @@ Coverage look_at_coverage(const CoverageQuestion& question, const Invocation& in
     }
   }
 
-  std::map<AgentKind, LocalSessions> found = local.get();
+  std::map<AgentKind, Coverage::Local> found = local.get();
   for (const auto& [agent, count] : captured.value_or(Counts())) found.try_emplace(agent);
   for (const auto& [agent, sessions] : found) {
     Coverage::Row row{.agent = agent, .local = sessions};

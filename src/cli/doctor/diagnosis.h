@@ -16,7 +16,6 @@
 #include "cli/agents/installed_plugin.h"
 #include "cli/doctor/coordinate.h"
 #include "cli/doctor/leftovers.h"
-#include "cli/doctor/local_sessions.h"
 #include "cli/doctor/status_report.h"
 #include "cli/line/invocation.h"
 #include "core/agent_kind.h"
@@ -67,9 +66,15 @@ using Deadline = std::chrono::steady_clock::time_point;
 // Sessions that agents keep in their own files for the working directory, and those that the server
 // knows of its project.
 struct Coverage {
+  struct Local {
+    std::uint64_t total = 0;
+    std::uint64_t recent = 0;
+    std::filesystem::file_time_type latest = std::filesystem::file_time_type::min();
+    std::filesystem::path latest_file{};
+  };
   struct Row {
     AgentKind agent;
-    LocalSessions local{};
+    Local local{};
     std::optional<std::uint64_t> captured{};  // nothing where the server does not say it
     std::optional<bool> is_uncaptured{};  // it worked here recently, and the server knows nothing
     // Sessions of which both our hooks and another program told.

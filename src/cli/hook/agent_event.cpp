@@ -160,9 +160,11 @@ AgentEvent read_agent_event(AgentKind owner, HookEvent kind, std::string_view in
   return event;
 }
 
-void forget_own_session_id(AgentKind agent, const fs::path& data_dir) {
+void forget_own_session_id(AgentKind agent, const fs::path& data_dir, std::string_view session) {
+  if (traits_of(agent).names_sessions) return;
+  const fs::path file = own_session_id_path(agent, data_dir);
   std::error_code ignored;
-  if (!traits_of(agent).names_sessions) fs::remove(own_session_id_path(agent, data_dir), ignored);
+  if (session.empty() || files::read_trimmed(file) == session) fs::remove(file, ignored);
 }
 
 bool is_reported_twice(const AgentEvent& event, const ProcessEnv& env) {

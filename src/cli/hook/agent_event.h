@@ -26,8 +26,9 @@ struct AgentEvent {
 AgentEvent read_agent_event(AgentKind owner, HookEvent kind, std::string_view input,
                             const std::filesystem::path& data_dir, const ProcessEnv& env);
 
-// Some agents tell no session id. All their events until the next session start are one session.
-void forget_own_session_id(AgentKind agent, const std::filesystem::path& data_dir);
+// Some agents tell no session id. All their events until the next session start are one session, which this ends: the
+// one that goes on now, or only if it is `session`.
+void forget_own_session_id(AgentKind agent, const std::filesystem::path& data_dir, std::string_view session = {});
 
 // Whether another hook reports the event as well: the agent has us both as a plugin and in its
 // settings, or in its own and in those that it borrows.

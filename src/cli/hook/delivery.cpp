@@ -105,6 +105,12 @@ std::optional<BatchAnswer> read_batch_answer(std::string_view text, std::size_t 
   return answer;
 }
 
+Reception reception_of(std::string_view outcome) {
+  constexpr std::string_view delivered[] = {"stored", "resumed", "replayed", "ignored_end"};
+  if (std::ranges::count(delivered, outcome) > 0) return Reception::delivered;
+  return outcome.starts_with("dropped_") ? Reception::refused : Reception::again;
+}
+
 seconds minutes_or(const ProcessEnv& env, std::string_view variable, seconds usual) {
   const auto text = env.text(variable);
   const auto minutes = text ? hooks::read_number<std::uint64_t>(*text) : std::nullopt;

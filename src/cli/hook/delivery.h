@@ -47,6 +47,10 @@ struct BatchAnswer {
 // Nothing when the text is no such answer.
 std::optional<BatchAnswer> read_batch_answer(std::string_view text, std::size_t events);
 
+// What that means for an event: its server has it, will never take it, or has to get it again.
+enum class Reception { delivered, refused, again };
+Reception reception_of(std::string_view outcome);
+
 // Users set the time limits of hooks in whole minutes, at most 60. Anything else than a number from 1 on
 // leaves the usual limit, which is a few seconds.
 std::chrono::seconds minutes_or(const ProcessEnv& env, std::string_view variable,

@@ -28,21 +28,6 @@ DrainReport deliver(const Invocation& invocation, const DrainLimits& limits, con
   }
 }
 
-// A log that belongs to another user, or a full disk, must not keep the events here.
-fs::path usable_log(const fs::path& data_dir) {
-  constexpr std::uintmax_t longest_log = 1'048'576;
-  const fs::path log = data_dir / "logs" / "hook-drain.log";
-  try {
-    std::error_code missing;
-    if (const auto size = fs::file_size(log, missing); !missing && size > longest_log)
-      fs::rename(log, log.string() + ".old", missing);
-    files::append(log, "");
-    return log;
-  } catch (const std::system_error&) {
-    return "/dev/null";
-  }
-}
-
 }  // namespace
 
 void tell_of(const DeliveryTrouble& trouble, const Invocation& invocation) {
@@ -85,12 +70,27 @@ DrainReport drain(const Invocation& invocation, const DrainLimits& limits, const
   return report;
 }
 
+// A log that belongs to another user, or a full disk, must not keep the events here.
+fs::path detached_log(const fs::path& data_dir, std::string_view name) {
+  constexpr std::uintmax_t longest_log = 1'048'576;
+  const fs::path log = data_dir / "logs" / name;
+  try {
+    std::error_code missing;
+    if (const auto size = fs::file_size(log, missing); !missing && size > longest_log)
+      fs::rename(log, log.string() + ".old", missing);
+    files::append(log, "");
+    return log;
+  } catch (const std::system_error&) {
+    return "/dev/null";
+  }
+}
+
 bool start_drain(const fs::path& data_dir) {
   const fs::path last = spool::directory(data_dir) / ".last-drain";
   const std::string process = files::read_trimmed(last).value_or("");
   if (is_unburied(std::atoi(process.c_str()))) return false;
   const auto started =
-      start_detached({program_path(), "--data-dir", data_dir, "hook-drain"}, usable_log(data_dir));
+      start_detached({program_path(), "--data-dir", data_dir, "hook-drain"}, detached_log(data_dir, "hook-drain.log"));
   try {
     files::create_private_file(last);
     std::ofstream(last) << started;

@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <filesystem>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "cli/line/invocation.h"
@@ -47,6 +48,9 @@ struct DrainReport {
 // For all servers, or for the one with this queue.
 DrainReport drain(const Invocation& invocation, const DrainLimits& limits,
                   const std::filesystem::path& queue = {});
+
+// Where a process that nobody waits for writes its errors: a file of that name, or nowhere.
+std::filesystem::path detached_log(const std::filesystem::path& data_dir, std::string_view name);
 
 // Starts `orvane hook-drain` for all of it and returns at once. Throws when it can't be started. Returns false
 // where each one that ends would stay as a dead entry: the caller had better drain by itself.

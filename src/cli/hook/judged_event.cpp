@@ -1,7 +1,10 @@
 #include "cli/hook/judged_event.h"
 
 #include <algorithm>
+#include <fmt/format.h>
 
+#include "base/text.h"
+#include "base/url.h"
 #include "cli/checkout/checkout.h"
 #include "cli/checkout/checkout_rules.h"
 #include "cli/hook/hidden_calls.h"
@@ -54,6 +57,20 @@ void hide_what_follows(capture::CaptureRecord& record, const AgentEvent& event,
   }
 }
 
+// Returns how much text is left.
+std::size_t shorten_texts(json::Value& value, std::size_t longest) {
+  std::size_t left = 0;
+  if (json::Object* members = value.if_object()) {
+    for (auto& member : *members) left += shorten_texts(member.value(), longest);
+  } else if (json::Array* items = value.if_array()) {
+    for (json::Value& item : *items) left += shorten_texts(item, longest);
+  } else if (const json::String* text = value.if_string()) {
+    left = std::min(text->size(), longest);
+    if (text->size() > longest) value = std::string(text::first_bytes(*text, longest));
+  }
+  return left;
+}
+
 }  // namespace
 
 JudgedEvent judge_event(AgentEvent& event, const JudgeOptions& options) {
@@ -92,6 +109,24 @@ JudgedEvent judge_event(AgentEvent& event, const JudgeOptions& options) {
   if (!event.directory.empty() && event.directory != payload_directory(event.agent, event.payload))
     members["cwd"] = event.directory.native();
   return judged;
+}
+
+void shorten(json::Value& payload) {
+  // Much text would fill the disk and take the agent's time. No server takes events above 10 MB.
+  constexpr std::size_t most = 2'000'000;
+  if (shorten_texts(payload, 65'536) > most) shorten_texts(payload, 4'096);  // no path is longer
+}
+
+std::string event_query(std::string_view name, std::string_view agent, const AgentEvent& event,
+                        const JudgedEvent& judged) {
+  std::string query = fmt::format("event={}&agent={}{}", percent_encode(name), percent_encode(agent),
+                                  project_query(event.directory, judged.project));
+  if (judged.project.drops_subagents()) query += "&drop_subagent=1";
+  // The server may hear of the session long after it began.
+  if (judged.project.stays_out_of_profile()) query += "&profile_contribute=0";
+  if (payload_session_id(event.agent, event.payload).empty() && !event.session.empty())
+    query += "&session_id=" + percent_encode(event.session);
+  return query;
 }
 
 }  // namespace orvane::cli

@@ -35,4 +35,12 @@ struct JudgeOptions {
 // done.
 JudgedEvent judge_event(AgentEvent& event, const JudgeOptions& options);
 
+// Cuts long texts. The memory keeps the beginning of what people and tools say, but agents report whole files, logs
+// and images with it.
+void shorten(json::Value& payload);
+
+// What the request to the server says of the event, as far as every sender of events says it.
+std::string event_query(std::string_view name, std::string_view agent, const AgentEvent& event,
+                        const JudgedEvent& judged);
+
 }  // namespace orvane::cli

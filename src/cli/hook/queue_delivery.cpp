@@ -320,10 +320,9 @@ DeliveryTrouble QueueDelivery::trouble_with(const Destination& tried, const Hook
 
 void QueueDelivery::settle(Route& route, const Event& event, std::string_view outcome) {
   if (outcome.empty()) return;
-  static const std::set<std::string_view> delivered = {"stored", "resumed", "replayed", "ignored_end"};
-  const bool is_delivered = delivered.contains(outcome);
-  if (!is_delivered && !outcome.starts_with("dropped_")) return fail(route, event);
-  remove(event.file, is_delivered ? report_.delivered : report_.dropped);
+  const Reception reception = reception_of(outcome);
+  if (reception == Reception::again) return fail(route, event);
+  remove(event.file, reception == Reception::delivered ? report_.delivered : report_.dropped);
   takes_events_ = true;
   trouble_.reset();
   for (const fs::path& file : route.failed) count_attempt(file);

@@ -288,6 +288,8 @@ bool is_json_not_found(const std::exception& error) {
   return refusal && comes_from_route(*refusal);
 }
 
+bool is_forbidden(const std::exception& error) { return refusal_in(error, 403) != nullptr; }
+
 bool is_unknown_project(const std::exception& error) {
   const ServerResponseError* refusal = refusal_in(error, 404);
   const json::Value body = refusal ? json::parse_or_null(refusal->body) : json::Value();

@@ -63,8 +63,7 @@ std::optional<std::uint64_t> antigravity_step_index(const json::Value& value,
   }
 }
 
-std::optional<AntigravityStep> read_antigravity_step(std::string_view line) {
-  const json::Value step = json::parse_or_null(line);
+std::optional<AntigravityStep> antigravity_step_in(const json::Value& step) {
   const std::string_view type = text_of(step, "type");
   AntigravityStep result{.kind = AntigravityStep::Kind::user_input,
                          .index = antigravity_step_index(step, "step_index")};

@@ -23,7 +23,10 @@ struct AntigravityStep {
 };
 
 // Nothing for steps of other kinds.
-std::optional<AntigravityStep> read_antigravity_step(std::string_view line);
+std::optional<AntigravityStep> antigravity_step_in(const json::Value& record);
+inline std::optional<AntigravityStep> read_antigravity_step(std::string_view line) {
+  return antigravity_step_in(json::parse_or_null(line));
+}
 
 // The number may be written as a text.
 std::optional<std::uint64_t> antigravity_step_index(const json::Value& value,

@@ -126,20 +126,27 @@ std::optional<std::string> tool_callback_key(AgentKind agent, HookEvent event,
                                 subagent, call});
 }
 
+std::string_view without_prompt_additions(AgentKind agent, std::string_view prompt) {
+  const auto remove_before = [&](std::string_view begin, std::string_view end) {
+    const std::size_t at = prompt.find(end);
+    const bool is_there = prompt.starts_with(begin) && at != prompt.npos;
+    if (is_there) prompt.remove_prefix(at + end.size());
+    return is_there;
+  };
+  if (agent == AgentKind::pi || agent == AgentKind::omp) {
+    while (remove_before("<file name=", "\n</file>\n") || remove_before("<skill name=", "\n</skill>\n\n")) continue;
+  }
+  if (agent != AgentKind::gemini_cli) return prompt;
+  remove_before("<hook_context>", "</hook_context>\n\n");  // "<" and ">" are written otherwise within it
+  return prompt.substr(
+      0, std::min(prompt.find("\n<system_note>\nThe user has explicitly selected the following agent(s): "),
+                  prompt.find("\n--- Content from referenced files ---")));
+}
+
 void remove_prompt_additions(AgentKind agent, json::Value& payload) {
-  if (agent != AgentKind::gemini_cli) return;
-  std::string_view prompt = json::text_of(payload, "prompt");
-  const std::size_t whole = prompt.size();
-  constexpr std::string_view context = "<hook_context>", after_context = "</hook_context>\n\n";
-  // "<" and ">" are written otherwise within it.
-  if (const std::size_t at = prompt.find(after_context);
-      prompt.starts_with(context) && at != prompt.npos)
-    prompt.remove_prefix(at + after_context.size());
-  const std::size_t end = std::min(
-      prompt.find("\n<system_note>\nThe user has explicitly selected the following agent(s): "),
-      prompt.find("\n--- Content from referenced files ---"));
-  prompt = prompt.substr(0, end);
-  if (prompt.size() < whole) payload.get_object()["prompt"] = std::string(prompt);
+  const std::string_view prompt = json::text_of(payload, "prompt");
+  const std::string_view own = without_prompt_additions(agent, prompt);
+  if (own.size() < prompt.size()) payload.get_object()["prompt"] = std::string(own);
 }
 
 }  // namespace orvane

@@ -32,9 +32,10 @@ bool tells_nothing(AgentKind agent, HookEvent event, const json::Value& payload)
 std::optional<std::string> tool_callback_key(AgentKind agent, HookEvent event,
                                              const json::Value& payload);
 
-// Cuts off what Gemini adds to the user's prompt: what hooks have told its model, notes, and the
-// whole text of the files that it names. These may be excluded, so this comes before anything else
-// is done with the payload.
+// Without what some agents add to the user's prompt: what hooks have told its model, notes, skills, and the whole text
+// of the files that it names. These may be excluded, so this comes before anything else is done with a prompt.
+std::string_view without_prompt_additions(AgentKind agent, std::string_view prompt);
+// The same for the prompt in a payload.
 void remove_prompt_additions(AgentKind agent, json::Value& payload);
 
 }  // namespace orvane

@@ -99,6 +99,32 @@ std::optional<ToolCall> read_tool_call(const json::Value& payload) {
   return std::nullopt;
 }
 
+json::Object tool_payload(AgentKind agent, std::string_view name, json::Value input, std::string_view id) {
+  if (agent == AgentKind::codex && text::equal_ignoring_ascii_case(name, "exec_command")) {
+    name = "Bash";
+    if (input.is_object()) {
+      json::Object command;
+      if (const json::Value* line = find(input, "cmd")) command["command"] = *line;
+      if (const json::Value* directory = find(input, "workdir")) command["workdir"] = *directory;
+      input = std::move(command);
+    }
+  }
+  json::Object payload;
+  switch (agent) {
+    case AgentKind::open_code:
+    case AgentKind::openclaw:
+    case AgentKind::omp:
+    case AgentKind::pi: payload = {{"tool", name}, {"args", std::move(input)}}; break;
+    case AgentKind::antigravity_cli:
+      payload["toolCall"] = json::Object{{"name", name}, {"args", std::move(input)}};
+      break;
+    case AgentKind::zero: payload = {{"toolName", name}, {"input", std::move(input)}}; break;
+    default: payload = {{"tool_name", name}, {"tool_input", std::move(input)}};
+  }
+  if (!id.empty() && traits_of(agent).names_calls) payload["tool_use_id"] = id;
+  return payload;
+}
+
 bool is_tool_call_id(std::string_view id) { return is_token(id, 128, "-._"); }
 
 const record::Names& names_of(ToolOutcome) {

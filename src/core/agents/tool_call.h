@@ -22,6 +22,10 @@ struct ToolCall {
 // Nothing when the payload tells of no tool.
 std::optional<ToolCall> read_tool_call(const json::Value& payload);
 
+// The payload by which the agent's hook would tell of the call. Transcripts name some tools in another way, and name
+// calls where hooks don't.
+json::Object tool_payload(AgentKind agent, std::string_view name, json::Value input, std::string_view id);
+
 // 1 to 128 letters, digits, "-", "." and "_". Other ids are not stored.
 bool is_tool_call_id(std::string_view id);
 

@@ -49,6 +49,7 @@ struct AgentTraits {
 
   bool tells_compaction = false;  // as the reason of a session start
   bool tells_answer = false;      // when its turn ends
+  bool names_calls = true;        // so that a tool's result can be told from another one's
   // Where a tool's output stands, and the code with which its command ended: paths as in
   // payload_value.h, of which the first that leads to something counts. The code is a number, or
   // stands in a text behind `before_exit_code`.

@@ -110,9 +110,11 @@ std::optional<Job> claim(db::Connection& db, Micros now, Micros stale) {
         "  WHERE (workspace_id, project_id) IN (SELECT workspace_id, project_id FROM due)"
         "  GROUP BY 1, 2)"
         " SELECT session_id, generation, attempts, state = 'pending' AND attempts < ?1"
-        " FROM due JOIN history USING (workspace_id, project_id)"
-        " ORDER BY COALESCE(last_start, 0), starts, requested_at, generation LIMIT 1",
-        most_attempts, now, stale);
+        " FROM due JOIN history USING (workspace_id, project_id) JOIN sessions ON sessions.id = session_id"
+        // What was over long before has been imported. It waits for what people do now, the latest for the least.
+        " ORDER BY COALESCE(last_start, 0), starts,"
+        "  CASE WHEN ended_at < requested_at - ?4 THEN -ended_at END, requested_at, generation LIMIT 1",
+        most_attempts, now, stale, micros_per_day);
     if (!due.next()) return std::nullopt;
     const db::Row& row = due.row();
     const bool is_new_attempt = row.get<bool>(3);

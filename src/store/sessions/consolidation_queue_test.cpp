@@ -29,6 +29,21 @@ TEST_F(ConsolidationQueueTest, ProjectsTakeTurns) {
   EXPECT_EQ(report(db).completed, 3u);
 }
 
+TEST_F(ConsolidationQueueTest, WhatWasOverLongBeforeWaitsForTheOthers) {
+  const Micros today = 100 * micros_per_day;
+  const auto ended = [&](int days_ago) {
+    const Uuid session = queued(api, today);
+    db.run("UPDATE sessions SET ended_at = ?2 WHERE id = ?1", session, today - days_ago * micros_per_day);
+    return session;
+  };
+  const Uuid oldest = ended(30), old = ended(3), first = ended(0), second = ended(0);
+  for (const Uuid& expected : {first, second, old, oldest}) {
+    const auto job = claim(db, today, 0);
+    EXPECT_EQ(job->session, expected);
+    complete(db, *job, today);
+  }
+}
+
 TEST_F(ConsolidationQueueTest, WhatFailsIsTriedAgain) {
   const Uuid session = queued(api, 1);
   Job job = *claim(db, 2, 0);

@@ -135,9 +135,36 @@ TEST_F(SessionEventsTest, AKeyOfARecoveryIsBoundToItsEventForGood) {
   EXPECT_EQ(admit(keyed), Admission::stored);
   now += 31 * micros_per_day;
   EXPECT_EQ(admit(keyed), Admission::resumed);
-  keyed.observation.title = "titl";
-  keyed.observation.body = "e";
+  keyed.observation.title = "[REDACTED]";
+  EXPECT_EQ(admit(keyed), Admission::resumed) << "its user knows of more secrets now";
+  keyed.session.id = keyed.observation.session = Uuid::generate();
   EXPECT_EQ(refusal(keyed), StoreError::Kind::session_collision);
+}
+
+TEST_F(SessionEventsTest, WhatHooksHaveToldATranscriptDoesNotTellAgain) {
+  int keys = 0;
+  const auto tell = [&](HookEvent kind, std::string body, Micros at, bool is_from_transcript) {
+    sessions::Event told = event(kind, "title");
+    told.key = "k" + std::to_string(++keys);
+    told.observation.body = std::move(body);
+    told.observation.created_at = at * micros_per_second;
+    if (is_from_transcript) told.observation.provenance = {std::string(observations::from_transcript), "message"};
+    return admit(told);
+  };
+  using enum HookEvent;
+  const std::string call = "tool_family: file\ntool_call_id: call_1";
+  EXPECT_EQ(tell(session_start, "", 100, false), Admission::stored);
+  EXPECT_EQ(tell(user_prompt, "go on", 101, false), Admission::stored);
+  EXPECT_EQ(tell(pre_tool_use, call + "\n---\nls", 102, false), Admission::stored);
+
+  EXPECT_EQ(tell(session_start, "", 50, true), Admission::replayed);
+  EXPECT_EQ(tell(user_prompt, "go on", 100, true), Admission::replayed);
+  EXPECT_EQ(tell(user_prompt, "go on", 200, true), Admission::stored) << "said again, and missed by the hook";
+  EXPECT_EQ(tell(user_prompt, "go on", 201, true), Admission::stored) << "and again";
+  EXPECT_EQ(tell(pre_tool_use, call + "\n---\n[REDACTED]", 101, true), Admission::replayed);
+  EXPECT_EQ(tell(pre_tool_use, call + "0", 101, true), Admission::stored);
+  EXPECT_EQ(tell(post_tool_use, call, 103, true), Admission::stored);
+  EXPECT_EQ(tell(post_tool_use, call, 104, false), Admission::replayed) << "its hook's event had to wait";
 }
 
 TEST_F(SessionEventsTest, ASessionCanMoveAndBeNamed) {

@@ -17,30 +17,11 @@ bool is_of_recovery(std::string_view key) {
          key.substr(prefix.size()).find_first_not_of("0123456789abcdefABCDEF") == key.npos;
 }
 
-void append_number(std::string& bytes, std::uint64_t number) {
-  for (int shift = 56; shift >= 0; shift -= 8) bytes += static_cast<char>(number >> shift);
-}
-
-// What makes an event this one. It lasts on disk: rows are compared with it years later.
+// What makes an event this one. It lasts on disk: rows are compared with it years later. What people change, such as
+// their rules for secrets, changes titles and texts.
 std::string identity(const observations::NewObservation& observation, AgentKind agent) {
-  std::string bytes;
-  const auto append = [&](std::string_view text) {
-    append_number(bytes, text.size());
-    bytes += text;
-  };
-  append(observation.session.text());
-  append(record::name(agent));
-  append(observations::stored_kind(observation.kind));
-  if (const auto& provenance = observation.provenance) {
-    append(provenance->extension);
-    append(provenance->event);
-  } else {
-    bytes.append(16, '\xFF');
-  }
-  append(observation.title);
-  append(observation.body);
-  append_number(bytes, static_cast<std::uint64_t>(observation.created_at.value_or(0)));
-  return digest::sha256_hex(bytes);
+  return digest::sha256_hex_of(
+      {observation.session.text(), record::name(agent), observations::stored_kind(observation.kind)});
 }
 
 }  // namespace

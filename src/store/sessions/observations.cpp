@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "core/observation_text.h"
 #include "store/clock.h"
 #include "store/words/fts_query.h"
 
@@ -61,6 +62,21 @@ Uuid insert(db::Connection& db, const NewObservation& observation, Micros now) {
          db.last_row_id(), fts::cjk_index_text(observation.title),
          fts::cjk_index_text(observation.body));
   return id;
+}
+
+bool is_told(db::Connection& db, const NewObservation& observation, Micros now) {
+  // Between a hook's clock and the record's. All ends of turns look alike.
+  const Micros longest_difference = (observation.kind == HookEvent::stop ? 5 : 60) * micros_per_second;
+  const bool is_tool = observation.kind == HookEvent::pre_tool_use || observation.kind == HookEvent::post_tool_use;
+  const auto call = is_tool ? observation_text::call_id_in(observation.body) : std::string_view();
+  const Micros at = observation.created_at.value_or(now);
+  return db.value<bool>(
+      "SELECT EXISTS (SELECT 1 FROM observations WHERE session_id = ?1 AND created_at BETWEEN ?2 AND ?3"
+      " AND kind = ?4 AND (extension IS ?5) <> ?6"
+      " AND (kind = 'stop' OR CASE WHEN ?7 = '' THEN title = ?8 AND body = ?9 ELSE instr(body || char(10), ?7 || char(10)) END))",
+      observation.session, at - longest_difference, at + longest_difference, stored_kind(observation.kind),
+      from_transcript, observation.provenance && observation.provenance->extension == from_transcript, call,
+      observation.title, observation.body);
 }
 
 // --- Reading them back ---------------------------------------------------------------------------

@@ -23,6 +23,10 @@ struct Provenance {
   std::string event;
 };
 
+// The extension of what was read from an agent's own record of the session. Hooks tell the same of sessions that they
+// have seen.
+constexpr std::string_view from_transcript = "orvane-backfill";
+
 struct NewObservation {
   Uuid session;
   Scope scope;
@@ -36,6 +40,9 @@ struct NewObservation {
 };
 
 Uuid insert(db::Connection& db, const NewObservation& observation, Micros now);
+
+// Whether the session has the event already, from a hook if this one is from a transcript, and the other way round.
+bool is_told(db::Connection& db, const NewObservation& observation, Micros now);
 
 // How rows name the kind. Events of subagents have no kind of their own.
 std::string_view stored_kind(HookEvent kind);

@@ -51,6 +51,21 @@ cli-help-root-handoffs-expire-all-long-help =
 cli-help-root-handoffs-older-than-days-help = With `--expire-all`, only expire handoffs at least this many days old
 cli-help-root-handoffs-confirm-help = REQUIRED by `--expire-all`
 
+cli-help-root-backfill-about = One-time import of this project's existing local harness session history into a brand-new (empty) orvane store, so installing hooks mid-project doesn't start amnesiac. No-op once the store has any sessions unless `--force`
+cli-help-root-backfill-workspace-help = Workspace name. Defaults to the current project's resolved scope
+cli-help-root-backfill-project-help = Project name. Defaults to the current project's resolved scope
+cli-help-root-backfill-session-help = Import only this one harness-native session id instead of every local session for the project
+cli-help-root-backfill-force-help = Import even when the store already has sessions. Off by default: the automatic path is a one-time bootstrap of an empty project only
+cli-help-root-backfill-dry-run-help = Report what would be imported without importing anything
+cli-help-root-backfill-max-sessions-help = Import at most this many of the newest local sessions
+cli-help-root-backfill-json-help = Emit the report as JSON instead of human-readable text
+cli-help-root-backfill-quiet-help = Suppress the human summary line (used by the automatic SessionStart trigger, which runs detached)
+cli-help-root-backfill-auto-help = Internal: this run was spawned by the SessionStart trigger. Honors the `backfill_on_start` opt-out and records that the automatic bootstrap has been attempted for this checkout. Not for interactive use
+cli-help-root-backfill-inflight-claim-help = Internal ownership token for the automatic backfill's in-flight marker. The SessionStart hook mints and passes it to its detached child
+cli-help-root-backfill-live-session-help = Internal: the session whose start has triggered the run. Its hooks tell of it
+cli-help-root-backfill-server-url-help = Internal: deliver to the server the spawning hook is installed against, instead of the configured one. Set by the SessionStart trigger so the backfill cannot depend on the agent's environment
+cli-help-root-backfill-server-profile-help = Internal: deliver to this registered server profile, with the profile's own stored token. Set by the SessionStart trigger when the repository's marker selects a profile
+
 cli-help-root-backfill-session-summaries-about = Preview or backfill deterministic summary pages for ended sessions
 cli-help-root-backfill-session-summaries-ended-before-days-help = Select sessions ended strictly more than this many days ago
 cli-help-root-backfill-session-summaries-limit-help = Maximum number of sessions selected in one request
@@ -58,6 +73,24 @@ cli-help-root-backfill-session-summaries-after-help = Resume with the next_curso
 cli-help-root-backfill-session-summaries-workspace-help = Workspace name. Omit with --project to select across all scopes
 cli-help-root-backfill-session-summaries-project-help = Project name. Must be paired with --workspace
 cli-help-root-backfill-session-summaries-confirm-help = Apply the backfill. Without this flag, report a read-only preview
+
+cli-help-root-finalize-session-about = Manually finalize the latest open session for one agent in this project
+cli-help-root-finalize-session-agent-help = Agent kind to finalize. Accepts any agent the store recognises — unlike `install-hooks`/`setup-agent`, which are limited to agents with a first-party installer
+cli-help-root-finalize-session-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-finalize-session-project-help = Project name. When omitted, auto-derived from the current project
+cli-help-root-finalize-session-all-owners-help = Finalize sessions belonging to OTHER operators too
+cli-help-root-finalize-session-all-owners-long-help =
+    Finalize sessions belonging to OTHER operators too.
+
+    By default only your own (and unattributed) sessions are considered, so finalizing cannot end a colleague's live session. Use this to recover a teammate's session that died without emitting SessionEnd.
+cli-help-root-finalize-session-all-help = Finalize every matching open session instead of just the latest one
+cli-help-root-finalize-session-session-id-help = Finalize exactly this session id instead of "the latest open one" (still subject to `--all-owners`). Use this when other sessions for the same agent may be open concurrently in the same project (e.g. multiple terminal tabs each running Kiro CLI against one repo) — picking "latest" in that case risks closing out the wrong (still-active) session
+cli-help-root-finalize-session-reopen-help = Re-finalize a session that already ended (requires `--session-id`)
+cli-help-root-finalize-session-reopen-long-help =
+    Re-finalize a session that already ended (requires `--session-id`).
+
+    Use this when the conversation continued after a first finalize and landed new observations: agents without a true session-end event (Antigravity CLI, Kiro, ZCode, Pool) keep capturing under the same session id, but the plain discovery step only sees open sessions, so a second finalize would silently find nothing. With `--reopen` the lookup also matches the ended session and the normal session-end path re-runs (updated summary page, handoff, opt-in consolidation). When nothing new landed since the first end, the re-run is a harmless no-op.
+cli-help-root-finalize-session-json-help = Emit a JSON summary
 
 cli-help-root-search-about = Full-text search the wiki via FTS5
 cli-help-root-search-query-help = FTS5 query string (e.g. `"brindlow wiki"` or `quick OR slow`)

@@ -480,6 +480,32 @@ cli-reclaim-ledger-versions-deleted = Deleted { $versions } version(s) of { $pat
 cli-reclaim-ledger-versions-apply = Nothing was changed. To apply: { $command }
 cli-reclaim-ledger-versions-free-pages = The bytes are free pages now. Run `orvane compact --confirm` to return them to the filesystem.
 
+cli-backfill-progress = Session { $number } of { $all }: { $agent } { $session }
+cli-backfill-imported = 📼 orvane imported { $sessions } prior local session(s) (~{ $events } events) for { $workspace }/{ $project }.
+cli-backfill-nothing-new = orvane: { $workspace }/{ $project } has all of the { $sessions } local session(s) already. Nothing was added.
+cli-backfill-some-failed = { $failed } session(s) failed.
+cli-backfill-some-capped = { $capped } session(s) skipped (import cap).
+cli-backfill-some-refused = { $refused } event(s) were left out by the server's rules.
+cli-backfill-some-oversized = { $oversized } record(s) were too long to be read.
+cli-backfill-opt-out = Opt out with ORVANE_BACKFILL_ON_START=false.
+cli-backfill-orvane-capture-mode-is-allowlist-and-this-checkout-has-no-orvane-toml = orvane: capture mode is allowlist and this checkout has no .orvane.toml marker opting in (or its marker is unreadable) — nothing to backfill for { $value0 }/{ $value1 }.
+cli-backfill-orvane-already-has-captured-sessions-nothing-to-backfill-use-force-to-imp = orvane: { $value0 }/{ $value1 } already has captured sessions — nothing to backfill (use --force to import anyway).
+cli-backfill-orvane-would-import-local-session-s-into-dry-run = orvane: would import { $value0 } local session(s) into { $value1 }/{ $value2 } (dry run).
+cli-backfill-orvane-no-local-session-history-found-to-backfill-for = orvane: no local session history found to backfill for { $value0 }/{ $value1 }.
+cli-backfill-orvane-backfill-of-session-failed-error = orvane: backfill of { $value0 } session { $value1 } failed: { $value2 }
+cli-backfill-backfill-failed-to-import-of-selected-session-s = backfill failed to import { $value0 } of { $value1 } selected session(s)
+cli-backfill-server-profile-name-was-refused = server profile `{ $value0 }` was refused ({ $value1 })
+cli-backfill-no-answer = what answers there does not take events as orvane does; check the server's address
+cli-backfill-server-failed = the server could not store an event; its log says why. Run the command again to go on
+cli-backfill-server-busy = the server takes no more events at the moment. Run the command again later to go on
+cli-backfill-unauthorized = you may not write to this project; ask whoever runs the server for access
+
+cli-finalize-session-finalized-session-s-for = Finalized { $value0 } { $value1 } session(s) for { $value2 }/{ $value3 }
+cli-finalize-session-no-open-sessions-matched = No open { $value0 } sessions matched { $value1 }/{ $value2 }
+cli-finalize-session-orvane-could-not-replay-the-prompts-of-session-error-finalizing-without-t = orvane: could not replay the prompts of session { $value0 } ({ $value1 }); finalizing without them
+cli-finalize-session-undelivered = events of your sessions still wait on this machine, so none was ended. `orvane recover` says what is in the way
+cli-finalize-session-refused = the server did not end the session { $session }; sessions of others need --all-owners
+
 cli-repair-backfill-timestamps-nothing = No transcript of { $workspace }/{ $project } on this machine says when its session was ({ $unreadable } looked at); nothing to send.
 cli-repair-backfill-timestamps-repaired = { $workspace }/{ $project }: { $repaired } session(s) repaired, { $skipped } skipped, { $unreadable } transcript(s) without times.
 cli-repair-backfill-timestamps-would-repair = { $workspace }/{ $project }: { $repaired } session(s) would be repaired, { $skipped } skipped, { $unreadable } transcript(s) without times.

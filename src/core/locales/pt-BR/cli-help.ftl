@@ -51,6 +51,21 @@ cli-help-root-handoffs-expire-all-long-help =
 cli-help-root-handoffs-older-than-days-help = Com `--expire-all`, expira apenas handoffs com pelo menos esta idade em dias
 cli-help-root-handoffs-confirm-help = OBRIGATÓRIO com `--expire-all`
 
+cli-help-root-backfill-about = Importa, uma única vez, o histórico de sessões que os agentes já têm nesta máquina para um projeto ainda vazio no orvane, para que instalar os hooks no meio de um projeto não comece sem memória. Não faz nada se o projeto já tiver sessões, exceto com `--force`
+cli-help-root-backfill-workspace-help = Nome do workspace. Por padrão, o do escopo resolvido do projeto atual
+cli-help-root-backfill-project-help = Nome do projeto. Por padrão, o do escopo resolvido do projeto atual
+cli-help-root-backfill-session-help = Importa apenas a sessão com este id do agente, em vez de todas as sessões locais do projeto
+cli-help-root-backfill-force-help = Importa mesmo que o projeto já tenha sessões. Desligado por padrão: a importação automática é feita uma única vez, em um projeto vazio
+cli-help-root-backfill-dry-run-help = Mostra o que seria importado, sem importar nada
+cli-help-root-backfill-max-sessions-help = Importa no máximo este número das sessões locais mais recentes
+cli-help-root-backfill-json-help = Emite o relatório em JSON em vez de texto para leitura
+cli-help-root-backfill-quiet-help = Omite a linha de resumo (usado pela importação automática no início da sessão, que roda em segundo plano)
+cli-help-root-backfill-auto-help = Interno: esta execução foi iniciada pelo hook de início de sessão. Respeita `backfill_on_start` e anota que a importação automática deste checkout já foi tentada. Não é para uso manual
+cli-help-root-backfill-inflight-claim-help = Interno: identifica o dono da importação automática em andamento. O hook de início de sessão o cria e o passa ao processo que inicia
+cli-help-root-backfill-live-session-help = Interno: a sessão cujo início provocou esta execução. Os hooks dela a relatam
+cli-help-root-backfill-server-url-help = Interno: entrega ao servidor para o qual o hook foi instalado, em vez do configurado. Definido pelo hook de início de sessão para que a importação não dependa do ambiente do agente
+cli-help-root-backfill-server-profile-help = Interno: entrega a este perfil de servidor registrado, com o token guardado dele. Definido pelo hook de início de sessão quando o marcador do repositório escolhe um perfil
+
 cli-help-root-backfill-session-summaries-about = Mostra ou escreve as páginas de resumo que faltam a sessões encerradas
 cli-help-root-backfill-session-summaries-ended-before-days-help = Seleciona sessões encerradas há mais do que este número de dias
 cli-help-root-backfill-session-summaries-limit-help = Número máximo de sessões selecionadas em uma requisição
@@ -58,6 +73,24 @@ cli-help-root-backfill-session-summaries-after-help = Continua a partir do next_
 cli-help-root-backfill-session-summaries-workspace-help = Nome do workspace. Omita-o junto com --project para selecionar em todos os escopos
 cli-help-root-backfill-session-summaries-project-help = Nome do projeto. Exige --workspace
 cli-help-root-backfill-session-summaries-confirm-help = Escreve as páginas. Sem esta opção, só mostra o que seria feito
+
+cli-help-root-finalize-session-about = Encerra manualmente a última sessão aberta de um agente neste projeto
+cli-help-root-finalize-session-agent-help = Agente cuja sessão encerrar. Aceita qualquer agente que a memória conheça — diferente de `install-hooks`/`setup-agent`, limitados aos agentes com instalador próprio
+cli-help-root-finalize-session-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo, ou `default`
+cli-help-root-finalize-session-project-help = Nome do projeto. Se omitido, é deduzido do projeto atual
+cli-help-root-finalize-session-all-owners-help = Encerra também sessões de OUTROS operadores
+cli-help-root-finalize-session-all-owners-long-help =
+    Encerra também sessões de OUTROS operadores.
+
+    Por padrão, só as suas sessões (e as sem dono) são consideradas, para que nada encerre a sessão em andamento de um colega. Use isto para recuperar a sessão de alguém da equipe que terminou sem avisar.
+cli-help-root-finalize-session-all-help = Encerra todas as sessões abertas que correspondam, em vez de só a última
+cli-help-root-finalize-session-session-id-help = Encerra exatamente a sessão com este id em vez da "última aberta" (ainda sujeito a `--all-owners`). Use isto quando houver outras sessões do mesmo agente abertas no projeto (por exemplo, vários terminais com o Kiro CLI no mesmo repositório) — escolher a "última" poderia encerrar a sessão errada, ainda em uso
+cli-help-root-finalize-session-reopen-help = Encerra de novo uma sessão já encerrada (requer `--session-id`)
+cli-help-root-finalize-session-reopen-long-help =
+    Encerra de novo uma sessão já encerrada (requer `--session-id`).
+
+    Use isto quando a conversa continuou depois de encerrada e trouxe coisas novas: agentes que não avisam o fim da sessão (Antigravity CLI, Kiro, ZCode, Pool) continuam relatando sob o mesmo id, mas a busca normal só vê sessões abertas e nada encontraria. Com `--reopen` ela também encontra a sessão encerrada e refaz o encerramento normal (página de resumo atualizada, handoff e, se ativada, a consolidação). Se nada de novo chegou desde então, não muda nada.
+cli-help-root-finalize-session-json-help = Emite um resumo em JSON
 
 cli-help-root-search-about = Busca texto completo na wiki via FTS5
 cli-help-root-search-query-help = Consulta FTS5 (por exemplo, `"wiki brindlow"` ou `rápido OR lento`)

@@ -484,6 +484,32 @@ cli-reclaim-ledger-versions-deleted = Removeu { $versions } versão(ões) de { $
 cli-reclaim-ledger-versions-apply = Nada foi mudado. Para aplicar: { $command }
 cli-reclaim-ledger-versions-free-pages = Os bytes agora são páginas livres. Rode `orvane compact --confirm` para devolvê-los ao sistema de arquivos.
 
+cli-backfill-progress = Sessão { $number } de { $all }: { $agent } { $session }
+cli-backfill-imported = 📼 orvane importou { $sessions } sessão(ões) local(is) anterior(es) (~{ $events } eventos) para { $workspace }/{ $project }.
+cli-backfill-nothing-new = orvane: { $workspace }/{ $project } já tem tudo das { $sessions } sessão(ões) local(is). Nada foi acrescentado.
+cli-backfill-some-failed = { $failed } sessão(ões) falharam.
+cli-backfill-some-capped = { $capped } sessão(ões) ficaram de fora (limite da importação).
+cli-backfill-some-refused = { $refused } evento(s) ficaram de fora pelas regras do servidor.
+cli-backfill-some-oversized = { $oversized } registro(s) eram longos demais para serem lidos.
+cli-backfill-opt-out = Para desativar: ORVANE_BACKFILL_ON_START=false.
+cli-backfill-orvane-capture-mode-is-allowlist-and-this-checkout-has-no-orvane-toml = orvane: o modo de captura é allowlist e este checkout não tem um .orvane.toml que o inclua (ou ele não pode ser lido) — nada a importar para { $value0 }/{ $value1 }.
+cli-backfill-orvane-already-has-captured-sessions-nothing-to-backfill-use-force-to-imp = orvane: { $value0 }/{ $value1 } já tem sessões capturadas — nada a importar (use --force para importar mesmo assim).
+cli-backfill-orvane-would-import-local-session-s-into-dry-run = orvane: importaria { $value0 } sessão(ões) local(is) para { $value1 }/{ $value2 } (simulação).
+cli-backfill-orvane-no-local-session-history-found-to-backfill-for = orvane: nenhum histórico local de sessões para importar para { $value0 }/{ $value1 }.
+cli-backfill-orvane-backfill-of-session-failed-error = orvane: a importação da sessão { $value1 } de { $value0 } falhou: { $value2 }
+cli-backfill-backfill-failed-to-import-of-selected-session-s = não foi possível importar { $value0 } de { $value1 } sessão(ões) selecionada(s)
+cli-backfill-server-profile-name-was-refused = o perfil de servidor `{ $value0 }` foi recusado ({ $value1 })
+cli-backfill-no-answer = o que responde ali não recebe eventos como o orvane; verifique o endereço do servidor
+cli-backfill-server-failed = o servidor não conseguiu gravar um evento; o log dele diz por quê. Repita o comando para continuar
+cli-backfill-server-busy = o servidor não aceita mais eventos no momento. Repita o comando mais tarde para continuar
+cli-backfill-unauthorized = você não pode escrever neste projeto; peça acesso a quem administra o servidor
+
+cli-finalize-session-finalized-session-s-for = { $value0 } sessão(ões) de { $value1 } encerrada(s) em { $value2 }/{ $value3 }
+cli-finalize-session-no-open-sessions-matched = Nenhuma sessão aberta de { $value0 } em { $value1 }/{ $value2 }
+cli-finalize-session-orvane-could-not-replay-the-prompts-of-session-error-finalizing-without-t = orvane: não foi possível reenviar os pedidos da sessão { $value0 } ({ $value1 }); encerrando sem eles
+cli-finalize-session-undelivered = eventos das suas sessões ainda esperam nesta máquina, então nenhuma foi encerrada. `orvane recover` diz o que impede a entrega
+cli-finalize-session-refused = o servidor não encerrou a sessão { $session }; sessões de outros exigem --all-owners
+
 cli-repair-backfill-timestamps-nothing = Nenhuma transcrição de { $workspace }/{ $project } nesta máquina diz quando foi a sessão ({ $unreadable } examinada(s)); nada a enviar.
 cli-repair-backfill-timestamps-repaired = { $workspace }/{ $project }: { $repaired } sessão(ões) corrigida(s), { $skipped } ignorada(s), { $unreadable } transcrição(ões) sem horários.
 cli-repair-backfill-timestamps-would-repair = { $workspace }/{ $project }: { $repaired } sessão(ões) seria(m) corrigida(s), { $skipped } ignorada(s), { $unreadable } transcrição(ões) sem horários.

@@ -1,0 +1,39 @@
+// Brings a session to the server from what its agent has written down, as the agent's hooks would have told it:
+// under the same rules, in the same projects, and with the same events. What the server has already stays as it is,
+// whether hooks have told it or an earlier import.
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <string>
+
+#include "cli/checkout/event_project.h"
+#include "cli/line/invocation.h"
+#include "cli/server/client.h"
+#include "cli/transcripts/local_sessions.h"
+
+namespace orvane::cli {
+
+struct ImportOptions {
+  const Invocation& invocation;
+  ServerClient& server;
+  // The name by which the checkout has chosen the server; empty if it has not. Work in checkouts that have chosen
+  // another one stays out.
+  std::string server_name{};
+  // That somebody has named for all of it.
+  std::optional<ProjectNames> project{};
+  bool leaves_handoff = true;
+  bool ends = true;  // the session too, unless its agent is still at work
+};
+
+struct ImportedSession {
+  std::size_t events = 0;   // of its transcript that the server has now, and
+  std::size_t known = 0;    // had before
+  std::size_t refused = 0;  // that it will never take: its rules keep them out
+  std::size_t skipped = 0;  // records that were too long to be read
+};
+
+// Throws when the server does not have all of it. The rest comes with the next try.
+ImportedSession import_session(const transcripts::LocalSession& session, const ImportOptions& options);
+
+}  // namespace orvane::cli

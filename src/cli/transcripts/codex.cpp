@@ -1,0 +1,67 @@
+// Codex: ~/.codex/sessions/<year>/<month>/<day>/rollout-<time>-<session>.jsonl
+#include "base/text.h"
+#include "cli/transcripts/forms.h"
+
+namespace orvane::cli::transcripts {
+namespace {
+
+// Newer versions say of each part of the user's turn what it is. Else the words themselves tell.
+bool is_of_user(const json::Value& message) {
+  const json::Array* all =
+      member(member(message, "internal_chat_message_metadata_passthrough"), "content_item_kinds").if_array();
+  return !all || all->empty() || all->front() == "user.text" || all->front() == "unknown";
+}
+
+json::Value input_of(const json::Value& call) {
+  const std::string_view arguments = json::text_of(call, "arguments");
+  if (!arguments.empty()) return json::parse_or_null(arguments);
+  const json::Value* input = json::find(call, "input");  // a patch
+  return input ? json::Value{{"command", *input}} : json::Value();
+}
+
+std::string tool_of(const json::Value& call) {
+  const std::string name(json::text_of(call, "name"));
+  const std::string_view owner = json::text_of(call, "namespace");
+  return owner.starts_with("mcp__") ? std::string(owner) + "__" + name : name;
+}
+
+// The model reads some lines before the output, of which hooks hear nothing: how long the command took, and how it
+// ended.
+void read_result(const json::Value& result, Teller& teller) {
+  const std::string text = message_text(json::find(result, "output"));
+  constexpr std::string_view heading = "Output:\n";
+  const std::size_t at = text.find(heading);
+  const bool has_heading = at != text.npos && (text.starts_with("Chunk ID: ") || text.starts_with("Wall time: "));
+  const std::string_view before = std::string_view(text).substr(0, has_heading ? at : 0);
+  constexpr std::string_view end = "Process exited with code ";
+  const std::size_t code = before.find(end);
+  const bool has_failed = code != before.npos && !before.substr(code + end.size()).starts_with("0\n");
+  teller.result(json::text_of(result, "call_id"),
+                {{"tool_response", std::string_view(text).substr(has_heading ? at + heading.size() : 0)}}, has_failed);
+}
+
+void read(const json::Value& record, Teller& teller) {
+  const json::Value* payload = json::find(record, "payload");
+  if (!payload) return;
+  const std::string_view kind = json::text_of(record, "type");
+  if (kind == "session_meta" || kind == "turn_context") teller.works_in(json::text_of(*payload, "cwd"));
+  if (kind != "response_item") return;
+  const std::string_view type = json::text_of(*payload, "type");
+  if (type == "message") {
+    const std::string_view role = json::text_of(*payload, "role");
+    const json::Value& content = member(*payload, "content");
+    if (role == "assistant") teller.answer(message_text(&content));
+    const json::Array* parts = role == "user" && is_of_user(*payload) ? content.if_array() : nullptr;
+    for (std::size_t i = 0; parts && i < parts->size(); ++i) teller.prompt(json::text_of((*parts)[i], "text"), i);
+  } else if (type == "function_call" || type == "custom_tool_call") {
+    teller.call(tool_of(*payload), input_of(*payload), json::text_of(*payload, "call_id"));
+  } else if (type == "function_call_output" || type == "custom_tool_call_output") {
+    read_result(*payload, teller);
+  }
+}
+
+}  // namespace
+
+Reader read_codex() { return read; }
+
+}  // namespace orvane::cli::transcripts

@@ -1,0 +1,91 @@
+#include "cli/transcripts/forms.h"
+
+#include "base/time.h"
+#include "core/prompts.h"
+
+namespace orvane::cli::transcripts {
+
+std::span<const Form> forms() {
+  using enum AgentKind;
+  using Id = Form::Id;
+  static constexpr Form rows[] = {
+      {.agent = claude_code, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::file,
+       .record_id = "uuid", .copies_records = true, .reader = read_claude_code},
+      {.agent = codex, .folders = 3, .prefix = "rollout-", .suffix = ".jsonl", .id = Id::uuid, .reader = read_codex},
+      {.agent = antigravity_cli, .prefix = "", .suffix = ".db", .id = Id::file,
+       .records = "../brain/{}/.system_generated/logs/transcript_full.jsonl"
+                  " ../brain/{}/.system_generated/logs/transcript.jsonl",
+       .directory = directory_of_antigravity, .reader = read_antigravity},
+      {.agent = command_code, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::file, .record_id = "id",
+       .reader = read_command_code},
+      {.agent = copilot_cli, .folders = 1, .prefix = "events.jsonl", .suffix = "", .id = Id::folder,
+       .record_id = "id", .reader = read_copilot},
+      {.agent = gemini_cli, .folders = 2, .prefix = "session-", .suffix = ".jsonl", .id = Id::member,
+       .record_id = "id", .reader = read_gemini},
+      {.agent = grok, .folders = 2, .prefix = "summary.json", .suffix = "", .id = Id::folder,
+       .records = "updates.jsonl", .copies_records = true, .reader = read_grok},
+      {.agent = kimi_code, .folders = 2, .prefix = "state.json", .suffix = "", .id = Id::folder,
+       .records = "agents/main/wire.jsonl", .copies_records = true, .reader = read_kimi},
+      {.agent = kiro_cli, .prefix = "", .suffix = ".json", .id = Id::file, .records = "{}.jsonl", .reader = read_kiro},
+      {.agent = kiro_cli, .folders = 1, .root = "..", .prefix = "session.json", .suffix = "", .id = Id::folder,
+       .records = "messages.jsonl", .reader = read_kiro_3},
+      {.agent = omp, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::behind_underscore,
+       .copies_records = true, .reader = read_pi},
+      {.agent = pi, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::behind_underscore,
+       .copies_records = true, .reader = read_pi},
+      {.agent = open_code, .database = Form::Database{
+           .file = "opencode.db", .table = "part",
+           .sessions = "SELECT directory, time_updated, id FROM session WHERE parent_id IS NULL"
+                       " ORDER BY time_updated DESC LIMIT ?1",
+           // A copied conversation has new names and times, all of the moment of copying.
+           .records = "SELECT part.id, part.time_created,"
+                      " json_object('message', json(message.data), 'part', json(part.data))"
+                      " FROM part JOIN message ON message.id = part.message_id"
+                      " JOIN session ON session.id = part.session_id WHERE part.session_id = ?1"
+                      " AND (session.title NOT LIKE '% (fork #%)' OR message.time_created > session.time_created + 500)"
+                      " ORDER BY message.time_created, message.id, part.id"},
+       .reader = read_open_code},
+      {.agent = open_code, .database = Form::Database{
+           .file = "opencode.db", .table = "session_v2",
+           .sessions = "SELECT directory, time_updated, id FROM session_v2 WHERE parent_id IS NULL"
+                       " ORDER BY time_updated DESC LIMIT ?1",
+           // What was copied has its old time.
+           .records = "SELECT id, time_created, json_object('type', type, 'data', json(data)) FROM session_message"
+                      " WHERE session_id = ?1"
+                      " AND time_created >= (SELECT time_created FROM session_v2 WHERE id = ?1) ORDER BY seq"},
+       .reader = read_open_code_2},
+      {.agent = crush, .database = Form::Database{
+           .file = ".crush/crush.db", .table = "messages",
+           .sessions = "SELECT '', CASE WHEN updated_at < 100000000000 THEN updated_at * 1000 ELSE updated_at END, id"
+                       " FROM sessions WHERE parent_session_id IS NULL ORDER BY updated_at DESC LIMIT ?1",
+           .records = "SELECT id, CASE WHEN created_at < 100000000000 THEN created_at * 1000 ELSE created_at END,"
+                      " json_object('role', role, 'parts', json(parts)) FROM messages"
+                      " WHERE session_id = ?1 AND is_summary_message = 0 ORDER BY created_at, id",
+           .is_in_checkout = true},
+       .reader = read_crush},
+  };
+  return rows;
+}
+
+const json::Value& member(const json::Value& value, std::string_view name) {
+  static const json::Value none;
+  const json::Value* found = json::find(value, name);
+  return found ? *found : none;
+}
+
+std::string message_text(const json::Value* content) {
+  if (!content) return {};
+  if (const json::String* text = content->if_string()) return std::string(*text);
+  std::string all;
+  if (const json::Array* parts = content->if_array())
+    for (const json::Value& part : *parts)
+      if (const auto text = message_part_text(part); text && !text->empty())
+        all.append(all.empty() ? "" : "\n").append(*text);
+  return all;
+}
+
+std::string time_of_millis(const json::Value* millis) {
+  return millis && millis->is_int64() ? rfc3339(millis->get_int64() * 1000) : "";
+}
+
+}  // namespace orvane::cli::transcripts

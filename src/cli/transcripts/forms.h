@@ -1,0 +1,88 @@
+// How each agent writes down its sessions: a row, and a file of its own for the form of its records.
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "base/json.h"
+#include "cli/transcripts/event.h"
+#include "core/agent_kind.h"
+
+namespace orvane::cli::transcripts {
+
+// Tells what is in one record. One for each session: it may remember what came before.
+using Reader = std::function<void(const json::Value& record, Teller& teller)>;
+
+struct Form {
+  AgentKind agent;
+
+  // --- One database for all sessions ---
+  // The first selects directory, time of the last change in milliseconds and id of those without subagents, the latest
+  // first and at most ?1; the second, of the session ?1, each record's name, time and JSON in their order. Only in a
+  // database with such a table.
+  struct Database {
+    std::string_view file;  // below the agent's folder; below the checkout where that has one of its own
+    std::string_view table;
+    std::string_view sessions;
+    std::string_view records;
+    bool is_in_checkout = false;
+  };
+  std::optional<Database> database{};
+
+  // --- Files with a record on each line ---
+  // The file that says where a session works, so many folders below the one that cli/agents/table.h names as a
+  // sign of the agent. Subagents have files elsewhere.
+  int folders = 0;
+  std::string_view root{};  // from there, where the files lie elsewhere
+  std::string_view prefix{};
+  std::string_view suffix{};
+
+  // Where the id stands by which hooks name the session: in the name of the file, whole or behind its last "_", or
+  // at its end as a UUID; in the name of a folder above it; or in the member "sessionId".
+  enum class Id { file, behind_underscore, uuid, folder, member } id = Id::file;
+  // The records, where they stand in another file: its path from there, with the session's id in place of "{}". Of
+  // several the first that exists.
+  std::string_view records{};
+  // Where the session works, if no JSON says it there.
+  std::string (*directory)(const std::filesystem::path& file) = nullptr;
+
+  // A record names itself by this member. Else its whole text is its name.
+  std::string_view record_id{};
+  // When the user goes on from an earlier point in a new session, the old records are copied with their names.
+  bool copies_records = false;
+
+  // --- Both ---
+  Reader (*reader)() = nullptr;
+};
+std::span<const Form> forms();
+
+Reader read_antigravity();
+Reader read_claude_code();
+Reader read_codex();
+Reader read_command_code();
+Reader read_copilot();
+Reader read_crush();
+Reader read_gemini();
+Reader read_grok();
+Reader read_kimi();
+Reader read_kiro();
+Reader read_kiro_3();
+Reader read_open_code();
+Reader read_open_code_2();
+Reader read_pi();
+
+std::string directory_of_antigravity(const std::filesystem::path& conversation);
+
+// What several forms have.
+// A member of an object, or null.
+const json::Value& member(const json::Value& value, std::string_view name);
+// The text of a message: a text itself, or the parts that hold some.
+std::string message_text(const json::Value* content);
+// "2026-12-31T21:42:41.878Z" from milliseconds since 1970; empty where there are none.
+std::string time_of_millis(const json::Value* millis);
+
+}  // namespace orvane::cli::transcripts

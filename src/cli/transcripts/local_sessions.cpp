@@ -1,0 +1,191 @@
+#include "cli/transcripts/local_sessions.h"
+
+#include <algorithm>
+#include <optional>
+#include <map>
+#include <re2/re2.h>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/digest.h"
+#include "base/files.h"
+#include "base/json.h"
+#include "base/sqlite.h"
+#include "base/text.h"
+#include "base/url.h"
+#include "cli/agents/table.h"
+#include "cli/checkout/checkout.h"
+#include "cli/checkout/ignored_files.h"
+#include "cli/transcripts/forms.h"
+
+namespace orvane::cli::transcripts {
+namespace {
+
+namespace fs = std::filesystem;
+using Clock = std::chrono::steady_clock;
+
+constexpr std::size_t most_sessions = 1000;
+
+struct SessionFile {
+  fs::path path;
+  fs::file_time_type changed;
+};
+
+void list(const fs::path& folder, int folders, const Form& form, Clock::time_point end,
+          std::vector<SessionFile>& files) {
+  std::error_code failure;
+  for (fs::directory_iterator entry(folder, failure), last; !failure && entry != last;
+       entry.increment(failure)) {
+    if (Clock::now() > end) return;
+    std::error_code gone;
+    if (folders > 0) {
+      if (entry->is_directory(gone) && !entry->is_symlink(gone))
+        list(entry->path(), folders - 1, form, end, files);
+      continue;
+    }
+    const std::string name = entry->path().filename().native();
+    if (!name.starts_with(form.prefix) || !name.ends_with(form.suffix)) continue;
+    if (name.find('.') != name.rfind('.')) continue;  // ID.checkpoints.jsonl stands beside ID.jsonl
+    const fs::file_time_type changed = entry->last_write_time(gone);
+    if (!gone) files.push_back({entry->path(), changed});
+  }
+}
+
+// What a file says of its session. All these agents say it near the beginning; a long prompt may stand before it.
+struct Head {
+  std::string directory;  // of Gemini CLI only the digest of that path
+  std::string id;         // where it says one
+};
+std::optional<Head> head_of(const fs::path& path, const Form& form) {
+  if (form.directory) return Head{form.directory(path), {}};
+  static const RE2 member(R"re("(?:cwd|projectHash|workspacePaths)"\s*:\s*\[?\s*("(?:[^"\\]|\\.)*"))re");
+  static const RE2 id(R"re("sessionId"\s*:\s*"([^"\\]+)")re");
+  static const RE2 subagent(R"re("(?:thread_source|session_kind)"\s*:\s*"subagent")re");
+  const auto file = files::SharedFile::open(path);
+  if (!file) return std::nullopt;
+  for (std::size_t length = 16 * 1024; length <= 8 * 1024 * 1024; length *= 8) {
+    const std::string text = file->read(0, length);
+    std::string quoted;
+    if (RE2::PartialMatch(text, member, &quoted)) {
+      // Later lines may quote anything.
+      const std::size_t end = form.records.empty() ? text.find('\n') : text.npos;
+      if (RE2::PartialMatch(std::string_view(text).substr(0, end), subagent)) return std::nullopt;
+      const json::Value directory = json::parse_or_null(quoted);
+      if (!directory.is_string()) return std::nullopt;
+      Head head{.directory = std::string(directory.get_string())};
+      RE2::PartialMatch(text, id, &head.id);
+      return head;
+    }
+    if (text.size() < length) break;
+  }
+  return std::nullopt;
+}
+
+std::string id_of(const Form& form, const fs::path& file, const Head& head) {
+  constexpr std::size_t uuid = 36;
+  const std::string name = file.stem();
+  switch (form.id) {
+    case Form::Id::file: return name;
+    case Form::Id::behind_underscore: return name.substr(name.rfind('_') + 1);
+    case Form::Id::uuid: return name.substr(name.size() - std::min(uuid, name.size()));
+    case Form::Id::folder: return file.parent_path().filename();
+    case Form::Id::member: return head.id;
+  }
+  return {};
+}
+
+// The same for all working trees of a repository.
+fs::path home_of(const fs::path& directory) {
+  const auto repository = find_repository(directory);
+  return files::absolutize(repository ? repository->metadata : directory);
+}
+
+class Search {
+ public:
+  explicit Search(const fs::path& directory) : home_(home_of(directory)) {
+    const auto repository = find_repository(directory);
+    root_ = repository ? repository->root : directory;
+    for (const fs::path& known : {directory, root_})
+      is_here_[digest::sha256_hex(files::absolutize(known).native())] = true;
+  }
+
+  const fs::path& root() const { return root_; }
+
+  // `place` is what the session says of its directory.
+  bool is_here(const std::string& place) {
+    const auto [known, is_new] = is_here_.try_emplace(place);
+    if (is_new) known->second = place.starts_with('/') && home_of(place) == home_;
+    return known->second;
+  }
+
+ private:
+  const fs::path home_;
+  fs::path root_;
+  std::map<std::string, bool> is_here_;
+};
+
+void search_files(const Form& form, Search& search, Clock::time_point end, const ProcessEnv& env,
+                  std::vector<LocalSession>& found) {
+  std::vector<SessionFile> sessions;
+  const fs::path folder = agents::path_of(agents::agent_of(form.agent).signs->folder, env) / form.root;
+  list(folder.lexically_normal(), form.folders, form, end, sessions);
+  std::ranges::sort(sessions, std::greater(), &SessionFile::changed);
+  sessions.resize(std::min(sessions.size(), most_sessions));
+  for (const SessionFile& session : sessions) {
+    if (Clock::now() > end) return;
+    const auto head = head_of(session.path, form);
+    if (head && search.is_here(head->directory))
+      found.push_back({form.agent, id_of(form, session.path, *head), session.path, session.changed, &form});
+  }
+}
+
+void search_database(const Form& form, Search& search, const ProcessEnv& env, std::vector<LocalSession>& found) {
+  const bool is_in_checkout = form.database->is_in_checkout;
+  const fs::path file =
+      (is_in_checkout ? search.root() : agents::path_of(agents::agent_of(form.agent).signs->folder, env)) /
+      form.database->file;
+  if (!fs::exists(file)) return;
+  // Whoever has made the repository could put words into its user's mouth.
+  if (is_in_checkout && !IgnoredFiles(search.root()).cover(std::string(form.database->file))) return;
+  db::Connection db = open_database(file);
+  if (!db.value<bool>("SELECT EXISTS (SELECT 1 FROM sqlite_schema WHERE name = ?1)", form.database->table)) return;
+  for (const db::Row& row : db.query(form.database->sessions, std::int64_t(most_sessions))) {
+    if (!is_in_checkout && !search.is_here(row.get<std::string>(0))) continue;
+    const std::chrono::sys_time<std::chrono::milliseconds> changed{
+        std::chrono::milliseconds(row.get<std::int64_t>(1))};
+    LocalSession session{form.agent, row.get<std::string>(2), file, std::chrono::file_clock::from_sys(changed), &form};
+    // A later version of the agent takes over the sessions of an earlier one, with their names.
+    const auto other = std::ranges::find_if(found, [&](const LocalSession& each) {
+      return each.agent == session.agent && each.id == session.id;
+    });
+    if (other == found.end())
+      found.push_back(std::move(session));
+    else if (other->changed <= session.changed)
+      *other = std::move(session);
+  }
+}
+
+}  // namespace
+
+db::Connection open_database(const fs::path& file) {
+  // While nobody has it open, reading it as usual would leave files beside it.
+  const bool is_open = fs::exists(file.native() + "-wal");
+  const std::string url = "file:" + text::replace_all(percent_encode(file.native()), "%2F", "/") + "?immutable=1";
+  return db::Connection(is_open ? file : fs::path(url), db::Connection::Mode::read_only);
+}
+
+std::vector<LocalSession> find_local_sessions(const fs::path& directory, Clock::time_point end, const ProcessEnv& env) {
+  Search search(directory);
+  std::vector<LocalSession> found;
+  for (const Form& form : forms()) {
+    if (Clock::now() > end) break;
+    try {
+      form.database ? search_database(form, search, env, found) : search_files(form, search, end, env, found);
+    } catch (const std::exception&) {  // the agent has no folder here, or keeps its sessions in another way by now
+    }
+  }
+  return found;
+}
+
+}  // namespace orvane::cli::transcripts

@@ -1,0 +1,33 @@
+// Sessions that agents keep in their own files, whoever recorded them beside that.
+#pragma once
+
+#include <chrono>
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "base/process_env.h"
+#include "base/sqlite.h"
+#include "core/agent_kind.h"
+
+namespace orvane::cli::transcripts {
+
+struct Form;
+
+struct LocalSession {
+  AgentKind agent;
+  std::string id{};              // by which the agent's hooks name it
+  std::filesystem::path file{};  // says where the session works; one file may hold all of an agent
+  std::filesystem::file_time_type changed{};
+  const Form* form = nullptr;
+};
+
+// Those of the directory's checkout, in all its working trees; without one, of the directory alone. Those of an
+// agent stand together, the latest first. Looks at the latest thousand of each agent, and stops at `end`.
+std::vector<LocalSession> find_local_sessions(const std::filesystem::path& directory,
+                                              std::chrono::steady_clock::time_point end, const ProcessEnv& env);
+
+// That of an agent, which may be writing into it.
+db::Connection open_database(const std::filesystem::path& file);
+
+}  // namespace orvane::cli::transcripts

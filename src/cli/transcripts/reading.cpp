@@ -1,0 +1,88 @@
+#include "cli/transcripts/reading.h"
+
+#include <system_error>
+
+#include "base/digest.h"
+#include "base/text.h"
+#include "base/time.h"
+#include "cli/transcripts/forms.h"
+#include "cli/transcripts/lines.h"
+#include "core/agents/payload.h"
+
+namespace orvane::cli::transcripts {
+namespace {
+
+namespace fs = std::filesystem;
+
+fs::path records_of(const LocalSession& session) {
+  fs::path found = session.file;
+  for (const std::string_view place : text::split(session.form->records, ' ')) {
+    if (place.empty()) continue;
+    found = session.file.parent_path() / text::replace_all(std::string(place), "{}", session.id);
+    if (std::error_code missing; fs::exists(found, missing)) break;
+  }
+  return found;
+}
+
+std::string name_of(const json::Value& record, std::string_view text, const Form& form) {
+  const std::string_view own = form.record_id.empty() ? "" : json::text_of(record, form.record_id);
+  return own.empty() ? digest::sha256_hex(text) : std::string(own);
+}
+
+// Some agents cut texts in the middle of a character.
+json::Value record_in(std::string_view line) {
+  const json::Value record = json::parse_or_null(line);
+  if (!record.is_null()) return record;
+  try {
+    return parse_payload(text::to_valid_utf8(line));
+  } catch (const json::ParseError&) {
+    return {};
+  }
+}
+
+std::size_t read_lines(const LocalSession& session, Teller& teller) {
+  const fs::path path = records_of(session);
+  auto lines = Lines::open(path);
+  if (!lines)
+    throw fs::filesystem_error("reading a session", path, std::make_error_code(std::errc::no_such_file_or_directory));
+  const Reader read = session.form->reader();
+  while (const auto line = lines->next()) {
+    const json::Value record = record_in(*line);
+    if (!record.is_object()) continue;
+    teller.begin(name_of(record, *line, *session.form), json::text_of(record, "timestamp"));
+    read(record, teller);
+  }
+  return lines->skipped();
+}
+
+std::size_t read_rows(const LocalSession& session, Teller& teller) {
+  db::Connection db = open_database(session.file);
+  const Reader read = session.form->reader();
+  for (const db::Row& row : db.query(session.form->database->records, session.id)) {
+    teller.begin(row.get<std::string_view>(0), rfc3339(row.get<std::int64_t>(1) * 1000));
+    read(json::parse_or_null(row.get<std::string_view>(2)), teller);
+  }
+  return 0;
+}
+
+}  // namespace
+
+bool is_readable(const LocalSession& session) { return session.form && session.form->reader; }
+
+bool is_at_work(const LocalSession& session) {
+  constexpr std::chrono::minutes longest_silence(15);
+  std::error_code missing;
+  const auto changed =
+      session.form->database ? session.changed : fs::last_write_time(records_of(session), missing);
+  return !missing && fs::file_time_type::clock::now() - changed < longest_silence;
+}
+
+std::size_t read_session(const LocalSession& session, const Teller::Take& take) {
+  const bool is_over = !is_at_work(session);
+  Teller teller(session.agent, take);
+  const std::size_t skipped = session.form->database ? read_rows(session, teller) : read_lines(session, teller);
+  if (is_over) teller.end();
+  return skipped;
+}
+
+}  // namespace orvane::cli::transcripts

@@ -1,0 +1,18 @@
+// Reads the transcript of a session, whichever agent has written it.
+#pragma once
+
+#include "cli/transcripts/event.h"
+#include "cli/transcripts/local_sessions.h"
+
+namespace orvane::cli::transcripts {
+
+// Whether we know the form of its records.
+bool is_readable(const LocalSession& session);
+
+// Whether its agent has written into it within the last minutes, and may go on.
+bool is_at_work(const LocalSession& session);
+
+// In its order. Returns how many records were too long to be read. Throws when there is nothing to read from.
+std::size_t read_session(const LocalSession& session, const Teller::Take& take);
+
+}  // namespace orvane::cli::transcripts
