@@ -176,6 +176,7 @@ constexpr Migration migrations[] = {
     {125, "clock_stretches"},
     {126, "root_owner_and_visitors"},
     {127, "session_visits"},
+    {129, "workstreams_have_owners"},
 };
 
 struct Applied {

@@ -5,6 +5,7 @@
 #include "store/people/audit_log.h"
 #include "store/projects/belongings.h"
 #include "store/projects/tombstones.h"
+#include "store/sessions/workstreams.h"
 
 namespace orvane::sessions {
 
@@ -41,6 +42,7 @@ Purge purge(db::Connection& db, const Uuid& session, const Scope& project,
            "SELECT created_at, kind, title FROM observations WHERE session_id = ?1 AND project_id = ?2", session,
            project.project))
     purge.events.push_back({row.get<Micros>(0), row.get<std::string>(1), row.get<std::string>(2)});
+  workstreams::forget(db, session);
   belongings::forget_session(db, session);
 
   tombstones::add_session(db, session, now);
