@@ -1,6 +1,7 @@
 """Runs the real program for end-to-end tests: each server has a data directory and a free port of its own."""
 
 import contextlib
+import fcntl
 import http.client
 import json
 import os
@@ -11,11 +12,17 @@ import signal
 import socket
 import subprocess
 import tempfile
+import termios
 import threading
 import time
 import unittest
 
 PROGRAM = os.environ["ORVANE_PROGRAM"]
+
+# A test that runs in a developer's terminal would be taken for one agent with many conversations.
+if os.getsid(0) != os.getpid():
+    with contextlib.suppress(OSError), open("/dev/tty", "rb", buffering=0) as terminal:
+        fcntl.ioctl(terminal, termios.TIOCNOTTY)
 
 
 def environment(home, **variables):

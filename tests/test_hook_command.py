@@ -1,6 +1,7 @@
 """Runs `orvane hook` as agents do, one process for each event."""
 
 import base64
+import fcntl
 import http.server
 import json
 import os
@@ -9,6 +10,8 @@ import signal
 import socket
 import sqlite3
 import subprocess
+import sys
+import termios
 import threading
 import time
 import unittest
@@ -17,6 +20,19 @@ import harness
 
 with open(os.path.join(os.path.dirname(__file__), "payloads", "claude-code.jsonl"), encoding="utf-8") as file:
     SESSION = [json.loads(line) for line in file]
+
+
+# An agent in a terminal, whose user begins a second conversation in it.
+AGENT = """
+import json, subprocess, sys
+def hook(event, session, **payload):
+    payload = {"session_id": session, "hook_event_name": event, "cwd": sys.argv[1], "source": "startup", **payload}
+    command = [*sys.argv[2:], "hook", "--event", event, "--agent", "codex"]
+    return subprocess.run(command, input=json.dumps(payload), capture_output=True, text=True).stdout
+hook("SessionStart", "one")
+hook("UserPromptSubmit", "one", prompt="Where is the cache?")
+print(hook("SessionStart", "two"))
+"""
 
 
 class HookCommandTest(harness.TestCase):
@@ -40,6 +56,19 @@ class HookCommandTest(harness.TestCase):
                                 *options, stdin=json.dumps(payload), **variables)
         self.assertEqual(done.returncode, 0)
         return done.stdout, done.stderr
+
+    def test_a_new_conversation_hears_nothing_of_the_one_that_it_replaces(self):
+        server = self.start_server()
+        terminal, inside = os.openpty()
+        done = subprocess.run([sys.executable, "-c", AGENT, self.checkout, harness.PROGRAM, "--data-dir", self.data_dir],
+                              stdout=subprocess.PIPE, text=True, timeout=60, start_new_session=True,
+                              preexec_fn=lambda: fcntl.ioctl(inside, termios.TIOCSCTTY, 0),
+                              env=harness.environment(self.directory, ORVANE_SERVER_URL=server.url))
+        os.close(terminal)
+        os.close(inside)
+        self.assertNotIn("cache", done.stdout)
+        start = {"session_id": "three", "hook_event_name": "SessionStart", "cwd": self.checkout, "source": "startup"}
+        self.assertIn("Where is the cache?", self.hook(start, agent="codex", ORVANE_SERVER_URL=server.url)[0])
 
     def tool(self, name, **tool_input):
         return {"session_id": "s", "cwd": self.checkout, "hook_event_name": "PostToolUse", "tool_name": name, "tool_use_id": "t",

@@ -50,6 +50,12 @@ PROJECTS = ({"workspace": "default", "project": "payroll"}, {"workspace": "defau
             {"workspace": "default", "project": "absent"}, {"global": True}, {})
 
 
+def about(project):
+    """Arguments that suit every tool. Messages go from a project to one."""
+    both = {f"{end}_{name}": value for end in ("from", "to") for name, value in project.items() if name != "global"}
+    return {**ARGUMENTS, **project, **both}
+
+
 def filled(path, values):
     """The address of a route, whose path may have parameters: /users/{username}, /pages/{*path}, /mcp/*."""
     return re.sub(r"\{\*?(\w+)\}", lambda name: values.get(name[1], "0"), path).removesuffix("/*")
@@ -160,7 +166,7 @@ class RightsTest(harness.TestCase):
             name = tool["name"]
             needs = OTHER_TOOLS.get(name, "read" if tool["annotations"]["readOnlyHint"] else "write")
             for person, headers in people.items():
-                answers = [self.call(server, name, {**ARGUMENTS, **project}, headers) for project in PROJECTS]
+                answers = [self.call(server, name, about(project), headers) for project in PROJECTS]
                 if person in ("former", "nobody"):
                     self.assertEqual(set(answers), {"auth required\n"}, (name, person))
                     continue

@@ -101,6 +101,16 @@ class TranscriptTest(harness.TestCase):
         self.assertEqual(self.read(server, "SELECT title FROM observations WHERE kind = 'user-prompt' ORDER BY rowid"),
                          [("Where is the cache?",), ("And the logs?",)])
 
+    def test_agents_say_in_their_own_way_where_they_worked(self):
+        server = self.start_server()
+        folder = ".kimi-code/sessions/wd_shop/session_1"
+        self.write(f"{folder}/state.json", [{"cwd": str(self.shop)}])
+        self.write(f"{folder}/agents/main/wire.jsonl", [
+            {"type": "context.append_message", "time": 1796119201000, "message": {"role": "user", "content": "Go on"}}])
+        self.assertEqual(self.backfill(server)["imported_events"], 1)
+        self.assertEqual(self.read(server, "SELECT name, cwd FROM projects p JOIN sessions s ON s.project_id = p.id"),
+                         [("shop", str(self.shop))])
+
     def test_what_is_written_later_is_added(self):
         server = self.start_server()
         records = claude_session(self.shop, CLAUDE)

@@ -8,6 +8,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -33,6 +34,8 @@ class SessionWorker;
 }  // namespace orvane::knowledge
 
 namespace orvane {
+class ActiveProjects;
+class AdmissionChain;
 class Meaning;
 }
 
@@ -55,6 +58,9 @@ struct Services {
   const ToolCounts* tools = nullptr;             // of a server with tools
   statistics::IndexStatistics* index = nullptr;
   knowledge::Bootstrapper* bootstrapper = nullptr;  // of a server that others can ask
+  AdmissionChain* admission = nullptr;
+  ActiveProjects* active_projects = nullptr;  // of a server to which agents report
+  std::optional<std::string> home{};          // of its user: no checkout, even if somebody works there
   std::shared_ptr<Compaction> compaction{};           // made with the routes
 };
 

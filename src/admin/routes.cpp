@@ -5,6 +5,7 @@
 
 #include "admin/agent_sessions.h"
 #include "admin/api_credentials.h"
+#include "admin/audit_contamination.h"
 #include "admin/audit_log.h"
 #include "admin/auto_improve.h"
 #include "admin/backfill_summaries.h"
@@ -25,6 +26,7 @@
 #include "admin/open_sessions.h"
 #include "admin/pending_writes.h"
 #include "admin/profile.h"
+#include "admin/project_changes.h"
 #include "admin/project_coordinate.h"
 #include "admin/projects.h"
 #include "admin/read_page.h"
@@ -32,9 +34,11 @@
 #include "admin/repair_session_times.h"
 #include "admin/restore_page.h"
 #include "admin/search.h"
+#include "admin/session_moves.h"
 #include "admin/source_files.h"
 #include "admin/status.h"
 #include "admin/users.h"
+#include "admin/workspaces.h"
 #include "admin/write_page.h"
 #include "base/error.h"
 #include "base/http_input.h"
@@ -170,6 +174,18 @@ http::Router routes(Services services) {
   router.post("/admin/write-page", operation(services, write_page));
   router.post("/admin/delete-page", operation(services, delete_page));
   router.post("/admin/restore-page", operation(services, restore_page));
+  router.post("/admin/rename-project", operation(services, rename_project));
+  router.post("/admin/move-project", operation(services, move_project));
+  router.post("/admin/merge-project", operation(services, merge_project));
+  router.post("/admin/purge-project", operation(services, purge_project));
+  router.post("/admin/adopt-project-identity", operation(services, adopt_project_identity));
+  router.post("/admin/rename-workspace", operation(services, rename_workspace));
+  router.post("/admin/merge-workspace", operation(services, merge_workspace));
+  router.post("/admin/delete-workspace", operation(services, delete_workspace));
+  router.post("/admin/move-session", operation(services, move_session));
+  router.post("/admin/purge-session", operation(services, purge_session));
+  router.post("/admin/reorg", operation(services, reorganize));
+  router.get("/admin/audit-contamination", operation(services, audit_contamination));
   router.post("/admin/embed", operation(services, embed));
   router.post("/admin/lint", operation(services, lint));
   router.post("/admin/curator", operation(services, curator));

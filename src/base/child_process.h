@@ -102,6 +102,10 @@ bool is_unburied(pid_t process);
 // Whoever has started this program, as long as it runs.
 pid_t parent_process();
 
+// The program in a terminal that has started this one, past the shells between them: the same text as long as it
+// runs, and another's never. Empty where there is none.
+std::string program_in_terminal();
+
 // This program. After an upgrade that is the new one, which has taken the place of ours.
 std::filesystem::path program_path();
 

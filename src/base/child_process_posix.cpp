@@ -19,6 +19,7 @@
 #include "base/child_process.h"
 #include "base/descriptor_posix.h"
 #include "base/files.h"
+#include "base/text.h"
 
 extern char** environ;
 
@@ -304,13 +305,45 @@ pid_t start_detached(const std::vector<std::string>& command, const std::filesys
   return start(command, {.changes = changes}, setup);
 }
 
-bool is_unburied(pid_t process) {
-  const auto status = files::read_if_exists("/proc/" + std::to_string(process) + "/stat");
+namespace {
+
+struct ProcessStatus {
+  std::string name;
+  std::vector<std::string> fields;  // from the third on, as proc(5) counts them
+
   // "123 (name) Z 1 ...": the name may hold anything.
-  return status && std::string_view(*status).substr(status->rfind(')') + 1).starts_with(" Z ");
+  static std::optional<ProcessStatus> of(const std::string& process) {
+    const auto status = files::read_if_exists("/proc/" + process + "/stat");
+    if (!status) return std::nullopt;
+    const std::size_t begin = status->find('('), end = status->rfind(')');
+    if (end == status->npos || end + 2 > status->size()) return std::nullopt;
+    ProcessStatus result{status->substr(begin + 1, end - begin - 1), {}};
+    for (const std::string_view field : text::split(std::string_view(*status).substr(end + 2), ' '))
+      result.fields.emplace_back(field);
+    return result;
+  }
+  const std::string& field(std::size_t number) const { return fields.at(number - 3); }
+};
+
+}  // namespace
+
+bool is_unburied(pid_t process) {
+  const auto status = ProcessStatus::of(std::to_string(process));
+  return status && status->field(3) == "Z";
 }
 
 pid_t parent_process() { return getppid(); }
+
+std::string program_in_terminal() {
+  constexpr std::string_view shells[] = {"sh", "bash", "dash", "zsh", "fish", "ksh", "busybox", "env", "timeout"};
+  std::string process = std::to_string(getppid());
+  while (const auto status = ProcessStatus::of(process)) {
+    if (std::ranges::count(shells, status->name) == 0)
+      return status->field(7) == "0" ? "" : process + " " + status->field(22);
+    process = status->field(4);
+  }
+  return "";
+}
 
 std::filesystem::path program_path() {
   constexpr std::string_view replaced = " (deleted)";

@@ -41,6 +41,7 @@ TEST(TomlTest, RefusesWhatTheLibraryCannotTake) {
       {"a" + repeated(".a", 30'000) + "=1", "tables are nested too deeply at line 1 column 130"},
       {"[a" + repeated(".a", 30'000) + "]", "tables are nested too deeply at line 1 column 131"},
       {repeated("a.a.a={", 60) + repeated("}", 60), "tables are nested too deeply at line 1 column "},
+      {"a = 1\n\u00E9 = 2", "Error while parsing root table at line 2 column 1"},
   };
   for (const auto& [text, message] : cases) {
     try {

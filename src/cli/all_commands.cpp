@@ -30,9 +30,12 @@
 #include "cli/commands/lint.h"
 #include "cli/commands/llm_probe.h"
 #include "cli/commands/mcp_bridge.h"
+#include "cli/commands/message.h"
 #include "cli/commands/pending_writes.h"
 #include "cli/commands/profile.h"
 #include "cli/commands/project.h"
+#include "cli/commands/project_moves.h"
+#include "cli/commands/purges.h"
 #include "cli/commands/read_page.h"
 #include "cli/commands/reclaim_ledger_versions.h"
 #include "cli/commands/recover.h"
@@ -43,6 +46,7 @@
 #include "cli/commands/search.h"
 #include "cli/commands/serve.h"
 #include "cli/commands/server.h"
+#include "cli/commands/session_moves.h"
 #include "cli/commands/setup_agent.h"
 #include "cli/commands/status.h"
 #include "cli/commands/uninstall.h"
@@ -95,6 +99,17 @@ std::span<const CommandEntry> all_commands() {
       {"curator", curator_command},
       {"bootstrap", bootstrap_command},
       {"embed", embed_command},
+      {"message", message_command},
+      {"list-projects", list_projects_command},
+      {"rename-project", rename_project_command},
+      {"move-project", move_project_command},
+      {"merge-project", merge_project_command},
+      {"purge-project", purge_project_command},
+      {"repair-split", repair_split_command},
+      {"move-session", move_session_command},
+      {"purge-session", purge_session_command},
+      {"reorg", reorg_command},
+      {"audit-contamination", audit_contamination_command},
       {"forget-sweep", forget_sweep_command},
       {"compact", compact_command},
       {"reclaim-ledger-versions", reclaim_ledger_versions_command},

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "core/code_fence.h"
 #include "core/prompts.h"
+#include "core/untrusted_history.h"
 
 namespace orvane {
 namespace {
@@ -178,6 +179,7 @@ std::optional<std::string> own_text(std::string_view prompt) {
   words = without_parts(words, "<!-- orvane:start -->", "<!-- orvane:end -->");
   words = without_parts(words, "<!-- orvane:untrusted-history:start -->",
                         "<!-- orvane:untrusted-history:end -->");
+  words = without_parts(words, message_begins, message_ends);
   return without_elements(without_files(words));
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <fmt/format.h>
+#include <numeric>
 #include <optional>
 #include <ranges>
 #include <re2/re2.h>
@@ -335,27 +336,16 @@ void join_lines(std::vector<std::size_t>& lines, std::string_view text, const Ma
   lines = std::move(joined);
 }
 
-}  // namespace
-
-Sanitizer::Sanitizer(const std::vector<std::string>& extra_patterns,
-                     std::vector<std::string> allowlist)
-    : allowlist_(std::move(allowlist)) {
-  std::erase_if(allowlist_, text::is_blank);  // every text contains an empty one
-  for (const std::string& expression : extra_patterns) {
-    if (const RE2 check(expression, RE2::Quiet); !check.ok())
-      throw PatternError(fmt::format("invalid pattern `{}`: {}", expression, check.error()));
-    // All of the match is secret, whatever groups people use.
-    extra_patterns_.push_back(std::make_shared<SecretPattern>("custom", "(" + expression + ")"));
-  }
-}
-
-std::string Sanitizer::clean(std::string_view text, std::vector<std::size_t>* lines) const {
+// One pass. `lines` may be null; see Sanitizer.
+std::string clean_once(std::string_view text, std::vector<std::size_t>* lines,
+                       std::span<const std::shared_ptr<const SecretPattern>> extra_patterns,
+                       const std::vector<std::string>& allowlist) {
   std::string result(text);
   if (lines) lines->assign(1 + static_cast<std::size_t>(std::ranges::count(text, '\n')), 1);
   SearchedText searched(result);
   Matches matches;
   const auto look_for = [&](const SecretPattern& pattern) {
-    std::ranges::copy(searched.find(pattern, allowlist_), std::back_inserter(matches));
+    std::ranges::copy(searched.find(pattern, allowlist), std::back_inserter(matches));
   };
   const auto replace = [&] {
     if (matches.empty()) return;
@@ -376,14 +366,51 @@ std::string Sanitizer::clean(std::string_view text, std::vector<std::size_t>* li
     replace();
   }
   for (const secrets::Base64Text& hidden : secrets::find_base64_texts(result))
-    if (clean(hidden.decoded) != hidden.decoded)
+    if (clean_once(hidden.decoded, nullptr, extra_patterns, allowlist) != hidden.decoded)
       matches.push_back({hidden.begin, hidden.end, &BuiltInPatterns::instance().values.front(), "base64"});
   replace_all(BuiltInPatterns::instance().values);
-  for (const auto& pattern : extra_patterns_) {
+  for (const auto& pattern : extra_patterns) {
     look_for(*pattern);
     replace();
   }
   return searched.has_hidden_bytes() ? without_controls(std::move(result)) : result;
+}
+
+}  // namespace
+
+Sanitizer::Sanitizer(const std::vector<std::string>& extra_patterns,
+                     std::vector<std::string> allowlist)
+    : allowlist_(std::move(allowlist)) {
+  std::erase_if(allowlist_, text::is_blank);  // every text contains an empty one
+  for (const std::string& expression : extra_patterns) {
+    if (const RE2 check(expression, RE2::Quiet); !check.ok())
+      throw PatternError(fmt::format("invalid pattern `{}`: {}", expression, check.error()));
+    // All of the match is secret, whatever groups people use.
+    extra_patterns_.push_back(std::make_shared<SecretPattern>("custom", "(" + expression + ")"));
+  }
+}
+
+std::string Sanitizer::clean(std::string_view text, std::vector<std::size_t>* lines) const {
+  std::string result = clean_once(text, lines, extra_patterns_, allowlist_);
+  if (result == text) return result;
+  // Where something was taken out, its neighbours may look different now. Whoever cleans the text again is to find
+  // nothing more.
+  constexpr int most_rounds = 4;
+  for (int round = 1; round < most_rounds; ++round) {
+    std::vector<std::size_t> joined;
+    std::string again = clean_once(result, lines ? &joined : nullptr, extra_patterns_, allowlist_);
+    if (again == result) break;
+    result = std::move(again);
+    if (!lines) continue;
+    auto next = lines->begin();
+    for (std::size_t& count : joined) {
+      const auto end = next + static_cast<std::ptrdiff_t>(count);
+      count = std::accumulate(next, end, std::size_t{0});
+      next = end;
+    }
+    *lines = std::move(joined);
+  }
+  return result;
 }
 
 std::string Sanitizer::clean_beginning(std::string_view text, std::size_t bytes) const {

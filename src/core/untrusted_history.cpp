@@ -29,4 +29,11 @@ std::string escape_history(std::string_view stored) {
   return text::replace_all(text, backfill_prefix, "&lt;!-- orvane:backfill ");
 }
 
+std::string fence_message(std::string_view body) {
+  std::string text(body);
+  for (const std::string_view line : {message_begins, message_ends})
+    text = text::replace_all(text, line, "(escaped) " + std::string(line));
+  return fmt::format("{}\n{}\n{}\n", message_begins, text, message_ends);
+}
+
 }  // namespace orvane

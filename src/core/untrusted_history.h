@@ -24,6 +24,12 @@ std::string fence_history(std::string_view stored);
 // What fence_history does to the text, for whoever must cut it to a length: escape, cut, fence.
 std::string escape_history(std::string_view stored);
 
+// Between these lines `orvane message pop` prints what another project's agent wrote.
+constexpr std::string_view message_begins = "---- body (untrusted cross-project input) ----";
+constexpr std::string_view message_ends = "---- end of body ----";
+// No message can end early, or begin anew.
+std::string fence_message(std::string_view body);
+
 // With this begins the line by which the server asks a hook to end a session that was cut off. It
 // only counts outside of the fence.
 constexpr std::string_view backfill_prefix = "<!-- orvane:backfill ";

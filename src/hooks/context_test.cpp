@@ -169,7 +169,9 @@ TEST_F(ContextTest, WorkThatWasCutOffIsTold) {
   EXPECT_EQ(start("session_id=old"), "") << "it knows of itself";
 
   observe("old", HookEvent::user_prompt, "Go on", now - minute);
-  EXPECT_THAT(start("session_id=new"), StartsWith("> 🛟 **orvane: ")) << "it may still be at work";
+  for (int i = 0; i < 100; ++i) observe("old", HookEvent::post_tool_use, "ls", now - minute + i);
+  EXPECT_THAT(start("session_id=new"), AllOf(StartsWith("> 🛟 **orvane: "), HasSubstr("- Move the cache\n- Go on\n")))
+      << "it may still be at work";
   EXPECT_EQ(start("session_id=new&from_conversation=1"), "") << "its user has just put it away";
   EXPECT_THAT(start("session_id=new&recovery=0"), StartsWith("🧭 orvane: the newest work"));
 }

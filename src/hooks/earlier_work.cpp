@@ -73,12 +73,12 @@ std::string last_requests(const std::vector<Entry>& newest_first,
   std::vector<std::string> requests;
   for (const Entry& row : newest_first) {
     const std::string_view prompt = text::trim(row.body);
-    if (row.kind != record::name(HookEvent::user_prompt) || is_noise_prompt(prompt)) continue;
-    requests.insert(requests.begin(), beginning(prompt, 1500));
+    if (is_noise_prompt(prompt) || (!requests.empty() && refers_to_earlier_prompt(prompt))) continue;
+    requests.insert(requests.begin(), beginning(prompt, requests.empty() ? 1500 : 300));
     if (requests.size() == 3) break;
   }
   if (request_before)
-    requests.insert(requests.begin(), beginning(text::trim(*request_before), 1500) + " (in the session before)");
+    requests.insert(requests.begin(), beginning(text::trim(*request_before), 300) + " (in the session before)");
   return listed("Recent user requests", requests);
 }
 
@@ -155,14 +155,8 @@ std::string deliver_handoff(const handoffs::Handoff& handoff, const std::optiona
          "only for additional context beyond what's listed here._\n";
 }
 
-bool only_goes_on(const observations::Page& newest_first) {
-  return newest_first.entries.size() == newest_first.total &&
-         std::ranges::all_of(newest_first.entries, [](const Entry& row) {
-           return row.kind != record::name(HookEvent::user_prompt) || refers_to_earlier_prompt(row.body);
-         });
-}
-
 std::string recovery_snapshot(const sessions::Activity& session, const observations::Page& newest_first,
+                              const std::vector<Entry>& newest_prompts,
                               const std::optional<std::string>& request_before) {
   constexpr std::size_t most_bytes = 6000;
   const std::string header = fmt::format(
@@ -177,7 +171,8 @@ std::string recovery_snapshot(const sessions::Activity& session, const observati
       "session merely because it appears here._\n";
   const auto& rows = newest_first.entries;
   const std::string stored =
-      escape_history(last_answer(rows) + last_requests(rows, request_before) + last_activity(rows) + bounds(newest_first));
+      escape_history(last_requests(newest_prompts, request_before) + last_answer(rows) +
+                     last_activity(rows) + bounds(newest_first));
   const std::size_t room = most_bytes - header.size() - fence_history("").size() - footer.size();
   return header + fence_history(text::first_bytes(stored, room)).append(footer);
 }

@@ -17,12 +17,11 @@ std::string deliver_handoff(const handoffs::Handoff& handoff, const std::optiona
                             const std::optional<std::string>& session_page,
                             std::optional<std::size_t> budget);
 
-// Where a session stood that never ended, by the last things it did. `request_before` is what it went on with
-// if it was asked for nothing else.
+// Where a session stood that never ended, by the last things it did. Its prompts come apart: the last may have been
+// long before. `request_before` is what it went on with if it was asked for nothing else.
 std::string recovery_snapshot(const sessions::Activity& session, const observations::Page& newest_first,
+                              const std::vector<observations::Entry>& newest_prompts,
                               const std::optional<std::string>& request_before);
-// Whether that is so.
-bool only_goes_on(const observations::Page& newest_first);
 constexpr std::int64_t most_in_snapshot = 64;
 
 }  // namespace orvane::hooks

@@ -13,6 +13,7 @@
 #include "base/url.h"
 #include "core/clean_text.h"
 #include "core/clip.h"
+#include "core/prompts.h"
 #include "core/untrusted_history.h"
 #include "hooks/brief.h"
 #include "hooks/continuation.h"
@@ -177,12 +178,18 @@ namespace {
 // its tokens can be counted.
 std::string recovery_of(db::Connection& db, const Scope& project, const sessions::Activity& cut_off,
                         const StartingSession& asking) {
-  const auto latest = observations::list(
-      db, {cut_off.session, project},
-      {.order = observations::Order::newest_first, .limit = most_in_snapshot}, {});
-  const auto source = only_goes_on(latest) ? sessions::find(db, cut_off.session) : std::nullopt;
-  const std::string snapshot =
-      recovery_snapshot(cut_off, latest, source ? sessions::request_before(db, *source) : std::nullopt);
+  const auto newest = [&](std::vector<HookEvent> kinds) {
+    return observations::list(db, {cut_off.session, project},
+                              {.kinds = std::move(kinds),
+                               .order = observations::Order::newest_first,
+                               .limit = most_in_snapshot}, {});
+  };
+  const std::vector<observations::Entry> prompts = newest({HookEvent::user_prompt}).entries;
+  const bool only_goes_on = std::ranges::all_of(
+      prompts, [](const observations::Entry& prompt) { return refers_to_earlier_prompt(prompt.body); });
+  const auto session = only_goes_on ? sessions::find(db, cut_off.session) : std::nullopt;
+  const std::string snapshot = recovery_snapshot(
+      cut_off, newest({}), prompts, session ? sessions::request_before(db, *session) : std::nullopt);
   if (asking.now - cut_off.last_at < idle) return snapshot;
   return fmt::format("{}session_id={} agent_kind={} cwd={} -->\n{}", backfill_prefix,
                      cut_off.session.text(), record::name(cut_off.agent),

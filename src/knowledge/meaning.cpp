@@ -252,6 +252,10 @@ bool Meaning::embed(const Means& means, PageVectors::Selection& selection, Count
   }
 }
 
+void Meaning::pages_have_moved() {
+  if (const auto vectors = means().vectors) store_.read([&](db::Connection& db) { vectors->load(db); });
+}
+
 Meaning::Counts Meaning::embed(std::span<const Uuid> projects, bool again, bool only_counts) {
   const Means means = this->means();
   Counts counts;

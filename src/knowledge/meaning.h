@@ -47,6 +47,9 @@ class Meaning {
   // the first attempt. Not to be called inside of `store.read`: a service may take seconds.
   void add_to(PageQuery& query, const std::stop_token& stop = {});
 
+  // Pages belong to other projects than before.
+  void pages_have_moved();
+
   // Gives vectors to the pages of some projects now: to those without, or to all of them.
   struct Counts {
     std::uint64_t embedded = 0;

@@ -34,6 +34,11 @@ Uuid handoff_id(std::string_view text) {
   throw Error(Error::invalid_params, "invalid handoff_id: invalid uuid: " + std::string(id));
 }
 
+Uuid message_id(std::string_view text) {
+  if (const auto parsed = Uuid::parse(text::trim(text))) return *parsed;
+  throw Error(Error::invalid_params, "message_id must be a full UUID");
+}
+
 json::Value json_of(db::Connection& db, const handoffs::Handoff& handoff, const OwnerVisibility& viewer) {
   const auto accepted_at =
       handoff.accepted_at ? std::optional(rfc3339(*handoff.accepted_at)) : std::nullopt;

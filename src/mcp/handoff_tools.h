@@ -1,4 +1,4 @@
-// What the tools for handoffs have in common.
+// What the tools for handoffs, and those for messages between projects, have in common.
 #pragma once
 
 #include <optional>
@@ -24,6 +24,7 @@ struct CallingAgent {
 CallingAgent calling_agent(db::Connection& db, const Scope& project, const ToolContext& context);
 
 Uuid handoff_id(std::string_view text);
+Uuid message_id(std::string_view text);
 
 // With what its session was asked for afterwards, if that is more.
 json::Value json_of(db::Connection& db, const handoffs::Handoff& handoff, const OwnerVisibility& viewer);

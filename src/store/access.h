@@ -71,6 +71,11 @@ std::optional<Denial> denial(db::Connection& db, const Viewer& viewer, const Uui
 //            path, viewer.is_unrestricted, viewer.person())
 std::string readable(std::string_view project, int first_parameter);
 
+// Whether the words of the one project may become the other's: what was closed must not end up in an open one.
+constexpr bool may_join(AccessMode from, AccessMode into) {
+  return from == AccessMode::open || into == AccessMode::restricted;
+}
+
 // The names of people who wrote pages of the project and will not see it while it is restricted.
 std::vector<std::string> authors_without_access(db::Connection& db, const Uuid& project);
 

@@ -11,11 +11,35 @@ std::uint64_t database_bytes(db::Connection& db) {
   return db.value<std::uint64_t>("PRAGMA page_size") * db.value<std::uint64_t>("PRAGMA page_count");
 }
 
+namespace {
+
+std::vector<std::string> search_indexes(db::Connection& db) {
+  return db.all<std::string>("SELECT name FROM sqlite_schema WHERE type = 'table'"
+                             " AND sql LIKE 'CREATE VIRTUAL TABLE%fts5%'"
+                             " ORDER BY name");
+}
+
+}  // namespace
+
+void forget_deleted_words(Store& store) {
+  constexpr int pages_at_once = 500;
+  for (const std::string& index : store.read(search_indexes)) {
+    // The first step brings all parts of the index together, those after it go on with that.
+    const auto merge = [&](int pages) {
+      return store.write("forget_deleted_words", [&](db::Connection& db) {
+        const auto before = db.value<std::int64_t>("SELECT total_changes()");
+        db.run(fmt::format("INSERT INTO {0}({0}, rank) VALUES ('merge', ?1)", index), pages);
+        return db.value<std::int64_t>("SELECT total_changes()") - before >= 2;
+      });
+    };
+    for (bool goes_on = merge(-pages_at_once); goes_on;) goes_on = merge(pages_at_once);
+  }
+  store.write_outside_transaction("empty_log",
+                                  [](db::Connection& db) { db.script("PRAGMA wal_checkpoint(TRUNCATE)"); });
+}
+
 void compact(db::Connection& db) {
-  for (const std::string& index :
-       db.all<std::string>("SELECT name FROM sqlite_schema WHERE type = 'table'"
-                           " AND sql LIKE 'CREATE VIRTUAL TABLE%fts5%'"
-                           " ORDER BY name"))
+  for (const std::string& index : search_indexes(db))
     db.script(fmt::format("INSERT INTO {0}({0}) VALUES ('rebuild')", index));
   db.script("VACUUM");
   db.script("PRAGMA wal_checkpoint(TRUNCATE)");

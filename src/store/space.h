@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "base/sqlite.h"
+#include "store/store.h"
 
 namespace orvane::space {
 
@@ -15,6 +16,10 @@ std::uint64_t database_bytes(db::Connection& db);
 // wants to write waits meanwhile; readers don't. Each step stands or falls alone, so that a kill
 // does no harm. For `Store::write_outside_transaction`.
 void compact(db::Connection& db);
+
+// The search indexes, and the log of the latest writes, hold words of deleted texts for a while. Takes them out, in
+// steps between which others write.
+void forget_deleted_words(Store& store);
 
 // Ledgers of events were once stored as pages, with a new version for each event.
 struct LedgerVersions {

@@ -13,9 +13,8 @@
 #include "store/projects/scope.h"
 #include "store/sessions/listing.h"
 #include "store/sessions/observation_listing.h"
-#include "store/sessions/purge.h"
 #include "store/sessions/sessions.h"
-#include "wiki/event_ledger.h"
+#include "wiki/relocation.h"
 
 namespace orvane::web {
 namespace {
@@ -179,13 +178,10 @@ json::Value Management::purge(const http::Request& request, const PurgeBody& bod
       throw Refusal{404, "session not found"};
     return found;
   });
-  const auto forget = [&](db::Connection& db) {
-    return sessions::purge(db, id, project.ids, caller.user_id, now_micros());
+  const auto forget = [&](wiki::Doing doing) {
+    return wiki::purge_session(services_.wiki, id, project.ids, caller, doing);
   };
-  const sessions::Purge preview = store_.write("preview_session_purge", [&](db::Connection& db) {
-    db.roll_back_at_end();
-    return forget(db);
-  });
+  const sessions::Purge preview = forget(wiki::Doing::preview).rows;
   if (!is_root && preview.reaches_others())
     throw Refusal{409, "session spans projects; an administrator must purge it"};
   if (body.dry_run) return report(preview, {}, true);
@@ -196,18 +192,9 @@ json::Value Management::purge(const http::Request& request, const PurgeBody& bod
                                  .actor = caller.actor,
                                  .op = AdmissionOp::purge_session};
   guarded({409, "purge was refused"}, [&] { services_.admission.admit(context); });
-  const std::string what = "management-purge-session " + id.text();
-  wiki::History& history = services_.wiki.history();
-  guarded({500, "checkpoint failed"}, [&] { return history.commit_reported("pre-" + what); });
-  // The pages first: what is left of the session after a failure can be purged again.
-  guarded({500, "session purge failed"}, [&] {
-    for (const std::string& path : preview.removed_paths)
-      services_.wiki.remove({project.ids, path}, caller);
-    wiki::forget_events(services_.wiki.files(), project.ids, preview.events);
-    store_.write("purge_session", forget);
-  });
+  guarded({500, "session purge failed"}, [&] { forget(wiki::Doing::really); });
   services_.admission.notify(context);
-  history.checkpoint(what);
+  services_.wiki.history().checkpoint("management-purge-session " + id.text());
   return report(preview, preview.removed_paths, false);
 }
 

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <memory>
 
 #include "base/log.h"
@@ -47,13 +48,27 @@ AdmissionChain::~AdmissionChain() {
   stop_.request_stop();
 }
 
+std::vector<const Webhook*> AdmissionChain::those_with(Webhook::Turn turn, const AdmissionContext& context) const {
+  if (webhooks_.empty()) return {};
+  std::vector<AdmissionContext> known = {context};
+  for (const std::string& name : former_names_ ? former_names_(context) : std::vector<std::string>()) {
+    AdmissionContext& former = known.emplace_back(context);
+    former.workspace = name.substr(0, name.find('/'));
+    former.project = name.substr(name.find('/') + 1);
+  }
+  std::vector<const Webhook*> found;
+  for (const Webhook& webhook : webhooks_)
+    if (std::ranges::any_of(known, [&](const AdmissionContext& called) { return webhook.turn(called) == turn; }))
+      found.push_back(&webhook);
+  return found;
+}
+
 AdmissionPage AdmissionChain::admit_page(const AdmissionContext& context,
                                          AdmissionPage page) const {
   AdmissionRequest request{std::move(page), context};
   clean(request.page, sanitizer_);
-  for (const Webhook& webhook : webhooks_) {
-    if (webhook.turn(context) != Webhook::Turn::before) continue;
-    webhook.ask_to_change(request);
+  for (const Webhook* webhook : those_with(Webhook::Turn::before, context)) {
+    webhook->ask_to_change(request);
     clean(request.page, sanitizer_);
   }
   return std::move(request.page);
@@ -61,23 +76,21 @@ AdmissionPage AdmissionChain::admit_page(const AdmissionContext& context,
 
 void AdmissionChain::admit(const AdmissionContext& context, std::string path) const {
   const AdmissionRequest request{{.path = std::move(path), .frontmatter = json::Object()}, context};
-  for (const Webhook& webhook : webhooks_)
-    if (webhook.turn(context) == Webhook::Turn::before) webhook.ask(request);
+  for (const Webhook* webhook : those_with(Webhook::Turn::before, context)) webhook->ask(request);
 }
 
 void AdmissionChain::notify(const AdmissionContext& context, AdmissionPage page) {
   // Whoever hears of messages gets them in one form, asked or told.
   if (is_message_or_handoff(context.op)) page.frontmatter = json::Object();
   const auto request = std::make_shared<const AdmissionRequest>(std::move(page), context);
-  for (const Webhook& webhook : webhooks_) {
-    if (webhook.turn(context) != Webhook::Turn::after) continue;
+  for (const Webhook* webhook : those_with(Webhook::Turn::after, context)) {
     if (++deliveries_ > most_deliveries) {
       --deliveries_;
-      report_dropped(webhook.config(), context.op);
+      report_dropped(webhook->config(), context.op);
       continue;
     }
-    workers_.run([this, &webhook, request] {
-      webhook.tell(*request, stop_.get_token());
+    workers_.run([this, webhook, request] {
+      webhook->tell(*request, stop_.get_token());
       --deliveries_;
     });
   }

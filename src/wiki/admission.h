@@ -6,6 +6,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -23,6 +24,11 @@ class AdmissionChain {
   // Gives up what is still being delivered.
   ~AdmissionChain();
 
+  // A project keeps its webhooks when it gets another name or workspace: this says what it was called before, as
+  // "work/shop". To be set before anybody is asked.
+  using FormerNames = std::function<std::vector<std::string>(const AdmissionContext&)>;
+  void know_former_names(FormerNames names) { former_names_ = std::move(names); }
+
   // The page as the webhooks leave it. Its frontmatter is an object and none of its texts holds a
   // secret: neither when a webhook gets to see it nor when it comes back.
   AdmissionPage admit_page(const AdmissionContext& context, AdmissionPage page) const;
@@ -35,7 +41,10 @@ class AdmissionChain {
   void notify(const AdmissionContext& context, AdmissionPage page = {});
 
  private:
+  std::vector<const Webhook*> those_with(Webhook::Turn turn, const AdmissionContext& context) const;
+
   const Sanitizer& sanitizer_;
+  FormerNames former_names_;
   std::vector<Webhook> webhooks_;
 
   std::atomic<int> deliveries_ = 0;

@@ -150,8 +150,8 @@ void Committer::show() {
   git::check(git_reference_remove(repository, git::waiting_since));
 }
 
-// Somebody has committed meanwhile: our files go on top. Where they wrote the history anew, perhaps to get
-// a secret out of it, nothing may lead back to the former one.
+// Somebody has committed meanwhile: our files go on top. Where they wrote the history anew, perhaps
+// to get a secret out of it, nothing may lead back to the former one.
 void Committer::join(const git_oid& theirs, const git_oid& ours) {
   git_repository* const repository = working_tree_.repository();
   const auto commit = [&](const git_oid& id) {
@@ -167,7 +167,8 @@ void Committer::join(const git_oid& theirs, const git_oid& ours) {
   const git_commit* parents[] = {their_commit.get(), our_commit.get()};
   git_oid id;
   git::check(git_commit_create(&id, repository, "HEAD", signature.get(), signature.get(), nullptr,
-                               "what agents wrote meanwhile", tree.get(), goes_on ? 2 : 1, parents));
+                               "what agents wrote meanwhile", tree.get(), goes_on ? 2 : 1,
+                               parents));
 }
 
 void Committer::read_index() {
@@ -186,8 +187,8 @@ std::set<std::string> Committer::waiting_paths() const {
   const git::Tree before = tree(git::waiting_since), after = tree(git::waiting);
   std::set<std::string> paths;
   if (!before || !after) return paths;  // they were shown in this very moment
-  const auto diff = git::make<git::Diff>(git_diff_tree_to_tree, repository, before.get(),
-                                         after.get(), nullptr);
+  const auto diff =
+      git::make<git::Diff>(git_diff_tree_to_tree, repository, before.get(), after.get(), nullptr);
   for (std::size_t i = 0; i < git_diff_num_deltas(diff.get()); ++i)
     paths.insert(git_diff_get_delta(diff.get(), i)->new_file.path);
   return paths;

@@ -10,7 +10,9 @@
 namespace orvane::wiki {
 namespace {
 
-std::string name_of(const WikiFile& page) { return page.path.substr(page.path.rfind('/') + 1); }
+std::string name_of(const WikiFile& page) {
+  return page.path.substr(page.path.rfind('/') + 1);
+}
 
 std::vector<std::string_view> sorted_words(std::string_view text) {
   std::vector<std::string_view> words;

@@ -25,14 +25,18 @@ std::string line_of(const LedgerEvent& event) {
 
 }  // namespace
 
+std::unique_lock<std::mutex> hold_events() { return std::unique_lock(changing); }
+
 void note_event(Files& files, const Scope& project, const LedgerEvent& event) {
   const std::lock_guard lock(changing);
-  files.append_events(file_for(project, event.at), line_of(event));
+  if (const std::string file = files.present_place(file_for(project, event.at)); !file.empty())
+    files.append_events(file, line_of(event));
 }
 
-void forget_events(Files& files, const Scope& project, const std::vector<LedgerEvent>& events) {
-  std::map<std::string, std::set<std::string>> lines;
-  for (const LedgerEvent& event : events) lines[file_for(project, event.at)].insert(line_of(event));
+std::vector<LedgerEvent> forget_events(Files& files, const Scope& project, const std::vector<LedgerEvent>& events) {
+  std::map<std::string, std::map<std::string, LedgerEvent>> lines;
+  for (const LedgerEvent& event : events) lines[file_for(project, event.at)].emplace(line_of(event), event);
+  std::vector<LedgerEvent> found;
   const std::lock_guard lock(changing);
   for (const auto& [file, forgotten] : lines) {
     const std::string text = files.is_rotated_ledger(file) ? files.read(file).value_or("") : "";
@@ -42,10 +46,17 @@ void forget_events(Files& files, const Scope& project, const std::vector<LedgerE
       end = text.find("\n" + std::string(beginning), begin);
       end = end == text.npos ? text.size() : end + 1;
       const std::string line = text.substr(begin, end - begin);
-      if (!forgotten.contains(line)) rest += line;
+      if (const auto event = forgotten.find(line); event != forgotten.end())
+        found.push_back(event->second);
+      else
+        rest += line;
     }
-    if (rest.size() < text.size()) files.write(file, rest);
+    if (rest.empty() && !text.empty())
+      files.remove(file);
+    else if (rest.size() < text.size())
+      files.write(file, rest);
   }
+  return found;
 }
 
 }  // namespace orvane::wiki

@@ -2,6 +2,7 @@
 // depends on it.
 #pragma once
 
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -13,8 +14,12 @@ namespace orvane::wiki {
 
 using LedgerEvent = sessions::PurgedEvent;
 
+// Nothing is noted while somebody has this: for whoever moves the folders of projects.
+[[nodiscard]] std::unique_lock<std::mutex> hold_events();
+
+// Where the project was when the event was stored: it gets to where that is now, if it is still there.
 void note_event(Files& files, const Scope& project, const LedgerEvent& event);
-// Takes them out again.
-void forget_events(Files& files, const Scope& project, const std::vector<LedgerEvent>& events);
+// Takes them out again. Returns those that were there.
+std::vector<LedgerEvent> forget_events(Files& files, const Scope& project, const std::vector<LedgerEvent>& events);
 
 }  // namespace orvane::wiki

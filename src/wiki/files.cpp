@@ -340,14 +340,63 @@ void Files::remove_tree(const std::string& directory) {
   Directory((root_ / directory).parent_path()).flush();
 }
 
+void Files::move_into(const std::string& from, const std::string& to) {
+  if (kind(from) == Kind::missing) return;
+  if (kind(to) == Kind::missing) return rename(from, to);
+  merge(from, to);
+  remove_tree(from);
+  report(from);
+  report(to);
+}
+
+void Files::note_moved(const std::string& from, const std::string& to) {
+  const std::lock_guard lock(moved_lock_);
+  for (auto& [former, now] : moved_)
+    if (now == from) now = to;
+  moved_[from] = to;
+  moved_.erase(to);  // it came back
+}
+
+std::string Files::present_place(const std::string& path) const {
+  const std::lock_guard lock(moved_lock_);
+  for (const auto& [from, to] : moved_)
+    if (path.starts_with(from + "/")) return to.empty() ? "" : to + path.substr(from.size());
+  return path;
+}
+
 void Files::merge(const std::string& from, const std::string& to) {
-  for_each(from, [&](const std::string& path) {
-    const std::string target = to + path.substr(from.size());
-    if (kind(target) == Kind::missing)
-      write(target, read(path).value_or(""));
-    else if (is_rotated_ledger(path) && is_rotated_ledger(target))
-      append_events(target, read(path).value_or(""));
-  });
+  const auto source = locate(from, false), target = locate(to, false);
+  const auto folder = source->directory.open(source->name), into = target->directory.open(target->name);
+  if (!folder || !into) {
+    const bool are_files = !folder && !into;
+    if (are_files && is_rotated_ledger(from) && is_rotated_ledger(to))
+      append_events(to, read(from).value_or(""));
+    else if (!are_files || (!from.ends_with(page_path::manifest) && read(from) != read(to)))
+      recover(from, to);
+    return;
+  }
+  // Listed first: moving them changes the folder.
+  std::vector<std::string> names;
+  for (const auto& entry : std::filesystem::directory_iterator(root_ / from))
+    names.push_back(entry.path().filename());
+  for (const std::string& name : names) {
+    if (is_temporary(name)) continue;
+    if (into->kind(name) == Kind::missing)
+      folder->rename(name, *into, name);
+    else if (folder->kind(name) != Kind::link && into->kind(name) != Kind::link)
+      merge(from + "/" + name, to + "/" + name);
+  }
+  into->flush();
+}
+
+void Files::recover(const std::string& path, const std::string& wanted) {
+  const std::size_t project_end = wanted.find('/', wanted.find('/') + 1);
+  const std::string place = wanted.substr(0, project_end) + "/recovered" + wanted.substr(project_end);
+  std::string free = place;
+  const std::size_t ending = name_of(place).rfind('.') == std::string::npos ? place.size() : place.rfind('.');
+  for (int number = 2; kind(free) != Kind::missing; ++number)
+    free = fmt::format("{}-{}{}", place.substr(0, ending), number, place.substr(ending));
+  rename(path, free);
 }
 
 std::optional<std::string> Files::move_aside(const std::string& path) {

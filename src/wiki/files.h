@@ -119,9 +119,15 @@ class Files {
   // Returns whether there was such a file.
   bool remove(const std::string& path);
   void remove_tree(const std::string& directory);
-  // Copies into `to` what it lacks. What both have stays as it is there, but a month's ledger gets
-  // the other's events.
-  void merge(const std::string& from, const std::string& to);
+  // Moves a file or a folder, also into one that is there. What both have stays as it is there; but a month's ledger
+  // gets the other's events, and a page that says something else lies in its project's "recovered/" then. Links move
+  // as links. Does nothing when there is no such file: it was done before a kill.
+  void move_into(const std::string& from, const std::string& to);
+
+  // For those who were on their way to a project's folder when it moved or went: where the path leads now, or
+  // nothing. It is known from one start to the next.
+  void note_moved(const std::string& from, const std::string& to);
+  std::string present_place(const std::string& path) const;
 
   // A page is deleted in two steps, because the store may still refuse: moved aside here, then
   // removed there or renamed back. Returns its path meanwhile, or nothing when there is no such
@@ -143,12 +149,17 @@ class Files {
   std::optional<Place> locate(const std::string& path, bool creating) const;
   void walk(const std::string& directory, const std::function<void(const std::string& path)>& visit,
             Obstacles obstacles) const;
+  void merge(const std::string& from, const std::string& to);
+  void recover(const std::string& path, const std::string& wanted);
 
   const std::filesystem::path root_;
 
   mutable std::mutex presence_lock_;  // held for a look at the root
   mutable bool has_files_ = false;
   mutable std::optional<files::FileId> known_root_;  // which directory held them
+
+  mutable std::mutex moved_lock_;  // held for a few instructions only
+  std::map<std::string, std::string> moved_;  // folders, and where they are now
 
   mutable std::mutex reported_lock_;  // held for a few instructions only
   std::set<std::string> reported_;

@@ -116,20 +116,25 @@ TEST_F(WikiFilesTest, AnInterruptedDeleteIsFoundAtTheNextStart) {
   EXPECT_THAT(names(), ElementsAre("p/.orvane-tmp.merge-1/page.md", "p/page.md"));
 }
 
-TEST_F(WikiFilesTest, MergingKeepsWhatIsThereAndJoinsLedgers) {
+TEST_F(WikiFilesTest, WhatMovesIntoAnotherFolderLosesNothing) {
   const std::vector<std::pair<std::string, std::string>> both = {
       {"log-2026-01.md", "## [event]\n"}, {"log-format.md", "# A page\n"}, {"notes/a.md", "a"}};
   for (const auto& [path, content] : both) {
-    files.write("from/" + path, content);
-    files.write("to/" + path, content);
+    files.write("w/from/" + path, content);
+    files.write("w/to/" + path, content);
   }
-  files.write("from/notes/new.md", "new");
-  files.merge("from", "to");
-  files.merge("none", "to");
-  EXPECT_EQ(files.read("to/log-2026-01.md"), "## [event]\n## [event]\n");
-  EXPECT_EQ(files.read("to/log-format.md"), "# A page\n");
-  EXPECT_EQ(files.read("to/notes/new.md"), "new");
-  EXPECT_EQ(files.read("from/notes/new.md"), "new");
+  files.write("w/from/notes/new.md", "new");
+  files.write("w/to/notes/a.md", "changed");
+  std::filesystem::create_symlink("nowhere", files.root() / "w/from/.#a.md");  // as editors leave them
+  files.move_into("w/from", "w/to");
+  files.move_into("w/from", "w/to");
+  EXPECT_EQ(files.read("w/to/log-2026-01.md"), "## [event]\n## [event]\n");
+  EXPECT_EQ(files.read("w/to/log-format.md"), "# A page\n");
+  EXPECT_EQ(files.read("w/to/notes/new.md"), "new");
+  EXPECT_EQ(files.read("w/to/notes/a.md"), "changed");
+  EXPECT_EQ(files.read("w/to/recovered/notes/a.md"), "a");
+  EXPECT_TRUE(std::filesystem::is_symlink(files.root() / "w/to/.#a.md"));
+  EXPECT_FALSE(std::filesystem::exists(files.root() / "w/from"));
 }
 
 TEST(LogPageTest, TheFirstLineAfterTheFrontmatterDecides) {

@@ -26,8 +26,8 @@ using wiki::file_of;
 
 constexpr log::Target log_wiki{"orvane_wiki::wiki"};
 
-// Files from before there was core/page_origin.h show only by what they are whether the server made them.
-// They may repeat what a tool said, unless it was never asked for.
+// Files from before there was core/page_origin.h show only by what they are whether the server made
+// them. They may repeat what a tool said, unless it was never asked for.
 static TrustClass trust_by_kind(const json::Value& frontmatter) {
   for (const char* name : {"consolidated", "auto_improve_run_id", "bootstrapped_at"})
     if (json::find(frontmatter, name) && json::text_of(frontmatter, "consolidated_by").empty())
@@ -109,8 +109,8 @@ bool Wiki::take_in(const WikiFile& place, std::optional<WikiFile> moved_from,
   return is_news;
 }
 
-// Nobody looks for a page that was cut down or merged away. A person who writes more into its file leaves
-// the marks there: they count only as long as the text is the one that they were set with.
+// Nobody looks for a page that was cut down or merged away. A person who writes more into its file
+// leaves the marks there: they count only as long as the text is the one that they were set with.
 static void forget_outdated_compaction(db::Connection& db, pages::NewPage& page) {
   const auto is_compacted = [](const json::Value& frontmatter) {
     const json::Value* const mark = json::find(frontmatter, "compacted");
@@ -118,7 +118,8 @@ static void forget_outdated_compaction(db::Connection& db, pages::NewPage& page)
   };
   if (!is_compacted(page.frontmatter)) return;
   const auto latest = pages::latest(db, page.scope, page.path);
-  // A database that was lost has no earlier text to compare with. The file says whether somebody changed it.
+  // A database that was lost has no earlier text to compare with. The file says whether somebody
+  // changed it.
   const bool is_outdated = latest ? latest->body != page.body || !is_compacted(latest->frontmatter)
                                   : page_origin::is_marked(page.frontmatter) &&
                                         !page_origin::trust(page.frontmatter, page.body);
@@ -189,8 +190,9 @@ void Wiki::keep_edits(const std::map<WikiFile, std::string>& texts, const std::s
   }
 }
 
-// Known texts come back with a checkout of an earlier state, or with other line ends. Texts of the server that
-// its database does not know come from another machine, or from a moment before it was killed.
+// Known texts come back with a checkout of an earlier state, or with other line ends. Texts of the
+// server that its database does not know come from another machine, or from a moment before it was
+// killed.
 std::optional<TrustClass> Wiki::trust_in(const pages::NewPage& page) {
   const auto [known, is_new] = store_.read([&](db::Connection& db) {
     return std::pair(page_trust::of_known(db, page.scope, page.path, page.frontmatter, page.body),
@@ -198,7 +200,8 @@ std::optional<TrustClass> Wiki::trust_in(const pages::NewPage& page) {
   });
   if (known) return known;
   if (const auto said = page_origin::trust(page.frontmatter, page.body)) return said;
-  if (page_origin::is_marked(page.frontmatter)) return TrustClass::operator_authored;  // changed since
+  if (page_origin::is_marked(page.frontmatter))
+    return TrustClass::operator_authored;  // changed since
   if (is_new) return trust_by_kind(page.frontmatter);
   return was_killed_ ? std::nullopt : std::optional(TrustClass::operator_authored);
 }

@@ -122,16 +122,17 @@ void pack(const Files& files, const std::stop_token& stop) {
   const auto care_for = [&](std::vector<std::string> arguments) {
     const Finished git = run(files, std::move(arguments), {.time = 30min, .stop = stop});
     if (git.status != 0)
-      log_git.warn("packing the wiki's history failed", {{"error", text::to_valid_utf8(git.errors)}});
+      log_git.warn("packing the wiki's history failed",
+                   {{"error", text::to_valid_utf8(git.errors)}});
   };
   try {
     // Packs that are much larger than the rest stay as they are, so that a large history is not
     // written anew each time. One thread: somebody works on this machine.
-    if (is_packing)
-      care_for({"-c", "pack.threads=1", "repack", "-d", "--quiet", "--geometric=2"});
+    if (is_packing) care_for({"-c", "pack.threads=1", "repack", "-d", "--quiet", "--geometric=2"});
     // Which files each commit changed: else to find the versions of a page takes ten seconds after
     // 100,000 commits.
-    care_for({"commit-graph", "write", "--reachable", "--changed-paths", "--split", "--no-progress"});
+    care_for(
+        {"commit-graph", "write", "--reachable", "--changed-paths", "--split", "--no-progress"});
   } catch (const ProgramEnded&) {
     // The next time will do.
   } catch (const std::system_error&) {
@@ -150,9 +151,12 @@ std::string read(const Files& files, const std::string& revision, const std::str
 std::vector<History::Entry> log(const Files& files, std::size_t limit, const std::string& path) {
   std::vector<History::Entry> entries;
   if (run(files, {"rev-parse", "--verify", "--quiet", "HEAD"}).status != 0) return entries;
-  std::vector<std::string> arguments = {"log", fmt::format("--max-count={}", limit),
-                                        "--format=%H%x1f%s%x1f%ct", "HEAD",
-                                        "--glob=refs/orvane", "--"};
+  std::vector<std::string> arguments = {"log",
+                                        fmt::format("--max-count={}", limit),
+                                        "--format=%H%x1f%s%x1f%ct",
+                                        "HEAD",
+                                        "--glob=refs/orvane",
+                                        "--"};
   if (!path.empty()) arguments.push_back(path);
   const std::string lines = output_of(files, std::move(arguments));
   for (const std::string_view line : text::split(lines, '\n')) {

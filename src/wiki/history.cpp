@@ -9,6 +9,7 @@
 #include "wiki/committer.h"
 #include "wiki/git.h"
 #include "wiki/git_program.h"
+#include "wiki/history_forgetting.h"
 #include "wiki/repository.h"
 
 namespace orvane::wiki {
@@ -18,8 +19,8 @@ using namespace std::chrono_literals;
 
 constexpr log::Target log_git{"orvane_wiki::git"};
 
-// Beyond so many commits the git program finds the changes of a file six times as fast.
-constexpr int long_history = 5000;
+// Beyond so many commits the git program finds the changes of a file much faster.
+constexpr int long_history = 500;
 
 // So many are put into the repository's storage before the commit, which others wait for.
 constexpr std::size_t many_files = 50;
@@ -285,6 +286,18 @@ void History::show() {
   }
 }
 
+void History::forget(const Paths& paths) {
+  const std::lock_guard lock(commit_lock_);
+  // No index and no commit that waits may have them any more.
+  commit_now("tidying up", files_.take_reported(), {});
+  if (!committer_) committer_ = std::make_unique<Committer>(files_, health_);
+  if (committer_->has_waiting()) retry([&] { committer_->show(); });
+  committer_.reset();
+  latest_.reset();
+  const repository::CommitMark mark(files_.root());
+  forget_in_history(files_.root(), paths);
+}
+
 void History::tidy(const std::stop_token& stop) {
   constexpr auto pause = 30s;
   bool is_resting = false;
@@ -357,8 +370,7 @@ std::string History::read(const std::string& revision, const std::string& path) 
       git::make<git::Object>(git_revparse_single, repository.get(), revision.c_str());
   const auto commit = git::make<git::Object>(git_object_peel, object.get(), GIT_OBJECT_COMMIT);
   git_object* found = nullptr;
-  const int result =
-      git_object_lookup_bypath(&found, commit.get(), path.c_str(), GIT_OBJECT_BLOB);
+  const int result = git_object_lookup_bypath(&found, commit.get(), path.c_str(), GIT_OBJECT_BLOB);
   if (result == GIT_ENOTFOUND) throw WikiError(WikiError::Kind::io, not_in_commit);
   git::check(result);
   const git::Object file(found);

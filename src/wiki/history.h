@@ -69,6 +69,10 @@ class History {
   // Lets other git clients see the commits that wait until the index is written (see committer.h).
   void show();
 
+  // Takes files or folders out of all commits; a name "*" stands for any. Commit ids that somebody knows may be gone
+  // afterwards. Throws while another client is at work.
+  void forget(const Paths& paths);
+
   // Packs what many commits have piled up, and gives memory back once nobody has committed for a
   // while.
   void tidy(const std::stop_token& stop = {});
@@ -110,7 +114,7 @@ class History {
   bool is_prepared_ = false;
   std::optional<std::string> latest_;  // commit that was made here
   Clock::time_point latest_use_;
-  bool has_new_commits_ = false;       // since somebody looked whether to pack
+  bool has_new_commits_ = true;  // since somebody looked whether to pack, or from before the start
   std::uint64_t taken_along_ = 0;         // the last checkpoint whose changes are in it
   std::atomic<std::uint64_t> asked_ = 0;  // checkpoints, counted before they wait for the lock
 

@@ -47,6 +47,23 @@ struct HistoryTest : testing::Test {
   }
 };
 
+TEST_F(HistoryTest, WhatIsForgottenIsInNoCommit) {
+  files.write("w/p/a.md", "private");
+  history->commit("about p alone");
+  files.write("w/q/b.md", "b");
+  files.write("w/p/a.md", "private, too");
+  history->commit("about both");
+  git({"tag", "-a", "v1", "-m", "a person's own"});
+  files.remove_tree("w/p");
+  history->forget({"w/p"});
+  EXPECT_THAT(story(), ElementsAre("about both"));
+  EXPECT_EQ(git({"log", "--all", "--format=%s", "--", "w/p"}), "");
+  EXPECT_EQ(history->read("HEAD", "w/q/b.md"), "b");
+  restart();
+  files.write("w/q/b.md", "b2");
+  EXPECT_TRUE(history->commit("goes on"));
+}
+
 TEST_F(HistoryTest, ACommitTakesWhatChanged) {
   EXPECT_EQ(history->commit("nothing yet"), std::nullopt);
   files.write("w/p/a.md", "a");

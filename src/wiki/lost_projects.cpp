@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "store/projects/lookup.h"
+#include "store/projects/successor.h"
 #include "store/projects/tombstones.h"
 #include "store/projects/workspaces.h"
 #include "wiki/manifests.h"
@@ -32,13 +33,9 @@ bool is_of_other_repository(const projects::Project& one, const projects::Projec
   return one.identity && other.identity && one.identity->text != other.identity->text;
 }
 
-// What was closed must not end up in an open project.
-bool may_join(const projects::Project& lost, const projects::Project& other) {
-  return lost.access_mode == AccessMode::open || other.access_mode == AccessMode::restricted;
-}
-
 // Where the project is from now on.
 Scope find_place(db::Connection& db, projects::Project lost, AccessMode mode) {
+  if (const auto heir = projects::successor(db, lost.scope)) return heir->scope;
   Uuid& workspace = lost.scope.workspace;
   if (!workspaces::name_of(db, workspace)) {
     if (const auto namesake = workspaces::find(db, lost.workspace_name))
@@ -49,27 +46,16 @@ Scope find_place(db::Connection& db, projects::Project lost, AccessMode mode) {
   for (const projects::Project& other : projects::all(db)) {
     const bool is_same_repository = lost.identity && other.identity && !is_of_other_repository(lost, other);
     if (other.scope.workspace != workspace || !is_same_repository) continue;
-    if (may_join(lost, other)) return other.scope;
+    if (access::may_join(lost.access_mode, other.access_mode)) return other.scope;
     lost.identity.reset();
   }
   if (const auto namesake = projects::find_exactly(db, workspace, lost.name)) {
-    if (!is_of_other_repository(lost, *namesake) && may_join(lost, *namesake))
+    if (!is_of_other_repository(lost, *namesake) && access::may_join(lost.access_mode, namesake->access_mode))
       return namesake->scope;
     lost.name += "-" + lost.scope.project.text().substr(0, 8);
   }
   projects::restore(db, lost, std::max(mode, lost.access_mode));
   return lost.scope;
-}
-
-void move_pages(Files& files, const std::string& from, const std::string& to) {
-  files.merge(from, to);
-  files.for_each(from, [&](const std::string& path) {
-    const std::string inside = path.substr(from.size());
-    const std::string text = files.read(path).value_or("");
-    if (files.is_page(path) && files.read(to + inside) != text)
-      files.write(to + "/recovered" + inside, text);
-  });
-  files.remove_tree(from);
 }
 
 bool take_in(Store& store, Files& files, const Scope& scope, Namesakes namesakes) {
@@ -87,8 +73,7 @@ bool take_in(Store& store, Files& files, const Scope& scope, Namesakes namesakes
   });
   if (place != scope && namesakes == Namesakes::wait) return false;
   if (place != scope) {
-    move_pages(files, page_file(scope.workspace, scope.project),
-               page_file(place.workspace, place.project));
+    files.move_into(page_file(scope.workspace, scope.project), page_file(place.workspace, place.project));
   }
   log_wiki.info("took in a project that only its files knew",
                 {{"workspace", project->workspace_name}, {"project", project->name}});

@@ -95,7 +95,8 @@ Departures Reconciliation::find_departures(const std::vector<Listing>& listings)
   return departures;
 }
 
-// Side by side, so that many share one flush of the database: one by one, 10,000 take over a minute.
+// Side by side, so that many share one flush of the database: one by one, 10,000 take over a
+// minute.
 std::vector<char> Reconciliation::read_all(const std::vector<std::pair<WikiFile, bool>>& pages,
                                            Departures& departures, const std::stop_token& stop) {
   constexpr std::size_t most_threads = 24, enough_for_one = 8;
@@ -125,7 +126,8 @@ int Reconciliation::follow_deletions(const std::vector<Listing>& listings) {
     for (const auto& [path, version] : stored) {
       const WikiFile page{scope, path};
       if (!page_path::is_page(path) || has_log_name(path) || found.contains(page)) continue;
-      if (wiki_.files().kind(file_of(page)) != files::Kind::missing) continue;  // but nobody can read it
+      if (wiki_.files().kind(file_of(page)) != files::Kind::missing)
+        continue;  // but nobody can read it
       const auto latest = wiki_.store().read(
           [&](db::Connection& db) { return pages::latest_id(db, page.scope, page.path); });
       if (latest != version) continue;  // the page has moved with its file

@@ -19,6 +19,9 @@
 #include "store/care/backfills.h"
 #include "store/learning/rejections.h"
 #include "store/pages/trust.h"
+#include "store/projects/lookup.h"
+#include "store/projects/successor.h"
+#include "store/projects/workspaces.h"
 #include "store/sessions/consolidation_queue.h"
 #include "wiki/errors.h"
 #include "wiki/own_words.h"
@@ -96,7 +99,22 @@ Wiki::Wiki(const std::filesystem::path& data_dir, Store& store, const Sanitizer&
     return db.value<bool>("SELECT EXISTS (SELECT 1 FROM pages WHERE is_latest = 1)");
   });
   if (has_pages) files_.expect_files();
+  try_to_follow([this] {
+    follow_rows();
+    forget_history();
+  });
   if (was_killed_) finish_removals();
+  admission_.know_former_names([&store](const AdmissionContext& context) {
+    return store.read([&](db::Connection& db) {
+      std::vector<std::string> names;
+      const auto workspace = workspaces::find(db, context.workspace);
+      const auto project = workspace ? projects::find_exactly(db, *workspace, context.project) : std::nullopt;
+      if (project)
+        for (const auto& [former_workspace, name] : projects::former_names(db, project->scope.project))
+          names.push_back(former_workspace + "/" + name);
+      return names;
+    });
+  });
   if (files::create_private_file(mark_)) files::Directory(data_dir).flush();
 }
 
@@ -168,8 +186,10 @@ Wiki::Outcome Wiki::write_all(std::vector<GuardedWrite> writes, const Caller& wr
 }
 
 AdmissionContext Wiki::context_of(const Scope& scope, AdmissionOp op, const Caller& writer) {
-  projects::Project project =
-      store_.read([&](db::Connection& db) { return projects::require(db, scope); });
+  projects::Project project = store_.read([&](db::Connection& db) {
+    auto heir = projects::successor(db, scope);
+    return heir ? *std::move(heir) : projects::require(db, scope);
+  });
   return {.workspace = std::move(project.workspace_name),
           .project = std::move(project.name),
           .actor = writer.actor,
@@ -225,16 +245,18 @@ void Wiki::check_path(const WikiFile& page) {
 
 Wiki::Outcome Wiki::put(std::vector<pages::GuardedPage>& pages, const std::vector<Manner>& manners,
                         const Storing& store_them) {
-  std::set<WikiFile> places;
   std::vector<ParsedPage> wanted;
-  for (auto& [page, only_if] : pages) {
-    places.insert(place_of(page));
-    wanted.push_back({std::move(page.frontmatter), std::move(page.body)});
-  }
-  const auto lock = locks_.lock(places);
-  for (int attempt = 1; attempt <= most_attempts; ++attempt) {
-    if (auto outcome = try_to_put(pages, manners, wanted, store_them)) return *std::move(outcome);
-    std::this_thread::sleep_for(std::min(std::chrono::milliseconds(attempt), longest_pause));
+  for (auto& [page, only_if] : pages) wanted.push_back({std::move(page.frontmatter), std::move(page.body)});
+  for (int attempt = 1; attempt <= most_attempts;) {
+    std::set<WikiFile> places;
+    for (const auto& [page, only_if] : pages) places.insert(place_of(page));
+    const auto lock = locks_.lock(std::move(places));
+    // Minutes may have passed since the writer read, and a merge since it asked for the lock.
+    if (follow_moved_projects(pages)) continue;
+    for (; attempt <= most_attempts; ++attempt) {
+      if (auto outcome = try_to_put(pages, manners, wanted, store_them)) return *std::move(outcome);
+      std::this_thread::sleep_for(std::min(std::chrono::milliseconds(attempt), longest_pause));
+    }
   }
   refuse_busy_file(pages.front().page.path);
 }
@@ -398,9 +420,33 @@ std::optional<std::string> Wiki::move_aside_with_history(const WikiFile& page, b
   refuse_busy_file(page.path);
 }
 
+std::vector<std::string> Wiki::files_of(const WikiFile& page) const {
+  std::vector<std::string> files = {file_of(page)};
+  for (const Scope& place :
+       store_.read([&](db::Connection& db) { return projects::former_places(db, page.scope.project); }))
+    if (place != page.scope) files.push_back(file_of({place, page.path}));
+  return files;
+}
+
 ParsedPage Wiki::read_commit(const std::string& revision, const WikiFile& page) const {
-  const std::string text = history_.read(revision, file_of(page));
-  return parse_page(text);
+  const std::vector<std::string> files = files_of(page);
+  for (const std::string& file : files) {
+    try {
+      return parse_page(history_.read(revision, file));
+    } catch (const WikiError&) {
+      if (file == files.back()) throw;
+    }
+  }
+  throw WikiError(WikiError::Kind::io, wiki::History::not_in_commit);
+}
+
+std::vector<wiki::History::Entry> Wiki::commits_of(const WikiFile& page, std::size_t limit) const {
+  std::vector<wiki::History::Entry> commits;
+  for (const std::string& file : files_of(page)) {
+    if (commits.size() >= limit) break;
+    for (wiki::History::Entry& entry : history_.log(limit - commits.size(), file)) commits.push_back(std::move(entry));
+  }
+  return commits;
 }
 
 Uuid Wiki::restore(const WikiFile& page, const ParsedPage& state, const Caller& writer) {

@@ -97,8 +97,10 @@ class Wiki {
   // Returns false when there is none.
   bool remove_ledger(const Scope& scope, const std::string& name);
 
-  // What a page was in a commit, which may be named in each of git's ways.
+  // What a page was in a commit, which may be named in each of git's ways. Its project may have lain elsewhere then.
   ParsedPage read_commit(const std::string& revision, const WikiFile& page) const;
+  // The newest commits that changed it.
+  std::vector<wiki::History::Entry> commits_of(const WikiFile& page, std::size_t limit) const;
   // Makes an earlier state of a page the latest version. It is trusted as it was then.
   Uuid restore(const WikiFile& page, const ParsedPage& state, const Caller& writer);
 
@@ -130,6 +132,15 @@ class Wiki {
   // Of all projects. Returns how many files changed.
   int refresh_scope_manifests();
 
+  // --- Whatever changes more than the text of pages: wiki/relocation.h
+
+  // Changes rows while nobody else changes a page, and then the files that have to follow them
+  // (store/projects/file_moves.h). After a kill in between they follow when the wiki is opened again. Returns why they
+  // still wait for that.
+  std::optional<std::string> relocate(std::string_view op, const std::function<void(db::Connection&)>& change);
+  // The page as it would be read from a file with this text.
+  pages::NewPage read_text(const WikiFile& place, std::string_view text);
+
   // Writers commit when they have done all that belongs together.
   wiki::History& history() { return history_; }
   wiki::Files& files() { return files_; }
@@ -158,6 +169,17 @@ class Wiki {
   pages::NewPage admit(PageWrite page, const AdmissionContext& context, const Caller& writer);
   AdmissionContext context_of(const Scope& scope, AdmissionOp op, const Caller& writer);
 
+  // For whoever holds the lock of the tree. Throws with the first file that can't follow.
+  void follow_rows();
+  void join_files(const std::string& source, const std::string& target, std::string_view mark);
+  // What was purged goes from the history, too.
+  void forget_history();
+  std::optional<std::string> try_to_follow(const std::function<void()>& step);
+  // Where a page's project has moved since its writer read it. Returns whether any has.
+  bool follow_moved_projects(std::vector<pages::GuardedPage>& pages);
+
+  // The page's files since its project is known, the present one first.
+  std::vector<std::string> files_of(const WikiFile& page) const;
   void put_back(const WikiFile& page, const std::string& aside);
   std::optional<std::string> move_aside_with_history(const WikiFile& page, bool is_guarded);
   void finish_removals();

@@ -58,8 +58,8 @@ bool WorkingTree::has_large_index() const {
 
 void WorkingTree::write_index() {
   if (files::fingerprint(index_file(files_)) != known_index_) git::refuse_busy();
-  // All entries are written each time. This form leaves out what their paths have in common, which is
-  // half of it.
+  // All entries are written each time. This form leaves out what their paths have in common, which
+  // is half of it.
   if (has_large_index()) git_index_set_version(index_.get(), 4);
   git::check(git_index_write(index_.get()));
   known_index_ = files::fingerprint(index_file(files_));

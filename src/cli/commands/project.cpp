@@ -4,6 +4,8 @@
 #include "base/error.h"
 #include "base/text.h"
 #include "cli/commands/console.h"
+#include "cli/commands/project_moves.h"
+#include "cli/commands/purges.h"
 #include "cli/commands/user_grants.h"
 #include "cli/server/client.h"
 #include "cli/server/command_scope.h"
@@ -68,6 +70,11 @@ int list_grants(const ProjectGrantsArgs& args, Invocation& invocation) {
 Command project_command() {
   return Command::group("project",
                         {
+                            list_projects_command().as("list"),
+                            rename_project_command().as("rename"),
+                            move_project_command().as("move"),
+                            merge_project_command().as("merge"),
+                            purge_project_command().as("purge"),
                             Command::of<ProjectAccessArgs>(
                                 "access", access,
                                 {

@@ -375,6 +375,7 @@ void ServeRun::start_serving() {
 }
 
 http::Router ServeRun::routes() const {
+  const auto home = env_.home();
   log_serve.info("MCP Streamable HTTP transport mode", {{"stateful", args_.http_stateful}});
   http::Router for_agents =
       mcp::http_routes(*mcp_, args_.http_stateful ? mcp::Sessions::kept : mcp::Sessions::none);
@@ -396,7 +397,10 @@ http::Router ServeRun::routes() const {
                         .profiles = knowledge_->profiles(),
                         .tools = &mcp_->counts(),
                         .index = index_statistics_.get(),
-                        .bootstrapper = &knowledge_->bootstrapper()});
+                        .bootstrapper = &knowledge_->bootstrapper(),
+                        .admission = admission_.get(),
+                        .active_projects = active_projects_.get(),
+                        .home = home ? std::optional(home->string()) : std::nullopt});
 }
 
 bool ServeRun::stop_listening(std::string_view signal) {

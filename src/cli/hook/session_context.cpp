@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "base/child_process.h"
 #include "base/text.h"
 #include "base/time.h"
 #include "base/url.h"
@@ -99,13 +100,24 @@ class Conversation {
     note("briefed", goes_on);
     note("project-brief", json::Value(project_name()));
     const std::string_view source = json::text_of(event_.payload, "source");
-    const bool from_conversation = source == "clear" || source == "fork";
-    std::string text = goes_on ? ask_for_project("/handoff", "", "&profile_digest=0")
-                               : ask_for_project("/handoff", "inject_on_session_start",
-                                                 from_conversation ? "&from_conversation=1" : "");
+    const bool from_conversation = follows_another() || source == "clear" || source == "fork";
+    std::string text = ask_for_project("/handoff", goes_on ? "" : "inject_on_session_start",
+                                       fmt::format("{}{}", goes_on ? "&profile_digest=0" : "",
+                                                   from_conversation ? "&from_conversation=1" : ""));
     if (const auto session = take_cut_off_session(text)) source_.end(*session);
     if (!text.empty()) note("briefed", true);
     return text;
+  }
+
+  // Whether the user has just put another conversation away for this one: not every agent says so. One without a
+  // terminal has many at once.
+  bool follows_another() const {
+    const std::string agent = program_in_terminal();
+    if (agent.empty() || event_.session.empty()) return false;
+    const fs::path path = cursor_path(source_.data_dir / "conversations", agent);
+    const json::Value earlier = read_cursor_file(path), now(event_.session);
+    if (earlier != now) write_cursor_file(path, now);
+    return !earlier.is_null() && earlier != now;
   }
 
   std::string briefing_for_subagent() {

@@ -73,7 +73,6 @@ class SessionImport {
   const transcripts::LocalSession& session_;
   const ImportOptions& options_;
   const bool needs_marker_;
-  std::string directory_;  // where the session began
   std::string last_time_;
   bool has_begun_ = false;
   std::vector<Item> items_;
@@ -110,23 +109,22 @@ void SessionImport::note_time(const std::string& time) {
 }
 
 void SessionImport::add(Event&& event) {
-  if (!event.directory.empty() && directory_.empty()) directory_ = event.directory;
   note_time(event.time);
   if (!std::exchange(has_begun_, true)) add_boundary(HookEvent::session_start);
   const std::string id = event.id;
   AgentEvent told{.agent = session_.agent,
                   .kind = event.kind,
                   .session = session_.id,
-                  .directory = event.directory.empty() ? directory_ : event.directory};
+                  .directory = event.directory.empty() ? session_.directory : event.directory};
   told.payload = payload_of(std::move(event));
   add(std::move(told), id);
 }
 
 void SessionImport::add_boundary(HookEvent kind) {
-  AgentEvent event{.agent = session_.agent, .kind = kind, .session = session_.id, .directory = directory_};
+  AgentEvent event{.agent = session_.agent, .kind = kind, .session = session_.id, .directory = session_.directory};
   event.payload = json::Object();
   if (kind == HookEvent::session_end)  // with the tokens that it has used
-    event.payload = end_of({session_.id, session_.agent, directory_}, options_.invocation.config.data_dir,
+    event.payload = end_of({session_.id, session_.agent, session_.directory}, options_.invocation.config.data_dir,
                            options_.invocation.env);
   add(std::move(event), "boundary");
 }

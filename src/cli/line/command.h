@@ -136,7 +136,15 @@ class Command {
   Command&& hidden() && { hides = true; return std::move(*this); }
   Command&& needs(Preparation preparation) && { needed = preparation; return std::move(*this); }
 
+  // The same command in a group, under a shorter name: `orvane project move` is `orvane move-project`.
+  Command&& as(std::string_view shorter) && {
+    original = name;
+    name = shorter;
+    return std::move(*this);
+  }
+
   std::string_view name;
+  std::string_view original{};  // whose texts help shows
   std::vector<Argument> arguments;
   std::vector<Command> members;
   bool hides = false;

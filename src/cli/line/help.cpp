@@ -27,6 +27,7 @@ struct Row {
 // "cli-help-root-server-add" for {server, add}.
 std::string text_id(const CommandPath& path) {
   std::string id = "cli-help-root";
+  if (!path.empty() && !path.back()->original.empty()) return fmt::format("{}-{}", id, path.back()->original);
   for (const Command* command : path) id += "-" + std::string(command->name);
   return id;
 }

@@ -5,6 +5,7 @@
 #include "auth/sign_in_routes.h"
 #include "base/log.h"
 #include "base/url.h"
+#include "hooks/mailbox_routes.h"
 #include "web/interface.h"
 #include "web/own_keys.h"
 #include "web/session_management.h"
@@ -40,6 +41,9 @@ http::Router server_routes(const ServeArgs& args, http::Router for_agents,
   guarded.add(Gate::everybody, health_route(services.store));
   guarded.add(Gate::programs, std::move(for_agents));
   guarded.add(Gate::operators, admin::routes(services));
+  const Sanitizer& sanitizer = services.wiki.sanitizer();
+  guarded.add(Gate::programs, hooks::mailbox_routes(services.store, auth, admission, sanitizer));
+  guarded.add(Gate::operators, hooks::mailbox_routes(services.store, auth, admission, sanitizer, "/admin"));
   guarded.add(Gate::root, admin::routes_for_root(services));
   add_sign_in_routes(guarded, auth);
   if (args.enable_session_management)

@@ -107,22 +107,22 @@ class Search {
     const auto repository = find_repository(directory);
     root_ = repository ? repository->root : directory;
     for (const fs::path& known : {directory, root_})
-      is_here_[digest::sha256_hex(files::absolutize(known).native())] = true;
+      known_[digest::sha256_hex(files::absolutize(known).native())] = known;
   }
 
   const fs::path& root() const { return root_; }
 
-  // `place` is what the session says of its directory.
-  bool is_here(const std::string& place) {
-    const auto [known, is_new] = is_here_.try_emplace(place);
-    if (is_new) known->second = place.starts_with('/') && home_of(place) == home_;
+  // The directory that a session means by `place`; empty where that is none of ours.
+  const std::string& find(const std::string& place) {
+    const auto [known, is_new] = known_.try_emplace(place);
+    if (is_new && place.starts_with('/') && home_of(place) == home_) known->second = place;
     return known->second;
   }
 
  private:
   const fs::path home_;
   fs::path root_;
-  std::map<std::string, bool> is_here_;
+  std::map<std::string, std::string> known_;
 };
 
 void search_files(const Form& form, Search& search, Clock::time_point end, const ProcessEnv& env,
@@ -135,8 +135,9 @@ void search_files(const Form& form, Search& search, Clock::time_point end, const
   for (const SessionFile& session : sessions) {
     if (Clock::now() > end) return;
     const auto head = head_of(session.path, form);
-    if (head && search.is_here(head->directory))
-      found.push_back({form.agent, id_of(form, session.path, *head), session.path, session.changed, &form});
+    const std::string directory = head ? search.find(head->directory) : "";
+    if (!directory.empty())
+      found.push_back({form.agent, id_of(form, session.path, *head), directory, session.path, session.changed, &form});
   }
 }
 
@@ -151,10 +152,12 @@ void search_database(const Form& form, Search& search, const ProcessEnv& env, st
   db::Connection db = open_database(file);
   if (!db.value<bool>("SELECT EXISTS (SELECT 1 FROM sqlite_schema WHERE name = ?1)", form.database->table)) return;
   for (const db::Row& row : db.query(form.database->sessions, std::int64_t(most_sessions))) {
-    if (!is_in_checkout && !search.is_here(row.get<std::string>(0))) continue;
+    const std::string directory = is_in_checkout ? search.root().native() : search.find(row.get<std::string>(0));
+    if (directory.empty()) continue;
     const std::chrono::sys_time<std::chrono::milliseconds> changed{
         std::chrono::milliseconds(row.get<std::int64_t>(1))};
-    LocalSession session{form.agent, row.get<std::string>(2), file, std::chrono::file_clock::from_sys(changed), &form};
+    LocalSession session{form.agent, row.get<std::string>(2), directory, file,
+                         std::chrono::file_clock::from_sys(changed), &form};
     // A later version of the agent takes over the sessions of an earlier one, with their names.
     const auto other = std::ranges::find_if(found, [&](const LocalSession& each) {
       return each.agent == session.agent && each.id == session.id;

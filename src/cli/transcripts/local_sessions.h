@@ -17,6 +17,7 @@ struct Form;
 struct LocalSession {
   AgentKind agent;
   std::string id{};              // by which the agent's hooks name it
+  std::string directory{};       // where it began
   std::filesystem::path file{};  // says where the session works; one file may hold all of an agent
   std::filesystem::file_time_type changed{};
   const Form* form = nullptr;

@@ -347,6 +347,7 @@ bool is_text(std::string_view, std::string_view value, std::string_view) {
 
 bool has_login(std::string_view, std::string_view url, std::string_view) {
   const std::string_view rest = url.substr(url.find("://") + 3);
+  if (rest.starts_with("[REDACTED:")) return false;
   const std::string_view password = rest.substr(rest.find(':') + 1);
   const std::size_t end = std::min(password.find_first_not_of("0123456789"), password.size());
   return end == 0 || end == password.size() || password[end] != '/';

@@ -30,7 +30,15 @@ bool speaks_of_secret(std::string_view text) {
       R"(|(?:^|[^a-z])(?:log|sign)(?:ged|ed)?[ -]?in(?:[^a-z]|$)|auth(?:[^o]|ori[sz]|$)|credential|cookie|sess(?:ion|id)|jwt|bearer)"
       R"(|(?:api|access|private|signing|master|license)[ _-]?key|senha|kennwort|contrase|mot de passe|wachtwoord|hasło)"
       R"(|пароль|密码|密碼|パスワード|비밀번호|[ \t]--?(?:key|p|w)[ \t=])");
-  return RE2::PartialMatch(text, telling);
+  re2::StringPiece found;
+  for (std::size_t at = 0; telling.Match(text, at, text.size(), RE2::UNANCHORED, &found, 1);) {
+    // A placeholder names its kind, and tells nothing of what stands beside it.
+    const auto begin = static_cast<std::size_t>(found.data() - text.data());
+    const std::size_t open = text.substr(0, begin + found.size()).rfind("[REDACTED:");
+    if (open == text.npos || text.substr(open, begin - open).find(']') != text.npos) return true;
+    at = begin + found.size();
+  }
+  return false;
 }
 
 // The line that the text ends in, or the next one above that says something.

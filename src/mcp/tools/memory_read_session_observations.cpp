@@ -85,7 +85,8 @@ HookEvent kind_of(std::string_view text) {
   const std::string_view name = text::trim(text);
   const auto kind = record::find<HookEvent>(name);
   if (kind && observations::stored_kind(*kind) == record::name(*kind)) return *kind;
-  throw Error(Error::invalid_params, fmt::format("unknown observation kind: {}", name));
+  throw Error(Error::invalid_params, fmt::format("unknown observation kind: {}; there are user-prompt, stop, pre-tool-use, "
+                          "post-tool-use, session-start and session-end, among others", name));
 }
 
 observations::Query query_of(const ReadSessionObservationsArgs& args) {

@@ -41,7 +41,7 @@ struct RestorePageArgs {
 
 json::Value checkpoints_of(const WikiFile& page, std::size_t limit, ToolContext& context) {
   json::Array checkpoints;
-  for (const auto& entry : context.wiki.history().log(limit, wiki::file_of(page)))
+  for (const auto& entry : context.wiki.commits_of(page, limit))
     checkpoints.push_back(
         {{"rev", entry.commit}, {"summary", entry.summary}, {"time", entry.time}});
   return {{"path", page.path}, {"checkpoints", std::move(checkpoints)}};

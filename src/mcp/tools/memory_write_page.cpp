@@ -125,7 +125,9 @@ json::Value write_page(const WritePageArgs& args, ToolContext& context) {
   const bool is_session_page = cited && page_path::session_of(args.path) == cited;
   const auto tier =
       record::find<Tier>(args.tier.value_or(is_session_page ? "episodic" : "semantic"));
-  if (!tier) throw Error(Error::invalid_params, "unknown tier: " + *args.tier);
+  if (!tier)
+    throw Error(Error::invalid_params,
+                fmt::format("unknown tier: {}; pass working, episodic, semantic or procedural", *args.tier));
   PageWrite page = page_from(args, *tier);
 
   const PageProject project = project_to_write(

@@ -33,6 +33,27 @@ void close(db::Connection& db, const Uuid& page, Micros now) {
       page, now);
 }
 
+Taken take(db::Connection& db, const Uuid& page) {
+  Taken links;
+  std::vector<Uuid> entities;
+  for (const db::Row& row :
+       db.query("SELECT e.id, e.name, l.valid_from, l.superseded_at FROM entity_page_links l"
+                " JOIN entities e ON e.id = l.entity_id WHERE l.page_id = ?1",
+                page)) {
+    entities.push_back(row.get<Uuid>(0));
+    links.push_back({row.get<std::string>(1), row.get<Micros>(2), row.get<std::optional<Micros>>(3)});
+  }
+  db.run("DELETE FROM entity_page_links WHERE page_id = ?1", page);
+  remove_unused(db, entities);
+  return links;
+}
+
+void give_back(db::Connection& db, const Scope& scope, const Uuid& page, const Taken& links) {
+  for (const Link& link : links)
+    db.run("INSERT INTO entity_page_links (entity_id, page_id, valid_from, superseded_at) VALUES (?1, ?2, ?3, ?4)",
+           find_or_create(db, scope, link.name, link.valid_from), page, link.valid_from, link.superseded_at);
+}
+
 std::vector<Uuid> of_page(db::Connection& db, const Scope& scope, std::string_view path) {
   return db.all<Uuid>(
       "SELECT DISTINCT l.entity_id FROM pages p JOIN entity_page_links l ON l.page_id = p.id"

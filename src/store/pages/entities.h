@@ -1,6 +1,7 @@
 // The names that pages are about. Searches find pages by them.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -17,6 +18,16 @@ void link(db::Connection& db, const Scope& scope, const Uuid& page,
 
 // The version is no longer the latest.
 void close(db::Connection& db, const Uuid& page, Micros now);
+
+// For a version that goes to another project, which has entities of its own.
+struct Link {
+  std::string name;
+  Micros valid_from;
+  std::optional<Micros> superseded_at;
+};
+using Taken = std::vector<Link>;
+Taken take(db::Connection& db, const Uuid& page);
+void give_back(db::Connection& db, const Scope& scope, const Uuid& page, const Taken& links);
 
 // Those that any version of a page names. Read before the versions are deleted, for
 // `remove_unused`.

@@ -92,7 +92,10 @@ void repoint_incoming(db::Connection& db, const Scope& scope, std::string_view p
   }
 }
 
-void reresolve(db::Connection& db, const Uuid& project) {
+namespace {
+
+// The link must be one of `l`, the page that has it `source`.
+void resolve_again(db::Connection& db, std::string_view condition, const auto&... values) {
   struct Link {
     std::int64_t row;
     Scope from;
@@ -100,26 +103,30 @@ void reresolve(db::Connection& db, const Uuid& project) {
   };
   // Read before the first change, which would disturb the running statement.
   std::vector<Link> affected;
-  const auto gather = [&](db::Rows rows) {
-    for (const db::Row& row : rows) {
-      affected.push_back({row.get<std::int64_t>(0),
-                          {row.get<Uuid>(1), row.get<Uuid>(2)},
-                          {row.get<std::string>(3), row.get<std::optional<std::string>>(4),
-                           row.get<std::optional<std::string>>(5)}});
-    }
-  };
-  constexpr std::string_view links =
-      "SELECT l.rowid, source.workspace_id, source.project_id, l.to_path, l.to_workspace, l.to_project"
-      " FROM links l JOIN pages source ON source.id = l.from_page_id WHERE ";
-  gather(db.query(fmt::format("{} source.project_id = ?1 AND (l.to_project IS NOT NULL OR l.to_page_id IS NULL)",
-                              links),
-                  project));
-  for (const auto& [workspace, name] : names_of(db, project))
-    gather(db.query(fmt::format("{} l.to_project = ?1", links), name));
-  for (const Link& link : affected) {
-    db.run("UPDATE links SET to_page_id = ?1 WHERE rowid = ?2", target(db, link.from, link.link),
-           link.row);
-  }
+  for (const db::Row& row :
+       db.query(fmt::format("SELECT l.rowid, source.workspace_id, source.project_id, l.to_path, l.to_workspace,"
+                            " l.to_project FROM links l JOIN pages source ON source.id = l.from_page_id WHERE {}",
+                            condition),
+                values...))
+    affected.push_back({row.get<std::int64_t>(0),
+                        {row.get<Uuid>(1), row.get<Uuid>(2)},
+                        {row.get<std::string>(3), row.get<std::optional<std::string>>(4),
+                         row.get<std::optional<std::string>>(5)}});
+  for (const Link& link : affected)
+    db.run("UPDATE links SET to_page_id = ?1 WHERE rowid = ?2", target(db, link.from, link.link), link.row);
+}
+
+}  // namespace
+
+void follow_page(db::Connection& db, const Scope& from, const Scope& to, const Uuid& page) {
+  resolve_again(db, "l.from_page_id = ?1 OR l.to_page_id = ?1", page);
+  if (const auto path = db.one<std::string>("SELECT path FROM pages WHERE id = ?1", page); path && from != to)
+    repoint_incoming(db, to, *path, page);
+}
+
+void reresolve(db::Connection& db, const Uuid& project) {
+  resolve_again(db, "source.project_id = ?1 AND (l.to_project IS NOT NULL OR l.to_page_id IS NULL)", project);
+  for (const auto& [workspace, name] : names_of(db, project)) resolve_again(db, "l.to_project = ?1", name);
 }
 
 // --- Reading -------------------------------------------------------------------------------------

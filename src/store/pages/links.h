@@ -22,6 +22,10 @@ void store(db::Connection& db, const Scope& scope, const Uuid& page,
 void repoint_incoming(db::Connection& db, const Scope& scope, std::string_view path,
                       const Uuid& page);
 
+// After one page moved from the one project to the other, or to another path: leads its links, and those to it, to
+// where they mean now.
+void follow_page(db::Connection& db, const Scope& from, const Scope& to, const Uuid& page);
+
 // After a project moved to another workspace, with all its pages.
 void reresolve(db::Connection& db, const Uuid& project);
 

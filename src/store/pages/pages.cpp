@@ -217,6 +217,26 @@ bool remove(db::Connection& db, const Scope& scope, std::string_view path,
   return true;
 }
 
+int move(db::Connection& db, const Place& from, const Place& to) {
+  const auto latest = latest_id(db, from.scope, from.path);
+  if (latest && latest_id(db, to.scope, to.path)) throw StoreError(StoreError::Kind::page_path_taken, to.path);
+  const std::vector<Uuid> versions =
+      db.all<Uuid>("SELECT id FROM pages WHERE workspace_id = ?1 AND project_id = ?2 AND path = ?3",
+                   from.scope.workspace, from.scope.project, from.path);
+  const bool changes_project = from.scope != to.scope;
+  for (const Uuid& version : versions) {
+    // Entities belong to one project.
+    const auto names = changes_project ? entities::take(db, version) : entities::Taken{};
+    db.run("UPDATE pages SET workspace_id = ?2, project_id = ?3, path = ?4, path_key = ?5 WHERE id = ?1", version,
+           to.scope.workspace, to.scope.project, to.path, page_path::key(to.path));
+    db.run("UPDATE page_sources SET workspace_id = ?2, project_id = ?3 WHERE page_id = ?1", version,
+           to.scope.workspace, to.scope.project);
+    entities::give_back(db, to.scope, version, names);
+  }
+  if (latest) links::follow_page(db, from.scope, to.scope, *latest);
+  return static_cast<int>(versions.size());
+}
+
 bool retire(db::Connection& db, const Scope& scope, std::string_view path, const Uuid& version,
             std::string_view op) {
   if (latest_id(db, scope, path) != version) return false;

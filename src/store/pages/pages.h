@@ -80,6 +80,14 @@ std::variant<std::vector<Uuid>, Conflict> write_all(db::Connection& db,
 bool remove(db::Connection& db, const Scope& scope, std::string_view path,
             const std::optional<Uuid>& author, const std::optional<Uuid>& only_if = {});
 
+// Gives the page another path or project, with all its versions, and leads links to where they mean now. Fails with
+// page_path_taken where the other place has a latest page too. Returns how many versions moved.
+struct Place {
+  Scope scope;
+  std::string path;
+};
+int move(db::Connection& db, const Place& from, const Place& to);
+
 // Ends the page without a successor: what is written to its path later continues its history. `op` is
 // what the audit log shows. Returns false when `version` is not the latest.
 bool retire(db::Connection& db, const Scope& scope, std::string_view path, const Uuid& version,

@@ -181,9 +181,12 @@ Counts move(db::Connection& db, const Scope& project, const Uuid& to_workspace) 
   Counts counts;
   for (const Table& table : all_tables) {
     if (table.workspace.empty()) continue;
+    const std::string elsewhere = fmt::format("{} = ?1 AND {} <> ?2", table.project, table.workspace);
     counts[table.name] += count(db.run(
-        fmt::format("UPDATE {} SET {} = ?2 WHERE {} = ?1", table.name, table.workspace, table.project),
+        fmt::format("UPDATE OR IGNORE {} SET {} = ?2 WHERE {}", table.name, table.workspace, elsewhere),
         project.project, to_workspace));
+    // Whoever was at work while it moved before may have noted something in both places.
+    db.run(fmt::format("DELETE FROM {} WHERE {}", table.name, elsewhere), project.project, to_workspace);
   }
   forget_files(db, project);
   return counts;

@@ -43,6 +43,18 @@ TEST_F(BelongingsTest, NameEveryTableAndColumnOfTheSchema) {
   }
 }
 
+TEST_F(BelongingsTest, MoveTakesAlongWhatWasNotedInBothPlaces) {
+  const Scope api = add_project("work", {.name = "api"});
+  const Uuid client = workspaces::get_or_create(db, "client"), session = add_session(api);
+  for (const Uuid& workspace : {api.workspace, client})
+    db.run("INSERT INTO profile_harvest_marks (workspace_id, project_id, observations_until, pages_until)"
+           " VALUES (?1, ?2, 0, 0)",
+           workspace, api.project);
+  EXPECT_EQ(belongings::move(db, api, client).at("sessions"), 1);
+  EXPECT_EQ(db.all<Uuid>("SELECT workspace_id FROM profile_harvest_marks"), std::vector{client});
+  EXPECT_EQ(db.value<Uuid>("SELECT workspace_id FROM sessions WHERE id = ?1", session), client);
+}
+
 TEST_F(BelongingsTest, JoinLosesNothingAndFitsTheRest) {
   const Scope api = add_project("work", {.name = "api"}), old = add_project("default", {.name = "old-api"});
   const Uuid anna = add_user("anna"), session = add_session(old);

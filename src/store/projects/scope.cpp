@@ -222,6 +222,7 @@ ResolvedScope by_names(db::Connection& db, std::string_view workspace, std::stri
   if (names.workspace.empty()) throw ScopeError(Kind::workspace_empty);
   if (names.project.empty()) throw ScopeError(Kind::project_empty);
   auto found = find_named(db, names);
+  if (!found) found = projects::successor(db, names.workspace, names.project);
   if (!found) refuse_unknown(db, names);
   if (access == Access::write) guard_profile(viewer, found->workspace_name, found->name);
   return checked(db, std::move(*found), viewer, access);

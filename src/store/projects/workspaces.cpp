@@ -1,8 +1,11 @@
 #include "store/projects/workspaces.h"
 
+#include <fmt/format.h>
+
 #include "base/text.h"
 #include "base/time.h"
 #include "store/errors.h"
+#include "store/projects/successor.h"
 
 namespace orvane::workspaces {
 namespace {
@@ -10,6 +13,15 @@ namespace {
 void insert(db::Connection& db, const Uuid& id, std::string_view name) {
   db.run("INSERT INTO workspaces (id, name, created_at) VALUES (?1, ?2, ?3)", id, name,
          now_micros());
+}
+
+using Kind = StoreError::Kind;
+
+void check_name(std::string_view name) {
+  if (text::is_blank(name))
+    throw StoreError(Kind::invalid_workspace_name, "workspace name must not be empty or all whitespace");
+  if (name.find('/') != name.npos)
+    throw StoreError(Kind::invalid_workspace_name, "workspace name must not contain '/'");
 }
 
 }  // namespace
@@ -31,15 +43,26 @@ std::vector<Workspace> all(db::Connection& db) {
 
 Uuid get_or_create(db::Connection& db, std::string_view name) {
   if (const auto existing = find(db, name)) return *existing;
-  using Kind = StoreError::Kind;
-  if (text::is_blank(name))
-    throw StoreError(Kind::invalid_workspace_name,
-                     "workspace name must not be empty or all whitespace");
-  if (name.find('/') != name.npos)
-    throw StoreError(Kind::invalid_workspace_name, "workspace name must not contain '/'");
+  check_name(name);
   const Uuid id = Uuid::generate();
   insert(db, id, name);
   return id;
+}
+
+void rename(db::Connection& db, const Uuid& workspace, std::string_view requested) {
+  const std::string_view name = text::trim(requested);
+  check_name(name);
+  std::vector<projects::Project> former = projects::all(db);
+  std::erase_if(former, [&](const projects::Project& project) { return project.scope.workspace != workspace; });
+  try {
+    if (db.run("UPDATE workspaces SET name = ?2 WHERE id = ?1", workspace, name) == 0)
+      throw StoreError(Kind::not_found,
+                       fmt::format("workspace id {} no longer exists (race with delete)", workspace.text()));
+  } catch (const db::Error& error) {
+    if (!error.is_constraint()) throw;
+    throw StoreError(Kind::workspace_name_taken, name);
+  }
+  for (const projects::Project& project : former) projects::note_successor(db, project, project.scope.project);
 }
 
 void remove_empty(db::Connection& db, const Uuid& workspace) {

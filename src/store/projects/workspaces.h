@@ -21,6 +21,9 @@ std::vector<Workspace> all(db::Connection& db);
 
 Uuid get_or_create(db::Connection& db, std::string_view name);
 
+// Its projects are still found by the former name.
+void rename(db::Connection& db, const Uuid& workspace, std::string_view name);
+
 // Does nothing while it has projects.
 void remove_empty(db::Connection& db, const Uuid& workspace);
 

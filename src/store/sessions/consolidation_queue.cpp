@@ -71,6 +71,14 @@ void settle(db::Connection& db, const Uuid& session, Micros now) {
       session, now);
 }
 
+void begin_again(db::Connection& db, const Uuid& session, Micros now) {
+  db.run(
+      "UPDATE session_consolidation_jobs SET state = 'pending', next_attempt_at = ?2, attempts = 0, last_error = NULL"
+      " WHERE session_id = ?1 AND state = 'completed' AND generation ="
+      " (SELECT MAX(generation) FROM session_consolidation_jobs WHERE session_id = ?1)",
+      session, now);
+}
+
 void let_go(db::Connection& db, const Uuid& session, Micros now) {
   settle(db, session, now);
   db.run(

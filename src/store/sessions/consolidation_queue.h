@@ -24,6 +24,9 @@ void add_open(db::Connection& db, const Uuid& session, Micros now);
 // Somebody else has written the session's page.
 void settle(db::Connection& db, const Uuid& session, Micros now);
 
+// The page of an ended session was taken away so that it is written anew.
+void begin_again(db::Connection& db, const Uuid& session, Micros now);
+
 // The session's page was deleted or forgotten. Nobody shall write it again, until the session goes on.
 void let_go(db::Connection& db, const Uuid& session, Micros now);
 // A condition for sessions `s` to which that has happened.

@@ -45,6 +45,10 @@ std::vector<Activity> recently_active(db::Connection& db, const Scope& project,
       " EXISTS (SELECT 1 FROM handoffs h WHERE h.from_session_id = s.id AND h.workspace_id = ?1"
       "   AND h.project_id = ?2 AND {}), s.origin IS NOT NULL,"
       " COALESCE((SELECT kind = 'stop' FROM observations WHERE session_id = s.id"
+      "   AND kind IN ('user-prompt', 'stop') AND (created_at, rowid) > (SELECT created_at, rowid"
+      "     FROM observations WHERE session_id = s.id AND +project_id = ?2 AND kind = 'user-prompt'"
+      "     ORDER BY created_at DESC, rowid DESC LIMIT 1) ORDER BY created_at, rowid LIMIT 1),"
+      "   (SELECT kind = 'stop' FROM observations WHERE session_id = s.id"
       "   AND kind IN ('user-prompt', 'stop') ORDER BY created_at DESC, rowid DESC LIMIT 1), 0)"
       " FROM sessions s WHERE s.id = ?3 AND {}",
       observations::is_work, tells_latest_work("h"), visible_to_owner("s.actor_user", 4));
@@ -118,12 +122,15 @@ bool has_successor(db::Connection& db, const Session& session, Micros now) {
 }
 
 std::optional<std::string> request_before(db::Connection& db, const Session& session) {
-  if (auto given = db.one<std::string>(
-          "SELECT COALESCE(NULLIF((SELECT group_concat(value, '; ') FROM json_each(next_steps)), ''), summary)"
-          " FROM handoffs WHERE accepted_by_session = ?1 AND manual AND state = 'accepted'"
-          " ORDER BY accepted_at DESC LIMIT 1",
-          session.id))
-    return given;
+  db::Rows given = db.query(
+      "SELECT id, COALESCE(NULLIF((SELECT group_concat(value, '; ') FROM json_each(next_steps)), ''), summary)"
+      " FROM handoffs WHERE accepted_by_session = ?1 AND manual AND state = 'accepted'"
+      " ORDER BY accepted_at DESC LIMIT 1",
+      session.id);
+  if (given.next()) {
+    auto sequel = sequel_of(db, given.row().get<Uuid>(0), {.owner = session.owner});
+    return sequel ? std::move(sequel->last_request) : given.row().get<std::string>(1);
+  }
   for (const db::Row& row : db.query(
            "SELECT o.title, o.body FROM observations o INDEXED BY idx_observations_prompts"
            " JOIN sessions s ON s.id = o.session_id WHERE o.project_id = ?1 AND o.kind = 'user-prompt'"

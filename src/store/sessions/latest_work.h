@@ -29,7 +29,7 @@ struct Activity {
   bool has_ended;      // and was asked for nothing more, wherever
   bool is_handed_off;  // a handoff tells of all that it did
   bool is_automated = false;
-  bool is_answered = false;  // what it was asked last, wherever its agent was by then
+  bool is_answered = false;  // what it was asked last here, wherever its agent was by then
 };
 // The same as agents get it, in JSON.
 struct ActivityEntry {
@@ -68,7 +68,7 @@ std::optional<Activity> unfinished_work(db::Connection& db, const Outlook& outlo
 bool has_successor(db::Connection& db, const Session& session, Micros now);
 
 // What a session was about that was only asked to go on: the handoff that its agent was given if somebody wrote
-// that, else its owner's last request before it in the directory.
+// that, or what was asked after it; else its owner's last request before it in the directory.
 std::optional<std::string> request_before(db::Connection& db, const Session& session);
 
 // --- Handoffs and what came after them -------------------------------------------------------------

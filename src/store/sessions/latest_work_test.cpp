@@ -74,6 +74,15 @@ TEST_F(LatestWorkTest, RecentActivityIsWorkInTheProjectThatTheViewerMaySee) {
   EXPECT_TRUE(!found[1].has_ended && found[1].is_handed_off) << "it went on after its end";
 }
 
+TEST_F(LatestWorkTest, ARequestMayBeAnsweredWhereItsAgentWentMeanwhile) {
+  const Uuid session = begin();
+  add(session, user_prompt, 1);
+  add(session, stop, 2, web);
+  add(session, user_prompt, 3, web);
+  EXPECT_TRUE(sessions::recently_active(db, api, anna, 0, 1)[0].is_answered);
+  EXPECT_FALSE(sessions::recently_active(db, web, anna, 0, 1)[0].is_answered);
+}
+
 TEST_F(LatestWorkTest, OnlyTheLatestIsUnfinishedAndOnlyIfNoEndAndNoHandoffFollowed) {
   const Uuid older = begin(), newer = begin(), hidden = begin("user:ben"), idle = begin();
   const Uuid beside = begin({}, "/opt");

@@ -9,6 +9,14 @@
 
 namespace orvane::sessions {
 
+std::vector<PurgedEvent> events_of(db::Connection& db, const Uuid& session) {
+  std::vector<PurgedEvent> events;
+  for (const db::Row& row :
+       db.query("SELECT created_at, kind, title FROM observations WHERE session_id = ?1", session))
+    events.push_back({row.get<Micros>(0), row.get<std::string>(1), row.get<std::string>(2)});
+  return events;
+}
+
 Purge purge(db::Connection& db, const Uuid& session, const Scope& project,
             const std::optional<Uuid>& by, Micros now) {
   Purge purge;
@@ -38,10 +46,7 @@ Purge purge(db::Connection& db, const Uuid& session, const Scope& project,
       count_here("SELECT COUNT(*) FROM handoffs WHERE from_session_id = ?1 AND project_id = ?2");
   purge.observations_deleted =
       count_here("SELECT COUNT(*) FROM observations WHERE session_id = ?1 AND project_id = ?2");
-  for (const db::Row& row : db.query(
-           "SELECT created_at, kind, title FROM observations WHERE session_id = ?1 AND project_id = ?2", session,
-           project.project))
-    purge.events.push_back({row.get<Micros>(0), row.get<std::string>(1), row.get<std::string>(2)});
+  purge.events = events_of(db, session);
   workstreams::forget(db, session);
   belongings::forget_session(db, session);
 

@@ -19,6 +19,9 @@ struct PurgedEvent {
   std::string title;
 };
 
+// All that happened in the session, wherever that was.
+std::vector<PurgedEvent> events_of(db::Connection& db, const Uuid& session);
+
 struct Purge {
   std::uint64_t observations_deleted = 0;
   std::uint64_t handoffs_deleted = 0;

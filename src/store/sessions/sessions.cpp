@@ -93,6 +93,29 @@ std::vector<Scope> projects_of(db::Connection& db, const Uuid& session) {
   return projects;
 }
 
+std::uint64_t count_at_work(db::Connection& db, const Uuid& project, Micros since) {
+  static const std::string sql = fmt::format(
+      "SELECT COUNT(*) FROM sessions s WHERE s.project_id = ?1 AND s.ended_at IS NULL AND {} > ?2", last_activity);
+  return db.value<std::uint64_t>(sql, project, since);
+}
+
+bool is_at_work(db::Connection& db, const Uuid& session, Micros since) {
+  static const std::string sql = fmt::format(
+      "SELECT EXISTS (SELECT 1 FROM sessions s WHERE s.id = ?1 AND s.ended_at IS NULL AND {} > ?2)", last_activity);
+  return db.value<bool>(sql, session, since);
+}
+
+std::vector<Scope> places_of(db::Connection& db, const Uuid& session) {
+  std::vector<Scope> places;
+  for (const db::Row& row :
+       db.query("SELECT workspace_id, project_id, 0 AS rank FROM sessions WHERE id = ?1 UNION"
+                " SELECT workspace_id, project_id, 1 FROM observations WHERE session_id = ?1"
+                " AND project_id <> (SELECT project_id FROM sessions WHERE id = ?1) ORDER BY rank, project_id",
+                session))
+    places.push_back({row.get<Uuid>(0), row.get<Uuid>(1)});
+  return places;
+}
+
 bool has_work(db::Connection& db, const Uuid& session, std::int64_t after) {
   static const std::string sql = fmt::format(
       "SELECT EXISTS (SELECT 1 FROM"

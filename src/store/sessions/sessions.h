@@ -53,6 +53,13 @@ bool has_work(db::Connection& db, const Uuid& session, std::int64_t after = 0);
 // Where it did some since its last end. Agents move on while their session lasts.
 std::vector<Scope> projects_of(db::Connection& db, const Uuid& session);
 
+// Open ones of the project in which something has happened since. Others crashed, or never say that they end.
+std::uint64_t count_at_work(db::Connection& db, const Uuid& project, Micros since);
+bool is_at_work(db::Connection& db, const Uuid& session, Micros since);
+
+// Every project in which it left anything, its own first.
+std::vector<Scope> places_of(db::Connection& db, const Uuid& session);
+
 // Whether it has ended and done nothing since.
 bool has_rested(db::Connection& db, const Uuid& session);
 

@@ -575,3 +575,121 @@ cli-help-root-project-grants-json-help = Emit the response as JSON instead of a 
 
 cli-help-root-render-plugins-about = Generate the marketplace plugins under `plugins/` and their catalogs (maintainer tool)
 cli-help-root-render-plugins-out-help = Repository root to write `plugins/` and the catalogs under
+
+cli-help-root-list-projects-about = List every workspace/project pair the server knows about
+cli-help-root-list-projects-workspace-help = Only list projects in this workspace. Omit to list every workspace
+cli-help-root-list-projects-json-help = Emit JSON instead of a plain table
+
+cli-help-root-rename-project-about = Rename a project within its workspace. Markers, checkouts and links that still say the former name go on leading to it
+cli-help-root-rename-project-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-rename-project-from-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
+cli-help-root-rename-project-project-id-help = Project id (UUID), as an alternative to the name. Find it in the `list-projects` output
+cli-help-root-rename-project-to-help = New project name. Must be non-empty and contain no slashes
+cli-help-root-rename-project-dry-run-help = Show what would change without writing
+cli-help-root-rename-project-json-help = Print the report as JSON
+
+cli-help-root-move-project-about = Move a project into another workspace, with its pages, sessions and history
+cli-help-root-move-project-from-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-move-project-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
+cli-help-root-move-project-project-id-help = Project id (UUID), as an alternative to the name. Find it in the `list-projects` output
+cli-help-root-move-project-to-workspace-help = Destination workspace. It is created when missing
+cli-help-root-move-project-confirm-help = Do it without asking. Without this flag you see the plan, and are asked at a terminal
+cli-help-root-move-project-dry-run-help = Show what would change without writing
+cli-help-root-move-project-force-help = Also while an agent works in the project
+cli-help-root-move-project-on-conflict-help = What to do where both projects have a page at one path that says something else
+cli-help-root-move-project-allow-lossy-merge-help = Where the destination has a project of that name, merge into it
+cli-help-root-move-project-json-help = Print the report as JSON
+
+cli-help-root-merge-project-about = Losslessly merge one project into another inside the same workspace. Without `--confirm`, prints an exact server-side dry run
+cli-help-root-merge-project-workspace-help = Workspace containing both projects. Defaults to the nearest marker's workspace, then `default`
+cli-help-root-merge-project-from-help = Source project name. Mutually exclusive with `--from-project-id`
+cli-help-root-merge-project-from-project-id-help = Source project UUID, for an ambiguous legacy name
+cli-help-root-merge-project-into-help = Target project name. Mutually exclusive with `--into-project-id`
+cli-help-root-merge-project-into-project-id-help = Target project UUID, for an ambiguous legacy name
+cli-help-root-merge-project-confirm-help = Apply the merge. Omit for an exact dry-run preview
+cli-help-root-merge-project-dry-run-help = Show what would change without writing
+cli-help-root-merge-project-force-help = Also while an agent works in the source project
+cli-help-root-merge-project-json-help = Print the report as JSON
+
+cli-help-root-repair-split-about = Join a checkout split in two by its git remote's arrival: move the empty remote-named project's repository identity onto the project that holds the sessions
+cli-help-root-repair-split-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-repair-split-project-id-help = The project that holds the checkout's sessions
+cli-help-root-repair-split-from-project-id-help = The empty project that holds the repository identity
+cli-help-root-repair-split-archive-name-help = Name for the empty project when it held the remote-derived name (default: `<name>-split-<YYYYMMDD>`)
+cli-help-root-repair-split-json-help = Print the report as JSON
+
+cli-help-root-purge-project-about = Delete a project: its pages, sessions, observations, handoffs, embeddings, managed workstreams and on-disk wiki files, also from the wiki's history
+cli-help-root-purge-project-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-purge-project-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
+cli-help-root-purge-project-project-id-help = Project id (UUID), as an alternative to the name. Find it in the `list-projects` output
+cli-help-root-purge-project-confirm-help = Do it without asking. Without this flag you see the plan, and are asked at a terminal
+cli-help-root-purge-project-dry-run-help = Show what would go, and end
+cli-help-root-purge-project-force-help = Purge even when a managed workstream under this project still holds a live run lease
+cli-help-root-purge-project-compact-help = Also give the freed room back to the disk: rewrites the whole database, which takes minutes and as much free space as it has
+cli-help-root-purge-project-json-help = Print the report as JSON
+
+cli-help-root-purge-session-about = Permanently delete ONE session and everything derived from it
+cli-help-root-purge-session-session-id-help = Full session UUID, exactly as `sessions.id` stores it
+cli-help-root-purge-session-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-purge-session-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
+cli-help-root-purge-session-confirm-help = Do it without asking. Without this flag you see the plan, and are asked at a terminal
+cli-help-root-purge-session-dry-run-help = Show what would go, and end
+cli-help-root-purge-session-compact-help = Also give the freed room back to the disk: rewrites the whole database, which takes minutes and as much free space as it has
+cli-help-root-purge-session-json-help = Print the report as JSON
+
+cli-help-root-move-session-about = Move one session, or every session touching one project, to another project
+cli-help-root-move-session-session-id-help = The session to move. What it left in other projects comes along
+cli-help-root-move-session-from-project-help = Move every session touching this project
+cli-help-root-move-session-from-workspace-help = Workspace of `--from-project`
+cli-help-root-move-session-to-help = Destination project
+cli-help-root-move-session-to-workspace-help = Destination workspace (default: that of the source)
+cli-help-root-move-session-pages-help = What happens to the session's page: `move` carries it along, `regenerate` has it written anew
+cli-help-root-move-session-confirm-help = Do it without asking. Without this flag you see the plan, and are asked at a terminal
+cli-help-root-move-session-dry-run-help = Show what would change without writing
+cli-help-root-move-session-force-help = Also a session that is still open, or waits to be consolidated
+cli-help-root-move-session-create-help = Create the destination when it does not exist yet
+cli-help-root-move-session-json-help = Print the report as JSON
+
+cli-help-root-reorg-about = Move sessions to the projects that hold their directories. Pages of sessions come along; nothing else changes
+cli-help-root-reorg-confirm-help = Do it without asking. Without this flag you see the plan, and are asked at a terminal
+cli-help-root-reorg-dry-run-help = Show what would change without writing
+cli-help-root-reorg-json-help = Print the report as JSON
+
+cli-help-root-audit-contamination-about = Audit the store for likely cross-project contamination (read-only)
+cli-help-root-audit-contamination-workspace-help = Restrict the audit to one workspace (use together with `--project`)
+cli-help-root-audit-contamination-project-help = Restrict the audit to one project (use together with `--workspace`)
+cli-help-root-audit-contamination-json-help = Emit the report as JSON instead of human-readable text
+
+cli-help-root-message-about = Send, list, pop and cancel messages between projects
+
+cli-help-root-message-send-about = Leave a message for the agents of another project
+cli-help-root-message-send-from-workspace-help = Workspace of the mailbox. Defaults to that of the current directory
+cli-help-root-message-send-from-project-help = Project of the mailbox. Defaults to that of the current directory
+cli-help-root-message-send-to-workspace-help = Workspace of the recipient
+cli-help-root-message-send-to-project-help = Project of the recipient. It must exist
+cli-help-root-message-send-subject-help = One line that shows in the inbox
+cli-help-root-message-send-nature-help = How you know what you say. `measured` needs `--evidence`
+cli-help-root-message-send-evidence-help = What supports it: a query, a `file:line`, a message id
+cli-help-root-message-send-body-help = The message. Read from standard input when omitted
+cli-help-root-message-send-json-help = Print the answer as JSON
+
+cli-help-root-message-list-about = List messages that nobody has read yet, without taking any
+cli-help-root-message-list-workspace-help = Workspace of the mailbox. Defaults to that of the current directory
+cli-help-root-message-list-project-help = Project of the mailbox. Defaults to that of the current directory
+cli-help-root-message-list-outbox-help = Those that the project has sent, in place of those that it got
+cli-help-root-message-list-limit-help = The most messages to show
+cli-help-root-message-list-json-help = Print the answer as JSON
+
+cli-help-root-message-pop-about = Take the oldest message, or the one with an id. Nobody gets it again
+cli-help-root-message-pop-workspace-help = Workspace of the mailbox. Defaults to that of the current directory
+cli-help-root-message-pop-project-help = Project of the mailbox. Defaults to that of the current directory
+cli-help-root-message-pop-id-help = The message to take
+cli-help-root-message-pop-agent-help = The agent that reads it, for messages to one kind of agent
+cli-help-root-message-pop-json-help = Print the answer as JSON
+
+cli-help-root-message-cancel-about = Take back messages that the project has sent and nobody has read
+cli-help-root-message-cancel-workspace-help = Workspace of the mailbox. Defaults to that of the current directory
+cli-help-root-message-cancel-project-help = Project of the mailbox. Defaults to that of the current directory
+cli-help-root-message-cancel-id-help = The message to take back
+cli-help-root-message-cancel-all-help = All of them
+cli-help-root-message-cancel-json-help = Print the answer as JSON

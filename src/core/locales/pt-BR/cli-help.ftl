@@ -575,3 +575,121 @@ cli-help-root-project-grants-json-help = Mostra a resposta como JSON em vez de u
 
 cli-help-root-render-plugins-about = Gera os plugins de marketplace em `plugins/` e seus catálogos (ferramenta de quem mantém o projeto)
 cli-help-root-render-plugins-out-help = Raiz do repositório onde `plugins/` e os catálogos são gravados
+
+cli-help-root-list-projects-about = Lista todos os pares workspace/projeto que o servidor conhece
+cli-help-root-list-projects-workspace-help = Lista só os projetos deste workspace. Omita para listar todos
+cli-help-root-list-projects-json-help = Emite JSON em lugar da tabela
+
+cli-help-root-rename-project-about = Renomeia um projeto em seu workspace. Marcadores, checkouts e links com o nome antigo continuam a levar a ele
+cli-help-root-rename-project-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-rename-project-from-help = Nome do projeto. Quando omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
+cli-help-root-rename-project-project-id-help = Id do projeto (UUID), em lugar do nome. Aparece em `list-projects`
+cli-help-root-rename-project-to-help = Novo nome do projeto. Não pode ser vazio nem conter barras
+cli-help-root-rename-project-dry-run-help = Mostra o que mudaria, sem gravar
+cli-help-root-rename-project-json-help = Mostra o relatório em JSON
+
+cli-help-root-move-project-about = Move um projeto para outro workspace, com suas páginas, sessões e histórico
+cli-help-root-move-project-from-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-move-project-project-help = Nome do projeto. Quando omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
+cli-help-root-move-project-project-id-help = Id do projeto (UUID), em lugar do nome. Aparece em `list-projects`
+cli-help-root-move-project-to-workspace-help = Workspace de destino. É criado se não existir
+cli-help-root-move-project-confirm-help = Executa sem perguntar. Sem esta opção você vê o plano, e a pergunta vem no terminal
+cli-help-root-move-project-dry-run-help = Mostra o que mudaria, sem gravar
+cli-help-root-move-project-force-help = Também enquanto um agente trabalha no projeto
+cli-help-root-move-project-on-conflict-help = O que fazer quando os dois projetos têm no mesmo caminho páginas diferentes
+cli-help-root-move-project-allow-lossy-merge-help = Se o destino tem um projeto com esse nome, une-se a ele
+cli-help-root-move-project-json-help = Mostra o relatório em JSON
+
+cli-help-root-merge-project-about = Une um projeto a outro do mesmo workspace, sem perdas. Sem `--confirm`, mostra uma simulação exata do servidor
+cli-help-root-merge-project-workspace-help = Workspace que contém os dois projetos. Por padrão, o do marcador mais próximo, depois `default`
+cli-help-root-merge-project-from-help = Nome do projeto de origem. Exclui `--from-project-id`
+cli-help-root-merge-project-from-project-id-help = UUID do projeto de origem, para um nome antigo ambíguo
+cli-help-root-merge-project-into-help = Nome do projeto de destino. Exclui `--into-project-id`
+cli-help-root-merge-project-into-project-id-help = UUID do projeto de destino, para um nome antigo ambíguo
+cli-help-root-merge-project-confirm-help = Aplica a união. Omita para uma simulação exata
+cli-help-root-merge-project-dry-run-help = Mostra o que mudaria, sem gravar
+cli-help-root-merge-project-force-help = Também enquanto um agente trabalha no projeto de origem
+cli-help-root-merge-project-json-help = Mostra o relatório em JSON
+
+cli-help-root-repair-split-about = Une um checkout dividido em dois pela chegada do remoto git: leva a identidade do repositório do projeto vazio ao projeto que tem as sessões
+cli-help-root-repair-split-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-repair-split-project-id-help = O projeto que tem as sessões do checkout
+cli-help-root-repair-split-from-project-id-help = O projeto vazio que tem a identidade do repositório
+cli-help-root-repair-split-archive-name-help = Nome para o projeto vazio quando ele tinha o nome derivado do remoto (por padrão, `<nome>-split-<AAAAMMDD>`)
+cli-help-root-repair-split-json-help = Mostra o relatório em JSON
+
+cli-help-root-purge-project-about = Exclui um projeto: suas páginas, sessões, observações, handoffs, embeddings, workstreams gerenciados e arquivos da wiki, também do histórico da wiki
+cli-help-root-purge-project-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-purge-project-project-help = Nome do projeto. Quando omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
+cli-help-root-purge-project-project-id-help = Id do projeto (UUID), em lugar do nome. Aparece em `list-projects`
+cli-help-root-purge-project-confirm-help = Executa sem perguntar. Sem esta opção você vê o plano, e a pergunta vem no terminal
+cli-help-root-purge-project-dry-run-help = Mostra o que seria excluído e encerra
+cli-help-root-purge-project-force-help = Elimina mesmo que um workstream gerenciado deste projeto ainda tenha uma execução ativa
+cli-help-root-purge-project-compact-help = Também devolve o espaço ao disco: regrava o banco inteiro, o que leva minutos e exige tanto espaço livre quanto ele ocupa
+cli-help-root-purge-project-json-help = Mostra o relatório em JSON
+
+cli-help-root-purge-session-about = Exclui definitivamente UMA sessão e tudo o que deriva dela
+cli-help-root-purge-session-session-id-help = UUID completo da sessão, exatamente como em `sessions.id`
+cli-help-root-purge-session-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
+cli-help-root-purge-session-project-help = Nome do projeto. Quando omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
+cli-help-root-purge-session-confirm-help = Executa sem perguntar. Sem esta opção você vê o plano, e a pergunta vem no terminal
+cli-help-root-purge-session-dry-run-help = Mostra o que seria excluído e encerra
+cli-help-root-purge-session-compact-help = Também devolve o espaço ao disco: regrava o banco inteiro, o que leva minutos e exige tanto espaço livre quanto ele ocupa
+cli-help-root-purge-session-json-help = Mostra o relatório em JSON
+
+cli-help-root-move-session-about = Move uma sessão, ou todas as que tocam um projeto, para outro projeto
+cli-help-root-move-session-session-id-help = A sessão a mover. O que ela deixou em outros projetos vem junto
+cli-help-root-move-session-from-project-help = Move todas as sessões que tocam este projeto
+cli-help-root-move-session-from-workspace-help = Workspace de `--from-project`
+cli-help-root-move-session-to-help = Projeto de destino
+cli-help-root-move-session-to-workspace-help = Workspace de destino (por padrão, o de origem)
+cli-help-root-move-session-pages-help = O que acontece com a página da sessão: `move` a leva junto, `regenerate` faz com que seja reescrita
+cli-help-root-move-session-confirm-help = Executa sem perguntar. Sem esta opção você vê o plano, e a pergunta vem no terminal
+cli-help-root-move-session-dry-run-help = Mostra o que mudaria, sem gravar
+cli-help-root-move-session-force-help = Também uma sessão ainda aberta ou à espera de consolidação
+cli-help-root-move-session-create-help = Cria o destino se ele ainda não existe
+cli-help-root-move-session-json-help = Mostra o relatório em JSON
+
+cli-help-root-reorg-about = Move sessões para os projetos que contêm seus diretórios. As páginas das sessões vêm junto; nada mais muda
+cli-help-root-reorg-confirm-help = Executa sem perguntar. Sem esta opção você vê o plano, e a pergunta vem no terminal
+cli-help-root-reorg-dry-run-help = Mostra o que mudaria, sem gravar
+cli-help-root-reorg-json-help = Mostra o relatório em JSON
+
+cli-help-root-audit-contamination-about = Procura no banco prováveis contaminações entre projetos (só leitura)
+cli-help-root-audit-contamination-workspace-help = Restringe a auditoria a um workspace (use com `--project`)
+cli-help-root-audit-contamination-project-help = Restringe a auditoria a um projeto (use com `--workspace`)
+cli-help-root-audit-contamination-json-help = Emite o relatório em JSON em lugar de texto
+
+cli-help-root-message-about = Envia, lista, retira e cancela mensagens entre projetos
+
+cli-help-root-message-send-about = Deixa uma mensagem para os agentes de outro projeto
+cli-help-root-message-send-from-workspace-help = Workspace da caixa de mensagens. Por padrão, o do diretório atual
+cli-help-root-message-send-from-project-help = Projeto da caixa de mensagens. Por padrão, o do diretório atual
+cli-help-root-message-send-to-workspace-help = Workspace do destinatário
+cli-help-root-message-send-to-project-help = Projeto do destinatário. Precisa existir
+cli-help-root-message-send-subject-help = Uma linha que aparece na caixa de entrada
+cli-help-root-message-send-nature-help = Como você sabe o que diz. `measured` exige `--evidence`
+cli-help-root-message-send-evidence-help = O que a sustenta: uma consulta, um `arquivo:linha`, o id de uma mensagem
+cli-help-root-message-send-body-help = A mensagem. Lida da entrada padrão quando omitida
+cli-help-root-message-send-json-help = Mostra a resposta em JSON
+
+cli-help-root-message-list-about = Lista mensagens que ninguém leu ainda, sem retirar nenhuma
+cli-help-root-message-list-workspace-help = Workspace da caixa de mensagens. Por padrão, o do diretório atual
+cli-help-root-message-list-project-help = Projeto da caixa de mensagens. Por padrão, o do diretório atual
+cli-help-root-message-list-outbox-help = As que o projeto enviou, em lugar das que recebeu
+cli-help-root-message-list-limit-help = O máximo de mensagens a mostrar
+cli-help-root-message-list-json-help = Mostra a resposta em JSON
+
+cli-help-root-message-pop-about = Retira a mensagem mais antiga, ou a que tem um id. Ninguém a recebe de novo
+cli-help-root-message-pop-workspace-help = Workspace da caixa de mensagens. Por padrão, o do diretório atual
+cli-help-root-message-pop-project-help = Projeto da caixa de mensagens. Por padrão, o do diretório atual
+cli-help-root-message-pop-id-help = A mensagem a retirar
+cli-help-root-message-pop-agent-help = O agente que a lê, para mensagens a um tipo de agente
+cli-help-root-message-pop-json-help = Mostra a resposta em JSON
+
+cli-help-root-message-cancel-about = Retira mensagens que o projeto enviou e ninguém leu
+cli-help-root-message-cancel-workspace-help = Workspace da caixa de mensagens. Por padrão, o do diretório atual
+cli-help-root-message-cancel-project-help = Projeto da caixa de mensagens. Por padrão, o do diretório atual
+cli-help-root-message-cancel-id-help = A mensagem a cancelar
+cli-help-root-message-cancel-all-help = Todas
+cli-help-root-message-cancel-json-help = Mostra a resposta em JSON

@@ -1,0 +1,156 @@
+#include "store/sessions/messages.h"
+
+#include <fmt/format.h>
+
+#include "base/text.h"
+#include "store/errors.h"
+#include "store/people/audit_log.h"
+
+namespace orvane::messages {
+namespace {
+
+constexpr std::string_view columns =
+    "id, to_workspace_id, to_project_id, to_agent, from_workspace_id, from_project_id, from_agent, from_owner_user,"
+    " subject, body, COALESCE(nature, 'unknown'), evidence, state, created_at, claimed_at,"
+    " (SELECT w.name || '/' || p.name FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
+    "  WHERE p.id = from_project_id),"
+    " (SELECT w.name || '/' || p.name FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
+    "  WHERE p.id = to_project_id)";
+
+Message from_row(const db::Row& row) {
+  using Text = std::optional<std::string>;
+  const auto claimed_at = row.get<std::optional<Micros>>(14);
+  return {.id = row.get<Uuid>(0).text(),
+          .to_workspace_id = row.get<Uuid>(1).text(),
+          .to_project_id = row.get<Uuid>(2).text(),
+          .to_agent = row.get<Text>(3),
+          .from_workspace_id = row.get<Uuid>(4).text(),
+          .from_project_id = row.get<Uuid>(5).text(),
+          .from_agent = row.get<std::string>(6),
+          .from_owner_user = row.get<Text>(7),
+          .subject = row.get<Text>(8),
+          .body = row.get<std::string>(9),
+          .nature = record::parse<Nature>(row.get<std::string_view>(10)),
+          .evidence = row.get<Text>(11),
+          .state = record::parse<State>(row.get<std::string_view>(12)),
+          .created_at = rfc3339(row.get<Micros>(13)),
+          .claimed_at = claimed_at ? Text(rfc3339(*claimed_at)) : std::nullopt,
+          .from = row.get<std::string>(15),
+          .to = row.get<std::string>(16)};
+}
+
+void record_change(db::Connection& db, std::string_view op, const Scope& project, Micros now) {
+  audit::record(db, {.op = op, .workspace = project.workspace, .project = project.project}, now);
+}
+
+}  // namespace
+
+Uuid send(db::Connection& db, const Draft& draft, Micros now) {
+  using Kind = StoreError::Kind;
+  if (draft.nature == Nature::measured && text::is_blank(draft.evidence.value_or("")))
+    throw StoreError(Kind::invalid_state, "evidence_required: measured messages require non-empty evidence");
+  const auto pending = db.value<std::int64_t>(
+      "SELECT COUNT(*) FROM agent_messages WHERE to_workspace_id = ?1 AND to_project_id = ?2 AND state = 'pending'",
+      draft.to.workspace, draft.to.project);
+  if (pending >= most_pending)
+    throw StoreError(Kind::invalid_state, fmt::format("recipient inbox is full ({} pending messages); the recipient must "
+                                                      "pop or the sender cancel before more can be sent",
+                                                      most_pending));
+  const Uuid id = Uuid::generate();
+  db.run("INSERT INTO agent_messages (id, from_workspace_id, from_project_id, from_agent, from_session_id,"
+         " from_owner_user, to_workspace_id, to_project_id, subject, body, state, created_at, nature, evidence, to_agent)"
+         " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, 'pending', ?11, ?12, ?13, ?14)",
+         id, draft.from.workspace, draft.from.project, record::name(draft.from_agent), draft.from_session, draft.owner,
+         draft.to.workspace, draft.to.project, draft.subject, draft.body, now, record::name(draft.nature),
+         draft.evidence, draft.to_agent ? std::optional(record::name(*draft.to_agent)) : std::nullopt);
+  record_change(db, "send_message", draft.to, now);
+  return id;
+}
+
+bool has_worked(db::Connection& db, const Scope& project, AgentKind agent) {
+  return db.value<bool>("SELECT EXISTS (SELECT 1 FROM sessions WHERE project_id = ?1 AND agent_kind = ?2)",
+                        project.project, record::name(agent));
+}
+
+std::vector<Message> list(db::Connection& db, const Scope& project, Box box, std::int64_t limit,
+                          const std::optional<Uuid>& after) {
+  const std::string own = fmt::format("{0}_workspace_id = ?1 AND {0}_project_id = ?2", box == Box::inbox ? "to" : "from");
+  std::vector<Message> found;
+  for (const db::Row& row :
+       db.query(fmt::format("SELECT {0} FROM agent_messages WHERE {1} AND state = 'pending' AND (?4 IS NULL"
+                            " OR (created_at, id) > (SELECT created_at, id FROM agent_messages WHERE id = ?4 AND {1}))"
+                            " ORDER BY created_at, id LIMIT ?3",
+                            columns, own),
+                project.workspace, project.project, limit, after))
+    found.push_back(from_row(row));
+  return found;
+}
+
+std::optional<Message> claim(db::Connection& db, const Reader& reader, const std::optional<Uuid>& id, Micros now) {
+  const std::string_view agent = record::name(reader.agent);
+  const auto chosen = db.one<Uuid>(
+      "SELECT id FROM agent_messages WHERE to_workspace_id = ?1 AND to_project_id = ?2 AND state = 'pending'"
+      " AND (to_agent IS NULL OR to_agent = ?3) AND (?4 IS NULL OR id = ?4) ORDER BY created_at, id LIMIT 1",
+      reader.project.workspace, reader.project.project, agent, id);
+  if (!chosen) return std::nullopt;
+  db.run("UPDATE agent_messages SET state = 'claimed', claimed_at = ?2, claimed_by_session = ?3, claimed_by_agent = ?4,"
+         " claimed_by_user = ?5 WHERE id = ?1",
+         *chosen, now, reader.session, agent, reader.user);
+  record_change(db, "pop_message", reader.project, now);
+  db::Rows rows = db.query(fmt::format("SELECT {} FROM agent_messages WHERE id = ?1", columns), *chosen);
+  return rows.next() ? std::optional(from_row(rows.row())) : std::nullopt;
+}
+
+std::uint64_t cancel(db::Connection& db, const Scope& sender, const std::optional<Uuid>& id, Micros now) {
+  const int cancelled = db.run(
+      "UPDATE agent_messages SET state = 'cancelled' WHERE from_workspace_id = ?1 AND from_project_id = ?2"
+      " AND state = 'pending' AND (?3 IS NULL OR id = ?3)",
+      sender.workspace, sender.project, id);
+  if (cancelled > 0) record_change(db, "cancel_message", sender, now);
+  return static_cast<std::uint64_t>(cancelled);
+}
+
+// --- Records ---------------------------------------------------------------------------------------------------------
+
+const record::Names& names_of(Nature) {
+  using enum Nature;
+  static const record::Names names(
+      "MessageNature",
+      {{unknown, "unknown"}, {measured, "measured"}, {reported, "reported"}, {inferred, "inferred"}});
+  return names;
+}
+
+const record::Names& names_of(State) {
+  using enum State;
+  static const record::Names names(
+      "MessageState",
+      {{pending, "pending"}, {claimed, "claimed"}, {cancelled, "cancelled"}, {editing, "editing"}});
+  return names;
+}
+
+const record::Table& Message::table() {
+  using record::defaulted, record::required, record::optional;
+  using M = Message;
+  static const auto table = record::Table::of<M>("AgentMessage", {
+      required<&M::id>("id"),
+      required<&M::to_workspace_id>("to_workspace_id"),
+      required<&M::to_project_id>("to_project_id"),
+      optional<&M::to_agent>("to_agent"),
+      required<&M::from_workspace_id>("from_workspace_id"),
+      required<&M::from_project_id>("from_project_id"),
+      required<&M::from_agent>("from_agent"),
+      optional<&M::from_owner_user>("from_owner_user"),
+      optional<&M::subject>("subject"),
+      required<&M::body>("body"),
+      required<&M::nature>("nature"),
+      optional<&M::evidence>("evidence"),
+      required<&M::state>("state"),
+      required<&M::created_at>("created_at"),
+      optional<&M::claimed_at>("claimed_at"),
+      defaulted<&M::from>("from"),
+      defaulted<&M::to>("to"),
+  });
+  return table;
+}
+
+}  // namespace orvane::messages

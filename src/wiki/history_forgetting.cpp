@@ -1,0 +1,257 @@
+#include "wiki/history_forgetting.h"
+
+#include <git2/sys/mempack.h>
+#include <git2/sys/odb_backend.h>
+
+#include <map>
+#include <optional>
+#include <vector>
+
+#include "base/files.h"
+#include "base/text.h"
+#include "wiki/git.h"
+
+namespace orvane::wiki {
+namespace {
+
+namespace fs = std::filesystem;
+
+using Names = std::vector<std::string>;  // on the way to what is to go
+using git::Reference;
+using Tag = std::unique_ptr<git_tag, git::Free<git_tag_free>>;
+using PackBuilder = std::unique_ptr<git_packbuilder, git::Free<git_packbuilder_free>>;
+
+struct Before {
+  bool operator()(const git_oid& one, const git_oid& other) const { return git_oid_cmp(&one, &other) < 0; }
+};
+
+// What is written goes into memory, until one pack holds all that is left.
+void write_into_memory(git_repository* repository) {
+  constexpr int before_all_others = 999;
+  git_odb_backend* memory = nullptr;
+  git::check(git_mempack_new(&memory));
+  git_odb* storage = nullptr;
+  git::check(git_repository_odb(&storage, repository));
+  const int result = git_odb_add_backend(storage, memory, before_all_others);
+  git_odb_free(storage);
+  git::check(result);
+}
+
+// Trees without some of their files. Most commits share most of their folders, so each is looked at once.
+class Pruning {
+ public:
+  Pruning(git_repository* repository, Names names) : repository_(repository), names_(std::move(names)) {}
+
+  // Nothing when nothing is left of it.
+  std::optional<git_oid> without(const git_oid& tree, std::size_t depth = 0) {
+    const auto known = done_.find({depth, tree});
+    if (known != done_.end()) return known->second;
+    return done_[{depth, tree}] = prune(tree, depth);
+  }
+
+ private:
+  struct Order {
+    bool operator()(const std::pair<std::size_t, git_oid>& one, const std::pair<std::size_t, git_oid>& other) const {
+      return one.first != other.first ? one.first < other.first : Before()(one.second, other.second);
+    }
+  };
+
+  std::optional<git_oid> prune(const git_oid& id, std::size_t depth) {
+    const auto tree = git::make<git::Tree>(git_tree_lookup, repository_, &id);
+    git::TreeBuilder changed;
+    const auto change = [&] {
+      if (!changed) changed = git::make<git::TreeBuilder>(git_treebuilder_new, repository_, tree.get());
+      return changed.get();
+    };
+    for (std::size_t i = 0; i < git_tree_entrycount(tree.get()); ++i) {
+      const git_tree_entry* entry = git_tree_entry_byindex(tree.get(), i);
+      const char* name = git_tree_entry_name(entry);
+      if (names_[depth] != "*" && names_[depth] != name) continue;
+      if (depth + 1 == names_.size()) {
+        git::check(git_treebuilder_remove(change(), name));
+      } else if (git_tree_entry_type(entry) == GIT_OBJECT_TREE) {
+        const auto rest = without(*git_tree_entry_id(entry), depth + 1);
+        if (!rest)
+          git::check(git_treebuilder_remove(change(), name));
+        else if (!git_oid_equal(&*rest, git_tree_entry_id(entry)))
+          git::check(git_treebuilder_insert(nullptr, change(), name, &*rest, git_tree_entry_filemode(entry)));
+      }
+    }
+    if (!changed) return id;
+    if (git_treebuilder_entrycount(changed.get()) == 0) return std::nullopt;
+    git_oid written;
+    git::check(git_treebuilder_write(&written, changed.get()));
+    return written;
+  }
+
+  git_repository* const repository_;
+  const Names names_;
+  std::map<std::pair<std::size_t, git_oid>, std::optional<git_oid>, Order> done_;
+};
+
+class Rewriting {
+ public:
+  Rewriting(git_repository* repository, const std::set<std::string>& paths) : repository_(repository) {
+    for (const std::string& path : paths) {
+      Names names;
+      for (const std::string_view name : text::split(path, '/')) names.emplace_back(name);
+      prunings_.emplace_back(repository, std::move(names));
+    }
+  }
+
+  // All commits that a branch or a tag leads to.
+  void run() {
+    const auto walk = git::make<git::Revwalk>(git_revwalk_new, repository_);
+    git::check(git_revwalk_sorting(walk.get(), GIT_SORT_TOPOLOGICAL | GIT_SORT_REVERSE));
+    git::check(git_revwalk_push_glob(walk.get(), "refs/*"));
+    for (git_oid id; git_revwalk_next(&id, walk.get()) == 0;) heirs_[id] = rewrite(id);
+  }
+  // The commit in its place; nothing when it and all before it are gone.
+  std::optional<git_oid> heir(const git_oid& commit) const {
+    const auto found = heirs_.find(commit);
+    return found == heirs_.end() ? std::optional(commit) : found->second;
+  }
+
+ private:
+  std::optional<git_oid> prune(git_oid tree) {
+    for (Pruning& pruning : prunings_) {
+      const auto rest = pruning.without(tree);
+      if (!rest) return std::nullopt;
+      tree = *rest;
+    }
+    return tree;
+  }
+
+  std::optional<git_oid> rewrite(const git_oid& id) {
+    const auto commit = git::make<git::Commit>(git_commit_lookup, repository_, &id);
+    std::vector<git::Commit> parents;
+    bool is_same = true;
+    for (unsigned i = 0; i < git_commit_parentcount(commit.get()); ++i) {
+      const git_oid& former = *git_commit_parent_id(commit.get(), i);
+      const auto now = heir(former);
+      is_same &= now && git_oid_equal(&*now, &former);
+      if (now) parents.push_back(git::make<git::Commit>(git_commit_lookup, repository_, &*now));
+    }
+    const git_oid& former_tree = *git_commit_tree_id(commit.get());
+    auto tree = prune(former_tree);
+    const bool has_lost = !tree || !git_oid_equal(&*tree, &former_tree);
+    if (is_same && !has_lost) return id;
+    if (!tree && parents.empty()) return std::nullopt;
+    // Its message may tell of what is to be forgotten.
+    if (parents.size() == 1 && tree && git_oid_equal(git_commit_tree_id(parents[0].get()), &*tree))
+      return *git_commit_id(parents[0].get());
+    if (!tree) {
+      const auto empty = git::make<git::TreeBuilder>(git_treebuilder_new, repository_, nullptr);
+      git::check(git_treebuilder_write(&tree.emplace(), empty.get()));
+    }
+    const auto files = git::make<git::Tree>(git_tree_lookup, repository_, &*tree);
+    std::vector<const git_commit*> before;
+    for (const git::Commit& parent : parents) before.push_back(parent.get());
+    git_oid written;
+    git::check(git_commit_create(&written, repository_, nullptr, git_commit_author(commit.get()),
+                                 git_commit_committer(commit.get()), git_commit_message_encoding(commit.get()),
+                                 git_commit_message_raw(commit.get()), files.get(), before.size(), before.data()));
+    return written;
+  }
+
+  git_repository* const repository_;
+  std::vector<Pruning> prunings_;
+  std::map<git_oid, std::optional<git_oid>, Before> heirs_;
+};
+
+struct Tip {
+  Reference reference;
+  std::optional<git_oid> heir;    // of the commit that it stands for
+  std::optional<git_oid> target;  // the same, or a tag with an author and a text that stands between them
+};
+
+// Where the reference leads from now on. People may have signed a tag: that is kept where nothing changes.
+git_oid target_of(git_repository* repository, const git_reference* reference, const git_oid& commit,
+                  const git_oid& heir) {
+  const git_oid& target = *git_reference_target(reference);
+  if (git_oid_equal(&target, &commit)) return heir;
+  if (git_oid_equal(&commit, &heir)) return target;
+  const auto tag = git::make<Tag>(git_tag_lookup, repository, &target);
+  const auto object = git::make<git::Object>(git_object_lookup, repository, &heir, GIT_OBJECT_COMMIT);
+  git_oid written;
+  git::check(git_tag_annotation_create(&written, repository, git_tag_name(tag.get()), object.get(),
+                                       git_tag_tagger(tag.get()), git_tag_message(tag.get())));
+  return written;
+}
+
+std::vector<Tip> tips(git_repository* repository, const Rewriting& rewriting) {
+  git_strarray names;
+  git::check(git_reference_list(&names, repository));
+  std::vector<Tip> tips;
+  for (std::size_t i = 0; i < names.count; ++i) {
+    git_reference* found = nullptr;
+    git_object* commit = nullptr;
+    if (git_reference_lookup(&found, repository, names.strings[i]) != 0) continue;
+    Reference reference(found);
+    if (git_reference_type(found) != GIT_REFERENCE_DIRECT ||
+        git_reference_peel(&commit, found, GIT_OBJECT_COMMIT) != 0)
+      continue;
+    const git::Object owner(commit);
+    const git_oid& former = *git_object_id(commit);
+    const auto heir = rewriting.heir(former);
+    const auto target = heir ? std::optional(target_of(repository, found, former, *heir)) : std::nullopt;
+    tips.push_back({std::move(reference), heir, target});
+  }
+  git_strarray_dispose(&names);
+  return tips;
+}
+
+// All that is left, in one new pack, whose name is returned. People may have added files that no commit has yet.
+std::string write_rest(git_repository* repository, const std::vector<Tip>& tips) {
+  const auto pack = git::make<PackBuilder>(git_packbuilder_new, repository);
+  const auto walk = git::make<git::Revwalk>(git_revwalk_new, repository);
+  for (const Tip& tip : tips) {
+    if (!tip.heir) continue;
+    git::check(git_revwalk_push(walk.get(), &*tip.heir));
+    if (!git_oid_equal(&*tip.heir, &*tip.target)) git::check(git_packbuilder_insert(pack.get(), &*tip.target, nullptr));
+  }
+  git::check(git_packbuilder_insert_walk(pack.get(), walk.get()));
+  const auto index = git::make<git::Index>(git_repository_index, repository);
+  for (std::size_t i = 0; i < git_index_entrycount(index.get()); ++i)
+    git_packbuilder_insert(pack.get(), &git_index_get_byindex(index.get(), i)->id, nullptr);
+  if (git_packbuilder_object_count(pack.get()) == 0) return {};
+  git::check(git_packbuilder_write(pack.get(), nullptr, 0, nullptr, nullptr));
+  return fmt::format("pack-{}", git_packbuilder_name(pack.get()));
+}
+
+std::set<fs::path> stored_objects(const fs::path& objects) {
+  std::set<fs::path> files;
+  for (const auto& entry : fs::recursive_directory_iterator(objects))
+    if (!entry.is_directory()) files.insert(entry.path());
+  return files;
+}
+
+}  // namespace
+
+void forget_in_history(const fs::path& root, const std::set<std::string>& paths) {
+  git::check_is_free(root);
+  const fs::path git_dir = root / ".git";
+  const git::Repository repository = git::open(root);
+  if (!git::head(repository.get())) return;
+  const std::set<fs::path> former = stored_objects(git_dir / "objects");
+  write_into_memory(repository.get());
+  Rewriting rewriting(repository.get(), paths);
+  rewriting.run();
+  const std::vector<Tip> all = tips(repository.get(), rewriting);
+  const std::string rest = write_rest(repository.get(), all);
+  files::flush_tree(git_dir / "objects" / "pack");
+
+  for (const auto& [reference, heir, target] : all) {
+    git_reference* moved = nullptr;
+    if (!target)
+      git::check(git_reference_delete(reference.get()));
+    else if (!git_oid_equal(git_reference_target(reference.get()), &*target))
+      git::check(git_reference_set_target(&moved, reference.get(), &*target, nullptr));
+    git_reference_free(moved);
+  }
+  for (const char* memory : {"logs", "ORIG_HEAD", "FETCH_HEAD"}) fs::remove_all(git_dir / memory);
+  for (const fs::path& file : former)
+    if (file.stem() != rest) fs::remove(file);
+}
+
+}  // namespace orvane::wiki

@@ -1,0 +1,157 @@
+#include "wiki/relocation.h"
+
+#include <gmock/gmock.h>
+
+#include "store/projects/file_moves.h"
+#include "wiki/test_wiki.h"
+
+namespace orvane {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using wiki::Doing;
+using wiki::OnConflict;
+
+struct RelocationTest : testing::Test, TestWiki {
+  const Scope api = add_project("api"), old = add_project("old-api");
+
+  projects::Project get(const Scope& scope) {
+    return store.read([&](db::Connection& db) { return *projects::get(db, scope.project); });
+  }
+  void write_into(const Scope& scope, std::string path, std::string body) {
+    wiki.write({.scope = scope, .path = std::move(path), .body = std::move(body)}, {});
+  }
+  std::string body(const Scope& scope, std::string_view path) {
+    const auto page = store.read([&](db::Connection& db) { return pages::latest(db, scope, path); });
+    return page ? page->body : "none";
+  }
+  std::string text(const Scope& scope, std::string path) {
+    return wiki.files().read(wiki::file_of({scope, std::move(path)})).value_or("none");
+  }
+  // What the files say is what the database has.
+  void expect_agreement() {
+    const auto pages = store.read([](db::Connection& db) {
+      std::vector<WikiFile> found;
+      for (const db::Row& row : db.query("SELECT workspace_id, project_id, path FROM pages WHERE is_latest = 1"))
+        found.push_back({{row.get<Uuid>(0), row.get<Uuid>(1)}, row.get<std::string>(2)});
+      return found;
+    });
+    for (const WikiFile& page : pages) {
+      const auto read = wiki.read(page);
+      ASSERT_TRUE(read) << wiki::file_of(page);
+      EXPECT_EQ(read->body, body(page.scope, page.path)) << page.path;
+    }
+    EXPECT_THAT(store.read(file_moves::all), IsEmpty());
+  }
+};
+
+TEST_F(RelocationTest, ProjectsThatJoinLoseNothing) {
+  write_into(api, "both.md", "ours");
+  write_into(old, "both.md", "theirs");
+  write_into(api, "same.md", "same");
+  write_into(old, "same.md", "same");
+  write_into(old, "new.md", "see [[both]]");
+  // People keep in their files what the database never gets.
+  files::replace(wiki.files().root() / wiki::file_of({old, "both.md"}), "---\ntitle: Both\n---\ntheirs AKIAIOSFODNN7EXAMPLE\n");
+
+  const auto preview = wiki::join_projects(wiki, get(old), get(api), OnConflict::join, {}, Doing::preview);
+  EXPECT_EQ(preview.count("pages"), 3);
+  EXPECT_EQ(body(api, "both.md"), "ours");
+
+  const auto joined = wiki::join_projects(wiki, get(old), get(api), OnConflict::join, {}, Doing::really);
+  EXPECT_EQ(joined.count("pages"), 3);
+  EXPECT_EQ(joined.conflicts.size(), 1);
+  EXPECT_FALSE(joined.warning);
+  EXPECT_THAT(text(api, "both.md"), HasSubstr("ours\n\n<!-- orvane:merged-from default/old-api -->\n\ntheirs AKIA"));
+  EXPECT_THAT(body(api, "both.md"), testing::Not(HasSubstr("AKIA")));
+  EXPECT_EQ(body(api, "new.md"), "see [[both]]");
+  expect_agreement();
+
+  // Whoever read the project before goes on writing into it.
+  write_into(old, "late.md", "late");
+  EXPECT_EQ(body(api, "late.md"), "late");
+}
+
+TEST_F(RelocationTest, OnePathForTwoPagesIsSettledAsAsked) {
+  write_into(api, "plan.md", "ours");
+  write_into(old, "plan.md", "theirs");
+  EXPECT_THROW(wiki::join_projects(wiki, get(old), get(api), OnConflict::block, {}, Doing::really), wiki::BlockedPages);
+  EXPECT_EQ(body(old, "plan.md"), "theirs");
+  const auto joined = wiki::join_projects(wiki, get(old), get(api), OnConflict::duplicate, {}, Doing::really);
+  EXPECT_EQ(joined.conflicts.at(0).moved_to, "plan-from-old-api.md");
+  EXPECT_EQ(body(api, "plan-from-old-api.md"), "theirs");
+  EXPECT_EQ(body(api, "plan.md"), "ours");
+  expect_agreement();
+
+  const Scope third = add_project("third");
+  write_into(third, "plan.md", "newer");
+  wiki::join_projects(wiki, get(third), get(api), OnConflict::overwrite, {}, Doing::really);
+  EXPECT_EQ(body(api, "plan.md"), "newer");
+  expect_agreement();
+}
+
+TEST_F(RelocationTest, WhatWasClosedStaysClosed) {
+  store.write("close", [&](db::Connection& db) {
+    db.run("UPDATE projects SET access_mode = 'restricted' WHERE id = ?1", old.project);
+  });
+  EXPECT_THROW(wiki::join_projects(wiki, get(old), get(api), OnConflict::join, {}, Doing::really), StoreError);
+}
+
+// A kill between the commit and the files, whatever of them had moved.
+TEST_F(RelocationTest, FilesFollowTheirRowsAtTheNextStart) {
+  write_into(old, "a.md", "a");
+  write_into(old, "b/c.md", "c");
+  const Scope moved{store.write("move", [&](db::Connection& db) {
+                      const Uuid to = workspaces::get_or_create(db, "work");
+                      file_moves::add(db, {file_moves::Manner::place, wiki::page_file(old.workspace, old.project),
+                                           wiki::page_file(to, old.project)});
+                      project_changes::move(db, *projects::get(db, old.project), to, {});
+                      return to;
+                    }),
+                    old.project};
+  wiki.files().move_into(wiki::file_of({old, "a.md"}), wiki::file_of({moved, "a.md"}));
+  Wiki restarted(directory.path(), store, sanitizer, admission);
+  EXPECT_EQ(text(moved, "a.md"), restarted.files().read(wiki::file_of({moved, "a.md"})));
+  expect_agreement();
+}
+
+TEST_F(RelocationTest, TheHistoryIsFoundWhereAPageWasBefore) {
+  write_into(old, "a.md", "first");
+  const auto commit = wiki.history().checkpoint("write-page");
+  wiki::join_projects(wiki, get(old), get(api), OnConflict::join, {}, Doing::really);
+  wiki.history().checkpoint("merge-project");
+  write_into(api, "a.md", "second");
+  EXPECT_EQ(wiki.read_commit(*commit, {api, "a.md"}).body, "first");
+  EXPECT_EQ(wiki.commits_of({api, "a.md"}, 10).back().commit, *commit);
+}
+
+TEST_F(RelocationTest, APurgeLeavesNoWordAnywhere) {
+  write_into(old, "secret.md", "zanzibarquokka");
+  write_into(api, "other.md", "stays");
+  wiki.history().checkpoint("write-page");
+  write_into(api, "more.md", "stays too");
+  wiki.history().checkpoint("write-page");
+  const auto moved = wiki::move_project(wiki, get(old), "work", {}, Doing::really);
+  EXPECT_FALSE(moved.warning);
+  wiki.history().checkpoint("move-project");
+  const auto purged = wiki::purge_project(wiki, get(old), false, {}, Doing::really);
+  EXPECT_EQ(purged.rows.pages_deleted, 1);
+  EXPECT_FALSE(purged.warning);
+
+  std::vector<std::string> summaries;
+  for (const auto& entry : wiki.history().log(10)) summaries.push_back(entry.summary);
+  EXPECT_THAT(summaries, ElementsAre("write-page", "write-page"));
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(wiki.files().root())) {
+    if (entry.is_regular_file()) {
+      EXPECT_EQ(files::read(entry.path()).find("zanzibarquokka"), std::string::npos) << entry.path();
+    }
+  }
+  EXPECT_THAT(wiki.history().read("HEAD", wiki::file_of({api, "more.md"})), HasSubstr("stays too"));
+  EXPECT_EQ(wiki.history().commit("nothing is left to commit"), std::nullopt);
+  expect_agreement();
+}
+
+}  // namespace
+}  // namespace orvane
