@@ -154,6 +154,26 @@ struct EventsQuery {
   }
 };
 
+// Who asks, looked up before the store is: that takes its turn there too.
+struct Asker {
+  Reader reader;
+  std::optional<std::string> owner;  // of what they do
+
+  workstreams::Checkout checkout(const CheckoutRequest& request, const Scope& project) const {
+    return {project, request.repo_fingerprint, request.worktree_fingerprint, owner};
+  }
+  void check(db::Connection& db, const Scope& project, Access access) const {
+    if (const auto denial = access::denial(db, reader.viewer, project.project, access))
+      throw StoreError(StoreError::Kind::forbidden, denial->reason);
+  }
+  managed_runs::Run own_run(db::Connection& db, const Uuid& id, Access access) const {
+    const auto run = managed_runs::find(db, id, {.owner = owner});
+    if (!run) throw Refusal{404, "managed run not found"};
+    check(db, run->project, access);
+    return *run;
+  }
+};
+
 class Routes {
  public:
   Routes(const ContextServices& services, const Sanitizer& sanitizer) : services_(services), sanitizer_(sanitizer) {}
@@ -165,12 +185,12 @@ class Routes {
     if (request.workstream && request.new_workstream)
       throw Refusal{400, "workstream and new_workstream are mutually exclusive"};
     const Place place = place_in(request.place);
-    const Viewer viewer = services_.reader_of(caller).viewer;
+    const Asker who = asker(caller);
     return services_.store.write("start_managed_run", [&](db::Connection& db) {
-      const Scope project = find_or_make_project(db, place, viewer, services_.ground());
-      may_write(db, viewer, project);
+      const Scope project = find_or_make_project(db, place, who.reader.viewer, services_.ground());
+      who.check(db, project, Access::write);
       return managed_runs::start(db,
-                                 {.checkout = checkout(request, project, caller),
+                                 {.checkout = who.checkout(request, project),
                                   .directory = request.cwd,
                                   .agent = request.agent,
                                   .available = request.available_agents,
@@ -184,27 +204,31 @@ class Routes {
   }
 
   RunStatus status(const Uuid& id, const Caller& caller) const {
-    const auto run = services_.store.read([&](db::Connection& db) { return own_run(db, id, caller, Access::read); });
+    const Asker who = asker(caller);
+    const auto run = services_.store.read([&](db::Connection& db) { return who.own_run(db, id, Access::read); });
     return {run.id, run.workstream, run.agent, run.session, run.is_linked, run.is_told, run.state};
   }
 
   void renew(const Uuid& id, const Caller& caller) const {
+    const Asker who = asker(caller);
     services_.store.write("renew_managed_run", [&](db::Connection& db) {
-      if (!managed_runs::renew(db, own_run(db, id, caller, Access::write).id, now_micros()))
+      if (!managed_runs::renew(db, who.own_run(db, id, Access::write).id, now_micros()))
         throw Refusal{409, "managed run lease is not active"};
     });
   }
 
   void cancel(const Uuid& id, const Caller& caller) const {
+    const Asker who = asker(caller);
     services_.store.write("cancel_managed_run", [&](db::Connection& db) {
-      managed_runs::cancel(db, own_run(db, id, caller, Access::write).id, now_micros());
+      managed_runs::cancel(db, who.own_run(db, id, Access::write).id, now_micros());
     });
   }
 
   managed_runs::Kept finish(const Uuid& id, FinishRun& finish, const Caller& caller) const {
     if (finish.events.size() > FinishRun::most_events)
       throw Refusal{413, fmt::format("at most {} events are accepted per finish", FinishRun::most_events)};
-    const auto run = services_.store.read([&](db::Connection& db) { return own_run(db, id, caller, Access::write); });
+    const Asker who = asker(caller);
+    const auto run = services_.store.read([&](db::Connection& db) { return who.own_run(db, id, Access::write); });
     if (finish.native_session_id) check_native_session_id(sanitizer_, *finish.native_session_id);
     const std::string session =
         finish.native_session_id ? *finish.native_session_id : run.session.value_or("unresolved:" + run.id.text());
@@ -215,16 +239,17 @@ class Routes {
                               .exit_code = finish.exit_code};
     if (finish.complete) std::ranges::move(closing_events(finish, run, session, sanitizer_), std::back_inserter(yield.events));
     return services_.store.write("finish_managed_run", [&](db::Connection& db) {
-      return managed_runs::keep(db, own_run(db, id, caller, Access::write), yield, now_micros());
+      return managed_runs::keep(db, who.own_run(db, id, Access::write), yield, now_micros());
     });
   }
 
   std::vector<workstreams::Summary> list(const ListWorkstreams& request, const Caller& caller) const {
     const Place place = place_in(request.place);
+    const Asker who = asker(caller);
     return services_.store.read([&](db::Connection& db) -> std::vector<workstreams::Summary> {
-      const auto project = find_project(db, place, services_.reader_of(caller).viewer, services_.ground());
+      const auto project = find_project(db, place, who.reader.viewer, services_.ground());
       if (!project) return {};
-      return workstreams::recent(db, checkout(request, project->scope, caller), request.limit, request.offset);
+      return workstreams::recent(db, who.checkout(request, project->scope), request.limit, request.offset);
     });
   }
 
@@ -232,14 +257,14 @@ class Routes {
     if (request.from && request.workstream_id) throw Refusal{400, "from and workstream_id are mutually exclusive"};
     if (!request.from && !request.workstream_id) throw Refusal{400, "one of from or workstream_id is required"};
     const Place place = place_in(request.place);
-    const Viewer viewer = services_.reader_of(caller).viewer;
+    const Asker who = asker(caller);
     return services_.store.write("rename_workstream", [&](db::Connection& db) {
-      const auto project = find_project(db, place, viewer, services_.ground());
+      const auto project = find_project(db, place, who.reader.viewer, services_.ground());
       if (!project) throw Refusal{404, "this checkout has no workstreams yet"};
-      may_write(db, viewer, project->scope);
+      who.check(db, project->scope, Access::write);
       std::variant<Uuid, std::string> which = std::string(text::trim(request.from.value_or("")));
       if (request.workstream_id) which = *request.workstream_id;
-      return workstreams::rename(db, checkout(request, project->scope, caller), which, request.to);
+      return workstreams::rename(db, who.checkout(request, project->scope), which, request.to);
     });
   }
 
@@ -247,12 +272,11 @@ class Routes {
     const bool is_search = !text::is_blank(query.q);
     if (is_search && query.before_sequence)
       throw Refusal{400, "before_sequence cannot be combined with a text query"};
-    const Reader reader = services_.reader_of(caller);
+    const Asker who = asker(caller);
     return services_.store.read([&](db::Connection& db) -> std::vector<workstreams::Event> {
-      const auto project = workstreams::project_of(db, workstream, reader.sessions);
+      const auto project = workstreams::project_of(db, workstream, who.reader.sessions);
       if (!project) return {};
-      if (const auto denial = access::denial(db, reader.viewer, project->project, Access::read))
-        throw StoreError(StoreError::Kind::forbidden, denial->reason);
+      who.check(db, *project, Access::read);
       return is_search ? workstreams::search(db, workstream, query.q, query.limit,
                                              stopwords(services_.config.search.fts.stopwords))
                        : workstreams::latest(db, workstream, query.before_sequence, query.limit);
@@ -260,22 +284,9 @@ class Routes {
   }
 
  private:
-  std::optional<std::string> owner(const Caller& caller) const {
-    return services_.auth.distinguishes_operators() ? caller.actor.identity_key() : std::nullopt;
-  }
-  workstreams::Checkout checkout(const CheckoutRequest& request, const Scope& project, const Caller& caller) const {
-    return {project, request.repo_fingerprint, request.worktree_fingerprint, owner(caller)};
-  }
-  static void may_write(db::Connection& db, const Viewer& viewer, const Scope& project) {
-    if (const auto denial = access::denial(db, viewer, project.project, Access::write))
-      throw StoreError(StoreError::Kind::forbidden, denial->reason);
-  }
-  managed_runs::Run own_run(db::Connection& db, const Uuid& id, const Caller& caller, Access access) const {
-    const auto run = managed_runs::find(db, id, {.owner = owner(caller)});
-    if (!run) throw Refusal{404, "managed run not found"};
-    if (const auto denial = access::denial(db, services_.reader_of(caller).viewer, run->project.project, access))
-      throw StoreError(StoreError::Kind::forbidden, denial->reason);
-    return *run;
+  Asker asker(const Caller& caller) const {
+    return {services_.reader_of(caller),
+            services_.auth.distinguishes_operators() ? caller.actor.identity_key() : std::nullopt};
   }
 
   const ContextServices services_;

@@ -176,12 +176,8 @@ constexpr Migration migrations[] = {
     {125, "clock_stretches"},
     {126, "root_owner_and_visitors"},
     {127, "session_visits"},
-<<<<<<< HEAD
-    {129, "workstreams_have_owners"},
-||||||| merged common ancestors
-=======
     {128, "file_moves"},
->>>>>>> main
+    {129, "workstreams_have_owners"},
 };
 
 struct Applied {

@@ -1,0 +1,38 @@
+// Starts an agent in a workstream, and keeps what was said there for the next one. For its user it is as if they had
+// started the agent themselves: its screen, output and status are its own.
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+
+#include "cli/line/invocation.h"
+#include "cli/run/harnesses.h"
+
+namespace orvane::cli {
+
+struct Launch {
+  const Harness* harness = nullptr;
+  std::string program;  // as it is looked up
+  Arguments arguments;
+  std::filesystem::path directory;
+
+  std::optional<std::string> workspace;
+  std::optional<std::string> project;
+  std::optional<std::string> workstream;
+  std::optional<std::string> new_workstream;
+  bool makes_missing = false;  // a workstream of that name
+  bool fresh = false;
+  bool force_unlock = false;
+  bool requires_server = false;
+};
+
+struct Ran {
+  int status;
+  std::optional<std::string> workstream;  // nothing where the server was away
+};
+
+// Throws where the agent was not started.
+Ran launch(const Launch& launch, const Invocation& invocation);
+
+}  // namespace orvane::cli
