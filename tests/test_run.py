@@ -1,8 +1,10 @@
 """`orvane run`: whichever agent comes next, it knows where the last one has stopped."""
 
+import contextlib
 import json
 import os
 import pathlib
+import pty
 import signal
 import subprocess
 import sys
@@ -18,7 +20,7 @@ arguments = sys.argv[1:]
 if "--version" in arguments:
     sys.exit(print("1.2.3") or 0)
 session = arguments[arguments.index("--resume") + 1] if "--resume" in arguments else str(uuid.uuid4())
-prompts = arguments[arguments.index("-p") + 1:]
+prompts = arguments[arguments.index("-p") + 1:] if "-p" in arguments else []
 
 def hook(event, **payload):
     payload = json.dumps({{"session_id": session, "cwd": os.getcwd(), **payload}})
@@ -45,7 +47,7 @@ for prompt in prompts:
     record("user", prompt)
     record("assistant", "Answer to " + prompt)
 hook("session-end", reason="exit")
-sys.exit(3)
+sys.exit(3 if prompts else 0)
 '''
 TIME = '__import__("datetime").datetime.now(__import__("datetime").timezone.utc).isoformat().replace("+00:00", "Z")'
 
@@ -61,12 +63,15 @@ class RunTest(harness.TestCase):
         agent.chmod(0o755)
         self.server = self.start_server()
 
-    def orvane(self, *words, status=0, server=None):
-        server = server or self.server
-        environment = harness.environment(self.directory, ORVANE_DATA_DIR=server.data_dir, ORVANE_SERVER_URL=server.url)
+    def environment(self, **variables):
+        environment = harness.environment(self.directory, ORVANE_DATA_DIR=self.server.data_dir, ORVANE_SERVER_URL=self.server.url,
+                                          **{"ORVANE_RUN_AUTOWIRE": "false", **variables})
         environment["PATH"] = os.path.join(self.directory, "bin") + ":" + environment["PATH"]
+        return environment
+
+    def orvane(self, *words, status=0, **variables):
         run = subprocess.run([harness.PROGRAM, *words], stdin=subprocess.DEVNULL, capture_output=True, text=True, timeout=60,
-                             cwd=self.shop, env=environment)
+                             cwd=self.shop, env=self.environment(**variables))
         self.assertEqual(run.returncode, status, run.stdout + run.stderr)
         return run
 
@@ -132,6 +137,39 @@ class RunTest(harness.TestCase):
         self.assertEqual(self.orvane("run", "claude", "--version").stdout, "1.2.3\n")
         self.assertEqual(self.workstreams(), [])
         self.assertIn("expected one of: claude, codex", self.orvane("run", "clod", status=1).stderr)
+
+    def test_an_agent_is_connected_once(self):
+        settings = pathlib.Path(self.directory) / ".claude/settings.json"
+        connects = {"ORVANE_RUN_AUTOWIRE": "true", "ORVANE_AUTH_TOKEN": "of-its-user"}
+        run = self.orvane("run", "claude", "-p", "Hello.", status=3, **connects)
+        self.assertTrue(run.stdout.startswith("told:"))
+        self.assertIn("connected Claude Code", run.stderr)
+        self.assertIn("hook --event session-start", settings.read_text())
+        self.assertNotIn("of-its-user", settings.read_text())
+        settings.unlink()
+        self.assertEqual(self.orvane("run", "claude", "-p", "Hello.", status=3, **connects).stderr, "")
+        self.assertFalse(settings.exists())
+
+    def test_the_last_agent_is_the_usual_one(self):
+        self.assertIn("no session of an agent was found", self.orvane("run", status=1).stderr)
+        self.claude("Hello.")
+        self.assertIn("told:", self.orvane("run").stdout)
+
+    def test_on_a_terminal_the_work_goes_on(self):
+        process, terminal = pty.fork()
+        if process == 0:
+            os.chdir(self.shop)
+            os.execve(harness.PROGRAM, [harness.PROGRAM, "run", "claude"], self.environment())
+        seen = b""
+        for question, answer in (b"Select [q]:", b"9\n"), (b"Choose a listed number", b"r\n"), (b"Select [q]:", b"q\n"):
+            while question not in seen:
+                seen += os.read(terminal, 65536)
+            seen = b""
+            os.write(terminal, answer)
+        with contextlib.suppress(OSError):  # so a terminal ends
+            while os.read(terminal, 65536):
+                pass
+        self.assertEqual(os.waitpid(process, 0)[1], 0)
 
     def test_forgotten_sessions_stay_forgotten(self):
         self.claude("A secret.")

@@ -1,8 +1,9 @@
 #include "cli/commands/run.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstdlib>
-#include <fmt/format.h>
+#include <iostream>
 
 #include "base/files.h"
 #include "base/text.h"
@@ -26,11 +27,13 @@ struct RunArgs {
   bool yolo = false;
   bool fresh = false;
   bool force_unlock = false;
+  bool no_autowire = false;
+  bool no_exit_prompt = false;
   bool require_server = false;
   std::optional<std::string> profile;
   std::vector<std::string> env;
   std::optional<fs::path> env_file;
-  std::string harness;
+  std::optional<std::string> harness;
   std::vector<std::string> native_args;
 };
 
@@ -69,44 +72,92 @@ bool take_option(Arguments& arguments, std::string_view option) {
   return is_there;
 }
 
-const Harness& harness_of(const RunArgs& args, const Localizer& localizer) {
-  if (const Harness* harness = find_harness(args.harness)) return *harness;
+const Harness& named_harness(const RunArgs& args, const Localizer& localizer) {
+  if (const Harness* harness = find_harness(*args.harness)) return *harness;
   std::string names;
   for (const Harness& harness : harnesses()) names.append(names.empty() ? "" : ", ").append(harness.name);
-  throw std::runtime_error(localizer.text("cli-run-unknown-agent", {{"name", args.harness}, {"names", names}}));
+  throw std::runtime_error(localizer.text("cli-run-unknown-agent", {{"name", *args.harness}, {"names", names}}));
 }
 
-std::string program_of(const RunArgs& args, const Harness& harness, const Invocation& invocation, const ProcessEnv& env) {
-  if (args.executable) return *args.executable;
-  const bool is_alias = args.harness.starts_with(harness.name) && agents::find_program(args.harness, env);
-  const std::string program = is_alias ? args.harness : std::string(harness.program);
-  if (!agents::find_program(program, env))
-    throw std::runtime_error(invocation.localizer.text("cli-run-missing-program", {{"program", program}}));
-  return program;
+Launch launch_of(const RunArgs& args, const Invocation& invocation) {
+  const Localizer& localizer = invocation.localizer;
+  const auto directory = working_directory(invocation.env);
+  if (!directory) throw std::runtime_error(localizer.text("cli-run-no-directory"));
+  Launch launch{.arguments = args.native_args,
+                .directory = *directory,
+                .workspace = args.workspace,
+                .project = args.project,
+                .workstream = args.workstream,
+                .new_workstream = args.new_workstream,
+                .makes_missing = args.or_new,
+                .requires_server = args.require_server || invocation.config.run.require_server};
+  launch.fresh = take_option(launch.arguments, "--fresh") || args.fresh;
+  launch.force_unlock = take_option(launch.arguments, "--force-unlock") || args.force_unlock;
+  launch.connects = !(take_option(launch.arguments, "--no-autowire") || args.no_autowire) && invocation.config.run_autowire;
+  launch.trusts = take_option(launch.arguments, "--yolo") || args.yolo;
+  if (!args.harness) {
+    if (args.executable) throw std::runtime_error(localizer.text("cli-run-needs-agent"));
+    return launch;
+  }
+  launch.harness = &named_harness(args, localizer);
+  if (args.executable) launch.program = *args.executable;
+  else if (args.harness->starts_with(launch.harness->name) && agents::find_program(*args.harness, invocation.env))
+    launch.program = *args.harness;
+  return launch;
+}
+
+// --- Afterwards ----------------------------------------------------------------------------------
+
+// What the user starts next in the workstream; nothing when that is all.
+const Harness* ask_for_next(const Ran& ran, const Invocation& invocation) {
+  std::vector<const Harness*> others;
+  for (const Harness& harness : harnesses())
+    if (harness.agent != ran.harness->agent && agents::find_program(harness.program, invocation.env))
+      others.push_back(&harness);
+  invocation.note("cli-run-menu-heading",
+                  {{"harness", std::string(ran.harness->name)}, {"workstream", *ran.workstream}});
+  for (std::size_t i = 0; i < others.size(); ++i)
+    invocation.note("cli-run-menu-switch", {{"number", i + 1}, {"name", std::string(others[i]->name)}});
+  invocation.note("cli-run-menu-again", {{"harness", std::string(ran.harness->name)}});
+  invocation.note("cli-run-menu-quit");
+  for (;;) {
+    std::fputs((invocation.localizer.text("cli-run-menu-prompt") + " ").c_str(), stderr);
+    std::string line;
+    if (!std::getline(std::cin, line)) return nullptr;
+    const std::string answer = text::ascii_lower(text::trim(line));
+    if (answer.empty() || answer == "q" || answer == "0") return nullptr;
+    if (answer == "r") return ran.harness;
+    std::size_t number = 0;
+    const auto [end, error] = std::from_chars(answer.data(), answer.data() + answer.size(), number);
+    if (error == std::errc() && end == answer.data() + answer.size() && number >= 1 && number <= others.size())
+      return others[number - 1];
+    invocation.note("cli-run-menu-invalid");
+  }
+}
+
+bool wants_menu(const RunArgs& args, const Launch& launch, const Ran& ran, const Invocation& invocation) {
+  return invocation.config.run.exit_prompt && !args.no_exit_prompt && ran.status == 0 && ran.workstream &&
+         !args.executable && is_conversation(*ran.harness, launch.arguments) && is_terminal(stdin) &&
+         is_terminal(stdout) && is_terminal(stderr);
 }
 
 int run(const RunArgs& args, Invocation& invocation) {
   prepare_environment(args, invocation);
   const ProcessEnv env = ProcessEnv::capture();
   const Invocation here{env, invocation.globals, invocation.localizer, invocation.config};
-  Launch launch;
-  launch.harness = &harness_of(args, invocation.localizer);
-  launch.program = program_of(args, *launch.harness, invocation, env);
-  launch.arguments = args.native_args;
-  launch.workspace = args.workspace;
-  launch.project = args.project;
-  launch.workstream = args.workstream;
-  launch.new_workstream = args.new_workstream;
-  launch.makes_missing = args.or_new;
-  launch.requires_server = args.require_server || invocation.config.run.require_server;
-  launch.fresh = take_option(launch.arguments, "--fresh") || args.fresh;
-  launch.force_unlock = take_option(launch.arguments, "--force-unlock") || args.force_unlock;
-  if (take_option(launch.arguments, "--yolo") || args.yolo)
-    launch.arguments = with_trust(*launch.harness, std::move(launch.arguments));
-  const auto directory = working_directory(env);
-  if (!directory) throw std::runtime_error(invocation.localizer.text("cli-run-no-directory"));
-  launch.directory = *directory;
-  return cli::launch(launch, here).status;
+  Launch launch = launch_of(args, here);
+  const bool is_quiet = take_option(launch.arguments, "--no-exit-prompt");
+  for (;;) {
+    const Ran ran = cli::launch(launch, here);
+    const Harness* next = !is_quiet && wants_menu(args, launch, ran, here) ? ask_for_next(ran, here) : nullptr;
+    if (!next) return ran.status;
+    launch.harness = next;
+    launch.program.clear();
+    launch.arguments.clear();
+    launch.workstream = ran.workstream;
+    launch.new_workstream.reset();
+    launch.makes_missing = launch.fresh = launch.force_unlock = false;
+  }
 }
 
 }  // namespace
@@ -123,11 +174,13 @@ Command run_command() {
                                   flag<&RunArgs::yolo>("yolo"),
                                   flag<&RunArgs::fresh>("fresh"),
                                   flag<&RunArgs::force_unlock>("force_unlock"),
+                                  flag<&RunArgs::no_autowire>("no_autowire"),
+                                  flag<&RunArgs::no_exit_prompt>("no_exit_prompt"),
                                   flag<&RunArgs::require_server>("require_server"),
                                   option<&RunArgs::profile>("profile"),
                                   option<&RunArgs::env>("env").value("KEY=VALUE").secret(),
                                   option<&RunArgs::env_file>("env_file"),
-                                  positional<&RunArgs::harness>("harness").required(),
+                                  positional<&RunArgs::harness>("harness"),
                                   positional<&RunArgs::native_args>("native_args").rest(),
                               })
       .needs(Preparation::configuration);

@@ -130,6 +130,8 @@ const Harness* find_harness(std::string_view name) {
   return wanted.starts_with("claude") ? &harnesses().front() : nullptr;
 }
 
+const Harness& harness_of(AgentKind agent) { return *std::ranges::find(harnesses(), agent, &Harness::agent); }
+
 bool opens_session(const Harness& harness, const Arguments& arguments) {
   if (has_option(arguments, usual_closed) || has_option(arguments, harness.closed_options)) return false;
   const std::string_view first = word(arguments, 0);

@@ -49,6 +49,9 @@ std::span<const Harness> harnesses();
 // Nothing for a name that is none. "claude-work" is a program of its user that starts Claude Code.
 const Harness* find_harness(std::string_view name);
 
+// One of those above.
+const Harness& harness_of(AgentKind agent);
+
 using Arguments = std::vector<std::string>;
 
 // Whether the agent opens a session at all: not to tell its version.

@@ -1,11 +1,14 @@
 #include "cli/run/launch.h"
 
+#include <algorithm>
 #include <thread>
 
 #include "base/error.h"
 #include "base/foreground_program.h"
 #include "base/pause.h"
+#include "cli/agents/presence.h"
 #include "cli/hook/managed_run.h"
+#include "cli/run/connect.h"
 #include "cli/run/workstream.h"
 #include "cli/transcripts/local_sessions.h"
 #include "cli/transcripts/reading.h"
@@ -22,17 +25,21 @@ constexpr auto longest_start = 10s;
 class Run {
  public:
   Run(const Launch& launch, const Invocation& invocation)
-      : launch_(launch), invocation_(invocation), env_(invocation.env),
+      : launch_(launch), invocation_(invocation), env_(invocation.env), harness_(launch.harness),
         target_(server_for_checkout(invocation, launch.directory, 2s)) {}
 
   Ran run() {
     // The agent should hear of what was cut off before.
     save_earlier_runs(invocation_, launch_.directory);
+    if (!harness_) choose_latest();
     begin();
+    check_program();
+    if (launch_.connects) connect_at_first_launch(*harness_, invocation_);
     Arguments command = launch_.arguments;
-    if (entry_.session) command = with_session(*launch_.harness, std::move(command), *entry_.session);
-    command = in_own_process(*launch_.harness, std::move(command), env_);
-    command.insert(command.begin(), launch_.program);
+    if (launch_.trusts) command = with_trust(*harness_, std::move(command));
+    if (entry_.session) command = with_session(*harness_, std::move(command), *entry_.session);
+    command = in_own_process(*harness_, std::move(command), env_);
+    command.insert(command.begin(), program());
 
     RunFolder folder = RunFolder::create(invocation_.config.data_dir, entry_);
     std::vector<std::string> environment =
@@ -48,7 +55,7 @@ class Run {
     }
     folder.write(entry_);
     save(folder);
-    return {*entry_.exit_code, entry_.run_id ? entry_.workstream : std::nullopt};
+    return {harness_, *entry_.exit_code, entry_.run_id ? entry_.workstream : std::nullopt};
   }
 
  private:
@@ -59,12 +66,36 @@ class Run {
     return client(longest_start).post_json<managed_runs::Started>("/workstream/runs", start);
   }
 
+  std::string program() const { return launch_.program.empty() ? std::string(harness_->program) : launch_.program; }
+
+  // The server knows who worked in the workstream last. Elsewhere the latest conversation here tells.
+  void choose_latest() {
+    for (const Harness& harness : harnesses())
+      if (agents::find_program(harness.program, env_)) available_.push_back(harness.agent);
+    const transcripts::LocalSession* latest = nullptr;
+    const auto sessions =
+        transcripts::find_local_sessions(launch_.directory, std::chrono::steady_clock::now() + 5s, env_);
+    for (const transcripts::LocalSession& session : sessions)
+      if (std::ranges::count(available_, session.agent) > 0 && (!latest || latest->changed < session.changed))
+        latest = &session;
+    if (!latest) throw std::runtime_error(invocation_.localizer.text("cli-run-no-agent"));
+    harness_ = &harness_of(latest->agent);
+  }
+
+  void check_program() const {
+    const std::string name = program();
+    if (name.find('/') != name.npos || agents::find_program(name, env_)) return;
+    cancel();
+    throw std::runtime_error(invocation_.localizer.text("cli-run-missing-program", {{"program", name}}));
+  }
+
   void begin() {
     hooks::StartRun start;
     static_cast<hooks::CheckoutRequest&>(start) =
         checkout_request(launch_.directory, env_, launch_.workspace, launch_.project);
     start.cwd = launch_.directory;
-    start.agent = launch_.harness->agent;
+    start.agent = harness_->agent;
+    start.available_agents = available_;
     start.workstream = launch_.workstream;
     start.new_workstream = launch_.new_workstream;
     start.force_unlock = launch_.force_unlock;
@@ -101,7 +132,9 @@ class Run {
     entry_.run_id = started.run_id;
     entry_.workstream = started.workstream_name;
     workstream_ = started.workstream_id;
-    if (!started.native_session_id || chooses_session(*launch_.harness, launch_.arguments)) return;
+    if (started.resolved_agent != harness_->agent) harness_ = &harness_of(started.resolved_agent);
+    entry_.agent = harness_->agent;
+    if (!started.native_session_id || chooses_session(*harness_, launch_.arguments)) return;
     // What a server says goes into a command line.
     const std::string& session = *started.native_session_id;
     if (session.starts_with('-')) return;
@@ -138,7 +171,7 @@ class Run {
     try {
       ServerClient server = client(60s);
       const SavedRun saved = save_run(folder, server, invocation_);
-      if (!saved.has_session && opens_session(*launch_.harness, launch_.arguments))
+      if (!saved.is_heard_of && opens_session(*harness_, launch_.arguments))
         invocation_.note("cli-run-no-session", {{"agent", std::string(label_of(entry_.agent))},
                                                 {"name", std::string(record::name(entry_.agent))}});
     } catch (const std::exception& error) {
@@ -150,6 +183,8 @@ class Run {
   const Launch& launch_;
   const Invocation& invocation_;
   const ProcessEnv& env_;
+  const Harness* harness_;
+  std::vector<AgentKind> available_;  // to choose from
   const ServerTarget target_;
   RunEntry entry_;
   std::optional<Uuid> workstream_;
@@ -158,10 +193,10 @@ class Run {
 }  // namespace
 
 Ran launch(const Launch& launch, const Invocation& invocation) {
-  if (opens_session(*launch.harness, launch.arguments)) return Run(launch, invocation).run();
+  if (!launch.harness || opens_session(*launch.harness, launch.arguments)) return Run(launch, invocation).run();
   Arguments command = launch.arguments;
-  command.insert(command.begin(), launch.program);
-  return {run_in_foreground(command, {}), std::nullopt};
+  command.insert(command.begin(), launch.program.empty() ? std::string(launch.harness->program) : launch.program);
+  return {launch.harness, run_in_foreground(command, {}), std::nullopt};
 }
 
 }  // namespace orvane::cli

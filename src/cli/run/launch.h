@@ -12,8 +12,8 @@
 namespace orvane::cli {
 
 struct Launch {
-  const Harness* harness = nullptr;
-  std::string program;  // as it is looked up
+  const Harness* harness = nullptr;  // nothing: the one that worked here last
+  std::string program{};  // as it is looked up, where it is not the agent's own
   Arguments arguments;
   std::filesystem::path directory;
 
@@ -25,9 +25,12 @@ struct Launch {
   bool fresh = false;
   bool force_unlock = false;
   bool requires_server = false;
+  bool trusts = false;   // the agent asks nobody before it does something
+  bool connects = true;  // an agent that never was
 };
 
 struct Ran {
+  const Harness* harness;
   int status;
   std::optional<std::string> workstream;  // nothing where the server was away
 };

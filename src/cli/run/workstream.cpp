@@ -277,10 +277,11 @@ SavedRun save_run(RunFolder& run, ServerClient& server, const Invocation& invoca
   // A run that the server has never heard of is worth one only for what was said in it.
   if (!run.entry().run_id && sessions.empty()) {
     run.remove();
-    return {.has_session = false};
+    return {.is_heard_of = false};
   }
   if (!run.entry().run_id) begin_now(run, server, invocation.env);
-  SavedRun saved{.workstream = run.entry().workstream.value_or(""), .has_session = !sessions.empty()};
+  SavedRun saved{.workstream = run.entry().workstream.value_or(""), 
+                 .is_heard_of = !sessions.empty() || !joined_sessions(run.sessions()).empty()};
   hooks::FinishRun unfinished;
   unfinished.complete = false;
   hooks::FinishRun finish;

@@ -24,7 +24,7 @@ std::string lease_owner(const ProcessEnv& env);
 struct SavedRun {
   std::uint64_t events = 0;  // that the server did not have
   std::string workstream{};
-  bool has_session = true;
+  bool is_heard_of = true;  // by the agent's hooks, or its own files
 };
 // Brings what was said and done in the run to the server, and ends it there. Where the server was away at its start,
 // the run begins now. Removes the folder. Throws when the server does not have all of it: then it can be done again.

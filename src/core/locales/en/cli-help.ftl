@@ -704,6 +704,8 @@ cli-help-root-run-executable-help = Override the native harness executable path
 cli-help-root-run-yolo-help = Disable native permission prompts using the selected harness's equivalent dangerous-mode option
 cli-help-root-run-fresh-help = Start a new native session in the selected workstream instead of resuming an existing one
 cli-help-root-run-force-unlock-help = Force-expire the selected workstream's active lease before launching. Use only when the previous launcher is gone
+cli-help-root-run-no-autowire-help = Skip the one-time auto-install of this harness's orvane hooks + MCP. Also set with `run_autowire = false` in config.toml
+cli-help-root-run-no-exit-prompt-help = Return to the shell after the harness exits without offering the switch/rerun menu. Also set with `[run] exit_prompt = false` in config.toml
 cli-help-root-run-require-server-help = Refuse to launch when the orvane server is unreachable. Without this flag the agent starts all the same, and what is said is saved later. Also set with `run.require_server = true` in config.toml
 cli-help-root-run-profile-help = Apply a named env-only launch profile from `[run.profiles.<name>.env]` in config.toml. A later `--env-file` or `--env` entry wins on the same key
 cli-help-root-run-env-help = Extra environment variable for the spawned harness, `KEY=VALUE`. Repeatable

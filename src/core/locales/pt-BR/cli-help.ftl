@@ -704,6 +704,8 @@ cli-help-root-run-executable-help = Usar outro executável para o agente
 cli-help-root-run-yolo-help = Desativar as perguntas de permissão do agente com a opção perigosa equivalente dele
 cli-help-root-run-fresh-help = Começar uma nova sessão do agente no workstream selecionado em vez de retomar uma existente
 cli-help-root-run-force-unlock-help = Encerrar à força a reserva ativa do workstream selecionado antes de iniciar. Use só quando o processo anterior não existe mais
+cli-help-root-run-no-autowire-help = Não instalar automaticamente, na primeira vez, os hooks e o MCP do orvane para este agente. Também com `run_autowire = false` no config.toml
+cli-help-root-run-no-exit-prompt-help = Voltar ao shell quando o agente termina, sem oferecer o menu para trocar ou repetir. Também com `[run] exit_prompt = false` no config.toml
 cli-help-root-run-require-server-help = Recusar-se a iniciar quando o servidor orvane está inacessível. Sem esta opção o agente inicia assim mesmo, e o que for dito é salvo depois. Também com `run.require_server = true` no config.toml
 cli-help-root-run-profile-help = Aplicar um perfil de ambiente de `[run.profiles.<nome>.env]` no config.toml. Uma entrada posterior de `--env-file` ou `--env` vence na mesma chave
 cli-help-root-run-env-help = Variável de ambiente extra para o agente, `KEY=VALUE`. Pode ser repetida
