@@ -4,6 +4,7 @@
 #include "cli/commands/auto_improve.h"
 #include "cli/commands/backfill.h"
 #include "cli/commands/backfill_session_summaries.h"
+#include "cli/commands/backup.h"
 #include "cli/commands/backup_agents.h"
 #include "cli/commands/bootstrap.h"
 #include "cli/commands/call.h"
@@ -91,6 +92,7 @@ std::span<const CommandEntry> all_commands() {
       {"install-skills", install_skills_command},
       {"setup-agent", setup_agent_command},
       {"uninstall", uninstall_command},
+      {"backup", backup_command},
       {"backup-agents", backup_agents_command},
       {"restore-agents", restore_agents_command},
       {"hook", hook_command},
