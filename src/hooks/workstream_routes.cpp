@@ -28,9 +28,9 @@ std::vector<record::Field> with_checkout(std::vector<record::Field> fields) {
 
 // --- Refusals ------------------------------------------------------------------------------------
 
-struct Refusal {
+struct Refusal : std::runtime_error {
+  Refusal(int code, const std::string& text) : std::runtime_error(text), status(code) {}
   int status;
-  std::string text;
 };
 
 int status_of(const StoreError& error) {
@@ -54,7 +54,7 @@ http::Response answer(const Answer& answer_request) {
   try {
     return answer_request();
   } catch (const Refusal& refusal) {
-    return refuse(refusal.status, refusal.text);
+    return refuse(refusal.status, refusal.what());
   } catch (const record::Error& error) {
     return http::refuse_query(error);
   } catch (const UnknownSessionIdentity& error) {
