@@ -1,5 +1,6 @@
 """The pages that people open in a browser, as browsers ask for them."""
 
+import os
 import re
 import unittest
 
@@ -133,6 +134,58 @@ class WebTest(WithPeople):
         self.assertEqual((read["subject"], read["body"]), ("Now", "Better"))
         self.assertEqual(post(ana, one + "/edit", shop)[0], 409)
         self.assertIn("Collected", str(ana.ask("GET", "/web/inbox?workspace=acme&project=site&box=outbox")[1]))
+
+    def test_programs_and_allowed_sites_search_and_nobody_frames_an_own_interface(self):
+        folder = os.path.join(self.directory, "site")
+        os.makedirs(folder)
+        for name, text in (("index.html", "<!-- <head> --><html><head><title>Own</title>"), ("app.js", "run()")):
+            with open(os.path.join(folder, name), "w") as file:
+                file.write(text)
+        os.symlink("/etc/hostname", os.path.join(folder, "out.txt"))
+        friend = "https://wiki.example.com"
+        server = self.start_server("--enable-web", "--web-ui-dir", folder, "--cors-allow-origin", friend)
+        page = {"workspace": "acme", "path": "notes/a.md", "title": "Walrus", "body": "A walrus <b>eats</b>."}
+        for project in ("shop", "site"):
+            call = {"jsonrpc": "2.0", "id": 1, "method": "tools/call",
+                    "params": {"name": "memory_write_page", "arguments": {**page, "project": project}}}
+            server.request("POST", "/mcp", call, {"accept": "application/json, text/event-stream"})
+
+        def search(query):
+            return server.request("GET", "/api/v1/search?" + query)[::2]
+
+        hit = search("q=walrus&scope=acme/shop")[1][0]
+        self.assertEqual([hit[name] for name in ("workspace", "project", "path", "kind")], ["acme", "shop", "notes/a.md", "note"])
+        self.assertIn("<mark>", hit["snippet"])
+        self.assertEqual(len(search("q=walrus")[1]), 2)
+        self.assertEqual(search("scope=acme/shop"), (200, []))
+        for query, error in (("limit=", "limit must be an integer"), ("q=%2", "invalid percent-encoding in query"),
+                             ("scope=acme", "scope must use the workspace/project format"),
+                             ("scope=acme/shop&project=x", "scopes cannot be combined with workspace/project"),
+                             ("workspace=acme", "workspace and project must be provided together"),
+                             ("kind=note", "filters require an explicit project or scope")):
+            self.assertEqual(search(query), (400, {"error": error}))
+        wanted = {"query": "walrus", "scopes": [{"workspace": "acme", "project": "site"}]}
+        self.assertEqual(server.request("POST", "/api/v1/search", wanted)[2][0]["project"], "site")
+        overview = server.request("GET", "/api/v1/workspaces/acme/overview")[2]
+        self.assertEqual(overview["briefing"]["counts"]["pages_latest"], 2)
+        self.assertEqual(overview["health"]["duplicates"], 1)
+
+        asked = {"origin": friend, "sec-fetch-site": "cross-site", "sec-fetch-dest": "empty"}
+        status, answered, _ = server.request("OPTIONS", "/api/v1/search", None, {**asked, "access-control-request-method": "POST"})
+        self.assertEqual((status, answered["access-control-allow-methods"]), (200, "GET,POST,OPTIONS"))
+        status, answered, _ = server.request("GET", "/api/v1/projects", None, asked)
+        self.assertEqual((status, answered["access-control-allow-origin"]), (200, friend))
+        status, answered, _ = server.request("GET", "/api/v1/projects", None, {**asked, "origin": "https://evil.example"})
+        self.assertEqual((status, answered["access-control-allow-origin"]), (403, None))
+
+        for path in ("", "/", "/index.html", "/any/view", "/out.txt", "/../../etc/passwd", "/%2e%2e/%2e%2e/etc/passwd"):
+            status, answered, own = server.request("GET", "/web" + path)
+            self.assertEqual((status, answered["x-frame-options"]), (200, "DENY"))
+            self.assertIn('<head><meta name="orvane-base-path" content=""><base href="/web/"><title>Own', own.decode(), path)
+        self.assertEqual(server.request("GET", "/web/app.js")[2], b"run()")
+
+        server = self.start_server("--enable-api", data="api")
+        self.assertEqual([server.request("GET", path)[0] for path in ("/api/v1/projects", "/web")], [200, 404])
 
     def test_people_sign_in_first_and_get_to_where_they_wanted(self):
         server = self.start_server("--enable-web", **self.settings)

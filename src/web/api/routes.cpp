@@ -4,7 +4,8 @@
 #include "base/error.h"
 #include "base/http_input.h"
 #include "base/log.h"
-#include "web/api/api.h"
+#include "web/api/cors.h"
+#include "web/api/search.h"
 
 namespace orvane::web {
 namespace {
@@ -20,8 +21,10 @@ constexpr Route routes[] = {
     {"/projects", api::projects},
     {"/source-files", api::source_files},
     {"/graph", api::graph},
+    {"/search", api::search},
     {"/docs", api::guides},
     {"/docs/{guide}", api::guide},
+    {"/workspaces/{workspace}/overview", api::workspace_overview},
     {"/workspaces/{workspace}/projects/{project}/pages", api::pages},
     {"/workspaces/{workspace}/projects/{project}/pages/{*path}", api::page},
     {"/workspaces/{workspace}/projects/{project}/history/{*path}", api::history},
@@ -84,7 +87,9 @@ void add_api(GuardedRoutes& guarded, std::shared_ptr<const Site> site) {
       http::Response response = answer_as_json(*site, request, route.answer);
       return route.answer == api::page ? tagged(request, std::move(response)) : response;
     });
-  guarded.add(Gate::pages, std::move(router));
+  router.post("/api/v1/search", taking(site, api::search_with));
+  const std::vector<std::string>& origins = site->config.cors_allow_origins;
+  guarded.add(Gate::pages, std::move(router), origins.empty() ? http::Layer() : allow_origins(origins));
 }
 
 }  // namespace orvane::web
