@@ -1,7 +1,10 @@
 """The pages that people open in a browser, as browsers ask for them."""
 
+import base64
+import contextlib
 import os
 import re
+import sqlite3
 import unittest
 
 from test_people import ROOT, WithPeople
@@ -62,6 +65,7 @@ class WebTest(WithPeople):
             f"{project}/s/{session}": "secret plan",
             f"{project}/s/{session}/retrievals": "No retrievals",
             f"{project}/p/notes/a.md": 'href="w/acme/shop/p/notes/b.md#x">b</a>',
+            f"{project}/p/notes/b.md?recall_q=second&recall_explain=1": "data-page-recall-trace",
             f"{project}/p/notes/": "2 pages",
             f"{project}/h/notes/a.md": "latest",
             f"{project}/graph": "Second",
@@ -80,6 +84,8 @@ class WebTest(WithPeople):
                 self.assertNotIn('="https://evil', page, path)
                 if language == "en":
                     self.assertIn(text, page, path)
+        with contextlib.closing(sqlite3.connect(os.path.join(server.data_dir, "db", "memory.sqlite"))) as db:
+            self.wait_until(lambda: db.execute("SELECT access_count FROM pages WHERE path = 'notes/a.md'").fetchone()[0])
         self.assertEqual(ben.ask("GET", f"{project}/s/{session}", accept="text/html")[0], 404)
         self.assertEqual(ben.ask("GET", f"{project}/s/{session}/retrievals", accept="text/html")[0], 404)
         for path in ("/web/pending", "/web/health"):
@@ -196,6 +202,24 @@ class WebTest(WithPeople):
         self.assertIn('data-next="/web?sort=pages"', page)
         self.assertIn('data-next="/web"', self.open(server, "/web/login?next=//evil.example/web")[2])
         self.assertEqual(ana.ask("GET", "/web", accept="text/html")[0], 200)
+
+    def test_whoever_comes_by_another_way_learns_what_to_do(self):
+        server = self.start_server("--enable-web", "--base-path", "/memory", ORVANE_AUTH_TOKEN="root-token")
+        status, answered, page = self.open(server, "/memory/web", accept_language="pt-BR")
+        self.assertEqual(status, 401)
+        self.assertIn("Basic", answered["www-authenticate"])
+        self.assertIn("Digite um nome qualquer", page)
+        basic = base64.b64encode(b"any:root-token").decode()
+        status, _, page = self.open(server, "/memory/web/inbox", authorization="Basic " + basic)
+        self.assertEqual(status, 200)
+        self.assertIn("message-access-token", page)
+        status, _, text = self.open(server, "/memory/web", host="desk.lan:49374")
+        self.assertEqual(status, 403)
+        self.assertIn('add "desk.lan" to allowed_hosts', text)
+
+        server = self.start_server("--base-path", "/memory", data="people", ORVANE_AUTH__INITIAL_ROOT_PASSWORD="first password")
+        _, answered, _ = server.request("POST", "/memory/auth/login", {"username": "root", "password": "first password"})
+        self.assertIn("; Path=/memory;", answered["set-cookie"])
 
 
 if __name__ == "__main__":

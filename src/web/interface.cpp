@@ -96,7 +96,7 @@ void add_interface(GuardedRoutes& routes, std::shared_ptr<const Site> site, std:
     for_visitors.get(at(route.path), [site, page = route.page](const http::Request& request) {
       return answer(Visit::of(*site, request), page);
     });
-  const http::Layer redirect = sign_in_redirect(site->paths);
+  const http::Layer redirect = sign_in_redirect(site);
   routes.add(Gate::pages, std::move(for_visitors), [redirect](http::Request& request, const http::Handler& next) {
     return not_framed(request, [&](http::Request& inner) {
       return redirect(inner, [&](http::Request& page) { return compressed(page, next); });

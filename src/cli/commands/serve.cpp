@@ -400,6 +400,7 @@ http::Router ServeRun::routes() const {
                         .session_worker = knowledge_->session_worker(),
                         .meaning = meaning_.get(),
                         .reranking = models_.reranking.get(),
+                        .recall = &mcp_->notes(),
                         .improver = knowledge_->improver(),
                         .profiles = knowledge_->profiles(),
                         .tools = &mcp_->counts(),

@@ -49,7 +49,6 @@ http::Router server_routes(const ServeArgs& args, http::Router for_agents,
   guarded.add(Gate::programs, hooks::mailbox_routes(services.store, auth, admission, sanitizer));
   guarded.add(Gate::operators, hooks::mailbox_routes(services.store, auth, admission, sanitizer, "/admin"));
   guarded.add(Gate::root, admin::routes_for_root(services));
-  add_sign_in_routes(guarded, auth);
   if (args.enable_session_management)
     guarded.add(Gate::people,
                 web::session_management_routes({services.config, auth, services.wiki, admission}));
@@ -57,6 +56,7 @@ http::Router server_routes(const ServeArgs& args, http::Router for_agents,
   const std::string base_path =
       safe_prefix(args.base_path.value_or(services.config.base_path),
                   "configured base path is not a safe path prefix; serving at root instead");
+  add_sign_in_routes(guarded, auth, base_path);
   if (args.enable_web || args.enable_api) {
     const std::string slug = safe_prefix(
         args.web_slug,
@@ -64,7 +64,8 @@ http::Router server_routes(const ServeArgs& args, http::Router for_agents,
     const auto site = std::make_shared<const web::Site>(
         web::Site{services.store, services.wiki, admission, services.config, auth, *services.ingest,
                   {.base = base_path, .root = base_path + slug}, web_health(services, invocation),
-                  {services.store, services.config, services.meaning, services.reranking}});
+                  {services.store, services.config, services.meaning, services.reranking},
+                  *services.recall});
     web::add_api(guarded, site);
     if (args.web_ui_dir)
       web::add_own_interface(guarded, site->paths, slug, *args.web_ui_dir);

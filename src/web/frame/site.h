@@ -9,6 +9,7 @@
 #include "core/ingest_counts.h"
 #include "core/settings.h"
 #include "knowledge/ranked_search.h"
+#include "knowledge/recall_notes.h"
 #include "store/store.h"
 #include "wiki/wiki.h"
 
@@ -39,6 +40,7 @@ struct Site {
   SitePaths paths;
   Health health;
   knowledge::Ranker ranker;
+  knowledge::RecallNotes& recall;  // pages that people read are kept, too
 };
 
 }  // namespace orvane::web

@@ -34,8 +34,9 @@ json::Array entries(const Visit& visit, std::string_view current) {
   return entries;
 }
 
-http::Response notice(const Visit& visit, int status, std::string_view title, std::string_view why) {
-  return visit.show({.title = visit.text(title), .status = status}, "web/templates/notice.html",
+http::Response notice(const Visit& visit, int status, std::string_view title, std::string_view why,
+                      bool is_public = false) {
+  return visit.show({.title = visit.text(title), .is_public = is_public, .status = status}, "web/templates/notice.html",
                     json::Object{{"status", status}, {"title", visit.text(title)}, {"why", visit.text(why)}});
 }
 
@@ -99,6 +100,10 @@ json::Object Visit::named_project(db::Connection& db, std::string_view id, std::
   return {{"label", label}, {"link", project_link(label.substr(0, slash), label.substr(slash + 1))}};
 }
 
+void Visit::has_read(const Uuid& page) const {
+  site.recall.shown({page}, {.actor = caller_of(request).actor.identity_key().value_or("")});
+}
+
 http::Response Visit::show(const Frame& frame, std::string_view path, json::Object values) const {
   const html::Messages messages = [&](std::string_view id, const html::Arguments& given) {
     fluent::Arguments arguments;
@@ -143,6 +148,9 @@ http::Response not_found_page(const Visit& visit) {
 }
 http::Response forbidden_page(const Visit& visit) {
   return notice(visit, 403, "web-frame-forbidden", "web-frame-forbidden-why");
+}
+http::Response token_page(const Visit& visit) {
+  return notice(visit, 401, "web-frame-needs-token", "web-frame-needs-token-why", true);
 }
 http::Response failed_page(const Visit& visit) {
   return notice(visit, 500, "web-frame-failed", "web-frame-failed-why");
