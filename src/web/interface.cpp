@@ -32,6 +32,7 @@ constexpr Route pages[] = {
     {"/inbox", inbox_page},
     {"/search", search_page},
     {"/pending", pending_page},
+    {"/workstreams", workstreams_page},
     {"/w/{workspace}/{project}", project_page},
     {"/w/{workspace}/{project}/graph", project_graph_page},
     {"/w/{workspace}/{project}/h/{*path}", history_page},

@@ -105,13 +105,18 @@ std::vector<Summary> recent(db::Connection& db, const Checkout& checkout, std::u
   for (const db::Row& row : query(db, sql, checkout, page(limit), static_cast<std::int64_t>(offset & INT64_MAX)))
     found.push_back({row.get<Uuid>(0), row.get<std::string>(1), rfc3339(row.get<Micros>(2)),
                      rfc3339(row.get<Micros>(3)), row.get<bool>(4), {}});
-  for (Summary& each : found)
-    for (const std::string& agent : db.all<std::string>(
-             "SELECT agent_kind FROM workstream_native_sessions WHERE workstream_id = ?1 AND is_current"
-             " ORDER BY updated_at DESC, agent_kind",
-             each.workstream_id))
-      each.linked_harnesses.push_back(parse_agent_kind(agent));
+  for (Summary& each : found) each.linked_harnesses = agents_at_work(db, each.workstream_id);
   return found;
+}
+
+std::vector<AgentKind> agents_at_work(db::Connection& db, const Uuid& workstream) {
+  std::vector<AgentKind> agents;
+  for (const std::string& agent : db.all<std::string>(
+           "SELECT agent_kind FROM workstream_native_sessions WHERE workstream_id = ?1 AND is_current"
+           " ORDER BY updated_at DESC, agent_kind",
+           workstream))
+    agents.push_back(parse_agent_kind(agent));
+  return agents;
 }
 
 const record::Table& Renamed::table() {

@@ -15,6 +15,7 @@ struct Entry {
 constexpr Entry navigation[] = {
     {".", "projects", "folder"},
     {"inbox", "inbox", "envelope"},
+    {"workstreams", "workstreams", "branch"},
     {"search", "search", "search"},
     {"graph", "graph", "graph"},
     {"pending", "pending", "shield", "web-frame-group-observe"},

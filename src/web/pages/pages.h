@@ -23,6 +23,7 @@ http::Response guide_page(const Visit& visit);
 // For operators.
 http::Response health_page(const Visit& visit);
 http::Response pending_page(const Visit& visit);
+http::Response workstreams_page(const Visit& visit);
 
 // Open to everybody.
 http::Response sign_in_page(const Visit& visit);
