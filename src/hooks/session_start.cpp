@@ -103,7 +103,9 @@ struct MarkedSettings {
 
 bool is_first_visit(db::Connection& db, const Scope& project, const ContextQuery& query,
                     const Reader& reader) {
-  return query.project_src == "marker" &&
+  const bool is_named_by_marker =
+      query.project_src == "marker" || query.identity_src == record::name(IdentitySource::declared);
+  return is_named_by_marker &&
          sessions::is_strange_to(db, project, query.checkout.empty() ? query.cwd : query.checkout,
                                  query.session(db, reader.sessions));
 }
