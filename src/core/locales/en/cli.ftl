@@ -1014,6 +1014,7 @@ cli-workstreams-heading = Managed workstreams of this checkout (* is the current
 cli-workstreams-none = No managed workstreams for this checkout.
 cli-workstreams-no-linked-harnesses = no linked harnesses
 cli-rename-workstream-done = Renamed workstream '{ $from }' to '{ $to }'.
+cli-rename-workstream-same = Workstream '{ $to }' already has that name.
 cli-workstream-search-nothing = No matching events in this workstream.
 cli-run-needs-agent = --executable requires an explicit harness; try `orvane run --executable <path> codex`
 cli-run-no-agent = no session of an agent was found for this directory; start one explicitly, with `orvane run claude` for example

@@ -1018,6 +1018,7 @@ cli-workstreams-heading = Workstreams gerenciados deste checkout (* é o atual):
 cli-workstreams-none = Nenhum workstream gerenciado para este checkout.
 cli-workstreams-no-linked-harnesses = nenhum agente ligado
 cli-rename-workstream-done = Workstream '{ $from }' renomeado para '{ $to }'.
+cli-rename-workstream-same = O workstream '{ $to }' já tem esse nome.
 cli-workstream-search-nothing = Nenhum evento correspondente neste workstream.
 cli-run-needs-agent = --executable exige um agente explícito; tente `orvane run --executable <caminho> codex`
 cli-run-no-agent = nenhuma sessão de um agente foi encontrada para este diretório; inicie um explicitamente, por exemplo com `orvane run claude`
