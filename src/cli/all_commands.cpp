@@ -40,8 +40,11 @@
 #include "cli/commands/read_page.h"
 #include "cli/commands/reclaim_ledger_versions.h"
 #include "cli/commands/recover.h"
+#include "cli/commands/reindex.h"
 #include "cli/commands/render_plugins.h"
 #include "cli/commands/repair_backfill_timestamps.h"
+#include "cli/commands/reset.h"
+#include "cli/commands/restore.h"
 #include "cli/commands/restore_agents.h"
 #include "cli/commands/restore_page.h"
 #include "cli/commands/resume.h"
@@ -96,6 +99,9 @@ std::span<const CommandEntry> all_commands() {
       {"setup-agent", setup_agent_command},
       {"uninstall", uninstall_command},
       {"backup", backup_command},
+      {"restore", restore_command},
+      {"reset", reset_command},
+      {"reindex", reindex_command},
       {"backup-agents", backup_agents_command},
       {"restore-agents", restore_agents_command},
       {"hook", hook_command},
