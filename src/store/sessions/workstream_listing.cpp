@@ -44,7 +44,7 @@ std::vector<Overview> by_attention(db::Connection& db, Micros now, std::uint64_t
       one.run = {*run, parse_agent_kind(row.get<std::string_view>(7)), row.get<Micros>(8),
                  row.get<std::optional<Micros>>(9)};
   }
-  for (Overview& one : found) one.agents = agents_at_work(db, one.id);
+  for (Overview& one : found) one.agents = agents_of(db, one.id);
   return found;
 }
 
