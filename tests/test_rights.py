@@ -31,7 +31,7 @@ GATES = {
     "operators": {401: STRANGERS, 403: PEOPLE, "passes": ("root",)},
     "root": {401: STRANGERS, 403: PEOPLE, "passes": ("root",)},
 }
-FOR_OPERATORS = {"/web/health", "/web/pending"}  # pages that turn others away themselves
+FOR_OPERATORS = {"/web/health", "/web/pending", "/web/workstreams"}  # pages that turn others away themselves
 OPEN_SERVER = {"everybody": "passes", "proxy": 401, "signed_in": 401, "people": 401, "pages": "passes", "programs": "passes", "operators": "passes", "root": 401}
 
 # What needs no credential, each with a reason of its own: to sign in, and to look nice meanwhile.

@@ -88,7 +88,7 @@ class WebTest(WithPeople):
             self.wait_until(lambda: db.execute("SELECT access_count FROM pages WHERE path = 'notes/a.md'").fetchone()[0])
         self.assertEqual(ben.ask("GET", f"{project}/s/{session}", accept="text/html")[0], 404)
         self.assertEqual(ben.ask("GET", f"{project}/s/{session}/retrievals", accept="text/html")[0], 404)
-        for path in ("/web/pending", "/web/health"):
+        for path in ("/web/pending", "/web/health", "/web/workstreams"):
             self.assertEqual(ben.ask("GET", path, accept="text/html")[0], 403)
 
     def test_people_write_to_agents_and_correct_what_none_has_read(self):
