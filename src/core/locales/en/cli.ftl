@@ -481,6 +481,20 @@ cli-export-okf-exported-okf-bundle-to-size-bytes = exported OKF bundle to { $val
 cli-export-okf-change = note: { $note }
 
 cli-purge-still-in-archive = It is still in { $path }, which was packed before an upgrade. Delete that file if nobody wants to go back; else it goes by itself after a month.
+cli-upgrade-nothing-published = No release of orvane is public yet. Where somebody serves releases of their own, set release_base_url in config.toml.
+cli-upgrade-already-up-to-date-current = already up to date ({ $value0 })
+cli-upgrade-no-github-release-asset-for-this-os-arch = no GitHub release asset for this OS/arch
+cli-upgrade-downloading-asset-tag = → downloading { $value0 } ({ $value1 })
+cli-upgrade-checksum-ok = { "  " }✓ checksum ok
+cli-upgrade-replacing = → replacing { $value0 }
+cli-upgrade-hooks-stay = the hooks of { $agent } stay as they are ({ $reason }); run `orvane install-hooks --agent { $agent } --apply`
+cli-upgrade-restarted-server = ✓ restarted the server. Its first start may take some minutes: it packs the memory before the database gets a new form.
+cli-upgrade-restart-server = The server still runs the former program. To restart it: { $command }
+cli-upgrade-claude-plugin = → Claude Code has orvane as a plugin: run `claude plugin marketplace update orvane` and `claude plugin update { $value0 }` to update it
+cli-upgrade-codex-plugin = → the orvane Codex plugin is installed: run `codex plugin marketplace upgrade orvane` and `codex plugin add { $value0 }` to update it
+cli-upgrade-remote-server = note: the server { $value0 } looks remote — this upgrade refreshed only the local binary and hooks; redeploy the remote server separately
+cli-upgrade-upgraded-to-tag = ✓ upgraded to { $value0 }
+
 cli-memory-in-use = refusing to { $command }: a server is using { $path }. Stop it first, then re-run.
 cli-memory-in-use-stop = refusing to { $command }: a server is using { $path }. Stop it first (`{ $stop }`), then re-run.
 

@@ -485,6 +485,20 @@ cli-export-okf-exported-okf-bundle-to-size-bytes = pacote OKF exportado para { $
 cli-export-okf-change = nota: { $note }
 
 cli-purge-still-in-archive = Ainda está em { $path }, empacotado antes de uma atualização. Apague esse arquivo se ninguém quiser voltar atrás; senão ele some sozinho depois de um mês.
+cli-upgrade-nothing-published = Nenhuma versão do orvane é pública ainda. Onde alguém serve versões próprias, defina release_base_url no config.toml.
+cli-upgrade-already-up-to-date-current = já atualizado ({ $value0 })
+cli-upgrade-no-github-release-asset-for-this-os-arch = não há pacote publicado para este sistema
+cli-upgrade-downloading-asset-tag = → baixando { $value0 } ({ $value1 })
+cli-upgrade-checksum-ok = { "  " }✓ soma de verificação confere
+cli-upgrade-replacing = → substituindo { $value0 }
+cli-upgrade-hooks-stay = os hooks de { $agent } ficam como estão ({ $reason }); execute `orvane install-hooks --agent { $agent } --apply`
+cli-upgrade-restarted-server = ✓ servidor reiniciado. A primeira inicialização pode levar alguns minutos: ele empacota a memória antes de o banco de dados ganhar uma nova forma.
+cli-upgrade-restart-server = O servidor ainda executa o programa anterior. Para reiniciá-lo: { $command }
+cli-upgrade-claude-plugin = → o Claude Code tem o orvane como plugin: execute `claude plugin marketplace update orvane` e `claude plugin update { $value0 }` para atualizá-lo
+cli-upgrade-codex-plugin = → o plugin do orvane para o Codex está instalado: execute `codex plugin marketplace upgrade orvane` e `codex plugin add { $value0 }` para atualizá-lo
+cli-upgrade-remote-server = nota: o servidor { $value0 } parece remoto — esta atualização trocou só o programa local e os hooks; atualize o servidor remoto separadamente
+cli-upgrade-upgraded-to-tag = ✓ atualizado para { $value0 }
+
 cli-memory-in-use = recusado ({ $command }): um servidor está usando { $path }. Pare-o primeiro e repita.
 cli-memory-in-use-stop = recusado ({ $command }): um servidor está usando { $path }. Pare-o primeiro (`{ $stop }`) e repita.
 
