@@ -203,13 +203,8 @@ std::string program_names() {
 
 }  // namespace
 
-std::string programs_with_passwords() {
-  static const std::string expression = R"(\b(?:)" + program_names() + R"()(?:\.exe)?[ \t"'\\])";
-  return expression;
-}
-
 void find_passwords_of_commands(std::string_view text, std::vector<Found>& found) {
-  static const RE2 program(programs_with_passwords());
+  static const RE2 program(R"(\b(?:)" + program_names() + R"()(?:\.exe)?[ \t"'\\])");
   std::size_t at = 0;
   re2::StringPiece match;
   while (at < text.size() && program.Match(text, at, text.size(), RE2::UNANCHORED, &match, 1)) {
