@@ -12,6 +12,7 @@ namespace orvane::cli {
 struct CommandEntry {
   std::string_view name;
   Command (*declare)();
+  std::string_view topic{};  // under which help lists it and those that follow: cli-help-topic-...
 };
 
 // The table stands in cli/all_commands.cpp, which knows what this room does not.

@@ -10,7 +10,8 @@ cli-parse-value-count = Incorrect number of values
 cli-parse-conflicting-arguments = Arguments cannot be combined
 cli-parse-required-argument = A required argument is missing
 cli-parse-missing-command = A command is required
-cli-parse-help-hint = Run 'orvane --help' for more information.
+cli-parse-did-you-mean = Did you mean `{ $word }`?
+cli-parse-help-hint = Run '{ $command } --help' for more information.
 
 cli-config-load-failed = Could not load orvane configuration
 
@@ -53,6 +54,15 @@ cli-help-options = Options
 cli-help-arguments = Arguments
 cli-help-commands = Commands
 cli-help-usage = Usage
+cli-help-topic-start = Get started
+cli-help-topic-memory = Read and write the memory
+cli-help-topic-sessions = Bring in what happened
+cli-help-topic-care = Keep the memory healthy
+cli-help-topic-projects = Projects and sessions
+cli-help-topic-agents = Connect agents
+cli-help-topic-server = The server and its data
+cli-help-topic-people = People and their rights
+cli-help-more = `{ $command } <COMMAND> --help` says more about a command.
 cli-help-default = default: { $value }
 
 cli-scope-from-marker = orvane: scope { $workspace }/{ $project } ({ $parts } from { $marker })

@@ -10,7 +10,8 @@ cli-parse-value-count = Número incorreto de valores
 cli-parse-conflicting-arguments = Estes argumentos não podem ser usados juntos
 cli-parse-required-argument = Falta um argumento obrigatório
 cli-parse-missing-command = É preciso informar um comando
-cli-parse-help-hint = Execute 'orvane --help' para mais informações.
+cli-parse-did-you-mean = Você quis dizer `{ $word }`?
+cli-parse-help-hint = Execute '{ $command } --help' para mais informações.
 
 cli-config-load-failed = Não foi possível carregar a configuração do orvane
 
@@ -53,6 +54,15 @@ cli-help-options = Opções
 cli-help-arguments = Argumentos
 cli-help-commands = Comandos
 cli-help-usage = Uso
+cli-help-topic-start = Para começar
+cli-help-topic-memory = Ler e escrever a memória
+cli-help-topic-sessions = Trazer o que aconteceu
+cli-help-topic-care = Manter a memória saudável
+cli-help-topic-projects = Projetos e sessões
+cli-help-topic-agents = Conectar agentes
+cli-help-topic-server = O servidor e seus dados
+cli-help-topic-people = Pessoas e seus direitos
+cli-help-more = `{ $command } <COMMAND> --help` diz mais sobre um comando.
 cli-help-default = padrão: { $value }
 
 cli-scope-from-marker = orvane: escopo { $workspace }/{ $project } ({ $parts } de { $marker })
