@@ -66,6 +66,9 @@ cli-help-more = `{ $command } <COMMAND> --help` says more about a command.
 cli-help-default = default: { $value }
 
 cli-scope-from-marker = orvane: scope { $workspace }/{ $project } ({ $parts } from { $marker })
+cli-scope-which-workspace = { $marker } speaks of the workspace { $workspace }. Say which one you mean: `--workspace { $workspace }` or `--workspace { $usual }`
+cli-http-asking-chosen = orvane: asking { $chosen }, which this checkout selects (configured: { $configured })
+cli-http-asking-configured = orvane: asking the configured server { $configured } (this checkout selects { $chosen })
 cli-scope-no-directory = could not read the current directory; pass --workspace and --project explicitly
 cli-scope-unknown-project = nothing is remembered of { $workspace }/{ $project } yet. It begins with an agent's first session in that project, or with a page that you write (`orvane write-page`). `orvane recent --global` lists the pages of all projects.
 cli-scope-stale-wrapper = the `orvane` wrapper at ~/.local/bin/orvane looks stale (it didn't pass ORVANE_HOST_CWD into the container). Without this, every project would land in `default/work` regardless of which host dir you ran from. Reinstall the checksum-verified wrapper from the latest GitHub Release as documented in README.md,{ "\u000A" }  (or run `orvane upgrade` if your existing wrapper is recent enough to know that command)

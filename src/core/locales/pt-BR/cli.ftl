@@ -66,6 +66,9 @@ cli-help-more = `{ $command } <COMMAND> --help` diz mais sobre um comando.
 cli-help-default = padrão: { $value }
 
 cli-scope-from-marker = orvane: escopo { $workspace }/{ $project } ({ $parts } de { $marker })
+cli-scope-which-workspace = { $marker } fala do workspace { $workspace }. Diga de qual se trata: `--workspace { $workspace }` ou `--workspace { $usual }`
+cli-http-asking-chosen = orvane: perguntando a { $chosen }, que este checkout seleciona (configurado: { $configured })
+cli-http-asking-configured = orvane: perguntando ao servidor configurado { $configured } (este checkout seleciona { $chosen })
 cli-scope-no-directory = não foi possível ler o diretório atual; informe --workspace e --project explicitamente
 cli-scope-unknown-project = ainda não há nada na memória sobre { $workspace }/{ $project }. Ela começa com a primeira sessão de um agente nesse projeto ou com uma página escrita por você (`orvane write-page`). `orvane recent --global` lista as páginas de todos os projetos.
 cli-scope-stale-wrapper = o wrapper `orvane` em ~/.local/bin/orvane parece desatualizado (não passou ORVANE_HOST_CWD para o contêiner). Sem isso, todo projeto iria parar em `default/work`, qualquer que fosse o diretório do host em que você o executou. Reinstale o wrapper com checksum verificado a partir da GitHub Release mais recente, como documentado em README.md,{ "\u000A" }  (ou execute `orvane upgrade` se o seu wrapper atual já conhecer esse comando)
