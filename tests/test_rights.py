@@ -31,6 +31,7 @@ GATES = {
     "operators": {401: STRANGERS, 403: PEOPLE, "passes": ("root",)},
     "root": {401: STRANGERS, 403: PEOPLE, "passes": ("root",)},
 }
+FOR_OPERATORS = {"/web/health", "/web/pending"}  # pages that turn others away themselves
 OPEN_SERVER = {"everybody": "passes", "proxy": 401, "signed_in": 401, "people": 401, "pages": "passes", "programs": "passes", "operators": "passes", "root": 401}
 
 # What needs no credential, each with a reason of its own: to sign in, and to look nice meanwhile.
@@ -102,7 +103,7 @@ class RightsTest(harness.TestCase):
                    "revoked": self.add_person(server, "dan", revoked_at="api_credentials")}
         self.assertEqual({path for _, path, gate in self.routes(server) if gate == "everybody"}, FOR_EVERYBODY)
         for method, path, gate in self.routes(server):
-            for verdict, names in GATES[gate].items():
+            for verdict, names in GATES["operators" if path in FOR_OPERATORS else gate].items():
                 for name in names:
                     self.assertEqual(self.verdict(server, method, path, callers[name]), verdict, (method, path, name))
         self.assertNotIn("orv_", "".join(server.log))
@@ -209,6 +210,50 @@ class RightsTest(harness.TestCase):
         with self.database(server) as db:
             self.assertEqual(db.execute("SELECT COUNT(*) FROM observations o JOIN projects p ON p.id = o.project_id"
                                         " WHERE o.body = 'mine' AND p.name = 'payroll'").fetchone(), (0,))
+
+    def test_what_others_keep_to_themselves_changes_nothing_that_anybody_is_told(self):
+        """Neither counts nor ranks nor guesses tell of it."""
+        server = self.start_server(*EVERYTHING, **SECRETS)
+        ann, ben = (self.add_person(server, name) for name in ("ann", "ben"))
+        closed, public = PROJECTS[:2]
+
+        def work(session, project):
+            for event in ("SessionStart", "UserPromptSubmit", "Stop", "SessionEnd"):
+                self.report(server, event, ann, session_id=session, cwd=f"/srv/{project}", prompt="A zebra and a walrus",
+                            last_assistant_message="Zebra")
+
+        def write(number, project, headers):
+            page = {**project, "path": f"notes/{number}.md", "body": f"The walrus of zebra {number}. See [[1]]."}
+            self.assertNotIn('"error"', self.call(server, "memory_write_page", page, headers))
+
+        def told():
+            """All answers that ben gets, but for times and ids."""
+            found = {}
+            for tool in self.tools(server):
+                if tool["annotations"]["readOnlyHint"]:
+                    for place in (public, {"global": True}, {}):
+                        asked = {"query": "zebra walrus", "explain": True, "path": "notes/1.md", **place}
+                        found[tool["name"], str(place)] = self.call(server, tool["name"], asked, ben)
+            for method, path, gate in self.routes(server):
+                if method == "GET" and gate == "programs":
+                    query = {**public, "cwd": "/srv/open", "agent": "codex", "session_id": "b", "briefing": "on"}
+                    found[path] = str(server.request(method, f"{path}?{urllib.parse.urlencode(query)}", None, ben)[::2])
+            changing = r'\d{4}-\d\d-\d\dT[\d:.]+Z|\w+_ms\W+[\d.e-]+|"rank\W+[\d.e+-]+|[0-9a-f]{8}-[0-9a-f-]{27}|\d{10,}'
+            return {name: re.sub(changing, "~", answer.replace("\\", "")) for name, answer in found.items()}
+
+        write(0, closed, ann)
+        self.post(server, "/admin/projects/access", **closed, mode="restricted")
+        for number in range(3):
+            write(number, public, ben)
+        work("a-1", "open")
+        told()
+        before = told()
+        for number in range(1, 9):
+            write(number, closed, ann)
+        for session, project in (("a-2", "open"), ("a-3", "payroll")):
+            work(session, project)
+        self.call(server, "memory_handoff_begin", {**public, "summary": "Zebra"}, ann)
+        self.assertEqual(told(), before)
 
     def test_a_session_goes_on_under_a_key_of_its_own(self):
         server = self.start_server(**SECRETS)

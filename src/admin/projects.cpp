@@ -12,7 +12,7 @@ const record::Table& ProjectList::table() {
 
 ProjectList list_projects(const Context& context) {
   return {context.store.read([](db::Connection& db) {
-    return projects::list(db, {.is_unrestricted = true}, now_micros());
+    return projects::list(db, Reader::everything(), now_micros());
   })};
 }
 

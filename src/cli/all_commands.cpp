@@ -4,6 +4,7 @@
 #include "cli/commands/auto_improve.h"
 #include "cli/commands/backfill.h"
 #include "cli/commands/backfill_session_summaries.h"
+#include "cli/commands/backup.h"
 #include "cli/commands/backup_agents.h"
 #include "cli/commands/bootstrap.h"
 #include "cli/commands/call.h"
@@ -116,6 +117,7 @@ std::span<const CommandEntry> all_commands() {
       {"init", init_command},
       {"healthcheck", healthcheck_command},
       {"server", server_command},
+      {"backup", backup_command},
       {"compact", compact_command},
       {"reclaim-ledger-versions", reclaim_ledger_versions_command},
       {"auth", auth_command, "people"},

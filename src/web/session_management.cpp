@@ -97,9 +97,11 @@ class Management {
         stopwords_(stopwords(services.config.search.fts.stopwords)) {}
 
   json::Value projects(const http::Request& request) {
-    const Viewer viewer = services_.auth.viewer_of(caller_of(request));
+    const Caller& caller = caller_of(request);
+    Reader reader = Reader::of(caller, services_.auth.viewer_of(caller), services_.config.slots);
+    reader.sessions = visibility_of(request);
     return {{"projects", record::to_json(store_.read([&](db::Connection& db) {
-               return projects::list(db, viewer, now_micros());
+               return projects::list(db, reader, now_micros());
              }))}};
   }
 

@@ -57,6 +57,8 @@ std::string reason_of(const std::exception& error) {
     return "the server did not answer; captured counts are unavailable";
   if (is_ambiguous_scope(error))
     return "server scope is ambiguous; captured counts are unavailable";
+  const auto* const refusal = find_in_chain<ServerResponseError>(error);
+  if (refusal && refusal->status == 403) return "only the server's operator may see what has arrived there";
   return describe(error);
 }
 

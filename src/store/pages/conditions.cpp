@@ -4,7 +4,7 @@
 
 #include "base/digest.h"
 #include "base/text.h"
-#include "store/people/ownership.h"
+#include "store/people/visible_pages.h"
 #include "store/words/fts_query.h"
 
 namespace orvane::pages {
@@ -48,11 +48,7 @@ std::string snippet_source(std::string_view page) {
 }
 
 std::string visible(std::string_view page, int first_parameter) {
-  return fmt::format(
-      "({0}.path NOT GLOB '_slots/*/*' OR substr({0}.path, 1, length(?{1})) = ?{1})"
-      " AND ({0}.path NOT GLOB 'sessions/*' OR ?{2} OR NOT EXISTS (SELECT 1 FROM sessions"
-      " WHERE id = uuid(substr({0}.path, 10, 36)) AND {3} IS NOT TRUE))",
-      page, first_parameter, first_parameter + 1, visible_to_owner("actor_user", first_parameter + 1));
+  return visible_page(page, first_parameter);
 }
 
 std::string matches(std::string_view page, int first_parameter) {

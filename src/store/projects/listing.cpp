@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/project_names.h"
+#include "store/people/visible_pages.h"
 
 namespace orvane::projects {
 
@@ -25,21 +26,23 @@ const record::Table& Summary::table() {
   return table;
 }
 
-std::vector<Summary> list(db::Connection& db, const Viewer& viewer, Micros now,
+std::vector<Summary> list(db::Connection& db, const Reader& reader, Micros now,
                           const std::optional<std::string>& workspace,
                           const std::optional<std::string>& project) {
+  static const std::string own_session = visible_to_owner("actor_user", 7);
   static const std::string sql =
       "SELECT w.id, w.name, p.id, p.name, COUNT(pg.id),"
-      " (SELECT COUNT(*) FROM sessions WHERE workspace_id = w.id AND project_id = p.id),"
-      " (SELECT COUNT(*) FROM observations WHERE project_id = p.id),"
+      " (SELECT COUNT(*) FROM sessions WHERE workspace_id = w.id AND project_id = p.id AND " + own_session + "),"
+      " (SELECT COUNT(*) FROM observations WHERE project_id = p.id"
+      "   AND (?7 OR EXISTS (SELECT 1 FROM sessions WHERE id = session_id AND " + own_session + "))),"
       " (SELECT COUNT(*) FROM sessions"
-      "   WHERE workspace_id = w.id AND project_id = p.id AND ended_at IS NULL),"
+      "   WHERE workspace_id = w.id AND project_id = p.id AND ended_at IS NULL AND " + own_session + "),"
       " MAX(pg.updated_at),"
       " (SELECT MAX(created_at) FROM observations WHERE workspace_id = w.id AND project_id = p.id),"
       " (SELECT MAX(started_at) FROM sessions WHERE workspace_id = w.id AND project_id = p.id)"
       " FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
       " LEFT JOIN pages pg ON pg.workspace_id = w.id AND pg.project_id = p.id AND pg.is_latest = 1"
-      "   AND (pg.expires_at IS NULL OR pg.expires_at > ?1)"
+      "   AND (pg.expires_at IS NULL OR pg.expires_at > ?1) AND " + visible_page("pg", 6) +
       " WHERE (?2 IS NULL OR w.name = ?2) AND (?3 IS NULL OR p.name = ?3) AND " +
       access::readable("p.id", 4) + " GROUP BY p.id ORDER BY w.name, p.name";
 
@@ -49,7 +52,8 @@ std::vector<Summary> list(db::Connection& db, const Viewer& viewer, Micros now,
   };
   std::vector<std::pair<Instant, Summary>> found;
   for (const db::Row& row :
-       db.query(sql, now, workspace, project, viewer.is_unrestricted, viewer.person())) {
+       db.query(sql, now, workspace, project, reader.viewer.is_unrestricted, reader.viewer.person(),
+                reader.own_slots, reader.sessions.sees_all, reader.sessions.owner)) {
     const auto updated = row.get<Instant>(8);
     const Instant active = std::max({updated, row.get<Instant>(9), row.get<Instant>(10)});
     found.push_back({active,

@@ -10,6 +10,7 @@
 #include "base/sqlite.h"
 #include "base/time.h"
 #include "store/access.h"
+#include "store/people/reader.h"
 
 namespace orvane::projects {
 
@@ -28,10 +29,18 @@ struct Summary {
   static const record::Table& table();
 };
 
-// Those that the viewer may read, the one in use last first. Names narrow the list.
-std::vector<Summary> list(db::Connection& db, const Viewer& viewer, Micros now,
+// Those that the reader may read, the one in use last first, with what they may see there. Names narrow the list.
+std::vector<Summary> list(db::Connection& db, const Reader& reader, Micros now,
                           const std::optional<std::string>& workspace = {},
                           const std::optional<std::string>& project = {});
+// The same with the pages and sessions of everybody.
+inline std::vector<Summary> list(db::Connection& db, const Viewer& viewer, Micros now,
+                                 const std::optional<std::string>& workspace = {},
+                                 const std::optional<std::string>& project = {}) {
+  Reader reader = Reader::everything();
+  reader.viewer = viewer;
+  return list(db, reader, now, workspace, project);
+}
 
 // For whoever has to choose one: "workspace/project" of those that the viewer may read, the one in use
 // last first.

@@ -42,12 +42,22 @@ TEST_F(ProjectListingTest, CountsWhatIsThereNow) {
   add_page(api, "a.md", 5);
   add_page(api, "gone.md", 7, 10);
   const auto [workspace, project] = api;
-  EXPECT_EQ(json::write(record::to_json(projects::list(db, {}, 10))),
+  EXPECT_EQ(json::write(record::to_json(projects::list(db, Viewer(), 10))),
             R"([{"workspace_id":")" + workspace.text() +
                 R"(","workspace_name":"acme","project_id":")" + project.text() +
                 R"(","project_name":"api","page_count":1,"session_count":1,"observation_count":0,)"
                 R"("open_session_count":1,"last_updated":"1970-01-01T00:00:00.000005Z",)"
                 R"("last_activity":"1970-01-01T00:00:00.000005Z"}])");
+  // Not for people whose agents had no part in it.
+  const Uuid session = db.value<Uuid>("SELECT id FROM sessions");
+  db.run("UPDATE sessions SET actor_user = 'user:anna'");
+  add_page(api, "sessions/" + session.text() + ".md", 5);
+  const auto seen_by = [&](const char* owner) {
+    const auto seen = projects::list(db, Reader{.sessions = {.owner = owner}}, 10).at(0);
+    return std::pair(seen.page_count, seen.session_count);
+  };
+  EXPECT_EQ(seen_by("user:anna"), std::pair(2ul, 1ul));
+  EXPECT_EQ(seen_by("user:ben"), std::pair(1ul, 0ul));
 }
 
 }  // namespace

@@ -119,8 +119,8 @@ std::string labels(const std::vector<AgentKind>& agents) {
 
 Home look(db::Connection& db, const Visit& visit, const Query& query) {
   const Localizer& localizer = visit.localizer;
-  std::vector<projects::Summary> known = projects::list(db, visit.viewer, now_micros());
-  const auto agents = sessions::agents_by_project(db);
+  std::vector<projects::Summary> known = projects::list(db, visit.reader, now_micros());
+  const auto agents = sessions::agents_by_project(db, visit.reader.sessions);
 
   Home home{.project_count = known.size(), .state = query.state};
   for (const projects::Summary& project : known) {

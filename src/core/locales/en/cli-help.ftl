@@ -320,6 +320,13 @@ cli-help-root-forget-sweep-dry-run-help = Report what would be forgotten without
 cli-help-root-forget-sweep-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
 cli-help-root-forget-sweep-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
 
+cli-help-root-backup-about = Snapshot wiki/, db/, and an in-data-dir config.toml into a gzipped tarball
+cli-help-root-backup-long-about =
+    Snapshot wiki/, db/, and an in-data-dir config.toml into a gzipped tarball.
+
+    The server goes on working meanwhile, and `orvane restore` brings it all back, here or on another machine. Not in it: the tokens of root and of hooks, configuration files outside the data directory, logs, and language models, which can be fetched again.
+cli-help-root-backup-to-help = Destination tarball (`.tar.gz`)
+
 cli-help-root-compact-about = Reclaim free database pages. Deletes nothing.
 cli-help-root-compact-long-about =
     Reclaim free database pages. Deletes nothing.
@@ -413,7 +420,7 @@ cli-help-root-server-remove-name-help = Profile name to remove
 
 cli-help-root-uninstall-about = Remove orvane's wiring (hooks, MCP, instructions, and default-root managed skills) from all detected agents. Dry-run unless `--apply`
 cli-help-root-uninstall-apply-help = Actually modify files. Without it, prints the removal plan and exits (dry-run)
-cli-help-root-uninstall-purge-data-help = After removing the wiring, wipe wiki/, db/, raw/ (refuses while a server uses them). Only meaningful with `--apply`
+cli-help-root-uninstall-purge-data-help = After removing the wiring, wipe the memory and all that refers to it (refuses while a server uses it). Only meaningful with `--apply`
 cli-help-root-uninstall-only-help = Limit to one concern. Omitted = hooks + mcp + instructions + skills
 cli-help-root-uninstall-mcp-name-help = Optional MCP server entry-name filter. Uninstall never matches by name alone; when this is set, the entry must match both name and `--mcp-url`
 cli-help-root-uninstall-mcp-url-help = MCP endpoint URL used to identify orvane server entries. Defaults to the standard local endpoint, the configured server and those that the installed hooks report to

@@ -478,6 +478,17 @@ cli-bootstrap-what-is-known = { "\u000A" }What orvane knows now{ "\u000A" }  Onl
 cli-embed-dry-run = dry-run: would embed { $count } page(s), { $skipped } already up-to-date
 cli-embed-failed = { $failed } page(s) failed to embed ({ $embedded } embedded, { $skipped } skipped); run `orvane embed` again to retry them
 
+cli-download-waiting = The server packs it; that may take some minutes...
+cli-download-received = { $size } received
+cli-download-checking = Checking that it is whole...
+cli-download-left-out = left out: { $path } (a link, or a file that the server may not read)
+
+cli-backup-requesting-backup-from-server = requesting backup from server
+cli-backup-wrote-backup-to = ✓ wrote backup to { $value0 } ({ $value1 })
+cli-backup-holds = It holds { $pages } page(s) with their history, and the database ({ $database }).
+cli-backup-has-config = It holds config.toml too, with the keys in it. Tokens in files of their own (auth-tokens/, auth.json) are not in it: keep those elsewhere.
+cli-backup-lacks-config = It holds no config.toml: none lies in the server's data directory. Keep yours elsewhere, and the tokens in auth-tokens/ and auth.json.
+
 cli-compact-unconfirmed =
     compact rewrites the whole database under an exclusive lock: every write blocks until it finishes, and it needs free disk space of roughly the database's own size.
 

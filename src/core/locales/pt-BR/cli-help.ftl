@@ -320,6 +320,13 @@ cli-help-root-forget-sweep-dry-run-help = Mostra o que seria esquecido, sem muda
 cli-help-root-forget-sweep-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
 cli-help-root-forget-sweep-project-help = Nome do projeto. Quando omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
 
+cli-help-root-backup-about = Grava wiki/, db/ e o config.toml do diretório de dados em um tarball compactado
+cli-help-root-backup-long-about =
+    Grava wiki/, db/ e o config.toml do diretório de dados em um tarball compactado.
+
+    O servidor continua trabalhando enquanto isso, e `orvane restore` traz tudo de volta, aqui ou em outra máquina. Ficam de fora: os tokens de root e dos hooks, arquivos de configuração fora do diretório de dados, logs, e modelos de linguagem, que podem ser baixados de novo.
+cli-help-root-backup-to-help = Tarball de destino (`.tar.gz`)
+
 cli-help-root-compact-about = Recupera páginas livres do banco de dados. Não apaga nada.
 cli-help-root-compact-long-about =
     Recupera páginas livres do banco de dados. Não apaga nada.
@@ -413,7 +420,7 @@ cli-help-root-server-remove-name-help = Nome do perfil a remover
 
 cli-help-root-uninstall-about = Remove as conexões do orvane (hooks, MCP, instruções e skills gerenciadas nos diretórios padrão) de todos os agentes detectados. Só simula sem `--apply`
 cli-help-root-uninstall-apply-help = Altera os arquivos de fato. Sem a opção, imprime o plano de remoção e termina (simulação)
-cli-help-root-uninstall-purge-data-help = Depois de remover as conexões, apaga wiki/, db/ e raw/ (recusa enquanto um servidor os usa). Só vale com `--apply`
+cli-help-root-uninstall-purge-data-help = Depois de remover as conexões, apaga a memória e tudo o que se refere a ela (recusa enquanto um servidor os usa). Só vale com `--apply`
 cli-help-root-uninstall-only-help = Limita a uma parte. Sem a opção: hooks + mcp + instructions + skills
 cli-help-root-uninstall-mcp-name-help = Filtro opcional pelo nome da entrada do servidor MCP. A remoção nunca se guia só pelo nome; com a opção, a entrada precisa corresponder ao nome e a `--mcp-url`
 cli-help-root-uninstall-mcp-url-help = URL do endpoint MCP que identifica as entradas do orvane. O padrão é o endpoint local, o servidor configurado e aqueles a que os hooks instalados enviam

@@ -482,6 +482,17 @@ cli-bootstrap-what-is-known = { "\u000A" }O que o orvane sabe agora{ "\u000A" } 
 cli-embed-dry-run = simulação: geraria os embeddings de { $count } página(s); { $skipped } já em dia
 cli-embed-failed = { $failed } página(s) sem embeddings por falha ({ $embedded } geradas, { $skipped } em dia); rode `orvane embed` de novo para tentar outra vez
 
+cli-download-waiting = O servidor está empacotando; isso pode levar alguns minutos...
+cli-download-received = { $size } recebidos
+cli-download-checking = Verificando se está completo...
+cli-download-left-out = deixado de fora: { $path } (um link, ou um arquivo que o servidor não pode ler)
+
+cli-backup-requesting-backup-from-server = pedindo o backup ao servidor
+cli-backup-wrote-backup-to = ✓ backup gravado em { $value0 } ({ $value1 })
+cli-backup-holds = Contém { $pages } página(s) com o histórico delas, e o banco de dados ({ $database }).
+cli-backup-has-config = Contém também o config.toml, com as chaves que há nele. Tokens em arquivos próprios (auth-tokens/, auth.json) não estão nele: guarde-os em outro lugar.
+cli-backup-lacks-config = Não contém config.toml: não há um no diretório de dados do servidor. Guarde o seu em outro lugar, e os tokens em auth-tokens/ e auth.json.
+
 cli-compact-unconfirmed =
     compact regrava o banco de dados inteiro sob trava exclusiva: toda gravação espera até o fim, e é preciso espaço livre em disco mais ou menos do tamanho do próprio banco.
 
