@@ -49,9 +49,8 @@ class WordList {
  private:
   void add(std::string_view place, std::string_view word, std::string_view description = {}) {
     // Each shell has the list in single quotes.
-    const std::string text =
-        text::wrapped(text::replace_all(std::string(description), "'", "’"), 80);
-    text_ += fmt::format("{}\t{}\t{}\n", place, word, text.substr(0, text.find('\n')));
+    const std::string text = text::replace_all(first_clause(std::string(description)), "'", "’");
+    text_ += fmt::format("{}\t{}\t{}\n", place, word, text::shortened_to_characters(text, 80));
   }
 
   void add_command(const std::string& place, const CommandPath& path) {

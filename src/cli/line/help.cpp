@@ -114,15 +114,6 @@ std::string describe(const Argument& argument, const CommandPath& path, const vo
   return result;
 }
 
-// What a list says of a command: its own help explains the rest.
-std::string first_clause(std::string text) {
-  std::size_t end = text.size();
-  for (const std::string_view mark : {". ", ": ", "; ", " — ", ".\n"}) end = std::min(end, text.find(mark));
-  text.resize(end);
-  if (text.ends_with('.')) text.pop_back();
-  return text;
-}
-
 std::vector<Section> command_sections(const CommandPath& path, const Localizer& localizer) {
   const std::vector<CommandPath> commands = commands_below(path);
   std::vector<Section> sections;
@@ -144,6 +135,14 @@ std::string about(const CommandPath& path, const Localizer& localizer) {
 }
 std::string about(const CommandPath& path, const Argument& argument, const Localizer& localizer) {
   return localizer.text(text_id(path, argument) + "-help");
+}
+
+std::string first_clause(std::string text) {
+  std::size_t end = text.size();
+  for (const std::string_view mark : {". ", ": ", "; ", " — ", ".\n"}) end = std::min(end, text.find(mark));
+  text.resize(end);
+  if (text.ends_with('.')) text.pop_back();
+  return text;
 }
 
 std::string help_text(const HelpRequest& request, const Localizer& localizer, std::size_t width) {
