@@ -44,6 +44,7 @@
 #include "cli/commands/repair_backfill_timestamps.h"
 #include "cli/commands/restore_agents.h"
 #include "cli/commands/restore_page.h"
+#include "cli/commands/run.h"
 #include "cli/commands/search.h"
 #include "cli/commands/serve.h"
 #include "cli/commands/server.h"
@@ -52,6 +53,7 @@
 #include "cli/commands/status.h"
 #include "cli/commands/uninstall.h"
 #include "cli/commands/user.h"
+#include "cli/commands/workstreams.h"
 #include "cli/commands/write_page.h"
 #include "cli/setup/command.h"
 
@@ -64,6 +66,10 @@ std::span<const CommandEntry> all_commands() {
       {"doctor", doctor_command},
       {"uninstall", uninstall_command},
       {"completions", completions_command},
+      {"run", run_command, "work"},
+      {"workstreams", workstreams_command},
+      {"rename-workstream", rename_workstream_command},
+      {"workstream-search", workstream_search_command},
       {"search", search_command, "memory"},
       {"recent", recent_command},
       {"read-page", read_page_command},

@@ -36,6 +36,7 @@
 #include "cli/settings/runtime_bounds.h"
 #include "core/sanitize.h"
 #include "hooks/context.h"
+#include "hooks/workstream_routes.h"
 #include "hooks/ingest.h"
 #include "knowledge/meaning.h"
 #include "mcp/http_transport.h"
@@ -381,6 +382,7 @@ http::Router ServeRun::routes() const {
   for_agents.merge(identity_routes(*auth_));
   for_agents.merge(hooks::routes(*hooks_));
   for_agents.merge(hooks::routes(*context_));
+  for_agents.merge(hooks::workstream_routes(context_->services(), *sanitizer_));
   for_agents.limit_body(10 * 1024 * 1024);
   return server_routes(args_, std::move(for_agents), *admission_,
                        {.store = *store_,

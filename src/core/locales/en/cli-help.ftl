@@ -700,3 +700,43 @@ cli-help-root-message-cancel-project-help = Project of the mailbox. Defaults to 
 cli-help-root-message-cancel-id-help = The message to take back
 cli-help-root-message-cancel-all-help = All of them
 cli-help-root-message-cancel-json-help = Print the answer as JSON
+
+cli-help-root-run-about = Launch an agent in a workstream: the next agent knows where this one stopped. Options of orvane stand before the agent's name; everything behind it is the agent's own
+cli-help-root-run-workspace-help = Workspace containing the managed workstream. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-run-project-help = Project override. Defaults to the current repository project
+cli-help-root-run-workstream-help = Select an existing named workstream instead of the current one
+cli-help-root-run-new-help = Create and select a fresh named workstream
+cli-help-root-run-or-new-help = With `--workstream NAME`: create NAME as `--new NAME` would when it does not exist yet, instead of failing. An existing NAME resumes as usual
+cli-help-root-run-executable-help = Override the native harness executable path
+cli-help-root-run-yolo-help = Disable native permission prompts using the selected harness's equivalent dangerous-mode option
+cli-help-root-run-fresh-help = Start a new native session in the selected workstream instead of resuming an existing one
+cli-help-root-run-force-unlock-help = Force-expire the selected workstream's active lease before launching. Use only when the previous launcher is gone
+cli-help-root-run-no-autowire-help = Skip the one-time auto-install of this harness's orvane hooks + MCP. Also set with `run_autowire = false` in config.toml
+cli-help-root-run-no-exit-prompt-help = Return to the shell after the harness exits without offering the switch/rerun menu. Also set with `[run] exit_prompt = false` in config.toml
+cli-help-root-run-require-server-help = Refuse to launch when the orvane server is unreachable. Without this flag the agent starts all the same, and what is said is saved later. Also set with `run.require_server = true` in config.toml
+cli-help-root-run-profile-help = Apply a named env-only launch profile from `[run.profiles.<name>.env]` in config.toml. A later `--env-file` or `--env` entry wins on the same key
+cli-help-root-run-env-help = Extra environment variable for the spawned harness, `KEY=VALUE`. Repeatable
+cli-help-root-run-env-file-help = File of KEY=VALUE lines merged before the `--env` entries
+cli-help-root-run-harness-help = Agent to launch: claude, codex, opencode, pi, crush, omp, kimi, command-code, kiro, grok, antigravity, copilot or gemini. A program of your own whose name begins with `claude` works too
+cli-help-root-run-native-args-help = Native harness arguments, forwarded byte-for-byte and in order
+
+cli-help-root-workstreams-about = List recent managed workstreams selectable from the current checkout
+cli-help-root-workstreams-workspace-help = Workspace containing the managed workstreams. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-workstreams-project-help = Project override. Defaults to the current repository project
+cli-help-root-workstreams-limit-help = Maximum workstreams to return, current first then newest activity
+cli-help-root-workstreams-json-help = Emit JSON instead of readable rows
+
+cli-help-root-rename-workstream-about = Rename a managed workstream in the current checkout. Metadata only: the ledger, linked harnesses, and which workstream a bare `orvane run` resumes are all unchanged
+cli-help-root-rename-workstream-workspace-help = Workspace containing the managed workstream. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-rename-workstream-project-help = Project override. Defaults to the current repository project
+cli-help-root-rename-workstream-from-help = Current name of the workstream to rename. Names are unique within one checkout, so this is unambiguous wherever `run --workstream` works
+cli-help-root-rename-workstream-workstream-id-help = Stable id of the workstream to rename, as printed by `workstreams`. Useful when the current name is awkward to retype
+cli-help-root-rename-workstream-to-help = New name. Same rules as `run --new`: non-empty, at most 128 characters, no control characters, no slashes
+cli-help-root-rename-workstream-json-help = Emit JSON instead of a readable line
+
+cli-help-root-workstream-search-about = Search the complete visible event ledger for a managed workstream
+cli-help-root-workstream-search-query-help = Natural-language or FTS query. Omit to show the newest events
+cli-help-root-workstream-search-workstream-id-help = Workstream to search. Managed child processes receive this through the environment, so agents normally do not need to pass it
+cli-help-root-workstream-search-limit-help = Maximum events to return
+cli-help-root-workstream-search-before-sequence-help = Return the page of events older than this sequence. Cannot be combined with a text query
+cli-help-root-workstream-search-json-help = Emit JSON instead of readable event blocks

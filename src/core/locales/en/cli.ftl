@@ -55,6 +55,7 @@ cli-help-arguments = Arguments
 cli-help-commands = Commands
 cli-help-usage = Usage
 cli-help-topic-start = Get started
+cli-help-topic-work = Work with agents
 cli-help-topic-memory = Read and write the memory
 cli-help-topic-sessions = Bring in what happened
 cli-help-topic-care = Keep the memory healthy
@@ -1009,3 +1010,32 @@ cli-message-cancelled =
         [one] Cancelled { $count } message in { $workspace }/{ $project }.
        *[other] Cancelled { $count } messages in { $workspace }/{ $project }.
     }
+
+cli-run-no-directory = could not read the current directory; change into the directory of your project
+cli-run-unknown-agent = invalid value '{ $name }' for harness; expected one of: { $names }, or any `claude*` spelling
+cli-run-missing-program = `{ $program }` was not found in PATH; install it or pass `--executable <path>` before the agent's name
+cli-run-invalid-variable = environment entries look like KEY=VALUE
+cli-run-unknown-profile = no launch profile `{ $name }` in config.toml; add `[run.profiles.{ $name }.env]`
+cli-run-not-started = opening managed workstream; the agent was not started
+cli-run-without-server = orvane: nothing answers at { $server }. { $agent } starts all the same; what is said now is saved with the next `orvane run`, or by `orvane recover`.
+cli-run-not-saved = orvane: this conversation is not on the server yet ({ $error }). The next `orvane run` saves it, or `orvane recover`.
+cli-run-saved-later = orvane: the server is away, so this conversation is saved with the next `orvane run`, or by `orvane recover`.
+cli-run-no-session = orvane: no session of { $agent } was found, so nothing was saved. Connect it with `orvane install-hooks --agent { $name } --apply`.
+cli-run-still-waits = orvane: a conversation with { $agent } in { $directory } is not on the server yet ({ $error })
+cli-run-other-server = it belongs to { $server }, and this checkout uses another server now
+cli-recover-runs = { "  " }runs:  { $saved } conversation(s) saved, { $waiting } still waiting
+cli-workstreams-heading = Managed workstreams of this checkout (* is the current one):
+cli-workstreams-none = No managed workstreams for this checkout.
+cli-workstreams-no-linked-harnesses = no linked harnesses
+cli-rename-workstream-done = Renamed workstream '{ $from }' to '{ $to }'.
+cli-workstream-search-nothing = No matching events in this workstream.
+cli-run-needs-agent = --executable requires an explicit harness; try `orvane run --executable <path> codex`
+cli-run-no-agent = no session of an agent was found for this directory; start one explicitly, with `orvane run claude` for example
+cli-run-connected = orvane: connected { $agent }, so that it knows what was done here
+cli-run-not-connected = orvane: could not connect the agent ({ $error }); it starts all the same
+cli-run-menu-heading = ✓ orvane: { $harness } exited successfully in workstream '{ $workstream }'.
+cli-run-menu-switch = { "  " }{ $number }) switch to { $name }
+cli-run-menu-again = { "  " }r) run { $harness } again
+cli-run-menu-quit = { "  " }q) quit (default)
+cli-run-menu-prompt = Select [q]:
+cli-run-menu-invalid = Choose a listed number, r, or q.

@@ -700,3 +700,43 @@ cli-help-root-message-cancel-project-help = Projeto da caixa de mensagens. Por p
 cli-help-root-message-cancel-id-help = A mensagem a cancelar
 cli-help-root-message-cancel-all-help = Todas
 cli-help-root-message-cancel-json-help = Mostra a resposta em JSON
+
+cli-help-root-run-about = Iniciar um agente em um workstream: o próximo agente sabe onde este parou. As opções do orvane ficam antes do nome do agente; tudo o que vem depois é do próprio agente
+cli-help-root-run-workspace-help = Workspace que contém o workstream gerenciado. O padrão é o `workspace` do marcador `.orvane.toml` mais próximo, senão `default`
+cli-help-root-run-project-help = Outro projeto. O padrão é o projeto do repositório atual
+cli-help-root-run-workstream-help = Selecionar um workstream existente pelo nome em vez do atual
+cli-help-root-run-new-help = Criar e selecionar um novo workstream com este nome
+cli-help-root-run-or-new-help = Com `--workstream NOME`: criar NOME como `--new NOME` faria quando ainda não existe, em vez de falhar. Um NOME existente continua como de costume
+cli-help-root-run-executable-help = Usar outro executável para o agente
+cli-help-root-run-yolo-help = Desativar as perguntas de permissão do agente com a opção perigosa equivalente dele
+cli-help-root-run-fresh-help = Começar uma nova sessão do agente no workstream selecionado em vez de retomar uma existente
+cli-help-root-run-force-unlock-help = Encerrar à força a reserva ativa do workstream selecionado antes de iniciar. Use só quando o processo anterior não existe mais
+cli-help-root-run-no-autowire-help = Não instalar automaticamente, na primeira vez, os hooks e o MCP do orvane para este agente. Também com `run_autowire = false` no config.toml
+cli-help-root-run-no-exit-prompt-help = Voltar ao shell quando o agente termina, sem oferecer o menu para trocar ou repetir. Também com `[run] exit_prompt = false` no config.toml
+cli-help-root-run-require-server-help = Recusar-se a iniciar quando o servidor orvane está inacessível. Sem esta opção o agente inicia assim mesmo, e o que for dito é salvo depois. Também com `run.require_server = true` no config.toml
+cli-help-root-run-profile-help = Aplicar um perfil de ambiente de `[run.profiles.<nome>.env]` no config.toml. Uma entrada posterior de `--env-file` ou `--env` vence na mesma chave
+cli-help-root-run-env-help = Variável de ambiente extra para o agente, `KEY=VALUE`. Pode ser repetida
+cli-help-root-run-env-file-help = Arquivo com linhas KEY=VALUE, aplicadas antes das entradas de `--env`
+cli-help-root-run-harness-help = Agente a iniciar: claude, codex, opencode, pi, crush, omp, kimi, command-code, kiro, grok, antigravity, copilot ou gemini. Um programa seu cujo nome começa com `claude` também serve
+cli-help-root-run-native-args-help = Argumentos do próprio agente, repassados byte a byte e em ordem
+
+cli-help-root-workstreams-about = Listar os workstreams gerenciados recentes que podem ser selecionados neste checkout
+cli-help-root-workstreams-workspace-help = Workspace que contém os workstreams gerenciados. O padrão é o `workspace` do marcador `.orvane.toml` mais próximo, senão `default`
+cli-help-root-workstreams-project-help = Outro projeto. O padrão é o projeto do repositório atual
+cli-help-root-workstreams-limit-help = Máximo de workstreams, o atual primeiro e depois os de atividade mais recente
+cli-help-root-workstreams-json-help = Emitir JSON em vez de linhas legíveis
+
+cli-help-root-rename-workstream-about = Renomear um workstream gerenciado do checkout atual. Só muda o nome: o histórico, os agentes ligados e o workstream que um simples `orvane run` retoma ficam como estão
+cli-help-root-rename-workstream-workspace-help = Workspace que contém o workstream gerenciado. O padrão é o `workspace` do marcador `.orvane.toml` mais próximo, senão `default`
+cli-help-root-rename-workstream-project-help = Outro projeto. O padrão é o projeto do repositório atual
+cli-help-root-rename-workstream-from-help = Nome atual do workstream a renomear. Os nomes são únicos dentro de um checkout, portanto não há ambiguidade onde `run --workstream` funciona
+cli-help-root-rename-workstream-workstream-id-help = Id estável do workstream a renomear, como `workstreams` o mostra. Útil quando o nome atual é difícil de digitar
+cli-help-root-rename-workstream-to-help = Novo nome. As mesmas regras de `run --new`: não vazio, no máximo 128 caracteres, sem caracteres de controle e sem barras
+cli-help-root-rename-workstream-json-help = Emitir JSON em vez de uma linha legível
+
+cli-help-root-workstream-search-about = Pesquisar todo o histórico visível de eventos de um workstream gerenciado
+cli-help-root-workstream-search-query-help = Consulta em linguagem natural ou FTS. Omita para ver os eventos mais recentes
+cli-help-root-workstream-search-workstream-id-help = Workstream a pesquisar. Processos gerenciados o recebem pelo ambiente, portanto agentes normalmente não precisam informá-lo
+cli-help-root-workstream-search-limit-help = Máximo de eventos
+cli-help-root-workstream-search-before-sequence-help = Mostrar a página de eventos anteriores a esta sequência. Não pode ser combinada com uma consulta de texto
+cli-help-root-workstream-search-json-help = Emitir JSON em vez de blocos legíveis

@@ -55,6 +55,7 @@ cli-help-arguments = Argumentos
 cli-help-commands = Comandos
 cli-help-usage = Uso
 cli-help-topic-start = Para começar
+cli-help-topic-work = Trabalhar com agentes
 cli-help-topic-memory = Ler e escrever a memória
 cli-help-topic-sessions = Trazer o que aconteceu
 cli-help-topic-care = Manter a memória saudável
@@ -1013,3 +1014,32 @@ cli-message-cancelled =
         [one] { $count } mensagem cancelada em { $workspace }/{ $project }.
        *[other] { $count } mensagens canceladas em { $workspace }/{ $project }.
     }
+
+cli-run-no-directory = não foi possível ler o diretório atual; entre no diretório do seu projeto
+cli-run-unknown-agent = valor inválido '{ $name }' para harness; esperado um de: { $names }, ou qualquer nome `claude*`
+cli-run-missing-program = `{ $program }` não foi encontrado no PATH; instale-o ou passe `--executable <caminho>` antes do nome do agente
+cli-run-invalid-variable = entradas de ambiente têm a forma KEY=VALUE
+cli-run-unknown-profile = não há perfil `{ $name }` no config.toml; adicione `[run.profiles.{ $name }.env]`
+cli-run-not-started = ao abrir o workstream gerenciado; o agente não foi iniciado
+cli-run-without-server = orvane: nada responde em { $server }. { $agent } inicia assim mesmo; o que for dito agora é salvo com o próximo `orvane run`, ou por `orvane recover`.
+cli-run-not-saved = orvane: esta conversa ainda não está no servidor ({ $error }). O próximo `orvane run` a salva, ou `orvane recover`.
+cli-run-saved-later = orvane: o servidor está inacessível, então esta conversa é salva com o próximo `orvane run`, ou por `orvane recover`.
+cli-run-no-session = orvane: nenhuma sessão de { $agent } foi encontrada, então nada foi salvo. Conecte-o com `orvane install-hooks --agent { $name } --apply`.
+cli-run-still-waits = orvane: uma conversa com { $agent } em { $directory } ainda não está no servidor ({ $error })
+cli-run-other-server = ela pertence a { $server }, e este checkout usa outro servidor agora
+cli-recover-runs = { "  " }runs:  { $saved } conversa(s) salva(s), { $waiting } ainda esperando
+cli-workstreams-heading = Workstreams gerenciados deste checkout (* é o atual):
+cli-workstreams-none = Nenhum workstream gerenciado para este checkout.
+cli-workstreams-no-linked-harnesses = nenhum agente ligado
+cli-rename-workstream-done = Workstream '{ $from }' renomeado para '{ $to }'.
+cli-workstream-search-nothing = Nenhum evento correspondente neste workstream.
+cli-run-needs-agent = --executable exige um agente explícito; tente `orvane run --executable <caminho> codex`
+cli-run-no-agent = nenhuma sessão de um agente foi encontrada para este diretório; inicie um explicitamente, por exemplo com `orvane run claude`
+cli-run-connected = orvane: { $agent } foi conectado, para que saiba o que foi feito aqui
+cli-run-not-connected = orvane: não foi possível conectar o agente ({ $error }); ele inicia assim mesmo
+cli-run-menu-heading = ✓ orvane: { $harness } terminou com sucesso no workstream '{ $workstream }'.
+cli-run-menu-switch = { "  " }{ $number }) mudar para { $name }
+cli-run-menu-again = { "  " }r) executar { $harness } de novo
+cli-run-menu-quit = { "  " }q) sair (padrão)
+cli-run-menu-prompt = Escolha [q]:
+cli-run-menu-invalid = Escolha um número da lista, r ou q.
