@@ -9,8 +9,7 @@
 
 namespace orvane::cli {
 
-// A failure whose text says all that its reader needs. It is printed alone when nothing stands around it;
-// its causes are for the log.
+// A failure whose text says all that its reader needs. It is printed alone, whatever was being done.
 class FinishedReport : public std::runtime_error {
  public:
   using std::runtime_error::runtime_error;

@@ -70,6 +70,7 @@ std::string_view advice_on(const ServerResponseError& refusal, const ServerTarge
   // Others are about a project, and say what to do.
   if (refusal.status == 403 && refusal.body.find("admin operation") != refusal.body.npos)
     return "cli-http-operators-only";
+  if (refusal.status == 404 && !comes_from_route(refusal)) return "cli-http-other-version";
   return {};
 }
 
@@ -213,7 +214,7 @@ http::Client::Response ServerClient::request(std::string_view method, std::strin
                                       response);
     const std::string_view advice = advice_on(refusal, target_);
     if (advice.empty()) throw refusal;
-    return in_context([&] { return localizer_.text(advice); },
+    return in_context([&] { return localizer_.text(advice, {{"server", display_server_url(target_)}}); },
                       [&]() -> http::Client::Response { throw refusal; });
   } catch (const http::ClientError& error) {
     const std::string shown_url = redact_url(url_of(route).text());

@@ -36,7 +36,7 @@ cli-server-unknown = No server profile named `{ $name }`.
 
 cli-http-unreachable = could not reach { $value0 }.{ $value1 }
 cli-http-configured-server-hint = { "\u000A" }ORVANE_SERVER_URL is set to { $value0 } but nothing answered (refused or timed out). Check the server is running, the port is reachable from this host, and (if remote) any firewall + bearer-token config matches.
-cli-http-default-server-hint = { "\u000A" }ORVANE_SERVER_URL is NOT set; the CLI defaulted to { $value0 } and nothing answered (refused or timed out). If your server lives on another machine (e.g. a homelab), `export ORVANE_SERVER_URL=http://<server>:49374` and (if auth is on) `export ORVANE_AUTH_TOKEN=<token>` before re-running.
+cli-http-default-server-hint = { "\u000A" }ORVANE_SERVER_URL is NOT set; the CLI defaulted to { $value0 } and nothing answered (refused or timed out). If your server lives on another machine (e.g. a homelab), `export ORVANE_SERVER_URL=http://<server>:49374` and (if auth is on) `export ORVANE_AUTH_TOKEN=<token>` before re-running. To have one on this machine, run `orvane setup`; `orvane doctor` says what keeps it from answering.
 cli-http-request-failed = HTTP request to { $value0 } failed
 cli-http-server-response = { $method } { $path }: server returned { $status }: { $detail }
 cli-http-server-response-empty = { $method } { $path }: server returned { $status }
@@ -46,6 +46,7 @@ cli-refused-token = the server does not accept this token. Its own one lies on t
 cli-refused-key = your API key is no longer valid. Ask whoever runs the server for another (`orvane api-key add`), and keep it on this machine with `orvane install-hooks --agent <agent> --apply --auth-token <key>`.
 cli-refused-sign-in = the server does not accept your sign-in; it may have ended. Sign in again with `orvane auth login oidc-device`.
 cli-http-operators-only = this command is for the server's operator, as several people use it. `orvane call` does what your agents may do: `orvane call memory_recent`, for example.
+cli-http-other-version = { $server } does not know what this command asks: it is another version of orvane, or another program. Update the older of the two, or name the right server in ORVANE_SERVER_URL.
 cli-http-unexpected-json = expected a JSON response matching this command; the server returned an incompatible response
 
 cli-help-option-help = Print help

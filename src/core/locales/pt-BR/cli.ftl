@@ -36,7 +36,7 @@ cli-server-unknown = Não há perfil de servidor chamado `{ $name }`.
 
 cli-http-unreachable = não foi possível acessar { $value0 }.{ $value1 }
 cli-http-configured-server-hint = { "\u000A" }ORVANE_SERVER_URL está definida como { $value0 }, mas nada respondeu (conexão recusada ou tempo esgotado). Verifique se o servidor está em execução, se a porta pode ser acessada a partir desta máquina e, no caso de um servidor remoto, se o firewall e o bearer token estão configurados corretamente.
-cli-http-default-server-hint = { "\u000A" }ORVANE_SERVER_URL NÃO está definida; a CLI usou o padrão { $value0 } e nada respondeu (conexão recusada ou tempo esgotado). Se o seu servidor fica em outra máquina (um homelab, por exemplo), execute `export ORVANE_SERVER_URL=http://<server>:49374` e, se a autenticação estiver ativada, `export ORVANE_AUTH_TOKEN=<token>` antes de tentar de novo.
+cli-http-default-server-hint = { "\u000A" }ORVANE_SERVER_URL NÃO está definida; a CLI usou o padrão { $value0 } e nada respondeu (conexão recusada ou tempo esgotado). Se o seu servidor fica em outra máquina (um homelab, por exemplo), execute `export ORVANE_SERVER_URL=http://<server>:49374` e, se a autenticação estiver ativada, `export ORVANE_AUTH_TOKEN=<token>` antes de tentar de novo. Para ter um nesta máquina, execute `orvane setup`; `orvane doctor` diz o que o impede de responder.
 cli-http-request-failed = a requisição HTTP para { $value0 } falhou
 cli-http-server-response = { $method } { $path }: o servidor retornou { $status }: { $detail }
 cli-http-server-response-empty = { $method } { $path }: o servidor retornou { $status }
@@ -46,6 +46,7 @@ cli-refused-token = o servidor não aceita este token. O dele fica na máquina d
 cli-refused-key = a sua chave de API não vale mais. Peça outra a quem opera o servidor (`orvane api-key add`) e guarde-a nesta máquina com `orvane install-hooks --agent <agente> --apply --auth-token <chave>`.
 cli-refused-sign-in = o servidor não aceita o seu login; ele pode ter expirado. Entre de novo com `orvane auth login oidc-device`.
 cli-http-operators-only = este comando é para quem opera o servidor, pois várias pessoas o usam. `orvane call` faz o que os seus agentes podem fazer: por exemplo, `orvane call memory_recent`.
+cli-http-other-version = { $server } não conhece o que este comando pergunta: é outra versão do orvane, ou outro programa. Atualize a mais antiga das duas, ou indique o servidor certo em ORVANE_SERVER_URL.
 cli-http-unexpected-json = este comando esperava outra resposta em JSON; a resposta do servidor é incompatível
 
 cli-help-option-help = Mostra a ajuda
