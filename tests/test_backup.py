@@ -1,5 +1,6 @@
 """Nothing of the memory can be lost: backups, bringing them back, beginning anew."""
 
+import io
 import os
 import stat
 import tarfile
@@ -51,6 +52,95 @@ class BackupTest(TestCase):
         with tarfile.open(archive) as tar:
             self.assertEqual(tar.getnames(), names)
         self.assertEqual(os.listdir(self.data("backups")), ["a.tar.gz"])
+
+
+    def test_another_machine_gets_the_same_memory(self):
+        server = self.start_server()
+        self.write("notes/plan.md", "first")
+        self.write("notes/plan.md", "second")
+        self.assertEqual(server.request("POST", "/hook?event=user-prompt-submit&agent=claude-code", {
+            "session_id": "s-1", "prompt": "how many apples?", "cwd": self.directory})[0], 202)
+        sessions = lambda server: server.request("GET", "/admin/status")[2]["counts"]["sessions"]
+        self.wait_until(lambda: sessions(server) == 1)
+        archive = self.data("a.tar.gz")
+        self.checked("backup", "-o", archive)
+        here = self.run_program("--data-dir", self.data("data"), "restore", archive, "--force")
+        self.assertIn("a server is using", here.stderr)
+        self.assertIn(f"kill {server.process.pid}", here.stderr)
+        server.stop()
+
+        # One that was looked at before has a history of its own.
+        self.start_server(data="other").stop()
+        refused = self.run_program("--data-dir", self.data("other"), "restore", archive)
+        self.assertIn("is non-empty (pass --force to overwrite)", refused.stderr)
+        restored = self.run_program("--data-dir", self.data("other"), "restore", archive, "--force")
+        self.assertEqual(restored.returncode, 0, restored.stderr)
+        self.assertIn("1 session(s)", restored.stdout)
+        self.assertFalse([name for folder in ("wiki", "db") for name in os.listdir(self.data("other/" + folder))
+                          if name.startswith(".orvane-tmp")])
+        other = self.start_server(data="other")
+        page = other.request("GET", "/admin/read-page?workspace=default&project=shop&path=notes/plan.md")[2]
+        self.assertIn("second", page["body"])
+        self.assertEqual(sessions(other), 1)
+        commits = other.request("GET", "/admin/checkpoints?limit=50")[2]
+        self.assertGreaterEqual(len(str(commits)), 100)
+        status, _, written = other.request("POST", "/admin/write-page", {
+            "workspace": "default", "project": "shop", "path": "notes/new.md", "body": "third"})
+        self.assertEqual(status, 200, written)
+        self.assertTrue(written["checkpoint"], written)
+
+    def test_no_damaged_or_hostile_archive_changes_anything(self):
+        server = self.start_server()
+        self.write("notes/plan.md", "keep me")
+        archive = self.data("a.tar.gz")
+        self.checked("backup", "-o", archive)
+        server.stop()
+        with open(archive, "rb") as file:
+            whole = file.read()
+        flipped = bytearray(whole)
+        flipped[-6] ^= 1  # in the checksum
+        spoilt = [whole[:len(whole) * part // 12] for part in range(12)] + [whole[:-1], bytes(flipped)]
+        for name, kind in (("../out.md", tarfile.REGTYPE), ("wiki/link.md", tarfile.SYMTYPE), ("notes.txt", tarfile.REGTYPE),
+                           ("db/other.sqlite", tarfile.REGTYPE)):
+            packed = io.BytesIO()
+            with tarfile.open(fileobj=packed, mode="w:gz") as tar:
+                member = tarfile.TarInfo(name)
+                member.type = kind
+                member.linkname = "/etc/passwd"
+                tar.addfile(member)
+            spoilt.append(packed.getvalue())
+        before = self.tree()
+        for number, content in enumerate(spoilt):
+            with open(self.data("spoilt.tar.gz"), "wb") as file:
+                file.write(content)
+            result = self.run_program("--data-dir", self.data("data"), "restore", self.data("spoilt.tar.gz"), "--force")
+            self.assertEqual(result.returncode, 1, f"{number}: {result.stdout}")
+            self.assertEqual(self.tree(), before, number)
+
+    def tree(self):
+        """All files of the memory, with their times."""
+        return {os.path.join(folder, name): os.stat(os.path.join(folder, name)).st_mtime_ns
+                for top in ("wiki", "db") for folder, _, names in os.walk(self.data("data/" + top)) for name in names}
+
+    def test_a_lost_database_is_made_anew_and_reset_begins_anew(self):
+        server = self.start_server()
+        self.write("notes/plan.md", "sell apples")
+        server.stop()
+        self.assertIn("non-empty SQLite store (workspaces=1", self.run_program(
+            "--data-dir", self.data("data"), "reindex").stderr)
+        os.rename(self.data("data/db"), self.data("db-lost"))
+        self.assertIn("reindexed 1 pages across", self.checked("reindex"))
+        self.start_server()
+        self.assertIn("sell apples", self.checked("read-page", "--project", "shop", "notes/plan.md"))
+        self.servers[-1].stop()
+
+        self.assertIn("would remove", self.checked("reset"))
+        self.assertTrue(os.listdir(self.data("data/wiki")))
+        self.assertEqual(self.checked("reset", "--confirm"), "")
+        self.assertEqual(os.listdir(self.data("data/wiki")) + os.listdir(self.data("data/db")), [])
+        server = self.start_server()
+        self.write("notes/plan.md", "sell pears")
+        self.assertIn("notes/plan.md", self.checked("search", "pears", "--project", "shop"))
 
 
 if __name__ == "__main__":

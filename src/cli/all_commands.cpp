@@ -40,8 +40,11 @@
 #include "cli/commands/read_page.h"
 #include "cli/commands/reclaim_ledger_versions.h"
 #include "cli/commands/recover.h"
+#include "cli/commands/reindex.h"
 #include "cli/commands/render_plugins.h"
 #include "cli/commands/repair_backfill_timestamps.h"
+#include "cli/commands/reset.h"
+#include "cli/commands/restore.h"
 #include "cli/commands/restore_agents.h"
 #include "cli/commands/restore_page.h"
 #include "cli/commands/run.h"
@@ -124,6 +127,9 @@ std::span<const CommandEntry> all_commands() {
       {"healthcheck", healthcheck_command},
       {"server", server_command},
       {"backup", backup_command},
+      {"restore", restore_command},
+      {"reset", reset_command},
+      {"reindex", reindex_command},
       {"compact", compact_command},
       {"reclaim-ledger-versions", reclaim_ledger_versions_command},
       {"auth", auth_command, "people"},

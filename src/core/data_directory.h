@@ -41,6 +41,7 @@ void wipe(const std::filesystem::path& path);
 constexpr std::string_view wiki = "wiki";
 constexpr std::string_view database = "db";  // its folder
 constexpr std::string_view config = "config.toml";
+constexpr std::string_view config_of_backup = "config.toml.from-backup";
 // Exists while the wiki is open: see Wiki.
 constexpr std::string_view wiki_is_open = "wiki.open";
 // The system's, at the root of a disk. It belongs to nobody's memory.

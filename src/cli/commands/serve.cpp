@@ -47,6 +47,7 @@
 #include "store/store.h"
 #include "wiki/history_care.h"
 #include "wiki/lost_projects.h"
+#include "wiki/restoring.h"
 #include "wiki/slot_folders.h"
 #include "wiki/watcher.h"
 #include "wiki/wiki.h"
@@ -103,6 +104,7 @@ class ServeRun {
  private:
   void check_settings();
   void take_lock();
+  void finish_restoring() { backup::finish_restoring(config_.data_dir); }
   void warn_of_schema_change() { cli::warn_of_schema_change(config_.data_dir); }
   void open_store();
   void check_accounts();
@@ -131,6 +133,7 @@ class ServeRun {
   static constexpr std::pair<std::string_view, void (ServeRun::*)()> phases[] = {
       {"check the settings", &ServeRun::check_settings},
       {"take the single-instance lock", &ServeRun::take_lock},
+      {"end a restore that was cut off", &ServeRun::finish_restoring},
       {"build the language models", &ServeRun::build_models},
       {"warn of a schema change", &ServeRun::warn_of_schema_change},
       {"open the store", &ServeRun::open_store},

@@ -22,6 +22,7 @@
 #include "cli/agents/traces.h"
 #include "cli/checkout/checkout.h"
 #include "cli/commands/console.h"
+#include "cli/commands/memory_lock.h"
 #include "cli/line/invocation.h"
 #include "cli/server/client.h"
 #include "cli/server/credentials.h"
@@ -234,10 +235,7 @@ int run(const UninstallArgs& args, Invocation& invocation) {
     service->remove();
     invocation.say("cli-uninstall-ended-service", {{"path", display_path(service->path())}});
   }
-  const auto lock = args.purge_data ? lock_out_servers(config.data_dir) : std::nullopt;
-  if (args.purge_data && !lock)
-    throw ConfigError("refusing to purge data: a server is using {}. Stop it first, then re-run.",
-                      display_path(config.data_dir));
+  const auto lock = args.purge_data ? std::optional(lock_memory(invocation, "purge data")) : std::nullopt;
 
   for (const auto& command : commands) run_agent(command, invocation);
   if (const std::int64_t kept = remove_all(traces.files, invocation); kept > 0) {

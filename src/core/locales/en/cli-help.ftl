@@ -327,6 +327,18 @@ cli-help-root-backup-long-about =
     The server goes on working meanwhile, and `orvane restore` brings it all back, here or on another machine. Not in it: the tokens of root and of hooks, configuration files outside the data directory, logs, and language models, which can be fetched again.
 cli-help-root-backup-to-help = Destination tarball (`.tar.gz`)
 
+cli-help-root-restore-about = Restore a backup tarball into the data directory
+cli-help-root-restore-from-help = Source tarball
+cli-help-root-restore-force-help = Overwrite an existing non-empty data dir
+cli-help-root-restore-with-config-help = Replace the live `config.toml` with the backup's. Without it an existing config is kept and the backup's is saved beside it as `config.toml.from-backup` for review: a config can run commands and redirect data, so adopt one only from a backup you trust
+cli-help-root-restore-accept-legacy-api-key-pepper-help = Confirm that the configured token pepper is the original one for a pre-verifier backup that already contains native API keys
+cli-help-root-restore-pre-migration-package-help = Restore from a boot-time pre-migration package, extracting `wiki/`, `db/memory.sqlite`, `db/memory.sqlite-wal`, and `config.toml` while skipping non-data entries from the full data-dir archive
+
+cli-help-root-reset-about = Wipe the data directory's wiki/, db/, raw/ contents
+cli-help-root-reset-confirm-help = Required to actually wipe data. Without this we just dry-run
+
+cli-help-root-reindex-about = Rebuild the SQLite index from the wiki/ markdown (the "DB is rebuildable from files" guarantee). Recreates workspaces/projects from each scope's `_meta.md` manifest and reindexes every page. Run with the server stopped, against a freshly-migrated (clean) data dir
+
 cli-help-root-compact-about = Reclaim free database pages. Deletes nothing.
 cli-help-root-compact-long-about =
     Reclaim free database pages. Deletes nothing.

@@ -327,6 +327,18 @@ cli-help-root-backup-long-about =
     O servidor continua trabalhando enquanto isso, e `orvane restore` traz tudo de volta, aqui ou em outra máquina. Ficam de fora: os tokens de root e dos hooks, arquivos de configuração fora do diretório de dados, logs, e modelos de linguagem, que podem ser baixados de novo.
 cli-help-root-backup-to-help = Tarball de destino (`.tar.gz`)
 
+cli-help-root-restore-about = Restaura um tarball de backup no diretório de dados
+cli-help-root-restore-from-help = Tarball de origem
+cli-help-root-restore-force-help = Sobrescreve um diretório de dados que não está vazio
+cli-help-root-restore-with-config-help = Substitui o `config.toml` atual pelo do backup. Sem a opção, uma configuração existente é mantida e a do backup é gravada ao lado como `config.toml.from-backup` para revisão: uma configuração pode executar comandos e redirecionar dados, por isso adote só a de um backup em que você confia
+cli-help-root-restore-accept-legacy-api-key-pepper-help = Confirma que o pepper de tokens configurado é o original de um backup anterior ao verificador que já contém chaves de API
+cli-help-root-restore-pre-migration-package-help = Restaura de um pacote de pré-migração feito na inicialização: extrai `wiki/`, `db/memory.sqlite`, `db/memory.sqlite-wal` e `config.toml`, e ignora as entradas que não são dados
+
+cli-help-root-reset-about = Apaga o conteúdo de wiki/, db/ e raw/ no diretório de dados
+cli-help-root-reset-confirm-help = Obrigatório para apagar de fato. Sem a opção, só simula
+
+cli-help-root-reindex-about = Refaz o índice SQLite a partir do Markdown em wiki/ (a garantia de que o banco pode ser refeito dos arquivos). Recria workspaces e projetos pelo manifesto `_meta.md` de cada um e reindexa todas as páginas. Execute com o servidor parado, em um diretório de dados recém-migrado (limpo)
+
 cli-help-root-compact-about = Recupera páginas livres do banco de dados. Não apaga nada.
 cli-help-root-compact-long-about =
     Recupera páginas livres do banco de dados. Não apaga nada.
