@@ -117,7 +117,7 @@ TEST(ServerClientTest, AnswersThatAreNoSuccessAreTold) {
         "GET /page: server returned 403 Forbidden: admin operation is for root"},
        "rejected "},
       {http_answer("404 Not Found", " \n"),
-       {"GET /page: server returned 404 Not Found"},
+       {english.text("cli-http-other-version", {{"server", "URL"}}), "GET /page: server returned 404 Not Found"},
        "rejected unknown-route "},
       {http_answer("400 Bad Request", "project is ambiguous"),
        {"GET /page: server returned 400 Bad Request: project is ambiguous"},
