@@ -25,12 +25,16 @@ std::string cause_lines(const std::vector<std::string>& causes) {
 }  // namespace
 
 std::string error_report(const std::exception& error, const Localizer& localizer) {
+  std::vector<std::string> chain;
+  any_in_chain(error, [&](const std::exception& link) {
+    chain.push_back(localizer.diagnostic(link.what()));
+    return dynamic_cast<const FinishedReport*>(&link) != nullptr;
+  });
+
   std::string report;
-  if (const auto* finished = find_in_chain<FinishedReport>(error)) {
-    report = localizer.diagnostic(finished->what());
+  if (dynamic_cast<const FinishedReport*>(&error)) {
+    report = chain.front();
   } else {
-    std::vector<std::string> chain = error_chain(error);
-    for (std::string& link : chain) link = localizer.diagnostic(link);
     report = localizer.text("cli-error-report", {{"message", chain.front()}});
     if (chain.size() > 1) {
       report += "\n\n" + localizer.text("cli-error-caused-by") +

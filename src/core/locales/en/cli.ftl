@@ -737,6 +737,8 @@ cli-doctor-server-silent = No server answers at { $url }. What agents report is 
 cli-doctor-server-silent-fix = { $command }
 cli-doctor-server-outdated = Your server runs, but does not answer at { $url }: it hangs, or was started before its address changed.
 cli-doctor-server-outdated-fix = { $command }
+cli-doctor-service-variable = The server can't start, for a variable in { $path }: { $reason }
+cli-doctor-service-variable-fix = Mend it there, then `{ $command }`
 cli-doctor-bind-broken = No agent can find a server at `bind = "{ $bind }"`: that needs a host and a port.
 cli-doctor-bind-broken-fix = { $command }
 cli-doctor-remote-server-silent = The server at { $url } does not answer. What agents report is kept until it does.

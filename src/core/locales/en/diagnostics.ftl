@@ -170,6 +170,7 @@ diag-invalid-float-literal = invalid float literal
 diag-invalid-uuid = invalid uuid: expected 32 hexadecimal digits, with or without hyphens
 diag-the-path-is-empty = the path is empty
 diag-it-was-given-twice = it was given twice
+diag-not-true-or-false = provided string was not `true` or `false`
 diag-supported-languages-en-pt-br = supported languages: en, pt-BR
 diag-unknown-variant-expected-one-of = unknown variant `{ $value0 }`, expected one of { $value1 }
 diag-unknown-variant-expected-or = unknown variant `{ $value0 }`, expected `{ $value1 }` or `{ $value2 }`

@@ -741,6 +741,8 @@ cli-doctor-server-silent = Nenhum servidor responde em { $url }. O que os agente
 cli-doctor-server-silent-fix = { $command }
 cli-doctor-server-outdated = O seu servidor está rodando, mas não responde em { $url }: travou, ou foi iniciado antes de o endereço mudar.
 cli-doctor-server-outdated-fix = { $command }
+cli-doctor-service-variable = O servidor não consegue iniciar, por causa de uma variável em { $path }: { $reason }
+cli-doctor-service-variable-fix = Corrija-a lá, depois `{ $command }`
 cli-doctor-bind-broken = Nenhum agente encontra um servidor em `bind = "{ $bind }"`: é preciso um host e uma porta.
 cli-doctor-bind-broken-fix = { $command }
 cli-doctor-remote-server-silent = O servidor em { $url } não responde. O que os agentes relatam fica guardado até lá.

@@ -168,6 +168,7 @@ diag-invalid-float-literal = não é um número
 diag-invalid-uuid = UUID inválido: são esperados 32 dígitos hexadecimais, com ou sem hifens
 diag-the-path-is-empty = o caminho está vazio
 diag-it-was-given-twice = foi informado duas vezes
+diag-not-true-or-false = o texto não é `true` nem `false`
 diag-supported-languages-en-pt-br = idiomas disponíveis: en, pt-BR
 diag-unknown-variant-expected-one-of = valor desconhecido `{ $value0 }`; use um destes: { $value1 }
 diag-unknown-variant-expected-or = valor desconhecido `{ $value0 }`; use `{ $value1 }` ou `{ $value2 }`
