@@ -51,7 +51,7 @@ void enter(CommandPath& path, const std::string& name) {
     if (member != path.back()->members.end()) found = &*member;
   }
   if (!found) {
-    std::vector<std::string> names;
+    std::vector<std::string> names = {"help"};
     for (const CommandPath& command : commands_below(path))
       if (!command.back()->hides) names.emplace_back(command.back()->name);
     UsageError error("cli-parse-unknown-command", {name}, misspelt(name, names));
