@@ -138,10 +138,16 @@ std::string about(const CommandPath& path, const Argument& argument, const Local
 }
 
 std::string first_clause(std::string text) {
-  std::size_t end = text.size();
-  for (const std::string_view mark : {". ", ": ", "; ", " — ", ".\n"}) end = std::min(end, text.find(mark));
-  text.resize(end);
-  if (text.ends_with('.')) text.pop_back();
+  int depth = 0;  // of parentheses: what they hold explains no more than they do
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    const std::string_view rest = std::string_view(text).substr(i);
+    depth += (text[i] == '(') - (text[i] == ')');
+    const auto begins = [&](std::string_view mark) { return rest.starts_with(mark); };
+    constexpr std::string_view marks[] = {". ", ".\n", ": ", "; ", " — "};
+    if (depth > 0 || (rest != "." && std::ranges::none_of(marks, begins))) continue;
+    text.resize(i);
+    break;
+  }
   return text;
 }
 
