@@ -62,7 +62,7 @@ class CommandLineTest(harness.TestCase):
     def test_completions(self):
         script = self.run_program("completions", "bash").stdout
         cases = [
-            ("orvane se", "setup search setup-agent serve server"),
+            ("orvane se", "setup search serve setup-agent server"),
             ("orvane --data-dir serve server ", "add list remove"),
             ("orvane serve --transport ", "stdio http"),
             ("orvane serve --bind ", ""),

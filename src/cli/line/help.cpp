@@ -38,7 +38,7 @@ std::string text_id(const CommandPath& path, const Argument& argument) {
 
 struct Section {
   std::string heading;
-  std::vector<Row> rows;
+  std::vector<Row> rows{};
 };
 
 std::string in_full(const Section& section, std::size_t width) {
@@ -115,16 +115,24 @@ std::string describe(const Argument& argument, const CommandPath& path, const vo
 }
 
 std::vector<Section> command_sections(const CommandPath& path, const Localizer& localizer) {
-  const std::vector<CommandPath> commands = commands_below(path);
+  Section others{localizer.text("cli-help-commands"), {}};
+  for (const CommandPath& command : commands_below(path))
+    if (!command.back()->hides)
+      others.rows.push_back({std::string(command.back()->name), first_clause(about(command, localizer))});
+
   std::vector<Section> sections;
-  if (!path.empty()) sections.push_back({localizer.text("cli-help-commands"), {}});
-  for (std::size_t i = 0; i < commands.size(); ++i) {
-    const std::string_view topic = path.empty() ? all_commands()[i].topic : "";
-    if (!topic.empty()) sections.push_back({localizer.text(fmt::format("cli-help-topic-{}", topic)), {}});
-    const Command& command = *commands[i].back();
-    if (!command.hides)
-      sections.back().rows.push_back({std::string(command.name), first_clause(about(commands[i], localizer))});
+  if (path.empty()) {
+    for (const Topic& topic : help_topics()) {
+      Section& section = sections.emplace_back(localizer.text(fmt::format("cli-help-topic-{}", topic.name)));
+      for (const std::string_view name : text::split(topic.commands, ' ')) {
+        const auto row = std::ranges::find(others.rows, name, &Row::label);
+        if (row == others.rows.end()) continue;
+        section.rows.push_back(std::move(*row));
+        others.rows.erase(row);
+      }
+    }
   }
+  sections.push_back(std::move(others));
   return sections;
 }
 
