@@ -171,16 +171,6 @@ class RunTest(harness.TestCase):
                 pass
         self.assertEqual(os.waitpid(process, 0)[1], 0)
 
-    def test_an_agent_finds_its_workstream_from_everywhere(self):
-        elsewhere = pathlib.Path(self.directory) / "elsewhere"
-        elsewhere.mkdir()
-        (elsewhere / ".orvane.toml").write_text('server = "work"\n')
-        self.orvane("server", "add", "work", "--url", "http://127.0.0.1:9", "--root", str(elsewhere), "--auth-token", "x")
-        self.claude("Where is the cache?")
-        search = f"cd {elsewhere} && env -u ORVANE_SERVER_URL {harness.PROGRAM} workstream-search"
-        self.claude(f"!{search} > found 2>&1")
-        self.assertIn("Where is the cache?", (elsewhere / "found").read_text())
-
     def test_forgotten_sessions_stay_forgotten(self):
         self.claude("A secret.")
         [workstream] = self.workstreams()

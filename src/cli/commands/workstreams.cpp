@@ -6,7 +6,6 @@
 #include "cli/checkout/checkout.h"
 #include "cli/run/workstream.h"
 #include "cli/server/command_scope.h"
-#include "cli/settings/server_profiles.h"
 
 namespace orvane::cli {
 namespace {
@@ -105,25 +104,10 @@ std::string block_of(const Event& event) {
                      terminal_safe_line(event.occurred_at.value_or("")), terminal_safe_text(event.content));
 }
 
-// An agent's own workstream is on the server where it was started, wherever the agent has gone since.
-ServerClient server_of(const Uuid& workstream, const Invocation& invocation) {
-  const ProcessEnv& env = invocation.env;
-  const auto url = env.text("ORVANE_HOOK_URL");
-  if (!url || env.text("ORVANE_WORKSTREAM_ID") != workstream.text()) return client_for_checkout(invocation);
-  ServerTarget target = build_server_target(*url, "", true);
-  for (const auto& [name, profile] : load_server_profiles(invocation.config.data_dir))
-    if (build_server_target(profile.url, "", true).url() == target.url())
-      if (const auto token = read_server_token(invocation.config.data_dir, name))
-        target.credential = {Credential::Kind::named, *token};
-  if (!target.credential)
-    target.credential = credential_for(target.url(), Sender::person, invocation.config, env, std::chrono::seconds(30));
-  return ServerClient(std::move(target), invocation.localizer);
-}
-
 int search(const WorkstreamSearchArgs& args, Invocation& invocation) {
   QueryPairs query = {{"q", args.query}, {"limit", fmt::to_string(args.limit)}};
   if (args.before_sequence) query.emplace_back("before_sequence", fmt::to_string(*args.before_sequence));
-  const auto events = server_of(args.workstream_id, invocation)
+  const auto events = client_for_checkout(invocation)
                           .get_json<std::vector<Event>>("/workstream/" + args.workstream_id.text() + "/events", query);
   if (args.json) {
     invocation.print_json(record::to_json(events));

@@ -32,10 +32,6 @@ CommandScope command_scope(const Invocation& invocation, ServerClient& server,
                            const std::optional<std::string>& project,
                            std::optional<std::filesystem::path> directory = {});
 
-// The workspace of a project that only its name tells: the usual one unless said otherwise. In a checkout whose marker
-// speaks of another workspace the name alone means another project to most commands: there somebody has to say it.
-std::string workspace_of_named(const Invocation& invocation, const std::optional<std::string>& workspace);
-
 // Runs a request about the project, and says what to do when the server does not know it yet.
 template <class Request>
 auto about_project(const CommandScope& project, const Invocation& invocation, const Request& request) {
@@ -56,5 +52,9 @@ auto about_project(const CommandScope& project, const Invocation& invocation, co
 // For options that may be left out, but not be blank: a script whose variable is empty must not
 // work somewhere else than it means to.
 void refuse_blank(const std::optional<std::string>& value, std::string_view option);
+
+// The workspace of a project that only its name tells: the usual one unless said otherwise. In a checkout whose marker
+// speaks of another workspace the name alone means another project to most commands: there somebody has to say it.
+std::string workspace_of_named(const Invocation& invocation, const std::optional<std::string>& workspace);
 
 }  // namespace orvane::cli
