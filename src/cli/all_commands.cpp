@@ -148,4 +148,23 @@ std::span<const CommandEntry> all_commands() {
   return entries;
 }
 
+std::span<const Topic> help_topics() {
+  static constexpr Topic topics[] = {
+      {"start", "setup status doctor upgrade uninstall completions"},
+      {"work", "run resume continue show workstreams rename-workstream workstream-search"},
+      {"memory", "search recent read-page write-page delete-page checkpoints restore-page commit handoffs message "
+                 "pending-writes profile"},
+      {"sessions", "bootstrap backfill finalize-session recover backfill-session-summaries repair-backfill-timestamps"},
+      {"care", "lint check-diff curator auto-improve auto-improve-report embed llm-test forget-sweep"},
+      {"projects", "list-projects project rename-project move-project merge-project repair-split purge-project "
+                   "move-session purge-session reorg audit-contamination"},
+      {"agents", "install-hooks install-mcp install-instructions install-skills setup-agent backup-agents "
+                 "restore-agents call hook"},
+      {"server", "serve init healthcheck server backup restore reset reindex export-okf compact "
+                 "reclaim-ledger-versions"},
+      {"people", "auth user api-key generate-auth-token"},
+  };
+  return topics;
+}
+
 }  // namespace orvane::cli
