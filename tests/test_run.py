@@ -6,9 +6,11 @@ import os
 import pathlib
 import pty
 import signal
+import sqlite3
 import subprocess
 import sys
 import unittest
+import uuid
 
 import harness
 
@@ -183,6 +185,30 @@ class RunTest(harness.TestCase):
         self.talk("/", ["resume", "--all", "--search", "DEF"], (b"1) default  default/shop", b"2\n"),
                   (b"Choose a listed number", b"1 claude\n"), (b"in workstream 'default'", b"\n"))
         self.assertEqual(self.workstreams()[0]["name"], "default")
+
+    def test_people_in_containers_keep_their_work_apart(self):
+        """Their checkouts have the same path."""
+        self.server = self.start_server(data="team", ORVANE_AUTH_TOKEN="root-token", ORVANE_AUTH__TOKEN_PEPPER="pepper")
+        keys = {}
+        for person in "anna", "ben":
+            with sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite")) as db:
+                db.execute("INSERT INTO users (id, username, created_at) VALUES (?, ?, 1)", (uuid.uuid4().bytes, person))
+            _, _, issued = self.server.request("POST", "/admin/api-credentials", {"username": person, "label": "test"},
+                                               {"authorization": "Bearer root-token"})
+            keys[person] = {"ORVANE_AUTH_TOKEN": issued["token"]}
+
+        def run(person, *words):
+            return self.orvane("run", "--fresh", "claude", "-p", *words, status=3, **keys[person]).stdout
+
+        run("anna", "Of Anna.")
+        self.assertNotIn("Of Anna.", run("ben", "Of Ben."))
+        told = run("anna", "More.")
+        self.assertIn("Of Anna.", told)
+        self.assertNotIn("Of Ben.", told)
+        [workstream] = json.loads(self.orvane("workstreams", "--json", **keys["anna"]).stdout)
+        search = ("workstream-search", "--json", "--workstream-id", workstream["workstream_id"])
+        self.assertIn("Of Anna.", self.orvane(*search, **keys["anna"]).stdout)
+        self.assertEqual(json.loads(self.orvane(*search, **keys["ben"]).stdout), [])
 
     def test_forgotten_sessions_stay_forgotten(self):
         self.claude("A secret.")

@@ -25,7 +25,8 @@ struct Options {
 
 // The latest first. Those of other machines are elsewhere, though their paths may exist here too.
 std::vector<Placed> find_workstreams(const Options& options, const Invocation& invocation) {
-  auto found = client_for_checkout(invocation).get_json<std::vector<Placed>>("/workstream/recent", {{"limit", "100"}});
+  auto found = ServerClient(agents_server(invocation), invocation.localizer)
+                   .get_json<std::vector<Placed>>("/workstream/recent", {{"limit", "100"}});
   std::erase_if(found, [&](const Placed& each) {
     std::error_code unknown;
     return (options.workspace && each.workspace != *options.workspace) || !fs::is_directory(each.cwd, unknown) ||

@@ -26,7 +26,7 @@ class Run {
  public:
   Run(const Launch& launch, const Invocation& invocation)
       : launch_(launch), invocation_(invocation), env_(invocation.env), harness_(launch.harness),
-        target_(server_for_checkout(invocation, launch.directory, 2s)) {}
+        target_(agents_server(invocation, launch.directory, 2s)) {}
 
   Ran run() {
     // The agent should hear of what was cut off before.

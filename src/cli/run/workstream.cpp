@@ -252,6 +252,14 @@ void begin_now(RunFolder& run, ServerClient& server, const ProcessEnv& env) {
 
 }  // namespace
 
+ServerTarget agents_server(const Invocation& invocation, const std::optional<fs::path>& directory,
+                           std::chrono::milliseconds patience) {
+  ServerTarget target = server_for_checkout(invocation, directory, patience);
+  if (target.credential.kind == Credential::Kind::own)
+    target.credential = credential_for(target.url(), Sender::agent, invocation.config, invocation.env, patience);
+  return target;
+}
+
 hooks::CheckoutRequest checkout_request(const fs::path& directory, const ProcessEnv& env,
                                         const std::optional<std::string>& workspace,
                                         const std::optional<std::string>& project) {
@@ -301,7 +309,7 @@ SavedRuns save_earlier_runs(const Invocation& invocation, const std::optional<fs
   for (RunFolder& run : RunFolder::left_behind(invocation.config.data_dir)) {
     if (directory && run.entry().directory != *directory) continue;
     try {
-      ServerClient server(server_for_checkout(invocation, run.entry().directory), invocation.localizer, 30s);
+      ServerClient server(agents_server(invocation, run.entry().directory), invocation.localizer, 30s);
       if (server.target().url() != run.entry().server)
         throw std::runtime_error(invocation.localizer.text("cli-run-other-server", {{"server", redact_url(run.entry().server)}}));
       try {

@@ -1,6 +1,7 @@
 // What the launcher and the commands for workstreams say to the server, see hooks/workstream_routes.h.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <filesystem>
 #include <optional>
@@ -12,6 +13,11 @@
 #include "hooks/workstream_routes.h"
 
 namespace orvane::cli {
+
+// The server of a checkout, as its agents know it: with their key, where their user has another one, or work would belong
+// to somebody else than their sessions.
+ServerTarget agents_server(const Invocation& invocation, const std::optional<std::filesystem::path>& directory = {},
+                           std::chrono::milliseconds patience = std::chrono::seconds(30));
 
 // Which workstreams are those of a checkout. The options name another project than the directory does.
 hooks::CheckoutRequest checkout_request(const std::filesystem::path& directory, const ProcessEnv& env,
