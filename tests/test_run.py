@@ -113,6 +113,7 @@ class RunTest(harness.TestCase):
         self.claude("Three.", options=["--fresh"])
         self.orvane("run", "--require-server", "claude", "-p", "No.", status=1)
         self.server = self.start_server(port=self.server.port)
+        self.assertIn("2 conversation(s) of `orvane run` are not in the memory yet", self.orvane("status").stdout)
         self.assertIn('"saved": 2', self.orvane("recover", "--json").stdout)
         [workstream] = self.workstreams()
         self.assertEqual([text for text in self.said(workstream["workstream_id"]) if not text.startswith("Answer")],

@@ -27,6 +27,7 @@ struct RunEntry {
   std::optional<std::string> session{};
   std::optional<std::string> source_cursor{};
   std::optional<std::int32_t> exit_code{};
+  bool was_refused = false;  // by the server: somebody has to look after that
 
   static const record::Table& table();
 };

@@ -20,7 +20,7 @@ namespace {
 using namespace std::chrono_literals;
 
 // The user looks at an empty screen until the server has answered.
-constexpr auto longest_start = 10s;
+constexpr auto longest_start = 5s;
 
 class Run {
  public:

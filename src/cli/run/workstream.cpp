@@ -307,7 +307,7 @@ SavedRun save_run(RunFolder& run, ServerClient& server, const Invocation& invoca
 SavedRuns save_earlier_runs(const Invocation& invocation, const std::optional<fs::path>& directory) {
   SavedRuns result;
   for (RunFolder& run : RunFolder::left_behind(invocation.config.data_dir)) {
-    if (directory && run.entry().directory != *directory) continue;
+    if (directory && (run.entry().directory != *directory || run.entry().was_refused)) continue;
     try {
       ServerClient server(agents_server(invocation, run.entry().directory), invocation.localizer, 30s);
       if (server.target().url() != run.entry().server)
@@ -326,6 +326,11 @@ SavedRuns save_earlier_runs(const Invocation& invocation, const std::optional<fs
       ++result.saved;
     } catch (const std::exception& error) {
       ++result.waiting;
+      if (server_rejected(error)) {
+        RunEntry refused = run.entry();
+        refused.was_refused = true;
+        run.write(refused);
+      }
       if (!server_unreachable(error))
         invocation.note("cli-run-still-waits", {{"agent", std::string(label_of(run.entry().agent))},
                                                 {"directory", run.entry().directory},
