@@ -178,6 +178,13 @@ class RunTest(harness.TestCase):
         self.talk(self.shop, ["run", "claude"], (b"Select [q]:", b"9\n"), (b"Choose a listed number", b"r\n"),
                   (b"Select [q]:", b"q\n"))
 
+    def test_earlier_conversations_can_be_taken_in(self):
+        subprocess.run(["claude", "-p", "Before orvane run."], cwd=self.shop, env=self.environment(), check=False, capture_output=True)
+        [transcript] = (pathlib.Path(self.directory) / ".claude/projects/-shop").iterdir()
+        self.talk(self.shop, ["run", "claude"], (b"1) " + transcript.stem.encode(), b"7\n"), (b"Enter 0 through 1.", b"\n"),
+                  (b"exited successfully", b"\n"))
+        self.assertEqual(self.said(self.workstreams()[0]["workstream_id"])[0], "Before orvane run.")
+
     def test_work_is_found_from_anywhere(self):
         self.assertIn("no workstream to go on with", self.orvane("continue", status=1).stderr)
         self.claude("First.")

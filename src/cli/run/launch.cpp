@@ -9,6 +9,7 @@
 #include "cli/agents/presence.h"
 #include "cli/hook/managed_run.h"
 #include "cli/run/connect.h"
+#include "cli/run/questions.h"
 #include "cli/run/workstream.h"
 #include "cli/transcripts/local_sessions.h"
 #include "cli/transcripts/reading.h"
@@ -33,21 +34,14 @@ class Run {
     save_earlier_runs(invocation_, launch_.directory);
     if (!harness_) choose_latest();
     begin();
-    check_program();
-    if (launch_.connects) connect_at_first_launch(*harness_, invocation_);
-    Arguments command = launch_.arguments;
-    if (launch_.trusts) command = with_trust(*harness_, std::move(command));
-    if (entry_.session) command = with_session(*harness_, std::move(command), *entry_.session);
-    command = in_own_process(*harness_, std::move(command), env_);
-    command.insert(command.begin(), program());
-
+    // From here on somebody may end us at any moment: what began is in this folder.
     RunFolder folder = RunFolder::create(invocation_.config.data_dir, entry_);
-    std::vector<std::string> environment =
-        ManagedRun{entry_.run_id ? entry_.run_id->text() : "", entry_.server, folder.sessions()}.environment();
-    environment.push_back(workstream_ ? "ORVANE_WORKSTREAM_ID=" + workstream_->text() : "ORVANE_WORKSTREAM_ID");
     try {
       const std::jthread heartbeat([this](const std::stop_token& stop) { keep_lease(stop); });
-      entry_.exit_code = run_in_foreground(command, environment);
+      check_program();
+      if (may_adopt_session()) adopt_session(folder);
+      if (launch_.connects) connect_at_first_launch(*harness_, invocation_);
+      entry_.exit_code = run_in_foreground(command(), environment(folder));
     } catch (...) {
       folder.remove();
       cancel();
@@ -64,6 +58,37 @@ class Run {
   }
   managed_runs::Started post(const hooks::StartRun& start) const {
     return client(longest_start).post_json<managed_runs::Started>("/workstream/runs", start);
+  }
+
+  Arguments command() const {
+    Arguments words = launch_.arguments;
+    if (launch_.trusts) words = with_trust(*harness_, std::move(words));
+    if (entry_.session) words = with_session(*harness_, std::move(words), *entry_.session);
+    words = in_own_process(*harness_, std::move(words), env_);
+    words.insert(words.begin(), program());
+    return words;
+  }
+
+  std::vector<std::string> environment(const RunFolder& folder) const {
+    auto changes =
+        ManagedRun{entry_.run_id ? entry_.run_id->text() : "", entry_.server, folder.sessions()}.environment();
+    changes.push_back(workstream_ ? "ORVANE_WORKSTREAM_ID=" + workstream_->text() : "ORVANE_WORKSTREAM_ID");
+    return changes;
+  }
+
+  // In a workstream in which nobody worked yet, people may want to go on with what they said before it was there.
+  bool may_adopt_session() const {
+    return is_untouched_ && launch_.harness && !launch_.fresh && !launch_.new_workstream && can_ask() &&
+           is_conversation(*harness_, launch_.arguments) && !chooses_session(*harness_, launch_.arguments);
+  }
+  void adopt_session(RunFolder& folder) {
+    constexpr std::size_t most = 8;
+    auto sessions = transcripts::find_local_sessions(launch_.directory, std::chrono::steady_clock::now() + 2s, env_);
+    std::erase_if(sessions, [&](const transcripts::LocalSession& each) { return each.agent != harness_->agent; });
+    if (sessions.empty()) return;
+    sessions.resize(std::min(sessions.size(), most));
+    entry_.session = ask_for_session(*harness_, *entry_.workstream, sessions, invocation_);
+    folder.write(entry_);
   }
 
   std::string program() const { return launch_.program.empty() ? std::string(harness_->program) : launch_.program; }
@@ -85,7 +110,6 @@ class Run {
   void check_program() const {
     const std::string name = program();
     if (name.find('/') != name.npos || agents::find_program(name, env_)) return;
-    cancel();
     throw std::runtime_error(invocation_.localizer.text("cli-run-missing-program", {{"program", name}}));
   }
 
@@ -132,6 +156,7 @@ class Run {
     entry_.run_id = started.run_id;
     entry_.workstream = started.workstream_name;
     workstream_ = started.workstream_id;
+    is_untouched_ = !started.native_session_id && !started.previous_native_session;
     if (started.resolved_agent != harness_->agent) harness_ = &harness_of(started.resolved_agent);
     entry_.agent = harness_->agent;
     if (!started.native_session_id || chooses_session(*harness_, launch_.arguments)) return;
@@ -189,6 +214,7 @@ class Run {
   const ServerTarget target_;
   RunEntry entry_;
   std::optional<Uuid> workstream_;
+  bool is_untouched_ = false;
 };
 
 }  // namespace
