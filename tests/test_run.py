@@ -153,6 +153,14 @@ class RunTest(harness.TestCase):
         self.assertEqual(self.orvane("run", "claude", "-p", "Hello.", status=3, **connects).stderr, "")
         self.assertFalse(settings.exists())
 
+    def test_a_checkout_that_is_not_recorded_has_no_runs(self):
+        self.orvane("install-hooks", "--agent", "codex", "--capture-mode", "allowlist", "--apply")
+        self.assertEqual(self.claude("Hello."), "told: {}\n\n")
+        self.assertEqual(self.workstreams(), [])
+        (self.shop / ".orvane.toml").write_text('project = "shop"\n')
+        self.claude("Hello.")
+        self.assertEqual(len(self.workstreams()), 1)
+
     def test_the_last_agent_is_the_usual_one(self):
         self.assertIn("no session of an agent was found", self.orvane("run", status=1).stderr)
         self.claude("Hello.")

@@ -13,6 +13,7 @@
 #include "cli/run/workstream.h"
 #include "cli/transcripts/local_sessions.h"
 #include "cli/transcripts/reading.h"
+#include "core/agents/traits.h"
 #include "core/clean_text.h"
 
 namespace orvane::cli {
@@ -30,12 +31,22 @@ class Run {
         target_(agents_server(invocation, launch.directory, 2s)) {}
 
   Ran run() {
+    if (harness_ && is_kept_out(launch_.directory, harness_->agent, invocation_))
+      return {harness_, run_in_foreground(command(), {}), std::nullopt};
     // The agent should hear of what was cut off before.
     save_earlier_runs(invocation_, launch_.directory);
     if (!harness_) choose_latest();
     begin();
     // From here on somebody may end us at any moment: what began is in this folder.
-    RunFolder folder = RunFolder::create(invocation_.config.data_dir, entry_);
+    std::optional<RunFolder> kept;
+    try {
+      kept = RunFolder::create(invocation_.config.data_dir, entry_);
+    } catch (const std::system_error& error) {
+      invocation_.note("cli-run-no-folder", {{"error", error.what()}});
+      cancel();
+      return {harness_, run_in_foreground(command(), {}), std::nullopt};
+    }
+    RunFolder& folder = *kept;
     try {
       const std::jthread heartbeat([this](const std::stop_token& stop) { keep_lease(stop); });
       check_program();
@@ -199,6 +210,9 @@ class Run {
       if (!saved.is_heard_of && opens_session(*harness_, launch_.arguments))
         invocation_.note("cli-run-no-session", {{"agent", std::string(label_of(entry_.agent))},
                                                 {"name", std::string(record::name(entry_.agent))}});
+      else if (!saved.is_linked && saved.is_heard_of && traits_of(entry_.agent).listens_from)
+        invocation_.note("cli-run-not-told", {{"agent", std::string(label_of(entry_.agent))},
+                                              {"server", display_server_url(target_)}});
     } catch (const std::exception& error) {
       if (server_rejected(error)) cancel();  // nobody has to wait for this one
       if (server_unreachable(error)) invocation_.note("cli-run-saved-later");

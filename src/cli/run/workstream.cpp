@@ -260,6 +260,15 @@ ServerTarget agents_server(const Invocation& invocation, const std::optional<fs:
   return target;
 }
 
+bool is_kept_out(const fs::path& directory, AgentKind agent, const Invocation& invocation) {
+  const fs::path& data_dir = invocation.config.data_dir;
+  AgentEvent event{.agent = agent, .kind = HookEvent::user_prompt, .directory = directory};
+  event.payload = json::Object();
+  const JudgedEvent judged = judge_event(event, {.data_dir = data_dir, .env = invocation.env, .leaves_notes = false});
+  const bool needs_marker = stored_capture_mode(data_dir) == CaptureMode::allowlist;
+  return judged.record.disposition == capture::Disposition::drop || (needs_marker && !judged.marker);
+}
+
 hooks::CheckoutRequest checkout_request(const fs::path& directory, const ProcessEnv& env,
                                         const std::optional<std::string>& workspace,
                                         const std::optional<std::string>& project) {
@@ -300,6 +309,7 @@ SavedRun save_run(RunFolder& run, ServerClient& server, const Invocation& invoca
     saved.events += send(Reading(session, run.entry(), invocation).transcript(),
                          &session == &sessions.back() ? finish : unfinished, id, server);
   if (sessions.empty()) send({}, finish, id, server);
+  saved.is_linked = server.get_json<hooks::RunStatus>("/workstream/runs/" + id.text()).native_session_linked;
   run.remove();
   return saved;
 }

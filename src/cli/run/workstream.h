@@ -19,6 +19,9 @@ namespace orvane::cli {
 ServerTarget agents_server(const Invocation& invocation, const std::optional<std::filesystem::path>& directory = {},
                            std::chrono::milliseconds patience = std::chrono::seconds(30));
 
+// Whether the rules of a checkout keep its work out of that server's memory.
+bool is_kept_out(const std::filesystem::path& directory, AgentKind agent, const Invocation& invocation);
+
 // Which workstreams are those of a checkout. The options name another project than the directory does.
 hooks::CheckoutRequest checkout_request(const std::filesystem::path& directory, const ProcessEnv& env,
                                         const std::optional<std::string>& workspace = {},
@@ -31,6 +34,7 @@ struct SavedRun {
   std::uint64_t events = 0;  // that the server did not have
   std::string workstream{};
   bool is_heard_of = true;  // by the agent's hooks, or its own files
+  bool is_linked = true;    // its hooks have reached the server, too
 };
 // Brings what was said and done in the run to the server, and ends it there. Where the server was away at its start,
 // the run begins now. Removes the folder. Throws when the server does not have all of it: then it can be done again.

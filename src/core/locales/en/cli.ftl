@@ -1068,3 +1068,5 @@ cli-run-sessions-entry = { "  " }{ $number }) { $session } (updated { $age })
 cli-run-sessions-new = { "  " }0) Start a new { $harness } session
 cli-run-sessions-prompt = Select [1]:
 cli-run-sessions-invalid = Enter 0 through { $count }.
+cli-run-no-folder = orvane: this conversation is not saved, since the data directory can't be written ({ $error })
+cli-run-not-told = orvane: { $agent } was not told what others did here, since its hooks don't reach { $server }. `orvane doctor` says why.

@@ -1072,3 +1072,5 @@ cli-run-sessions-entry = { "  " }{ $number }) { $session } (atualizada { $age })
 cli-run-sessions-new = { "  " }0) Começar uma nova sessão de { $harness }
 cli-run-sessions-prompt = Escolha [1]:
 cli-run-sessions-invalid = Digite de 0 a { $count }.
+cli-run-no-folder = orvane: esta conversa não é salva, pois não é possível escrever no diretório de dados ({ $error })
+cli-run-not-told = orvane: { $agent } não soube o que outros fizeram aqui, pois seus hooks não alcançam { $server }. `orvane doctor` diz por quê.
