@@ -16,6 +16,7 @@
 #include "cli/commands/doctor.h"
 #include "cli/commands/embed.h"
 #include "cli/commands/finalize_session.h"
+#include "cli/commands/export_okf.h"
 #include "cli/commands/forget_sweep.h"
 #include "cli/commands/generate_auth_token.h"
 #include "cli/commands/handoffs.h"
@@ -102,6 +103,7 @@ std::span<const CommandEntry> all_commands() {
       {"restore", restore_command},
       {"reset", reset_command},
       {"reindex", reindex_command},
+      {"export-okf", export_okf_command},
       {"backup-agents", backup_agents_command},
       {"restore-agents", restore_agents_command},
       {"hook", hook_command},

@@ -334,6 +334,11 @@ cli-help-root-restore-with-config-help = Replace the live `config.toml` with the
 cli-help-root-restore-accept-legacy-api-key-pepper-help = Confirm that the configured token pepper is the original one for a pre-verifier backup that already contains native API keys
 cli-help-root-restore-pre-migration-package-help = Restore from a boot-time pre-migration package, extracting `wiki/`, `db/memory.sqlite`, `db/memory.sqlite-wal`, and `config.toml` while skipping non-data entries from the full data-dir archive
 
+cli-help-root-export-okf-about = Export one project's wiki as an OKF v0.3 bundle tarball
+cli-help-root-export-okf-workspace-help = Workspace the project lives in
+cli-help-root-export-okf-project-help = Project to export
+cli-help-root-export-okf-to-help = Destination tarball (`.tar.gz`)
+
 cli-help-root-reset-about = Wipe the data directory's wiki/, db/, raw/ contents
 cli-help-root-reset-confirm-help = Required to actually wipe data. Without this we just dry-run
 

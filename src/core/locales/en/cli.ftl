@@ -468,7 +468,7 @@ cli-embed-failed = { $failed } page(s) failed to embed ({ $embedded } embedded, 
 cli-download-waiting = The server packs it; that may take some minutes...
 cli-download-received = { $size } received
 cli-download-checking = Checking that it is whole...
-cli-download-left-out = left out: { $path } (a link, or a file that the server may not read)
+cli-backup-left-out = left out: { $note } (a link, or a file that the server may not read)
 
 cli-backup-requesting-backup-from-server = requesting backup from server
 cli-backup-wrote-backup-to = ✓ wrote backup to { $value0 } ({ $value1 })
@@ -476,6 +476,11 @@ cli-backup-holds = It holds { $pages } page(s) with their history, and the datab
 cli-backup-has-config = It holds config.toml too, with the keys in it. Tokens in files of their own (auth-tokens/, auth.json) are not in it: keep those elsewhere.
 cli-backup-lacks-config = It holds no config.toml: none lies in the server's data directory. Keep yours elsewhere, and the tokens in auth-tokens/ and auth.json.
 
+cli-export-okf-requesting-okf-bundle-from-server = requesting OKF bundle from server
+cli-export-okf-exported-okf-bundle-to-size-bytes = exported OKF bundle to { $value0 } ({ $value1 } bytes)
+cli-export-okf-change = note: { $note }
+
+cli-purge-still-in-archive = It is still in { $path }, which was packed before an upgrade. Delete that file if nobody wants to go back; else it goes by itself after a month.
 cli-memory-in-use = refusing to { $command }: a server is using { $path }. Stop it first, then re-run.
 cli-memory-in-use-stop = refusing to { $command }: a server is using { $path }. Stop it first (`{ $stop }`), then re-run.
 
@@ -623,6 +628,7 @@ cli-presentation-status-memory-capture = STATUS / memory & capture
 cli-presentation-connection = Connection
 cli-presentation-server = { "  " }server:       { $value0 }
 cli-presentation-data-dir = { "  " }data-dir:     { $value0 }
+cli-presentation-archive = { "  " }kept from before the last upgrade: { $value0 } ({ $value1 }), until { $value2 }
 cli-presentation-db = { "  " }db:           { $value0 }
 cli-presentation-bind = { "  " }bind:         { $value0 }
 cli-presentation-auth-2 = { "  " }auth:         { $value0 }

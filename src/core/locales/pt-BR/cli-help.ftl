@@ -334,6 +334,11 @@ cli-help-root-restore-with-config-help = Substitui o `config.toml` atual pelo do
 cli-help-root-restore-accept-legacy-api-key-pepper-help = Confirma que o pepper de tokens configurado é o original de um backup anterior ao verificador que já contém chaves de API
 cli-help-root-restore-pre-migration-package-help = Restaura de um pacote de pré-migração feito na inicialização: extrai `wiki/`, `db/memory.sqlite`, `db/memory.sqlite-wal` e `config.toml`, e ignora as entradas que não são dados
 
+cli-help-root-export-okf-about = Exporta a wiki de um projeto como tarball de um pacote OKF v0.3
+cli-help-root-export-okf-workspace-help = Workspace em que está o projeto
+cli-help-root-export-okf-project-help = Projeto a exportar
+cli-help-root-export-okf-to-help = Tarball de destino (`.tar.gz`)
+
 cli-help-root-reset-about = Apaga o conteúdo de wiki/, db/ e raw/ no diretório de dados
 cli-help-root-reset-confirm-help = Obrigatório para apagar de fato. Sem a opção, só simula
 

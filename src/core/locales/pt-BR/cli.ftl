@@ -472,7 +472,7 @@ cli-embed-failed = { $failed } página(s) sem embeddings por falha ({ $embedded 
 cli-download-waiting = O servidor está empacotando; isso pode levar alguns minutos...
 cli-download-received = { $size } recebidos
 cli-download-checking = Verificando se está completo...
-cli-download-left-out = deixado de fora: { $path } (um link, ou um arquivo que o servidor não pode ler)
+cli-backup-left-out = deixado de fora: { $note } (um link, ou um arquivo que o servidor não pode ler)
 
 cli-backup-requesting-backup-from-server = pedindo o backup ao servidor
 cli-backup-wrote-backup-to = ✓ backup gravado em { $value0 } ({ $value1 })
@@ -480,6 +480,11 @@ cli-backup-holds = Contém { $pages } página(s) com o histórico delas, e o ban
 cli-backup-has-config = Contém também o config.toml, com as chaves que há nele. Tokens em arquivos próprios (auth-tokens/, auth.json) não estão nele: guarde-os em outro lugar.
 cli-backup-lacks-config = Não contém config.toml: não há um no diretório de dados do servidor. Guarde o seu em outro lugar, e os tokens em auth-tokens/ e auth.json.
 
+cli-export-okf-requesting-okf-bundle-from-server = pedindo o pacote OKF ao servidor
+cli-export-okf-exported-okf-bundle-to-size-bytes = pacote OKF exportado para { $value0 } ({ $value1 } bytes)
+cli-export-okf-change = nota: { $note }
+
+cli-purge-still-in-archive = Ainda está em { $path }, empacotado antes de uma atualização. Apague esse arquivo se ninguém quiser voltar atrás; senão ele some sozinho depois de um mês.
 cli-memory-in-use = recusado ({ $command }): um servidor está usando { $path }. Pare-o primeiro e repita.
 cli-memory-in-use-stop = recusado ({ $command }): um servidor está usando { $path }. Pare-o primeiro (`{ $stop }`) e repita.
 
@@ -627,6 +632,7 @@ cli-presentation-status-memory-capture = STATUS / memória e captura
 cli-presentation-connection = Conexão
 cli-presentation-server = { "  " }servidor:     { $value0 }
 cli-presentation-data-dir = { "  " }dados:        { $value0 }
+cli-presentation-archive = { "  " }guardado de antes da última atualização: { $value0 } ({ $value1 }), até { $value2 }
 cli-presentation-db = { "  " }banco:        { $value0 }
 cli-presentation-bind = { "  " }endereço:     { $value0 }
 cli-presentation-auth-2 = { "  " }autenticação: { $value0 }
