@@ -59,7 +59,8 @@ std::vector<RunFolder> RunFolder::left_behind(const fs::path& data_dir) {
       if (!lock || !fs::exists(folder / "run.json")) continue;
       RunFolder run(folder, std::move(*lock));
       run.entry_ = record::from_json<RunEntry>(json::parse(*text));
-      runs.push_back(std::move(run));
+      if (run.entry_.started_at < now_micros() - 30 * micros_per_day) run.remove();
+      else runs.push_back(std::move(run));
     } catch (const std::exception&) {  // whatever that is, it is no run of ours
     }
   }

@@ -8,6 +8,7 @@
 #include "base/pause.h"
 #include "cli/agents/presence.h"
 #include "cli/hook/managed_run.h"
+#include "cli/hook/patience.h"
 #include "cli/run/connect.h"
 #include "cli/run/questions.h"
 #include "cli/run/workstream.h"
@@ -68,7 +69,18 @@ class Run {
     return {target_, invocation_.localizer, timeout};
   }
   managed_runs::Started post(const hooks::StartRun& start) const {
-    return client(longest_start).post_json<managed_runs::Started>("/workstream/runs", start);
+    Patience patience(invocation_.config.data_dir, target_.url());
+    const auto begin = std::chrono::steady_clock::now();
+    const auto learn = [&](bool is_answered) { patience.learn(begin, is_answered); };
+    try {
+      const auto started =
+          client(patience.of(longest_start)).post_json<managed_runs::Started>("/workstream/runs", start);
+      learn(true);
+      return started;
+    } catch (const std::exception& error) {
+      learn(!server_transport_failed(error));
+      throw;
+    }
   }
 
   Arguments command() const {
@@ -147,10 +159,18 @@ class Run {
     } catch (const std::exception& error) {
       const bool is_away = server_transport_failed(error) || is_unknown_route(error);
       if (!is_away || launch_.requires_server)
-        std::throw_with_nested(Context(invocation_.localizer.text("cli-run-not-started")));
+        std::throw_with_nested(Context(invocation_.localizer.text(reason_for(error))));
       invocation_.note("cli-run-without-server", {{"server", display_server_url(target_)},
                                                   {"agent", std::string(label_of(start.agent))}});
     }
+  }
+
+  // What its user can do.
+  static std::string_view reason_for(const std::exception& error) {
+    const auto* refusal = find_in_chain<ServerResponseError>(error);
+    if (refusal && refusal->body.find("workstream is already active") != std::string::npos) return "cli-run-busy";
+    if (refusal && refusal->body.find("not found: managed workstream") != std::string::npos) return "cli-run-no-workstream";
+    return "cli-run-not-started";
   }
 
   managed_runs::Started start_or_make(hooks::StartRun& start) const {
@@ -203,7 +223,10 @@ class Run {
 
   // Whatever happens here, the agent's status counts.
   void save(RunFolder& folder) {
-    if (!entry_.run_id) return;  // the next run brings it, or `orvane recover`
+    if (!entry_.run_id) {  // the next run brings it, or `orvane recover`
+      if (!has_sessions(folder, env_)) folder.remove();
+      return;
+    }
     try {
       ServerClient server = client(60s);
       const SavedRun saved = save_run(folder, server, invocation_);

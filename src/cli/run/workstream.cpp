@@ -1,6 +1,7 @@
 #include "cli/run/workstream.h"
 
 #include <deque>
+#include <map>
 #include <fmt/format.h>
 #include <unistd.h>
 
@@ -10,6 +11,7 @@
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
 #include "cli/hook/managed_run.h"
+#include "cli/hook/patience.h"
 #include "cli/hook/session_import.h"
 #include "cli/settings/capture_mode.h"
 #include "cli/settings/server_profiles.h"
@@ -289,6 +291,21 @@ std::string lease_owner(const ProcessEnv& env) {
   return fmt::format("{}:{}", name, ::getpid());
 }
 
+bool answers(const ServerTarget& server, const Invocation& invocation) {
+  Patience patience(invocation.config.data_dir, server.url());
+  const auto begin = std::chrono::steady_clock::now();
+  try {
+    ServerClient(server, invocation.localizer, patience.of(3s)).check_answers();
+    patience.learn(begin, true);
+    return true;
+  } catch (const std::exception&) {
+    patience.learn(begin, false);
+    return false;
+  }
+}
+
+bool has_sessions(const RunFolder& run, const ProcessEnv& env) { return !sessions_of(run, env).empty(); }
+
 SavedRun save_run(RunFolder& run, ServerClient& server, const Invocation& invocation) {
   const std::vector<LocalSession> sessions = sessions_of(run, invocation.env);
   // A run that the server has never heard of is worth one only for what was said in it.
@@ -316,11 +333,21 @@ SavedRun save_run(RunFolder& run, ServerClient& server, const Invocation& invoca
 
 SavedRuns save_earlier_runs(const Invocation& invocation, const std::optional<fs::path>& directory) {
   SavedRuns result;
+  std::map<std::string, bool> is_there;
   for (RunFolder& run : RunFolder::left_behind(invocation.config.data_dir)) {
     if (directory && (run.entry().directory != *directory || run.entry().was_refused)) continue;
     try {
-      ServerClient server(agents_server(invocation, run.entry().directory), invocation.localizer, 30s);
-      if (server.target().url() != run.entry().server)
+      const ServerTarget target = agents_server(invocation, run.entry().directory, 2s);
+      const bool is_its_own = target.url() == run.entry().server;
+      if (directory && !is_its_own) continue;  // `orvane recover` tells of it
+      const auto [known, is_new] = is_there.try_emplace(target.url());
+      if (is_new) known->second = answers(target, invocation);
+      if (!known->second) {
+        ++result.waiting;
+        continue;
+      }
+      ServerClient server(target, invocation.localizer, 60s);
+      if (!is_its_own)
         throw std::runtime_error(invocation.localizer.text("cli-run-other-server", {{"server", redact_url(run.entry().server)}}));
       try {
         save_run(run, server, invocation);

@@ -30,12 +30,18 @@ hooks::CheckoutRequest checkout_request(const std::filesystem::path& directory, 
 // "machine:1234"
 std::string lease_owner(const ProcessEnv& env);
 
+// Whether anything was said in it.
+bool has_sessions(const RunFolder& run, const ProcessEnv& env);
+
 struct SavedRun {
   std::uint64_t events = 0;  // that the server did not have
   std::string workstream{};
   bool is_heard_of = true;  // by the agent's hooks, or its own files
   bool is_linked = true;    // its hooks have reached the server, too
 };
+// Whether it does, without waiting for long where it has not lately. Agents wait for that.
+bool answers(const ServerTarget& server, const Invocation& invocation);
+
 // Brings what was said and done in the run to the server, and ends it there. Where the server was away at its start,
 // the run begins now. Removes the folder. Throws when the server does not have all of it: then it can be done again.
 SavedRun save_run(RunFolder& run, ServerClient& server, const Invocation& invocation);

@@ -1076,3 +1076,5 @@ cli-run-sessions-prompt = Select [1]:
 cli-run-sessions-invalid = Enter 0 through { $count }.
 cli-run-no-folder = orvane: this conversation is not saved, since the data directory can't be written ({ $error })
 cli-run-not-told = orvane: { $agent } was not told what others did here, since its hooks don't reach { $server }. `orvane doctor` says why.
+cli-run-busy = another agent works in this workstream, so yours was not started. Begin another one with `orvane run --new <name>`, or take this one over with `--force-unlock` if that agent is gone.
+cli-run-no-workstream = no workstream of this checkout is called so; the agent was not started. `orvane workstreams` lists them, and `--or-new` begins it.
