@@ -48,6 +48,7 @@
 #include "cli/commands/restore.h"
 #include "cli/commands/restore_agents.h"
 #include "cli/commands/restore_page.h"
+#include "cli/commands/resume.h"
 #include "cli/commands/run.h"
 #include "cli/commands/search.h"
 #include "cli/commands/serve.h"
@@ -71,6 +72,8 @@ std::span<const CommandEntry> all_commands() {
       {"init", init_command},
       {"healthcheck", healthcheck_command},
       {"run", run_command},
+      {"continue", continue_command},
+      {"resume", resume_command},
       {"workstreams", workstreams_command},
       {"rename-workstream", rename_workstream_command},
       {"workstream-search", workstream_search_command},
