@@ -57,6 +57,7 @@
 #include "cli/commands/setup_agent.h"
 #include "cli/commands/status.h"
 #include "cli/commands/uninstall.h"
+#include "cli/commands/upgrade.h"
 #include "cli/commands/user.h"
 #include "cli/commands/workstreams.h"
 #include "cli/commands/write_page.h"
@@ -98,6 +99,8 @@ std::span<const CommandEntry> all_commands() {
       {"install-instructions", install_instructions_command},
       {"install-skills", install_skills_command},
       {"setup-agent", setup_agent_command},
+      {"upgrade", upgrade_command},
+      {"upgrade-refresh-hooks", upgrade_refresh_hooks_command},
       {"uninstall", uninstall_command},
       {"backup", backup_command},
       {"restore", restore_command},

@@ -339,6 +339,11 @@ cli-help-root-export-okf-workspace-help = Workspace the project lives in
 cli-help-root-export-okf-project-help = Project to export
 cli-help-root-export-okf-to-help = Destination tarball (`.tar.gz`)
 
+cli-help-root-upgrade-about = Replace this program with another release: fetch it, verify its `.sha256`, put it in place in one step, then renew the hooks of agents and restart the server. Package-managed installs (Homebrew, AUR, …) and containers are refused
+cli-help-root-upgrade-refresh-hooks-about = Hidden second half of `upgrade`, run by the new program: renews the hooks of agents and restarts the server
+cli-help-root-upgrade-version-help = Pin a specific release tag (with or without a leading `v`). Defaults to the latest release
+cli-help-root-upgrade-force-help = Re-download and replace even when the installed version already matches the resolved release tag
+
 cli-help-root-reset-about = Wipe the data directory's wiki/, db/, raw/ contents
 cli-help-root-reset-confirm-help = Required to actually wipe data. Without this we just dry-run
 

@@ -339,6 +339,11 @@ cli-help-root-export-okf-workspace-help = Workspace em que está o projeto
 cli-help-root-export-okf-project-help = Projeto a exportar
 cli-help-root-export-okf-to-help = Tarball de destino (`.tar.gz`)
 
+cli-help-root-upgrade-about = Substitui este programa por outra versão: baixa, confere o `.sha256`, coloca no lugar em um só passo, depois renova os hooks dos agentes e reinicia o servidor. Instalações por gerenciador de pacotes (Homebrew, AUR, …) e contêineres são recusados
+cli-help-root-upgrade-refresh-hooks-about = Segunda metade oculta de `upgrade`, executada pelo programa novo: renova os hooks dos agentes e reinicia o servidor
+cli-help-root-upgrade-version-help = Fixa uma versão específica (com ou sem `v` inicial). O padrão é a mais recente
+cli-help-root-upgrade-force-help = Baixa e substitui mesmo quando a versão instalada já é a pedida
+
 cli-help-root-reset-about = Apaga o conteúdo de wiki/, db/ e raw/ no diretório de dados
 cli-help-root-reset-confirm-help = Obrigatório para apagar de fato. Sem a opção, só simula
 
