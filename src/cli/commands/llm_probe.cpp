@@ -31,7 +31,7 @@ std::string text_or_unknown(const json::Value& answer, std::string_view name) {
 }
 
 int test_server(const Invocation& invocation) {
-  ServerClient server(configured_server(invocation), invocation.localizer);
+  ServerClient server = client_for_installation(invocation);
   const json::Value answer = server.post_json<json::Value>("/admin/llm-test", json::Value());
   const json::Value* latency = json::find(answer, "latency_ms");
   const bool is_count = latency && latency->is_int64() && latency->get_int64() >= 0;
