@@ -318,7 +318,7 @@ bool is_spoken(std::string_view name, std::string_view value, std::string_view a
 }
 
 bool is_login_word(std::string_view name, std::string_view value, std::string_view after) {
-  return is_letter(value[0]) && !is_id(value) && !is_file_name(value) && is_spoken(name, value, after);
+  return is_letter(value[0]) && next_of(after) != '/' && !is_id(value) && !is_file_name(value) && is_spoken(name, value, after);
 }
 
 bool has_digits(std::string_view, std::string_view value, std::string_view) {
