@@ -100,6 +100,13 @@ std::string start_command(const Invocation& invocation) {
   return stop + orvane + (service.has_manager() ? " setup" : " serve --transport http");
 }
 
+std::string stop_command(const Invocation& invocation) {
+  const UserService service(invocation.env, 500ms);
+  if (service.has_manager() && service.unit() != UserService::Unit::missing) return "systemctl --user stop orvane";
+  const auto process = serving_process(invocation.config.data_dir);
+  return process ? "kill " + *process : "";
+}
+
 void tell_damage(const std::string& damage, const std::filesystem::path& database, Findings& findings,
                  const Invocation& invocation) {
   const std::string folder = text::shell_quoted(display_path(database));
