@@ -72,6 +72,7 @@ const char* const shapes_of_secrets[] = {
            "ssh-keygen -t ed25519 -N ¤ -f k", "ssh-keygen -N '¤' -f k", "7z a -p¤ a.7z b", "sqlplus scott/¤@db",
            "smbclient -U ana%¤ //h/s", "mc alias set m http://h ana ¤", "rabbitmqctl add_user ana ¤", "net user ana ¤ /add",
            "useradd -p ¤ ana", "mysqldump -uroot -p¤ db", "sshpass -p '¤' ssh h", R"({"command":"mysql -u root -p¤ db"})",
+           R"({"description":"Ping with redis-cli","command":"redis-cli -a ¤ ping"})", "mysql is slow. Run: \"mysql -u root -p¤ db\"",
            "curl -u ana:¤ https://acme.dev", "docker login -u ana -p ¤ acme.dev", "PGPASSWORD=¤ psql",
            // Tokens that give themselves away, and those that nobody has a rule for.
            "https://api.telegram.org/bot123456789:AA¶/getMe", "ya29.¶", "GOCSPX-¶", "xoxc-¶", "xoxd-¶", "sk_test_¶",
@@ -88,8 +89,13 @@ const char* const shapes_of_secrets[] = {
            "await page.getByRole('textbox', { name: 'Password' }).fill('¤');", "cy.get('#password').type('¤')",
            "find_element(By.ID, \"password\").send_keys(\"¤\")", "- textbox \"Password\" [active] [ref=e12]: ¤",
            "user%5Bpassword%5D=¤&commit=1",
+           R"({"outputs":{"db_password":{"sensitive":true,"type":"string","value":"¤"}}})",
+           // As agents see files: found by grep, numbered, changed.
+           "conf/app.ini:7:pw=¤", "conf/app.ini:7:password=¡", "    1→PW=¤", "    1→¶", "+¶",
+           R"({"old_string":"COOKIE_SECRET: §1","new_string":"COOKIE_SECRET: ¤ # x"})",
            // Only the head of the column tells.
-           "id,email,password\n1,ana@acme.dev,¤\n2,bob@acme.dev,¤1\n", "url\tusername\tpassword\nacme.dev\tana\t¤",
+           "id,email,password\n1,ana@acme.dev,¤\n2,bob@acme.dev,¤1\n", R"({"content":"user,password\nana,¤","path":"a.csv"})",
+           "url\tusername\tpassword\nacme.dev\tana\t¤",
            " id | user | password \n----+------+----------\n  1 | ana  | ¤\n(1 row)",
            "+----+----------+\n| id | password |\n+----+----------+\n|  1 | ¤ |\n+----+----------+",
            "INSERT INTO users (email, password) VALUES ('ana@acme.dev', '¤'),\n ('bob', crypt('¤1', gen_salt('bf')));",
