@@ -87,7 +87,7 @@ std::span<const SecretPattern> setting_patterns() {
       "|GH_TOKEN|GITLAB_TOKEN|GOOGLE_API_KEY|GEMINI_API_KEY|OLLAMA_API_KEY)";
   const std::string variable = R"(\b[A-Z][A-Z0-9_]*_)";
   const std::string is_set =
-      quote + R"([ \t]*(?:=>|[=:])[ \t]*(?:\\*"(?:[^"\\\r\n]|\\.)+(?:"[^\s"\\,;}\]]+)*|'[^'\r\n]+|(?:[^\s"]|"[^\s",:}\]])+))";
+      quote + R"([ \t]*(?:=>|[=:])[ \t]*(?:\\*"(?:[^"\\\r\n]|\\.)+(?:"[^\s"\\,;}\]]+)*|'[^'\r\n]+|[^\s"{\[](?:[^\s"]|"[^\s",:}\]])*))";
 
   const std::string folders = R"((?i)(?:[A-Za-z]:)?(?:[\\/][^\\/\s]+)*[\\/])";
   const std::string below = R"((?:[\\/][^\s]+)?)";
