@@ -78,7 +78,8 @@ void find_columns_of_passwords(std::string_view text, std::vector<Found>& found)
     const std::size_t before = place == 0 ? text.npos : text.rfind('\n', place - (text[place] == '\n'));
     const std::size_t begin = std::max(before + 1, at);  // npos + 1 is 0
     at = std::max(std::min(text.find('\n', place + 1), text.size()), at + 1);
-    const std::string_view line = text.substr(begin, at - begin);
+    std::string_view line = text.substr(begin, at - begin);
+    if (std::ranges::count(line, '"') % 2 == 1) line.remove_prefix(line.rfind('"') + 1);  // the table begins in a text
     const char separator = separator_of(line);
     const std::vector<std::string_view> heads = text::split(line, separator);
     if (std::ranges::count_if(heads, [](std::string_view cell) { return !plain(cell).empty(); }) < 2) continue;

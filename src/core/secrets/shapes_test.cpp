@@ -94,7 +94,7 @@ const char* const shapes_of_secrets[] = {
            "conf/app.ini:7:pw=¤", "conf/app.ini:7:password=¡", "    1→PW=¤", "    1→¶", "+¶",
            R"({"old_string":"COOKIE_SECRET: §1","new_string":"COOKIE_SECRET: ¤ # x"})",
            // Only the head of the column tells.
-           "id,email,password\n1,ana@acme.dev,¤\n2,bob@acme.dev,¤1\n", R"({"content":"user,password\nana,¤","path":"a.csv"})",
+           "id,email,password\n1,ana@acme.dev,¤\n2,bob@acme.dev,¤1\n", R"({"path": "a.csv", "content": "user,password\nana,¤", "mode": 1})",
            "url\tusername\tpassword\nacme.dev\tana\t¤",
            " id | user | password \n----+------+----------\n  1 | ana  | ¤\n(1 row)",
            "+----+----------+\n| id | password |\n+----+----------+\n|  1 | ¤ |\n+----+----------+",
