@@ -339,6 +339,8 @@ bool tells_setting(std::string_view, std::string_view setting, std::string_view 
   const std::string_view name = setting.substr(0, std::min(setting.find_first_of("\"' \t\\"), separator));
   const bool is_variable = !any_of(name, is_lower);
   const Form form(before);
+  // Half of several words in quotes: whoever takes values by their names takes all of them.
+  if (form.is_quoted && next_of(after) == ' ' && value.find('"') == value.npos && value.find('\'') == value.npos) return false;
   const bool is_member_of_object = setting.find_first_of("\"'") < separator;
   if (!form.is_quoted) {
     // The scheme stands before the token of a header.

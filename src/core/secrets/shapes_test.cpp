@@ -90,6 +90,7 @@ const char* const shapes_of_secrets[] = {
            "find_element(By.ID, \"password\").send_keys(\"¤\")", "- textbox \"Password\" [active] [ref=e12]: ¤",
            "user%5Bpassword%5D=¤&commit=1",
            R"({"outputs":{"db_password":{"sensitive":true,"type":"string","value":"¤"}}})",
+           R"({"password":"sunshine harbour ¤"})", "password = 'sunshine ¤'",
            // As agents see files: found by grep, numbered, changed.
            "conf/app.ini:7:pw=¤", "conf/app.ini:7:password=¡", "    1→PW=¤", "    1→¶", "+¶",
            R"({"old_string":"COOKIE_SECRET: §1","new_string":"COOKIE_SECRET: ¤ # x"})",
