@@ -1109,3 +1109,15 @@ cli-run-no-folder = orvane: this conversation is not saved, since the data direc
 cli-run-not-told = orvane: { $agent } was not told what others did here, since its hooks don't reach { $server }. `orvane doctor` says why.
 cli-run-busy = another agent works in this workstream, so yours was not started. Begin another one with `orvane run --new <name>`, or take this one over with `--force-unlock` if that agent is gone.
 cli-run-no-workstream = no workstream of this checkout is called so; the agent was not started. `orvane workstreams` lists them, and `--or-new` begins it.
+
+cli-show-json-only-lists = --json only lists launch options; do not combine it with launch arguments
+cli-show-needs-terminal = `orvane show` needs a terminal; use `orvane show --json` to list choices in scripts
+cli-show-no-agent = no supported managed harness was found in PATH; install one first, such as `claude` or `codex`
+cli-show-new-project = + New project (create a directory and install its agent context)
+cli-show-which-project = Project, by its number; Enter to leave:
+cli-show-project-name = New project name; Enter to leave:
+cli-show-which-agent = Agent, by its number; Enter to leave:
+cli-show-invalid = Choose a listed number.
+cli-show-without-listing = orvane: server project listing unavailable ({ $server }); the list below comes from this machine alone
+cli-picker-name-policy = use lowercase letters, digits, dot, dash, or underscore
+cli-picker-name-exists = { $name } already exists here

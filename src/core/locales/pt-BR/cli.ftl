@@ -1113,3 +1113,15 @@ cli-run-no-folder = orvane: esta conversa não é salva, pois não é possível 
 cli-run-not-told = orvane: { $agent } não soube o que outros fizeram aqui, pois seus hooks não alcançam { $server }. `orvane doctor` diz por quê.
 cli-run-busy = outro agente trabalha neste workstream, então o seu não foi iniciado. Comece outro com `orvane run --new <nome>`, ou assuma este com `--force-unlock` se aquele agente não existe mais.
 cli-run-no-workstream = nenhum workstream deste checkout tem esse nome; o agente não foi iniciado. `orvane workstreams` os lista, e `--or-new` o começa.
+
+cli-show-json-only-lists = --json apenas lista as opções; não o combine com argumentos para iniciar um agente
+cli-show-needs-terminal = `orvane show` precisa de um terminal; use `orvane show --json` para listar as opções em scripts
+cli-show-no-agent = nenhum agente foi encontrado no PATH; instale um primeiro, como `claude` ou `codex`
+cli-show-new-project = + Novo projeto (cria um diretório com as instruções para agentes)
+cli-show-which-project = Número do projeto; Enter para sair:
+cli-show-project-name = Nome do novo projeto; Enter para sair:
+cli-show-which-agent = Número do agente; Enter para sair:
+cli-show-invalid = Escolha um número da lista.
+cli-show-without-listing = orvane: a lista de projetos do servidor não está disponível ({ $server }); a lista abaixo vem só desta máquina
+cli-picker-name-policy = use letras minúsculas, dígitos, ponto, hífen ou sublinhado
+cli-picker-name-exists = { $name } já existe aqui
