@@ -51,6 +51,7 @@ class CommandLineTest(harness.TestCase):
         for words in (["hook", "--nope"], ["--data-dir", "", "hook"], ["--nope", "x", "hook", "--event", "stop"]):
             with self.subTest(words):
                 self.assertEqual(self.run_program(*words).returncode, 1)
+        self.assertEqual(self.run_program("search", "hook", "--nope").returncode, 2)
 
     def test_what_cannot_be_printed_fails_with_a_sentence(self):
         for option in ("--help", "--version"):

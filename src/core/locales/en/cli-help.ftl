@@ -778,3 +778,11 @@ cli-help-root-resume-limit-help = Maximum matching workstreams to show (defaults
 cli-help-root-resume-search-help = Only workstreams whose names contain this text, in any case
 cli-help-root-resume-yolo-help = Disable native permission prompts using the resolved harness's equivalent dangerous-mode option. Forwarded to `run`
 cli-help-root-resume-fresh-help = Start a new native session instead of resuming the linked one. Forwarded to `run`
+
+cli-help-root-show-about = Pick a local project and installed harness, then launch from that checkout. Removes the `cd` step `run` requires
+cli-help-root-show-workspace-help = Only list local projects resolving to this workspace
+cli-help-root-show-no-scan-help = Use saved local checkout links only; skip the depth-1 directory scan
+cli-help-root-show-json-help = Print structured project and harness choices instead of opening menus. Required when stdin or stdout is not a terminal
+cli-help-root-show-yolo-help = Disable native permission prompts using the selected harness's equivalent dangerous-mode option. Forwarded to `run`
+cli-help-root-show-fresh-help = Start a new native session instead of resuming or adopting an existing harness session. Forwarded to `run`
+cli-help-root-show-native-args-help = Native harness arguments, forwarded byte-for-byte and in order

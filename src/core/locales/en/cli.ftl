@@ -47,6 +47,20 @@ cli-refused-key = your API key is no longer valid. Ask whoever runs the server f
 cli-refused-sign-in = the server does not accept your sign-in; it may have ended. Sign in again with `orvane auth login oidc-device`.
 cli-http-operators-only = this command is for the server's operator, as several people use it. `orvane call` does what your agents may do: `orvane call memory_recent`, for example.
 cli-http-other-version = { $server } does not know what this command asks: it is another version of orvane, or another program. Update the older of the two, or name the right server in ORVANE_SERVER_URL.
+cli-http-no-model = this needs a language model, and the server has none. Name one in its config.toml, as docs/language-models.md shows, and start it anew.
+cli-http-no-embedder = the server searches by words alone: `embedding_provider` in its config.toml is "none", or the model is not here yet. Without that line it fetches one by itself.
+
+cli-show-json-only-lists = --json only lists launch options; do not combine it with launch arguments
+cli-show-needs-terminal = `orvane show` needs a terminal; use `orvane show --json` to list choices in scripts
+cli-show-no-agent = no supported managed harness was found in PATH; install one first, such as `claude` or `codex`
+cli-show-new-project = + New project (create a directory and install its agent context)
+cli-show-which-project = Project, by its number; Enter to leave:
+cli-show-project-name = New project name; Enter to leave:
+cli-show-which-agent = Agent, by its number; Enter to leave:
+cli-show-invalid = Choose a listed number.
+cli-show-without-listing = orvane: server project listing unavailable ({ $server }); the list below comes from this machine alone
+cli-picker-name-policy = use lowercase letters, digits, dot, dash, or underscore
+cli-picker-name-exists = { $name } already exists here
 cli-http-unexpected-json = expected a JSON response matching this command; the server returned an incompatible response
 
 cli-help-option-help = Print help
@@ -549,7 +563,7 @@ cli-compact-unconfirmed =
 cli-compact-done = Compacted: { $before } → { $after } ({ $reclaimed } reclaimed).
 cli-compact-nothing = Nothing to reclaim — the database had no meaningful free-page backlog. This is the normal result for a store that has not just had a large deletion.
 
-cli-reclaim-ledger-versions-nothing = No superseded ledger versions to reclaim. Nothing written by an earlier indexer is left in this store.
+cli-reclaim-ledger-versions-nothing = No superseded ledger versions to reclaim.
 cli-reclaim-ledger-versions-would-delete = Would delete { $versions } version(s) of { $paths } event ledger(s), { $latest } of them current, with { $size } of text.
 cli-reclaim-ledger-versions-deleted = Deleted { $versions } version(s) of { $paths } event ledger(s), { $latest } of them current, with { $size } of text.
 cli-reclaim-ledger-versions-apply = Nothing was changed. To apply: { $command }

@@ -778,3 +778,11 @@ cli-help-root-resume-limit-help = Máximo de workstreams correspondentes a mostr
 cli-help-root-resume-search-help = Só workstreams cujos nomes contêm este texto, sem distinguir maiúsculas
 cli-help-root-resume-yolo-help = Desativar as perguntas de permissão com a opção perigosa equivalente do agente. Repassado a `run`
 cli-help-root-resume-fresh-help = Começar uma nova sessão do agente em vez de retomar a ligada. Repassado a `run`
+
+cli-help-root-show-about = Escolhe um projeto local e um agente instalado e o inicia naquele checkout, sem o `cd` que `run` exige
+cli-help-root-show-workspace-help = Lista apenas os projetos locais deste workspace
+cli-help-root-show-no-scan-help = Usa apenas os checkouts conhecidos, sem procurar nos diretórios logo abaixo do atual
+cli-help-root-show-json-help = Escreve os projetos e agentes como JSON em vez de perguntar. Necessário quando não há terminal
+cli-help-root-show-yolo-help = Desativa os pedidos de permissão do agente com a opção equivalente dele. Repassado a `run`
+cli-help-root-show-fresh-help = Começa uma nova sessão do agente em vez de continuar uma existente. Repassado a `run`
+cli-help-root-show-native-args-help = Argumentos do próprio agente, repassados como estão e na mesma ordem

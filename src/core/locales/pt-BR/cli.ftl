@@ -47,6 +47,20 @@ cli-refused-key = a sua chave de API não vale mais. Peça outra a quem opera o 
 cli-refused-sign-in = o servidor não aceita o seu login; ele pode ter expirado. Entre de novo com `orvane auth login oidc-device`.
 cli-http-operators-only = este comando é para quem opera o servidor, pois várias pessoas o usam. `orvane call` faz o que os seus agentes podem fazer: por exemplo, `orvane call memory_recent`.
 cli-http-other-version = { $server } não conhece o que este comando pergunta: é outra versão do orvane, ou outro programa. Atualize a mais antiga das duas, ou indique o servidor certo em ORVANE_SERVER_URL.
+cli-http-no-model = isto precisa de um modelo de linguagem, e o servidor não tem nenhum. Indique um no config.toml dele, como mostra docs/language-models.md, e reinicie-o.
+cli-http-no-embedder = o servidor busca só por palavras: `embedding_provider` no config.toml dele é "none", ou o modelo ainda não está aqui. Sem essa linha ele busca um sozinho.
+
+cli-show-json-only-lists = --json apenas lista as opções; não o combine com argumentos para iniciar um agente
+cli-show-needs-terminal = `orvane show` precisa de um terminal; use `orvane show --json` para listar as opções em scripts
+cli-show-no-agent = nenhum agente foi encontrado no PATH; instale um primeiro, como `claude` ou `codex`
+cli-show-new-project = + Novo projeto (cria um diretório com as instruções para agentes)
+cli-show-which-project = Número do projeto; Enter para sair:
+cli-show-project-name = Nome do novo projeto; Enter para sair:
+cli-show-which-agent = Número do agente; Enter para sair:
+cli-show-invalid = Escolha um número da lista.
+cli-show-without-listing = orvane: a lista de projetos do servidor não está disponível ({ $server }); a lista abaixo vem só desta máquina
+cli-picker-name-policy = use letras minúsculas, dígitos, ponto, hífen ou sublinhado
+cli-picker-name-exists = { $name } já existe aqui
 cli-http-unexpected-json = este comando esperava outra resposta em JSON; a resposta do servidor é incompatível
 
 cli-help-option-help = Mostra a ajuda
@@ -553,7 +567,7 @@ cli-compact-unconfirmed =
 cli-compact-done = Compactado: { $before } → { $after } ({ $reclaimed } recuperados).
 cli-compact-nothing = Nada a recuperar — o banco não tinha páginas livres acumuladas. É o resultado normal quando não houve há pouco uma grande remoção.
 
-cli-reclaim-ledger-versions-nothing = Nenhuma versão antiga de registros a recuperar. Nada escrito por um indexador anterior restou neste banco.
+cli-reclaim-ledger-versions-nothing = Nenhuma versão antiga de registros a recuperar.
 cli-reclaim-ledger-versions-would-delete = Removeria { $versions } versão(ões) de { $paths } registro(s) de eventos, { $latest } delas atuais, com { $size } de texto.
 cli-reclaim-ledger-versions-deleted = Removeu { $versions } versão(ões) de { $paths } registro(s) de eventos, { $latest } delas atuais, com { $size } de texto.
 cli-reclaim-ledger-versions-apply = Nada foi mudado. Para aplicar: { $command }
