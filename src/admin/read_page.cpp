@@ -1,6 +1,7 @@
 #include "admin/read_page.h"
 
 #include "core/page_path.h"
+#include "knowledge/recall_notes.h"
 #include "store/pages/pages.h"
 #include "store/search/page_search.h"
 #include "wiki/page_reading.h"
@@ -56,6 +57,8 @@ PageAnswer read_page(const PageRequest& query, const Context& context) {
   const std::string path = query.path ? *query.path : found_path(scope.ids, *query.q, context);
   auto page = wiki::read_page(context.wiki, find_page(context, scope.ids, path));
   if (!page) throw Refusal(404, "page " + path + " not found");
+  if (context.recall && page->version)
+    context.recall->shown({*page->version}, {.actor = context.caller.actor.identity_key().value_or("")});
 
   PageAnswer answer{.path = path,
                     .workspace = scope.workspace,
