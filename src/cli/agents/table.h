@@ -136,6 +136,9 @@ struct Agent {
   std::optional<Hooks> hooks{};
   std::optional<McpServers> mcp{};
   std::optional<Signs> signs{};  // nothing: it is connected only by name
+  // Its JSON settings may have comments, and a comma behind the last member. Others drop the whole
+  // file for one of them, and with it all hooks.
+  bool takes_comments = false;
 };
 
 std::span<const Agent> all();
