@@ -46,6 +46,7 @@ struct UninstallArgs {
   std::optional<std::string> mcp_url;
   bool yes = false;
   std::optional<std::string> profile;
+  std::optional<fs::path> config_file;
 };
 
 // --- What there is to remove ---------------------------------------------------------------------
@@ -65,7 +66,9 @@ agents::TraceChoice choice_of(const UninstallArgs& args, const Config& config) {
           .mcp_urls = std::move(urls),
           .is_exact = args.mcp_url.has_value(),
           .entry_name = args.mcp_name,
-          .omp_profile = args.profile};
+          .omp_profile = args.profile,
+          .file = args.config_file ? std::optional(files::absolutize(*args.config_file))
+                                   : std::nullopt};
 }
 
 bool is_linked_to_openclaw(const ProcessEnv& env) {
@@ -95,9 +98,17 @@ std::vector<std::vector<std::string>> commands_of_agents(const ProcessEnv& env) 
   return commands;
 }
 
+// All that holds or describes what was remembered, and what waits to be. Settings, tokens and models
+// stay.
 std::vector<fs::path> stores_of(const fs::path& data_dir) {
+  constexpr std::string_view names[] = {
+      "wiki", "wiki.history", "wiki.open", "db", "raw",
+      "session-consolidation-cooldown.json",
+      // What hooks keep: events for a server, and which sessions were told what.
+      "hook-spool", "hook-state", "session-projects", "briefed", "project-brief", "conversations",
+      "antigravity-usage", "backfill-state"};
   std::vector<fs::path> stores;
-  for (const char* name : {"wiki", "db", "raw"})
+  for (const std::string_view name : names)
     if (fs::exists(data_dir / name)) stores.push_back(data_dir / name);
   return stores;
 }
@@ -192,7 +203,7 @@ void print_plan(const Traces& traces, const std::vector<std::vector<std::string>
     invocation.say(service->unit() == UserService::Unit::ours ? "cli-uninstall-would-end-service"
                                                               : "cli-uninstall-foreign-service",
                    {{"path", display_path(service->path())}});
-  if (args.only.value_or(Concern::hooks) == Concern::hooks)
+  if (!args.config_file)
     invocation.say("cli-uninstall-other-checkouts");
   if (args.purge_data)
     for (const fs::path& store : stores_of(invocation.config.data_dir))
@@ -210,10 +221,11 @@ int run(const UninstallArgs& args, Invocation& invocation) {
   const Config& config = invocation.config;
   const agents::TraceChoice choice = choice_of(args, config);
   const Traces traces = agents::find_traces(choice, invocation.env);
-  const bool takes_hooks = choice.takes(Concern::hooks);
+  const bool takes_all = !args.only && !args.config_file;
+  const bool takes_hooks = choice.takes(Concern::hooks) && !args.config_file;
   const auto commands =
-      args.only ? std::vector<std::vector<std::string>>() : commands_of_agents(invocation.env);
-  const auto service = args.only ? std::nullopt : std::optional<UserService>(invocation.env);
+      !takes_all ? std::vector<std::vector<std::string>>() : commands_of_agents(invocation.env);
+  const auto service = !takes_all ? std::nullopt : std::optional<UserService>(invocation.env);
   const bool has_service = service && service->unit() == UserService::Unit::ours;
   print_plan(traces, commands, service, args, invocation);
   if (!args.apply) {
@@ -269,7 +281,8 @@ Command uninstall_command() {
                            {flag<&Args::apply>("apply"), flag<&Args::purge_data>("purge_data"),
                             option<&Args::only>("only"), option<&Args::mcp_name>("mcp_name"),
                             option<&Args::mcp_url>("mcp_url").shown_alias("--server-url"),
-                            flag<&Args::yes>("yes"), option<&Args::profile>("profile")});
+                            flag<&Args::yes>("yes"), option<&Args::profile>("profile"),
+                            option<&Args::config_file>("config_file").excludes({"purge_data"})});
 }
 
 }  // namespace orvane::cli

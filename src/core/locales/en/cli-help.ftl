@@ -413,12 +413,13 @@ cli-help-root-server-remove-name-help = Profile name to remove
 
 cli-help-root-uninstall-about = Remove orvane's wiring (hooks, MCP, instructions, and default-root managed skills) from all detected agents. Dry-run unless `--apply`
 cli-help-root-uninstall-apply-help = Actually modify files. Without it, prints the removal plan and exits (dry-run)
-cli-help-root-uninstall-purge-data-help = After removing the wiring, wipe wiki/, db/, raw/ (refuses while a server uses them). Only meaningful with `--apply`
+cli-help-root-uninstall-purge-data-help = After removing the wiring, delete all that was remembered, and what waits to be (refuses while a server uses it). Settings and tokens stay. Only meaningful with `--apply`
 cli-help-root-uninstall-only-help = Limit to one concern. Omitted = hooks + mcp + instructions + skills
 cli-help-root-uninstall-mcp-name-help = Optional MCP server entry-name filter. Uninstall never matches by name alone; when this is set, the entry must match both name and `--mcp-url`
 cli-help-root-uninstall-mcp-url-help = MCP endpoint URL used to identify orvane server entries. Defaults to the standard local endpoint, the configured server and those that the installed hooks report to
 cli-help-root-uninstall-yes-help = Skip the interactive confirmation when a TTY is attached
 cli-help-root-uninstall-profile-help = OMP profile whose extension and MCP entry to remove, as `omp --profile` names it. Beats `OMP_PROFILE` and `PI_PROFILE`; the default profile's files are swept as well
+cli-help-root-uninstall-config-file-help = Take out only what stands in this file, or below this directory
 
 cli-help-root-backup-agents-about = Snapshot AI agent configurations, skills, and plugins into a portable archive
 cli-help-root-backup-agents-to-help = Destination tarball (`.tar.gz`)

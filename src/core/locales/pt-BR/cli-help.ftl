@@ -413,12 +413,13 @@ cli-help-root-server-remove-name-help = Nome do perfil a remover
 
 cli-help-root-uninstall-about = Remove as conexões do orvane (hooks, MCP, instruções e skills gerenciadas nos diretórios padrão) de todos os agentes detectados. Só simula sem `--apply`
 cli-help-root-uninstall-apply-help = Altera os arquivos de fato. Sem a opção, imprime o plano de remoção e termina (simulação)
-cli-help-root-uninstall-purge-data-help = Depois de remover as conexões, apaga wiki/, db/ e raw/ (recusa enquanto um servidor os usa). Só vale com `--apply`
+cli-help-root-uninstall-purge-data-help = Depois de remover as conexões, apaga tudo o que foi lembrado e o que ainda espera por isso (recusa enquanto um servidor o usa). Configurações e tokens ficam. Só faz sentido com `--apply`
 cli-help-root-uninstall-only-help = Limita a uma parte. Sem a opção: hooks + mcp + instructions + skills
 cli-help-root-uninstall-mcp-name-help = Filtro opcional pelo nome da entrada do servidor MCP. A remoção nunca se guia só pelo nome; com a opção, a entrada precisa corresponder ao nome e a `--mcp-url`
 cli-help-root-uninstall-mcp-url-help = URL do endpoint MCP que identifica as entradas do orvane. O padrão é o endpoint local, o servidor configurado e aqueles a que os hooks instalados enviam
 cli-help-root-uninstall-yes-help = Não pede confirmação quando há um terminal
 cli-help-root-uninstall-profile-help = Perfil do OMP cuja extensão e entrada MCP remover, como `omp --profile` o chama. Vale mais que `OMP_PROFILE` e `PI_PROFILE`; os arquivos do perfil padrão também são limpos
+cli-help-root-uninstall-config-file-help = Retira apenas o que está neste arquivo, ou abaixo deste diretório
 
 cli-help-root-backup-agents-about = Guarda configurações, skills e plugins dos agentes de IA em um arquivo portátil
 cli-help-root-backup-agents-to-help = Arquivo de destino (`.tar.gz`)
