@@ -37,7 +37,8 @@ int run(const ReadPageArgs& args, Invocation& invocation) {
   if (args.query && text::is_blank(*args.query))
     throw std::runtime_error(localizer.text("cli-read-page-blank-query"));
   ServerClient server = client_for_checkout(invocation);
-  const CommandScope scope = command_scope(invocation, server, args.workspace, args.project);
+  const CommandScope scope = page_scope(
+      invocation, server, args.workspace, args.project, args.path.value_or(""));
   const auto page = about_project(scope, invocation, [&] {
     return server.get_json<admin::PageAnswer>(
         "/admin/read-page",
