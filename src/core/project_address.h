@@ -4,10 +4,10 @@
 
 #include <string_view>
 
-namespace orvane::cli {
+namespace orvane {
 
 constexpr std::string_view project_maker = "orvane";
 constexpr std::string_view project_maker_url = "https://orvane.example";
 constexpr std::string_view project_repository = "https://orvane.example/orvane";
 
-}  // namespace orvane::cli
+}  // namespace orvane

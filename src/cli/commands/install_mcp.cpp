@@ -190,8 +190,26 @@ SettingsChange apply(const InstallMcpArgs& args, const Plan& plan, const Invocat
   }
 }
 
-int run(const InstallMcpArgs& args, Invocation& invocation) {
+// What the entry says of dialect and tools, where nobody chooses anew.
+void keep_choices(InstallMcpArgs& args, const json::Value& entry) {
+  const std::string url = agents::server_of_entry(entry).value_or("");
+  const std::string whole = json::write(entry);
+  for (const record::Name& flavor : names_of(mcp::SchemaFlavor{}).all())
+    if (!args.flavor && url.find(fmt::format("flavor={}", flavor.name)) != url.npos)
+      args.flavor = mcp::SchemaFlavor(flavor.value);
+  for (const record::Name& profile : names_of(ToolProfile{}).all())
+    if (!args.tool_profile &&
+        (url.find(fmt::format("profile={}", profile.name)) != url.npos ||
+         whole.find(fmt::format(R"("--profile","{}")", profile.name)) != whole.npos))
+      args.tool_profile = ToolProfile(profile.value);
+}
+
+int run(const InstallMcpArgs& typed, Invocation& invocation) {
+  InstallMcpArgs args = typed;
   const Agent& client = agents::for_installed_version(agents::agent_of(args.client));
+  if (args.apply && !args.config_file)
+    if (const auto present = agents::installed_entry(client, invocation.env, args.name))
+      keep_choices(args, *present);
   const Plan plan = plan_for(client, args, invocation);
   if (!args.apply) {
     write_stdout(agents::mcp_preview(client, plan.file, args.name, plan.wiring, plan.server.url));
@@ -207,17 +225,11 @@ int run(const InstallMcpArgs& args, Invocation& invocation) {
 }  // namespace
 
 fs::path renew_mcp_entry(const Agent& client, const json::Value& entry,
-                         const Invocation& invocation) {
+                         const Invocation& invocation, const std::string& server) {
   InstallMcpArgs args;
-  const std::string url = agents::server_of_entry(entry).value_or("");
+  const std::string url = server.empty() ? agents::server_of_entry(entry).value_or("") : server;
   if (!url.empty()) args.server_url = url;
-  for (const record::Name& flavor : names_of(mcp::SchemaFlavor{}).all())
-    if (url.find(fmt::format("flavor={}", flavor.name)) != url.npos)
-      args.flavor = mcp::SchemaFlavor(flavor.value);
-  for (const record::Name& profile : names_of(ToolProfile{}).all())
-    if (url.find(fmt::format("profile={}", profile.name)) != url.npos ||
-        json::write(entry).find(fmt::format(R"("--profile","{}")", profile.name)) != std::string::npos)
-      args.tool_profile = ToolProfile(profile.value);
+  keep_choices(args, entry);
   const Plan plan = plan_for(client, args, invocation);
   apply(args, plan, invocation);
   return plan.file;
