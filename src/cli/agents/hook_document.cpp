@@ -316,6 +316,16 @@ std::vector<std::string> doubtful_hooks(const Agent& agent, const std::string& s
   return hooks ? foreign_commands(*hooks) : std::vector<std::string>();
 }
 
+std::vector<std::string> risky_events(const Agent& agent, const std::string& settings) {
+  std::vector<std::string> events;
+  if (!agent.hooks->refuses_unknown_events) return events;
+  const std::vector<std::string_view> known = text::split(agent.hooks->events, ' ');
+  for (const auto& member : members_at(jsonc::Document(settings), path_of(agent.hooks->at)))
+    if (std::ranges::find(known, std::string_view(member.key())) == known.end())
+      events.emplace_back(member.key());
+  return events;
+}
+
 HookWiring chosen_earlier(const Agent& agent, HookWiring wiring, const std::string& settings) {
   const std::vector<std::string> commands = installed_commands(agent, settings);
   const auto any_has = [&](std::string_view words) {

@@ -133,6 +133,13 @@ WithoutEntries without_entries_of(const std::string& settings, const Agent& clie
 
 }  // namespace
 
+bool has_other_entry(const std::string& settings, const Agent& client, std::string_view name) {
+  if (client.kind != AgentKind::open_code) return false;
+  const jsonc::Document document(settings);
+  return std::ranges::all_of(server_maps(client),
+                             [&](const Path& map) { return document.find(map / name); });
+}
+
 std::string with_entry(const std::string& settings, const Agent& client, std::string_view name,
                        const json::Object& entry) {
   // The place only tells the format.

@@ -124,6 +124,7 @@ struct Signs {
   std::string_view program{};  // where no other program has the name
   Place folder{};              // that the agent makes by itself
   bool has_sessions = true;    // in that folder
+  std::optional<Place> other_folder{};  // where it keeps things elsewhere
 };
 
 // --- Agents --------------------------------------------------------------------------------------

@@ -6,6 +6,7 @@
 #include <re2/re2.h>
 #include <string>
 
+#include "base/child_process.h"
 #include "base/error.h"
 #include "base/settings_file.h"
 #include "base/terminal.h"
@@ -18,6 +19,7 @@
 #include "cli/agents/mcp_preview.h"
 #include "cli/agents/opencode_version.h"
 #include "cli/agents/own_entry.h"
+#include "cli/agents/presence.h"
 #include "cli/agents/table.h"
 #include "cli/line/invocation.h"
 #include "cli/server/client.h"
@@ -72,6 +74,17 @@ bool is_found_by_itself(const fs::path& data_dir, const ProcessEnv& env) {
   return home && data_dir == default_data_dir(ProcessEnv{{"HOME", home->native()}});
 }
 
+// A development container has its agents with it. One that was made for orvane calls it by its name
+// from everywhere.
+bool is_called_from_outside(const ProcessEnv& env) {
+  std::error_code unknown;
+  if (env.text("ORVANE_IN_CONTAINER")) return true;
+  const bool is_container =
+      fs::exists("/.dockerenv", unknown) || fs::exists("/run/.containerenv", unknown);
+  const auto named = agents::find_program("orvane", env);
+  return is_container && named && fs::equivalent(*named, program_path(), unknown);
+}
+
 agents::McpWiring wiring_for(const Agent& client, const InstallMcpArgs& args,
                              const agents::Connection& server, const Invocation& invocation) {
   const fs::path& data_dir = invocation.config.data_dir;
@@ -87,7 +100,8 @@ agents::McpWiring wiring_for(const Agent& client, const InstallMcpArgs& args,
           .token = server.is_token_kept() && by_bridge ? std::nullopt : server.token(),
           .by_bridge = by_bridge,
           .data_dir = is_found_by_itself(data_dir, invocation.env) ? fs::path() : data_dir,
-          .tool_profile = args.tool_profile ? record::name(*args.tool_profile) : ""};
+          .tool_profile = args.tool_profile ? record::name(*args.tool_profile) : "",
+          .has_plain_name = is_called_from_outside(invocation.env)};
 }
 
 void check(const Agent& client, const InstallMcpArgs& args, const agents::Connection& server,
@@ -169,7 +183,9 @@ SettingsChange apply(const InstallMcpArgs& args, const Plan& plan, const Invocat
   const auto edit = [&](const std::string& old) {
     return agents::with_entry(old, client, args.name, agents::mcp_entry(client, wiring));
   };
-  edited_settings(file, edit);  // refuses before anything is written
+  const std::string written = edited_settings(file, edit);  // refuses before anything is written
+  if (agents::has_other_entry(written, client, args.name))
+    invocation.note("cli-install-mcp-other-version", {{"name", args.name}, {"path", display_path(file)}});
   Kept kept = Kept::no;
   if (wiring.by_bridge && wiring.token) kept = keep_for_bridge(*wiring.token, server, invocation);
   if (kept != Kept::no) {

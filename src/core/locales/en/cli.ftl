@@ -357,6 +357,8 @@ cli-install-hooks-as-user = [orvane] hooks installing for user: { $user }
 cli-install-hooks-token-embedded = [orvane] warning: could not persist the hook auth token under { $directory } ({ $reason }); embedding it in the rendered hook config instead so capture still works. The token is then readable in that file / process argv. To keep it out (recommended), install with a writable data dir.
 cli-install-hooks-capture-mode = capture mode: { $mode }
 cli-install-hooks-needs-marker = { "  " }repositories without a .orvane.toml marker emit no lifecycle events
+cli-install-hooks-mode-not-in-force = { "  " }WARNING: this install uses script hooks, which POST directly and cannot enforce the mode. Allowlist is stored but NOT in force here.
+cli-install-hooks-risky-event = # note: { $path } has hooks for `{ $event }`, an event that orvane does not write. { $agent } rejects ALL hooks, orvane's included, over one event that it does not know: if it reports `hookCount: 0`, remove that key
 cli-install-hooks-both-scopes = [orvane] note: { $path } also carries orvane hooks; { $agent } runs both, so keep one scope or install both with the same flags.
 cli-install-hooks-not-ignored = [orvane] warning: { $path } is not ignored by git. Add `{ $pattern }` to this repository's .gitignore (or your global excludes) so the machine-specific hook commands are never committed.
 cli-install-hooks-foreign-hook = # warning: { $path } hook `{ $command }` mentions orvane but is not an orvane hook entry, so it was kept beside the native one and the event may be captured twice. Remove it if it wraps orvane.
@@ -364,6 +366,7 @@ cli-install-hooks-skipped = [orvane] warning: skipped { $path }: { $reason }
 cli-install-mcp-token-kept = [orvane] stored the bridge's key in { $path }; the MCP entry carries no token
 cli-install-mcp-other-token = [orvane] warning: { $path } already holds a different key for this install's hooks; keeping the --auth-token key in the MCP entry, as before
 cli-install-mcp-has-login = [orvane] this install's hooks sign in with OIDC; keeping the --auth-token key in the MCP entry, as before, so they keep doing so
+cli-install-mcp-other-version = [orvane] warning: { $path } has another MCP entry `{ $name }`, for the other major version of OpenCode, and each version starts both. It is yours and stays: take it out if you don't need it
 cli-install-mcp-token-not-kept = [orvane] warning: could not store the key under { $directory } ({ $reason }); keeping it in the MCP entry, as before
 
 cli-install-instructions-no-file = note: neither CLAUDE.md nor AGENTS.md exists in { $directory }; creating CLAUDE.md. If you use Codex / OpenCode / Cursor / Gemini CLI / Antigravity CLI / Kimi Code / Kiro CLI, re-run with `--target AGENTS.md`.

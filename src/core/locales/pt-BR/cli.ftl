@@ -357,6 +357,8 @@ cli-install-hooks-as-user = [orvane] instalando hooks para o usuário: { $user }
 cli-install-hooks-token-embedded = [orvane] aviso: não foi possível guardar o token dos hooks em { $directory } ({ $reason }); ele vai na própria configuração dos hooks para que a captura funcione. Assim o token fica legível nesse arquivo e nos argumentos dos processos. Para evitar isso (recomendado), instale com um diretório de dados que aceite gravação.
 cli-install-hooks-capture-mode = modo de captura: { $mode }
 cli-install-hooks-needs-marker = { "  " }repositórios sem um marcador .orvane.toml não enviam eventos
+cli-install-hooks-mode-not-in-force = { "  " }AVISO: esta instalação usa hooks em scripts, que enviam diretamente e não podem impor o modo. A lista de permissões está guardada, mas NÃO vale aqui.
+cli-install-hooks-risky-event = # nota: { $path } tem hooks para `{ $event }`, um evento que o orvane não escreve. { $agent } rejeita TODOS os hooks, inclusive os do orvane, por um evento que não conhece: se ele relatar `hookCount: 0`, remova essa chave
 cli-install-hooks-both-scopes = [orvane] nota: { $path } também tem hooks do orvane; o { $agent } executa os dois, então mantenha um só escopo ou instale ambos com as mesmas opções.
 cli-install-hooks-not-ignored = [orvane] aviso: { $path } não é ignorado pelo git. Acrescente `{ $pattern }` ao .gitignore deste repositório (ou às suas exclusões globais) para que comandos próprios desta máquina nunca entrem em um commit.
 cli-install-hooks-foreign-hook = # aviso: o hook `{ $command }` em { $path } menciona o orvane mas não é uma entrada dele; ficou ao lado da nossa, e o evento pode ser capturado duas vezes. Retire-o se ele chama o orvane.
@@ -364,6 +366,7 @@ cli-install-hooks-skipped = [orvane] aviso: { $path } foi deixado de lado: { $re
 cli-install-mcp-token-kept = [orvane] a chave da ponte foi guardada em { $path }; a entrada MCP não leva token
 cli-install-mcp-other-token = [orvane] aviso: { $path } já tem outra chave para os hooks desta instalação; a chave de --auth-token fica na entrada MCP
 cli-install-mcp-has-login = [orvane] os hooks desta instalação entram por OIDC e continuam assim; a chave de --auth-token fica na entrada MCP
+cli-install-mcp-other-version = [orvane] aviso: { $path } tem outra entrada MCP `{ $name }`, para a outra versão principal do OpenCode, e cada versão inicia as duas. Ela é sua e fica: retire-a se não precisa dela
 cli-install-mcp-token-not-kept = [orvane] aviso: não foi possível guardar a chave em { $directory } ({ $reason }); ela fica na entrada MCP
 
 cli-install-instructions-no-file = nota: não há CLAUDE.md nem AGENTS.md em { $directory }; criando CLAUDE.md. Se você usa Codex / OpenCode / Cursor / Gemini CLI / Antigravity CLI / Kimi Code / Kiro CLI, repita o comando com `--target AGENTS.md`.
