@@ -9,6 +9,7 @@
 #include "admin/audit_log.h"
 #include "admin/auto_improve.h"
 #include "admin/backfill_summaries.h"
+#include "admin/backup.h"
 #include "admin/bootstrap.h"
 #include "admin/checkpoints.h"
 #include "admin/client_activity.h"
@@ -171,6 +172,7 @@ http::Router routes(Services services) {
   router.post("/admin/handoffs/expire", operation(services, expire_handoffs));
   router.post("/admin/sessions/backfill-summaries", operation(services, backfill_summaries));
   router.post("/admin/commit", operation(services, commit));
+  router.post("/admin/backup", operation(services, backup));
   router.post("/admin/write-page", operation(services, write_page));
   router.post("/admin/delete-page", operation(services, delete_page));
   router.post("/admin/restore-page", operation(services, restore_page));

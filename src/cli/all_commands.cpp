@@ -4,6 +4,7 @@
 #include "cli/commands/auto_improve.h"
 #include "cli/commands/backfill.h"
 #include "cli/commands/backfill_session_summaries.h"
+#include "cli/commands/backup.h"
 #include "cli/commands/backup_agents.h"
 #include "cli/commands/bootstrap.h"
 #include "cli/commands/call.h"
@@ -39,10 +40,14 @@
 #include "cli/commands/read_page.h"
 #include "cli/commands/reclaim_ledger_versions.h"
 #include "cli/commands/recover.h"
+#include "cli/commands/reindex.h"
 #include "cli/commands/render_plugins.h"
 #include "cli/commands/repair_backfill_timestamps.h"
+#include "cli/commands/reset.h"
+#include "cli/commands/restore.h"
 #include "cli/commands/restore_agents.h"
 #include "cli/commands/restore_page.h"
+#include "cli/commands/run.h"
 #include "cli/commands/search.h"
 #include "cli/commands/serve.h"
 #include "cli/commands/server.h"
@@ -51,6 +56,7 @@
 #include "cli/commands/status.h"
 #include "cli/commands/uninstall.h"
 #include "cli/commands/user.h"
+#include "cli/commands/workstreams.h"
 #include "cli/commands/write_page.h"
 #include "cli/setup/command.h"
 
@@ -63,6 +69,10 @@ std::span<const CommandEntry> all_commands() {
       {"status", status_command},
       {"init", init_command},
       {"healthcheck", healthcheck_command},
+      {"run", run_command},
+      {"workstreams", workstreams_command},
+      {"rename-workstream", rename_workstream_command},
+      {"workstream-search", workstream_search_command},
       {"handoffs", handoffs_command},
       {"backfill", backfill_command},
       {"backfill-session-summaries", backfill_session_summaries_command},
@@ -85,6 +95,10 @@ std::span<const CommandEntry> all_commands() {
       {"install-skills", install_skills_command},
       {"setup-agent", setup_agent_command},
       {"uninstall", uninstall_command},
+      {"backup", backup_command},
+      {"restore", restore_command},
+      {"reset", reset_command},
+      {"reindex", reindex_command},
       {"backup-agents", backup_agents_command},
       {"restore-agents", restore_agents_command},
       {"hook", hook_command},

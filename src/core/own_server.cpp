@@ -22,12 +22,13 @@ namespace {
 
 }  // namespace
 
-http::Client::Response send_to_own_server(http::Client& client, http::Client::Request request) {
+http::Client::Response send_to_own_server(http::Client& client, http::Client::Request request,
+                                          const http::Client::Receive& receive) {
   request.check_peer = [url = request.url](std::optional<int> socket) {
     if (const auto stranger = socket ? stranger_behind(url, *socket) : stranger_behind(url))
       refuse(url, *stranger);
   };
-  return client.send(request);
+  return client.send(request, receive);
 }
 
 void refuse_strangers_server(const Url& url) {

@@ -157,6 +157,12 @@ bool look(Store& store, const Reading& reading) {
   return store.read([&](db::Connection& db) { return is_settled(db, reading.now); });
 }
 
+void skip_absence(db::Connection& db, const Reading& reading) {
+  const auto last = present_stretch(db);
+  if (!last) return begin_first(db, reading);
+  begin(db, reading.now, reading.now - last->lived(), {}, reading);
+}
+
 std::string order(std::string_view time) {
   return fmt::format(
       "({0} - COALESCE((SELECT ahead FROM clock_stretches WHERE began_at <= {0}"

@@ -32,6 +32,9 @@ Reading read();
 // set ("expires on") have to wait for that.
 bool look(Store& store, const Reading& reading = read());
 
+// For a database that was brought back after a while: nothing in it has grown older since it was last looked after.
+void skip_absence(db::Connection& db, const Reading& reading = read());
+
 // For statements, from the time that is stored of something.
 // What sorts events in the order in which they happened:
 std::string order(std::string_view time);

@@ -49,6 +49,17 @@ TEST_F(ClockTest, NothingAgesWhileTheClockIsAheadOrAfterwards) {
   EXPECT_EQ(age(old), 62 * day + 2 * hour);
 }
 
+TEST_F(ClockTest, WhatIsBroughtBackIsAsYoungAsWhenItWasPutAway) {
+  look_after(0);
+  look_after(day);
+  reading = {reading.now + 400 * day, hour, Uuid::generate()};
+  store.write("bring_back", [&](db::Connection& db) { skip_absence(db, reading); });
+  look_after_restart(hour);
+  EXPECT_EQ(age(today), day + hour);
+  look_after(3 * day);
+  EXPECT_EQ(age(today), 4 * day + hour);
+}
+
 TEST_F(ClockTest, WhatAClockInAnotherCenturyDatedIsAsYoungAsItIs) {
   reading.now = 11'000 * day;
   look_after(0);

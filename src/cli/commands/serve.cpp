@@ -36,6 +36,7 @@
 #include "cli/settings/runtime_bounds.h"
 #include "core/sanitize.h"
 #include "hooks/context.h"
+#include "hooks/workstream_routes.h"
 #include "hooks/ingest.h"
 #include "knowledge/meaning.h"
 #include "mcp/http_transport.h"
@@ -46,6 +47,7 @@
 #include "store/store.h"
 #include "wiki/history_care.h"
 #include "wiki/lost_projects.h"
+#include "wiki/restoring.h"
 #include "wiki/slot_folders.h"
 #include "wiki/watcher.h"
 #include "wiki/wiki.h"
@@ -102,6 +104,7 @@ class ServeRun {
  private:
   void check_settings();
   void take_lock();
+  void finish_restoring() { backup::finish_restoring(config_.data_dir); }
   void warn_of_schema_change() { cli::warn_of_schema_change(config_.data_dir); }
   void open_store();
   void check_accounts();
@@ -130,6 +133,7 @@ class ServeRun {
   static constexpr std::pair<std::string_view, void (ServeRun::*)()> phases[] = {
       {"check the settings", &ServeRun::check_settings},
       {"take the single-instance lock", &ServeRun::take_lock},
+      {"end a restore that was cut off", &ServeRun::finish_restoring},
       {"build the language models", &ServeRun::build_models},
       {"warn of a schema change", &ServeRun::warn_of_schema_change},
       {"open the store", &ServeRun::open_store},
@@ -381,6 +385,7 @@ http::Router ServeRun::routes() const {
   for_agents.merge(identity_routes(*auth_));
   for_agents.merge(hooks::routes(*hooks_));
   for_agents.merge(hooks::routes(*context_));
+  for_agents.merge(hooks::workstream_routes(context_->services(), *sanitizer_));
   for_agents.limit_body(10 * 1024 * 1024);
   return server_routes(args_, std::move(for_agents), *admission_,
                        {.store = *store_,

@@ -22,6 +22,7 @@
 #include "cli/agents/traces.h"
 #include "cli/checkout/checkout.h"
 #include "cli/commands/console.h"
+#include "cli/commands/memory_lock.h"
 #include "cli/line/invocation.h"
 #include "cli/server/client.h"
 #include "cli/server/credentials.h"
@@ -29,6 +30,7 @@
 #include "cli/server/user_service.h"
 #include "cli/settings/config.h"
 #include "cli/settings/server_profiles.h"
+#include "core/data_directory.h"
 
 namespace orvane::cli {
 namespace {
@@ -98,19 +100,10 @@ std::vector<std::vector<std::string>> commands_of_agents(const ProcessEnv& env) 
   return commands;
 }
 
-// All that holds or describes what was remembered, and what waits to be. Settings, tokens and models
-// stay.
-std::vector<fs::path> stores_of(const fs::path& data_dir) {
-  constexpr std::string_view names[] = {
-      "wiki", "wiki.history", "wiki.open", "db", "raw",
-      "session-consolidation-cooldown.json",
-      // What hooks keep: events for a server, and which sessions were told what.
-      "hook-spool", "hook-state", "session-projects", "briefed", "project-brief", "conversations",
-      "antigravity-usage", "backfill-state"};
-  std::vector<fs::path> stores;
-  for (const std::string_view name : names)
-    if (fs::exists(data_dir / name)) stores.push_back(data_dir / name);
-  return stores;
+std::vector<fs::path> data_in(const fs::path& data_dir) {
+  using enum data_directory::Content;
+  return data_directory::find(data_dir,
+                              {memory, on_its_way, bearings, told_before, unfinished, can_be_fetched});
 }
 
 // --- Removing it ---------------------------------------------------------------------------------
@@ -206,8 +199,8 @@ void print_plan(const Traces& traces, const std::vector<std::vector<std::string>
   if (!args.config_file)
     invocation.say("cli-uninstall-other-checkouts");
   if (args.purge_data)
-    for (const fs::path& store : stores_of(invocation.config.data_dir))
-      invocation.say("cli-uninstall-would-purge", {{"path", display_path(store)}});
+    for (const fs::path& path : data_in(invocation.config.data_dir))
+      invocation.say("cli-uninstall-would-purge", {{"path", display_path(path)}});
 }
 
 bool is_confirmed(const Invocation& invocation) {
@@ -246,10 +239,7 @@ int run(const UninstallArgs& args, Invocation& invocation) {
     service->remove();
     invocation.say("cli-uninstall-ended-service", {{"path", display_path(service->path())}});
   }
-  const auto lock = args.purge_data ? lock_out_servers(config.data_dir) : std::nullopt;
-  if (args.purge_data && !lock)
-    throw ConfigError("refusing to purge data: a server is using {}. Stop it first, then re-run.",
-                      display_path(config.data_dir));
+  const auto lock = args.purge_data ? std::optional(lock_memory(invocation, "purge data")) : std::nullopt;
 
   for (const auto& command : commands) run_agent(command, invocation);
   if (const std::int64_t kept = remove_all(traces.files, invocation); kept > 0) {
@@ -262,9 +252,11 @@ int run(const UninstallArgs& args, Invocation& invocation) {
     remove_server_tokens(config.data_dir, own_token);
   }
   if (args.purge_data) {
-    for (const fs::path& store : stores_of(config.data_dir)) {
-      fs::remove_all(store);
-      invocation.say("cli-uninstall-purged", {{"path", display_path(store)}});
+    for (const fs::path& path : data_in(config.data_dir)) {
+      data_directory::wipe(path);
+      std::error_code in_use;  // as the root of a disk
+      if (!fs::is_symlink(path)) fs::remove(path, in_use);
+      invocation.say("cli-uninstall-purged", {{"path", display_path(path)}});
     }
   }
   write_stdout("\n");

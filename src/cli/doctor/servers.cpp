@@ -158,6 +158,13 @@ std::string advice_on_other_data(const fs::path& other, const Invocation& invoca
                      text::shell_quoted(own.parent_path().native()), from, to, orvane);
 }
 
+std::string stop_command(const Invocation& invocation) {
+  const UserService service(invocation.env, 500ms);
+  if (service.has_manager() && service.unit() != UserService::Unit::missing) return "systemctl --user stop orvane";
+  const auto process = serving_process(invocation.config.data_dir);
+  return process ? "kill " + *process : "";
+}
+
 void tell_damage(const std::string& damage, const std::filesystem::path& database, Findings& findings,
                  const Invocation& invocation) {
   const std::string folder = text::shell_quoted(display_path(database));

@@ -38,6 +38,9 @@ class Servers {
 // What starts the server of this machine, for whoever has to type it.
 std::string start_command(const Invocation& invocation);
 
+// What stops the server that uses the data directory. Empty where there is no telling.
+std::string stop_command(const Invocation& invocation);
+
 // What to do with a damaged database, the folder `database`.
 void tell_damage(const std::string& damage, const std::filesystem::path& database, Findings& findings,
                  const Invocation& invocation);

@@ -157,7 +157,8 @@ Url ServerClient::url_of(std::string_view route, const QueryPairs& pairs) const 
 }
 
 http::Client::Response ServerClient::send(std::string_view method, const Url& url,
-                                          const std::optional<json::Value>& body) {
+                                          const std::optional<json::Value>& body,
+                                          const http::Client::Receive& receive) {
   http::Client::Request request{.url = url,
                                 .method = std::string(method),
                                 .timeout = timeout_.value_or(longest_answer(method))};
@@ -174,23 +175,25 @@ http::Client::Response ServerClient::send(std::string_view method, const Url& ur
     // Paths and arguments may be in any old encoding.
     request.body = text::to_valid_utf8(json::write(*body));
   }
-  return send_to_own_server(http_, std::move(request));
+  return send_to_own_server(http_, std::move(request), receive);
 }
 
 http::Client::Response ServerClient::send_as_known(std::string_view method, const Url& url,
-                                                   const std::optional<json::Value>& body) {
-  http::Client::Response response = send(method, url, body);
+                                                   const std::optional<json::Value>& body,
+                                                   const http::Client::Receive& receive) {
+  http::Client::Response response = send(method, url, body, receive);
   if (response.status != 401 || !renew_refused(target_.credential)) return response;
-  return send(method, url, body);
+  return send(method, url, body, receive);
 }
 
 http::Client::Response ServerClient::request(std::string_view method, std::string_view route,
                                              const QueryPairs& pairs,
-                                             const std::optional<json::Value>& body) {
+                                             const std::optional<json::Value>& body,
+                                             const http::Client::Receive& receive) {
   refuse_unserved(target_, localizer_);
   const Url url = url_of(route, pairs);
   try {
-    http::Client::Response response = send_as_known(method, url, body);
+    http::Client::Response response = send_as_known(method, url, body, receive);
     if (response.is_success()) return response;
     const ServerResponseError refusal(refusal_text(localizer_, method, url.path, response),
                                       response);

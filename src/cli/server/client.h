@@ -87,10 +87,11 @@ class ServerClient {
   // No request takes longer than until then, however many there are.
   void end_at(std::chrono::steady_clock::time_point end) { end_ = end; }
 
-  // The answer is a success; any other is thrown as a ServerResponseError.
+  // The answer is a success; any other is thrown as a ServerResponseError. With `receive` its body goes there.
   http::Client::Response request(std::string_view method, std::string_view route,
                                  const QueryPairs& pairs = {},
-                                 const std::optional<json::Value>& body = {});
+                                 const std::optional<json::Value>& body = {},
+                                 const http::Client::Receive& receive = {});
 
   template <class Answer>
   Answer get_json(std::string_view route, const QueryPairs& pairs = {}) {
@@ -127,10 +128,12 @@ class ServerClient {
 
   Url url_of(std::string_view route, const QueryPairs& pairs = {}) const;
   http::Client::Response send(std::string_view method, const Url& url,
-                              const std::optional<json::Value>& body = {});
+                              const std::optional<json::Value>& body = {},
+                              const http::Client::Receive& receive = {});
   // Once more with a renewed sign-in, where the first one is refused.
   http::Client::Response send_as_known(std::string_view method, const Url& url,
-                                       const std::optional<json::Value>& body);
+                                       const std::optional<json::Value>& body,
+                                       const http::Client::Receive& receive);
 
   ServerTarget target_;
   const Localizer localizer_;

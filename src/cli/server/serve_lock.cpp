@@ -84,7 +84,7 @@ void announce_server(const std::filesystem::path& data_dir, const std::string& u
 
 std::optional<FileLock> lock_out_servers(const std::filesystem::path& data_dir) {
   files::create_private_directories(data_dir);
-  return FileLock::try_lock(lock_path(data_dir));
+  return FileLock::lock_before(std::chrono::steady_clock::now() + longest_look, lock_path(data_dir));
 }
 
 bool is_served(const std::filesystem::path& data_dir) {

@@ -39,6 +39,13 @@ constexpr Row rows[] = {
     {"curl wget http https xh", Form::login, "-u --user --proxy-user -U"},
     {"http https xh", Form::login, "-a --auth"},
     {"openssl", Form::next, "-k"},
+    {"openssl", Form::position, "passwd", 1},
+    {"twine", Form::next, "-p"},
+    {"ipmitool mosquitto_pub mosquitto_sub", Form::next, "-P"},
+    {"snmpwalk snmpget snmpset", Form::next, "-A -X"},
+    {"xfreerdp", Form::glued, "/p:"},
+    {"schtasks", Form::next, "/rp"},
+    {"erl iex", Form::next, "-setcookie --cookie"},
     {"smbclient rpcclient net", Form::percent, "-U"},
     {"sqlplus sqlldr expdp impdp", Form::oracle},
     {"htpasswd", Form::position, "", 3, "-b"},
@@ -49,7 +56,7 @@ constexpr Row rows[] = {
     {"ansible-vault", Form::position, "encrypt_string", 1},
     {"bw", Form::position, "unlock", 1},
     {"bw", Form::position, "login", 2},
-    {"requirepass masterauth", Form::position, "", 1},
+    {"requirepass masterauth bindpw rootpw", Form::position, "", 1},
     {"ConvertTo-SecureString", Form::position, "", 1},
     {"ConvertTo-SecureString", Form::next, "-String"},
 };
@@ -150,7 +157,6 @@ class Command {
     }
     std::size_t begin = word.begin;
     if (words_.empty() || !is_option(row, words_.back())) {
-      if (row.form == Form::login) return;
       begin = 0;
       for (const std::string_view option : text::split(row.options, ' '))
         if (written.starts_with(option) && written.size() > option.size()) begin = word.begin + option.size();
@@ -174,6 +180,7 @@ class Command {
   }
 
   void add(std::size_t begin, std::size_t end) {
+    end = end_of_password(text_, begin, end);
     const std::string_view value = text_.substr(begin, end - begin);
     if (!value.empty() && tells_option("", value, text_.substr(end))) found_.push_back({begin, end});
   }

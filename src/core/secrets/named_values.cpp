@@ -102,8 +102,11 @@ std::string_view value_at(std::string_view text, std::size_t place, std::size_t 
       R"(|([^\s"'`\\(){}\[\],;<>&|]+(?:[({\[|<>][^\s"'`\\(){}\[\],;<>&|]+)*)))");
   re2::StringPiece groups[7];
   if (!value.Match(text, place, std::min(text.size(), place + most), RE2::ANCHOR_START, groups, 7)) return {};
-  for (int i = 1; i < 7; ++i)
-    if (!groups[i].empty()) return {groups[i].data(), groups[i].size()};
+  for (int i = 1; i < 7; ++i) {
+    if (groups[i].empty()) continue;
+    const auto begin = static_cast<std::size_t>(groups[i].data() - text.data());
+    return text.substr(begin, end_of_password(text, begin, begin + groups[i].size()) - begin);
+  }
   return {};
 }
 

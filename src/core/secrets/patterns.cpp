@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "core/secrets/columns.h"
 #include "core/secrets/commands.h"
 #include "core/secrets/judges.h"
 #include "core/secrets/key_lines.h"
@@ -28,6 +29,7 @@ std::span<const SecretPattern> token_patterns() {
       // PuTTY's files have a form of their own.
       {"private_key", "Private-Lines:[ \\t]*[0-9]+((?:" + next_line + "[A-Za-z0-9+/=]{16,})+)"},
       {"password_hash", R"(\$(?:apr1|[156y]|2[aby]|argon2id?)\$[A-Za-z0-9./$,=+]{20,})"},
+      {"password_hash", R"(\{S?SHA[0-9]*\}[A-Za-z0-9+/=]{20,})"},
       {"bearer_token", R"((?i)bearer\s+[A-Za-z0-9._+/=-]{16,})"},
       {"api_key", no_letter + "(sk-[A-Za-z0-9_-]{16,})"},
       {"stripe_key", no_letter + "([sr]k_live_[A-Za-z0-9_-]{16,})"},
@@ -116,12 +118,13 @@ std::span<const SecretPattern> value_patterns() {
   const std::string is = R"((?:\\*["'])?\]?[ \t]*(?:=>|:=|[=:]|：)[ \t]*)";
   const std::string shown = "(?i)(?:[a-z0-9]+_)*(?:password|passphrase|secret|token|api[ _-]?key|senha|passwort)";
   const std::string spoken =
-      R"((?i)(?:^|[^a-z])(?:password|passphrase|passwort|kennwort|wachtwoord|api[ _-]?key|senha|contraseña|mot de passe)"
-      R"(|пароль|pw|pwd))";
+      R"((?i)(?:^|[^a-z])(?:password|passphrase|passcode|passwort|kennwort|wachtwoord|api[ _-]?key|senha|contraseña|clave)"
+      R"(|(?:client|shared|app|encryption|master)[ _-](?:secret|key)|mot de passe|mdp|hasło|пароль|密码|密碼|パスワード|pw|pwd))";
   const std::string belongs_to =
-      R"((?:[ \t]+(?:for|on|of|do|da|de|del|für|auf|pour|para|von|от)(?:[ \t]+[^\s:=]+){1,3}?)?)";
+      R"((?:(?:[ \t]+(?:is|was)[ \t]+(?:generated|created))?[ \t]+(?:for|on|of|do|da|de|del|für|auf|pour|para|von|от))"
+      R"((?:[ \t]+[^\s:=]+){1,3}?)?)";
   const std::string leads_to_value =
-      R"([ \t]*(?:[ \t](?:is|was|é|ist|war|lautet|es|est)[ \t]*:?[ \t]|->|=>|→|[ \t][-–—][ \t]))";
+      R"([ \t]*(?:(?:[ \t]|['’])(?:is|was|é|è|s|ist|war|lautet|es|est)[ \t]*:?[ \t]|是|は|->|=>|→|[ \t][-–—][ \t]))";
   const std::string option = R"((?:^|[^a-zA-Z0-9-])--?(?:[a-z0-9]+-|store|key)*)";
   const std::string next_word = R"((?:[ \t]+|\\*["'],\s*))";
   const std::string call_with_password =
@@ -129,12 +132,14 @@ std::span<const SecretPattern> value_patterns() {
       // new BasicAuth("ana", "...")
       R"(|[aA]uth[ \t]*=?[ \t]*\([ \t]*\\*["'][^"'\\\r\n]*\\*["'],[ \t]*))";
   const std::string secret_variable = "[A-Z0-9_]*(?:PASSWORD|PASS|TOKEN|SECRET|API_KEY|ACCESS_KEY|PRIVATE_KEY)";
+  const std::string field = "(?i:password|passcode|passwort|senha)";
   const std::string secret_member = "(?i:password|passwd|secret|token|api_?key)";
 
   static const SecretPattern patterns[] = {
       {"password", find_named_values},
       {"password", find_random_words},
       {"password", find_passwords_of_commands, programs_with_passwords()},
+      {"password", find_columns_of_passwords, columns_of_passwords()},
       {"private_key", find_lines_of_keys},
       {"secret", find_values_of_kubernetes, R"(\bkind\\*"?:[ \t]*\\*"?Secret)"},
       // "The password for the database is ...", "Password -> ...", "the password was changed to ...", "password (...)"
@@ -147,6 +152,8 @@ std::span<const SecretPattern> value_patterns() {
       // "The login is ana / ...", "credentials: ana:..."
       {"password", R"((?i)\b(?:login|credentials|creds)(?:[ \t]+(?:is|are))?[ \t:]+[\w.@-]+(?:[ \t]+/[ \t]+|[ \t]*:[ \t]*))" + told,
        is_spoken},
+      {"password", R"(@[\w-]+(?:\.[\w-]+)+(?:[ \t]*[:/][ \t]*|[ \t]+with[ \t]+)([^\s"'`\\(){}\[\],;<>&|/:]{6,}))", is_login_word},
+      {"password", R"(\b(?:[aA]dmin(?:istrator)?(?:[ \t]+/[ \t]+|:)|root[ \t]+/[ \t]+)([^\s"'`\\(){}\[\],;<>&|/:]{6,}))", is_login_word},
       {"password", R"(\b(?:PIN|OTP)(?:[ \t]+(?:code|is)|[ \t]*[:=])+[ \t]*([0-9]{4,8})\b)"},
       {"password", R"((?i)\b(?:recovery|backup|license|product)[ _-]?(?:key|code)s?[^\w\r\n]{1,6}(?:is[ \t:]+)?)"
                    R"(((?:[a-z0-9]{4,10}[-, \t]+){2,}[a-z0-9]{4,10})\b)", has_digits},
@@ -157,8 +164,22 @@ std::span<const SecretPattern> value_patterns() {
                    R"(\\*["']?,?\s*\\*["']?[vV]alue)" + is + told, tells_option},
       {"password", R"(\b(?:ENV|ARG|setx|setenv|set -[a-zA-Z]+)[ \t]+)" + secret_variable + "[ \\t]+" + told,
        tells_option},
-      {"password", R"(\b(?:echo|printf)(?:[ \t]+-[a-zA-Z]+)*[ \t]+\\*["']?([^\s|"'\\]+)\\*["']?[ \t]*\|[ \t]*)"
-                   R"((?:(?:sudo[ \t]+)?(?:su|kinit|chpasswd|passwd|cryptsetup)\b|sudo[^|\r\n]*[ \t]-S|[^|\r\n]*--password-stdin))", tells_option},
+      {"password", R"(\b(?:echo|printf|yes)(?:[ \t]+-[a-zA-Z]+)*[ \t]+\\*["']?([^\s|"']+)\\*["']?[ \t]*\|[ \t]*)"
+                   R"((?:(?:sudo[ \t]+)?(?:su|kinit|chpasswd|passwd|smbpasswd|cryptsetup)\b|sudo[^|\r\n]*[ \t]-S)"
+                   R"(|[^|\r\n]*(?:--password-stdin|[ \t]secrets?[ \t]|[ \t]env[ \t]add[ \t])))", tells_option},
+      {"password", R"(\b(?:sudo|su|passwd|chpasswd|smbpasswd|cryptsetup|kinit|vncpasswd)\b[^|<\r\n]*<<<[ \t]*\\*["']?([^\s"'\\]+))",
+       tells_option},
+      {"password", R"(\b(?:chpasswd|passwd)\b[^|<\r\n]*<<-?[ \t]*["']?\w+["']?[ \t]*\r?\n([^\s]+))", tells_option},
+      {"password", R"(> AUTH[ \t]+(\S+))", is_spoken},
+      {"password", R"(--from-literal[ =]\\*["']?[\w.-]+=\\*["']?([^\s"'\\]+))", tells_option},
+      // What is typed into a field for passwords: by a test's code, by a browser's tool, and as the page shows it.
+      {"password", field + R"([^"'\r\n]*\\*["'][^"'\r\n;]*(?:\b(?:fill|type|[sS]end_?[kK]eys|press[sS]equentially|set[vV]alue)\(|with:)[ \t]*\\*["']([^"'\\\r\n]+))",
+       tells_password},
+      {"password", R"(\b(?:textbox|textfield|input)[ \t]+\\*"[^"\r\n]*)" + field + R"([^"'\r\n]*\\*"(?:[ \t]*\[[^\]\r\n]*\])*(?:[ \t]*:|[ \t]+value=)[ \t]*\\*"?([^\s"\\]+))",
+       tells_option},
+      {"password", R"((?i)(?:password|passwd|pwd|secret|token)(?:_confirmation)?%5D=([^&\s"'\\]+))", tells_option},
+      {"password", R"([cC]redentials\([ \t]*\\*["'][^"'\r\n]*["'],[ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
+      {"password", R"([pP]assword[ \t(][ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
       {"url_credentials", "https?://([A-Za-z0-9_-]{20,})@"},
       {"token", R"(\b(?:sig|X-(?:Amz|Goog)-(?:Signature|Security-Token))=([A-Za-z0-9%+/=]{30,}))"},
       {"token", R"([?&](?:key|code|auth|k)=([A-Za-z0-9%+/=._~-]{20,}))", tells_random},
@@ -168,7 +189,7 @@ std::span<const SecretPattern> value_patterns() {
        tells_option},
       {"password", call_with_password + told, tells_option},
       // SQL
-      {"password", R"((?i)(?:\bpassword|\bidentified by)[ \t]+\\*'([^'\r\n]+)')", tells_option},
+      {"password", R"((?i)(?:\bpassword|\bidentified (?:with \S+ )?by)[ \t]+\\*'([^'\r\n]+)')", tells_option},
       {"password", R"((?i)\bidentified by[ \t]+\\*"([^"\\\r\n]+))", tells_option},
       {"password", R"((?i)\bset password[^;\r\n]*?password[ \t]*\(\\*["']([^"'\\\r\n]+))", tells_option},
       {"login", R"((?i)\bbasic[ \t]+([a-z0-9+/_-]{4,}={0,2}))", is_basic_login},
@@ -183,13 +204,14 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"(\bjdbc:oracle:[a-z]+:[^/\s]+/([^@\s]+)@)"},
       // define('DB_PASSWORD', '...'), setProperty("db.password", "...")
       {"password", R"(\([ \t]*\\*["'])" + secret_variable + R"(\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", tells_option},
-      {"password", R"(\([ \t]*\\*["'][A-Za-z0-9_.-]*)" + secret_member + R"(\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
+      {"password", R"(\([ \t]*\\*["'][A-Za-z0-9_.#= \[-]*)" + secret_member + R"(\]?\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
       // getConnection(url, "root", "...")
-      {"password", R"re((?:[cC]onnect(?:ion)?|PDO|[lL]ogin)[ \t]*\((?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*)re"
+      {"password", R"re((?:[cC]onnect(?:ion)?|PDO|mysqli|[lL]ogin)[ \t]*\((?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*)re"
                    R"(["'][\w.@-]+["'],[ \t]*["']([^"'\r\n]+))", follows_name},
-      // {"key": "password", "value": "..."}
-      {"password", R"((?i)\\*"(?:key|name)\\*"[ \t]*:[ \t]*\\*"[a-z0-9_.-]*)" + secret_member +
-                   R"(\\*",\s*\\*"value\\*"[ \t]*:[ \t]*\\*"([^"\\\r\n]+))", tells_password},
+      // {"key": "password", "value": "..."}, {"element": "Password field", "ref": "e12", "text": "..."}
+      {"password", R"((?i)\\*"(?:key|name|element|selector|label|field|target)\\*"[ \t]*:[ \t]*\\*"[a-z0-9_.# =\[-]*)" + secret_member +
+                   R"((?:[ \])*:]|field|input|box)*\\*",\s*(?:\\*"[a-z_]+\\*"[ \t]*:[ \t]*(?:\\*"[^"\\\r\n]*\\*"|[a-z0-9]+),\s*){0,3})"
+                   R"(\\*"(?:value|text)\\*"[ \t]*:[ \t]*\\*"([^"\\\r\n]+))", tells_password},
       // variable "db_password" { default = "..." }
       {"password", R"((?i)\bvariable[ \t]+"[a-z0-9_-]*)" + secret_member + R"("[ \t]*\{[^{}]*?\bdefault[ \t]*=[ \t]*"([^"\r\n]+))",
        tells_password},
@@ -198,7 +220,7 @@ std::span<const SecretPattern> value_patterns() {
       // Agents sum up in Markdown: **Password:** `...`, | password | ... |
       {"password", shown + R"([`*_]*[ \t]*(?:[=:|]|：)[*_]*[ \t]*`([^`\r\n]+)`)", is_shown},
       {"password", shown + R"((?:\*\*[ \t]*:|:\*\*)[ \t]*([^\s`|*"'\\]+))", is_shown},
-      {"password", R"(\|[ \t]*[`*]*)" + shown + R"([`*]*[ \t]*\|[ \t]*([^\s`|*"'\\]+)[ \t]*\|)",
+      {"password", R"((?:\||│)[ \t]*[`*]*)" + shown + R"([`*]*[ \t]*(?:\||│)[ \t]*([^\s`|*"'\\│]+)[ \t]*(?:\||│))",
        is_shown},
       {"password", R"((?i)\|[ \t]*[`*]*(?:\w+[ \t]+)?(?:password|passphrase|passwort|kennwort|senha|contraseña|pw)[`*]*[ \t]*\|[ \t]*`?)"
                    R"(([^\s`|*"'\\]+)`?[ \t]*\|)", is_spoken},

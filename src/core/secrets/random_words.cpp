@@ -28,7 +28,7 @@ bool speaks_of_secret(std::string_view text) {
   static const RE2 telling(
       R"((?i)passw|passphrase|passcode|(?:^|[^a-z])(?:pass|pw|pwd|pat|psk|creds)(?:[^a-z]|$)|secret|token)"
       R"(|(?:^|[^a-z])(?:log|sign)(?:ged|ed)?[ -]?in(?:[^a-z]|$)|auth(?:[^o]|ori[sz]|$)|credential|cookie|sess(?:ion|id)|jwt|bearer)"
-      R"(|(?:api|access|private|signing|master|license)[ _-]?key|senha|kennwort|contrase|mot de passe|wachtwoord|hasło)"
+      R"(|(?:api|access|private|signing|master|license|encryption)[ _-]?key|master\.key|senha|kennwort|contrase|mot de passe|wachtwoord|hasło)"
       R"(|пароль|密码|密碼|パスワード|비밀번호|[ \t]--?(?:key|p|w)[ \t=])");
   re2::StringPiece found;
   for (std::size_t at = 0; telling.Match(text, at, text.size(), RE2::UNANCHORED, &found, 1);) {
@@ -61,7 +61,8 @@ bool is_announced(std::string_view above) {
   const std::size_t end = line.find_last_not_of(" \t\r:=*_`\"'");
   if (end == line.npos) return false;
   const std::string_view said = line.substr(0, end + 1);
-  return speaks_of_secret(said.substr(said.size() - std::min<std::size_t>(said.size(), 24)));
+  const std::size_t most = line.find(':', end) == line.npos ? 24 : 80;  // a colon announces what is below it
+  return speaks_of_secret(said.substr(said.size() - std::min(said.size(), most)));
 }
 
 // "| User | Password |", and some rows below it.

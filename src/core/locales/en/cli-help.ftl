@@ -320,6 +320,25 @@ cli-help-root-forget-sweep-dry-run-help = Report what would be forgotten without
 cli-help-root-forget-sweep-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
 cli-help-root-forget-sweep-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
 
+cli-help-root-backup-about = Snapshot wiki/, db/, and an in-data-dir config.toml into a gzipped tarball
+cli-help-root-backup-long-about =
+    Snapshot wiki/, db/, and an in-data-dir config.toml into a gzipped tarball.
+
+    The server goes on working meanwhile, and `orvane restore` brings it all back, here or on another machine. Not in it: the tokens of root and of hooks, configuration files outside the data directory, logs, and language models, which can be fetched again.
+cli-help-root-backup-to-help = Destination tarball (`.tar.gz`)
+
+cli-help-root-restore-about = Restore a backup tarball into the data directory
+cli-help-root-restore-from-help = Source tarball
+cli-help-root-restore-force-help = Overwrite an existing non-empty data dir
+cli-help-root-restore-with-config-help = Replace the live `config.toml` with the backup's. Without it an existing config is kept and the backup's is saved beside it as `config.toml.from-backup` for review: a config can run commands and redirect data, so adopt one only from a backup you trust
+cli-help-root-restore-accept-legacy-api-key-pepper-help = Confirm that the configured token pepper is the original one for a pre-verifier backup that already contains native API keys
+cli-help-root-restore-pre-migration-package-help = Restore from a boot-time pre-migration package, extracting `wiki/`, `db/memory.sqlite`, `db/memory.sqlite-wal`, and `config.toml` while skipping non-data entries from the full data-dir archive
+
+cli-help-root-reset-about = Wipe the data directory's wiki/, db/, raw/ contents
+cli-help-root-reset-confirm-help = Required to actually wipe data. Without this we just dry-run
+
+cli-help-root-reindex-about = Rebuild the SQLite index from the wiki/ markdown (the "DB is rebuildable from files" guarantee). Recreates workspaces/projects from each scope's `_meta.md` manifest and reindexes every page. Run with the server stopped, against a freshly-migrated (clean) data dir
+
 cli-help-root-compact-about = Reclaim free database pages. Deletes nothing.
 cli-help-root-compact-long-about =
     Reclaim free database pages. Deletes nothing.
@@ -413,7 +432,7 @@ cli-help-root-server-remove-name-help = Profile name to remove
 
 cli-help-root-uninstall-about = Remove orvane's wiring (hooks, MCP, instructions, and default-root managed skills) from all detected agents. Dry-run unless `--apply`
 cli-help-root-uninstall-apply-help = Actually modify files. Without it, prints the removal plan and exits (dry-run)
-cli-help-root-uninstall-purge-data-help = After removing the wiring, delete all that was remembered, and what waits to be (refuses while a server uses it). Settings and tokens stay. Only meaningful with `--apply`
+cli-help-root-uninstall-purge-data-help = After removing the wiring, wipe the memory and all that refers to it (refuses while a server uses it). Only meaningful with `--apply`
 cli-help-root-uninstall-only-help = Limit to one concern. Omitted = hooks + mcp + instructions + skills
 cli-help-root-uninstall-mcp-name-help = Optional MCP server entry-name filter. Uninstall never matches by name alone; when this is set, the entry must match both name and `--mcp-url`
 cli-help-root-uninstall-mcp-url-help = MCP endpoint URL used to identify orvane server entries. Defaults to the standard local endpoint, the configured server and those that the installed hooks report to
@@ -694,3 +713,43 @@ cli-help-root-message-cancel-project-help = Project of the mailbox. Defaults to 
 cli-help-root-message-cancel-id-help = The message to take back
 cli-help-root-message-cancel-all-help = All of them
 cli-help-root-message-cancel-json-help = Print the answer as JSON
+
+cli-help-root-run-about = Launch an agent in a workstream: the next agent knows where this one stopped. Options of orvane stand before the agent's name; everything behind it is the agent's own
+cli-help-root-run-workspace-help = Workspace containing the managed workstream. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-run-project-help = Project override. Defaults to the current repository project
+cli-help-root-run-workstream-help = Select an existing named workstream instead of the current one
+cli-help-root-run-new-help = Create and select a fresh named workstream
+cli-help-root-run-or-new-help = With `--workstream NAME`: create NAME as `--new NAME` would when it does not exist yet, instead of failing. An existing NAME resumes as usual
+cli-help-root-run-executable-help = Override the native harness executable path
+cli-help-root-run-yolo-help = Disable native permission prompts using the selected harness's equivalent dangerous-mode option
+cli-help-root-run-fresh-help = Start a new native session in the selected workstream instead of resuming an existing one
+cli-help-root-run-force-unlock-help = Force-expire the selected workstream's active lease before launching. Use only when the previous launcher is gone
+cli-help-root-run-no-autowire-help = Skip the one-time auto-install of this harness's orvane hooks + MCP. Also set with `run_autowire = false` in config.toml
+cli-help-root-run-no-exit-prompt-help = Return to the shell after the harness exits without offering the switch/rerun menu. Also set with `[run] exit_prompt = false` in config.toml
+cli-help-root-run-require-server-help = Refuse to launch when the orvane server is unreachable. Without this flag the agent starts all the same, and what is said is saved later. Also set with `run.require_server = true` in config.toml
+cli-help-root-run-profile-help = Apply a named env-only launch profile from `[run.profiles.<name>.env]` in config.toml. A later `--env-file` or `--env` entry wins on the same key
+cli-help-root-run-env-help = Extra environment variable for the spawned harness, `KEY=VALUE`. Repeatable
+cli-help-root-run-env-file-help = File of KEY=VALUE lines merged before the `--env` entries
+cli-help-root-run-harness-help = Agent to launch: claude, codex, opencode, pi, crush, omp, kimi, command-code, kiro, grok, antigravity, copilot or gemini. A program of your own whose name begins with `claude` works too
+cli-help-root-run-native-args-help = Native harness arguments, forwarded byte-for-byte and in order
+
+cli-help-root-workstreams-about = List recent managed workstreams selectable from the current checkout
+cli-help-root-workstreams-workspace-help = Workspace containing the managed workstreams. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-workstreams-project-help = Project override. Defaults to the current repository project
+cli-help-root-workstreams-limit-help = Maximum workstreams to return, current first then newest activity
+cli-help-root-workstreams-json-help = Emit JSON instead of readable rows
+
+cli-help-root-rename-workstream-about = Rename a managed workstream in the current checkout. Metadata only: the ledger, linked harnesses, and which workstream a bare `orvane run` resumes are all unchanged
+cli-help-root-rename-workstream-workspace-help = Workspace containing the managed workstream. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-rename-workstream-project-help = Project override. Defaults to the current repository project
+cli-help-root-rename-workstream-from-help = Current name of the workstream to rename. Names are unique within one checkout, so this is unambiguous wherever `run --workstream` works
+cli-help-root-rename-workstream-workstream-id-help = Stable id of the workstream to rename, as printed by `workstreams`. Useful when the current name is awkward to retype
+cli-help-root-rename-workstream-to-help = New name. Same rules as `run --new`: non-empty, at most 128 characters, no control characters, no slashes
+cli-help-root-rename-workstream-json-help = Emit JSON instead of a readable line
+
+cli-help-root-workstream-search-about = Search the complete visible event ledger for a managed workstream
+cli-help-root-workstream-search-query-help = Natural-language or FTS query. Omit to show the newest events
+cli-help-root-workstream-search-workstream-id-help = Workstream to search. Managed child processes receive this through the environment, so agents normally do not need to pass it
+cli-help-root-workstream-search-limit-help = Maximum events to return
+cli-help-root-workstream-search-before-sequence-help = Return the page of events older than this sequence. Cannot be combined with a text query
+cli-help-root-workstream-search-json-help = Emit JSON instead of readable event blocks

@@ -468,6 +468,47 @@ cli-bootstrap-what-is-known = { "\u000A" }What orvane knows now{ "\u000A" }  Onl
 cli-embed-dry-run = dry-run: would embed { $count } page(s), { $skipped } already up-to-date
 cli-embed-failed = { $failed } page(s) failed to embed ({ $embedded } embedded, { $skipped } skipped); run `orvane embed` again to retry them
 
+cli-download-waiting = The server packs it; that may take some minutes...
+cli-download-received = { $size } received
+cli-download-checking = Checking that it is whole...
+cli-download-left-out = left out: { $path } (a link, or a file that the server may not read)
+
+cli-backup-requesting-backup-from-server = requesting backup from server
+cli-backup-wrote-backup-to = ✓ wrote backup to { $value0 } ({ $value1 })
+cli-backup-holds = It holds { $pages } page(s) with their history, and the database ({ $database }).
+cli-backup-has-config = It holds config.toml too, with the keys in it. Tokens in files of their own (auth-tokens/, auth.json) are not in it: keep those elsewhere.
+cli-backup-lacks-config = It holds no config.toml: none lies in the server's data directory. Keep yours elsewhere, and the tokens in auth-tokens/ and auth.json.
+
+cli-memory-in-use = refusing to { $command }: a server is using { $path }. Stop it first, then re-run.
+cli-memory-in-use-stop = refusing to { $command }: a server is using { $path }. Stop it first (`{ $stop }`), then re-run.
+
+cli-restore-source-tarball-not-found = source tarball { $value0 } not found
+cli-restore-unpacking = { $files } files unpacked
+cli-restore-skipped = orvane: skipped { $count } non-data entry/entries from the pre-migration package
+cli-restore-left-out = orvane: left out { $count } file(s) from the backup's wiki git directory that git could run or follow ({ $files }); the wiki's git config was rebuilt
+cli-restore-backup-config-invalid-toml = the backup's config.toml is not valid TOML; the live data was not changed
+cli-restore-explicit-config-pepper-mismatch = Restore stopped before the data swap because the backup's API keys require a different pepper. Set the original [auth].token_pepper in the explicit config at { $value0 } or through ORVANE_AUTH__TOKEN_PEPPER before retrying.
+cli-restore-restored = restored { $value0 } -> { $value1 }
+cli-restore-holds = It holds { $pages } page(s) and { $sessions } session(s), up to { $date }. Nothing in it fades for the time since then.
+cli-restore-restored-the-backup-s-config-toml = restored the backup's config.toml
+cli-restore-kept-explicit-config = Kept the explicit config at { $value0 }. The backup's copy is at { $value1 }. Review it before adopting it because a config can run commands and redirect data.
+cli-restore-kept-config = kept the live config.toml; the backup's copy is at { $value0 }. A config can run commands and redirect data: review it before adopting it, or rerun with --with-config to restore it in place.
+cli-restore-ended = What has ended since stays ended: { $keys } key(s), { $people } account(s), { $rights } right(s), { $projects } purged project(s), { $sessions } purged session(s).
+cli-restore-valid-again = There was no database here to compare with, so keys, accounts and rights are as they were on { $date }. What was revoked, disabled, closed or purged since then counts again: look at `orvane api-key list` and `orvane user list` once the server runs.
+
+cli-reset-would-remove = would remove { $value0 }
+cli-reset-dry-run-pass-confirm-to-wipe = (dry-run; pass --confirm to wipe)
+cli-reset-done = The memory in { $path } is empty now. Settings, tokens and models are as they were.
+
+cli-reindex-opening-store-for-reindex = opening store for reindex
+cli-reindex-opening-wiki = opening wiki
+cli-reindex-rebuilding-index-from-wiki = rebuilding index from wiki/
+cli-reindex-left = { $files } files to read
+cli-reindex-not-empty = refusing to reindex into a non-empty SQLite store ({ $value0 }). `orvane reindex` rebuilds a clean derived DB from wiki files; it is not an in-place dirty-index repair. A server that starts without a database does the same, so it may have been done already. Else stop the server, take a backup, move or remove { $value1 }, then re-run reindex. DB-only state (sessions, observations, handoffs, users, audit rows, embeddings, decay counters) is not reconstructed from markdown.
+cli-reindex-reindexed = reindexed { $value0 } pages across { $value1 } project(s) in { $value2 } workspace(s) from { $value3 }
+cli-reindex-fault = not as its file says: { $path } ({ $fault })
+cli-reindex-lost = Sessions, events, handoffs, accounts, keys and earlier versions in the database are not in the files, and did not come back. { $closed } project(s) are closed to others, as before; grants have to be given anew.
+
 cli-compact-unconfirmed =
     compact rewrites the whole database under an exclusive lock: every write blocks until it finishes, and it needs free disk space of roughly the database's own size.
 
@@ -1001,3 +1042,32 @@ cli-message-cancelled =
         [one] Cancelled { $count } message in { $workspace }/{ $project }.
        *[other] Cancelled { $count } messages in { $workspace }/{ $project }.
     }
+
+cli-run-no-directory = could not read the current directory; change into the directory of your project
+cli-run-unknown-agent = invalid value '{ $name }' for harness; expected one of: { $names }, or any `claude*` spelling
+cli-run-missing-program = `{ $program }` was not found in PATH; install it or pass `--executable <path>` before the agent's name
+cli-run-invalid-variable = environment entries look like KEY=VALUE
+cli-run-unknown-profile = no launch profile `{ $name }` in config.toml; add `[run.profiles.{ $name }.env]`
+cli-run-not-started = opening managed workstream; the agent was not started
+cli-run-without-server = orvane: nothing answers at { $server }. { $agent } starts all the same; what is said now is saved with the next `orvane run`, or by `orvane recover`.
+cli-run-not-saved = orvane: this conversation is not on the server yet ({ $error }). The next `orvane run` saves it, or `orvane recover`.
+cli-run-saved-later = orvane: the server is away, so this conversation is saved with the next `orvane run`, or by `orvane recover`.
+cli-run-no-session = orvane: no session of { $agent } was found, so nothing was saved. Connect it with `orvane install-hooks --agent { $name } --apply`.
+cli-run-still-waits = orvane: a conversation with { $agent } in { $directory } is not on the server yet ({ $error })
+cli-run-other-server = it belongs to { $server }, and this checkout uses another server now
+cli-recover-runs = { "  " }runs:  { $saved } conversation(s) saved, { $waiting } still waiting
+cli-workstreams-heading = Managed workstreams of this checkout (* is the current one):
+cli-workstreams-none = No managed workstreams for this checkout.
+cli-workstreams-no-linked-harnesses = no linked harnesses
+cli-rename-workstream-done = Renamed workstream '{ $from }' to '{ $to }'.
+cli-workstream-search-nothing = No matching events in this workstream.
+cli-run-needs-agent = --executable requires an explicit harness; try `orvane run --executable <path> codex`
+cli-run-no-agent = no session of an agent was found for this directory; start one explicitly, with `orvane run claude` for example
+cli-run-connected = orvane: connected { $agent }, so that it knows what was done here
+cli-run-not-connected = orvane: could not connect the agent ({ $error }); it starts all the same
+cli-run-menu-heading = ✓ orvane: { $harness } exited successfully in workstream '{ $workstream }'.
+cli-run-menu-switch = { "  " }{ $number }) switch to { $name }
+cli-run-menu-again = { "  " }r) run { $harness } again
+cli-run-menu-quit = { "  " }q) quit (default)
+cli-run-menu-prompt = Select [q]:
+cli-run-menu-invalid = Choose a listed number, r, or q.

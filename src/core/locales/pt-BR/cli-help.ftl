@@ -320,6 +320,25 @@ cli-help-root-forget-sweep-dry-run-help = Mostra o que seria esquecido, sem muda
 cli-help-root-forget-sweep-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
 cli-help-root-forget-sweep-project-help = Nome do projeto. Quando omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
 
+cli-help-root-backup-about = Grava wiki/, db/ e o config.toml do diretório de dados em um tarball compactado
+cli-help-root-backup-long-about =
+    Grava wiki/, db/ e o config.toml do diretório de dados em um tarball compactado.
+
+    O servidor continua trabalhando enquanto isso, e `orvane restore` traz tudo de volta, aqui ou em outra máquina. Ficam de fora: os tokens de root e dos hooks, arquivos de configuração fora do diretório de dados, logs, e modelos de linguagem, que podem ser baixados de novo.
+cli-help-root-backup-to-help = Tarball de destino (`.tar.gz`)
+
+cli-help-root-restore-about = Restaura um tarball de backup no diretório de dados
+cli-help-root-restore-from-help = Tarball de origem
+cli-help-root-restore-force-help = Sobrescreve um diretório de dados que não está vazio
+cli-help-root-restore-with-config-help = Substitui o `config.toml` atual pelo do backup. Sem a opção, uma configuração existente é mantida e a do backup é gravada ao lado como `config.toml.from-backup` para revisão: uma configuração pode executar comandos e redirecionar dados, por isso adote só a de um backup em que você confia
+cli-help-root-restore-accept-legacy-api-key-pepper-help = Confirma que o pepper de tokens configurado é o original de um backup anterior ao verificador que já contém chaves de API
+cli-help-root-restore-pre-migration-package-help = Restaura de um pacote de pré-migração feito na inicialização: extrai `wiki/`, `db/memory.sqlite`, `db/memory.sqlite-wal` e `config.toml`, e ignora as entradas que não são dados
+
+cli-help-root-reset-about = Apaga o conteúdo de wiki/, db/ e raw/ no diretório de dados
+cli-help-root-reset-confirm-help = Obrigatório para apagar de fato. Sem a opção, só simula
+
+cli-help-root-reindex-about = Refaz o índice SQLite a partir do Markdown em wiki/ (a garantia de que o banco pode ser refeito dos arquivos). Recria workspaces e projetos pelo manifesto `_meta.md` de cada um e reindexa todas as páginas. Execute com o servidor parado, em um diretório de dados recém-migrado (limpo)
+
 cli-help-root-compact-about = Recupera páginas livres do banco de dados. Não apaga nada.
 cli-help-root-compact-long-about =
     Recupera páginas livres do banco de dados. Não apaga nada.
@@ -413,7 +432,7 @@ cli-help-root-server-remove-name-help = Nome do perfil a remover
 
 cli-help-root-uninstall-about = Remove as conexões do orvane (hooks, MCP, instruções e skills gerenciadas nos diretórios padrão) de todos os agentes detectados. Só simula sem `--apply`
 cli-help-root-uninstall-apply-help = Altera os arquivos de fato. Sem a opção, imprime o plano de remoção e termina (simulação)
-cli-help-root-uninstall-purge-data-help = Depois de remover as conexões, apaga tudo o que foi lembrado e o que ainda espera por isso (recusa enquanto um servidor o usa). Configurações e tokens ficam. Só faz sentido com `--apply`
+cli-help-root-uninstall-purge-data-help = Depois de remover as conexões, apaga a memória e tudo o que se refere a ela (recusa enquanto um servidor os usa). Só vale com `--apply`
 cli-help-root-uninstall-only-help = Limita a uma parte. Sem a opção: hooks + mcp + instructions + skills
 cli-help-root-uninstall-mcp-name-help = Filtro opcional pelo nome da entrada do servidor MCP. A remoção nunca se guia só pelo nome; com a opção, a entrada precisa corresponder ao nome e a `--mcp-url`
 cli-help-root-uninstall-mcp-url-help = URL do endpoint MCP que identifica as entradas do orvane. O padrão é o endpoint local, o servidor configurado e aqueles a que os hooks instalados enviam
@@ -694,3 +713,43 @@ cli-help-root-message-cancel-project-help = Projeto da caixa de mensagens. Por p
 cli-help-root-message-cancel-id-help = A mensagem a cancelar
 cli-help-root-message-cancel-all-help = Todas
 cli-help-root-message-cancel-json-help = Mostra a resposta em JSON
+
+cli-help-root-run-about = Iniciar um agente em um workstream: o próximo agente sabe onde este parou. As opções do orvane ficam antes do nome do agente; tudo o que vem depois é do próprio agente
+cli-help-root-run-workspace-help = Workspace que contém o workstream gerenciado. O padrão é o `workspace` do marcador `.orvane.toml` mais próximo, senão `default`
+cli-help-root-run-project-help = Outro projeto. O padrão é o projeto do repositório atual
+cli-help-root-run-workstream-help = Selecionar um workstream existente pelo nome em vez do atual
+cli-help-root-run-new-help = Criar e selecionar um novo workstream com este nome
+cli-help-root-run-or-new-help = Com `--workstream NOME`: criar NOME como `--new NOME` faria quando ainda não existe, em vez de falhar. Um NOME existente continua como de costume
+cli-help-root-run-executable-help = Usar outro executável para o agente
+cli-help-root-run-yolo-help = Desativar as perguntas de permissão do agente com a opção perigosa equivalente dele
+cli-help-root-run-fresh-help = Começar uma nova sessão do agente no workstream selecionado em vez de retomar uma existente
+cli-help-root-run-force-unlock-help = Encerrar à força a reserva ativa do workstream selecionado antes de iniciar. Use só quando o processo anterior não existe mais
+cli-help-root-run-no-autowire-help = Não instalar automaticamente, na primeira vez, os hooks e o MCP do orvane para este agente. Também com `run_autowire = false` no config.toml
+cli-help-root-run-no-exit-prompt-help = Voltar ao shell quando o agente termina, sem oferecer o menu para trocar ou repetir. Também com `[run] exit_prompt = false` no config.toml
+cli-help-root-run-require-server-help = Recusar-se a iniciar quando o servidor orvane está inacessível. Sem esta opção o agente inicia assim mesmo, e o que for dito é salvo depois. Também com `run.require_server = true` no config.toml
+cli-help-root-run-profile-help = Aplicar um perfil de ambiente de `[run.profiles.<nome>.env]` no config.toml. Uma entrada posterior de `--env-file` ou `--env` vence na mesma chave
+cli-help-root-run-env-help = Variável de ambiente extra para o agente, `KEY=VALUE`. Pode ser repetida
+cli-help-root-run-env-file-help = Arquivo com linhas KEY=VALUE, aplicadas antes das entradas de `--env`
+cli-help-root-run-harness-help = Agente a iniciar: claude, codex, opencode, pi, crush, omp, kimi, command-code, kiro, grok, antigravity, copilot ou gemini. Um programa seu cujo nome começa com `claude` também serve
+cli-help-root-run-native-args-help = Argumentos do próprio agente, repassados byte a byte e em ordem
+
+cli-help-root-workstreams-about = Listar os workstreams gerenciados recentes que podem ser selecionados neste checkout
+cli-help-root-workstreams-workspace-help = Workspace que contém os workstreams gerenciados. O padrão é o `workspace` do marcador `.orvane.toml` mais próximo, senão `default`
+cli-help-root-workstreams-project-help = Outro projeto. O padrão é o projeto do repositório atual
+cli-help-root-workstreams-limit-help = Máximo de workstreams, o atual primeiro e depois os de atividade mais recente
+cli-help-root-workstreams-json-help = Emitir JSON em vez de linhas legíveis
+
+cli-help-root-rename-workstream-about = Renomear um workstream gerenciado do checkout atual. Só muda o nome: o histórico, os agentes ligados e o workstream que um simples `orvane run` retoma ficam como estão
+cli-help-root-rename-workstream-workspace-help = Workspace que contém o workstream gerenciado. O padrão é o `workspace` do marcador `.orvane.toml` mais próximo, senão `default`
+cli-help-root-rename-workstream-project-help = Outro projeto. O padrão é o projeto do repositório atual
+cli-help-root-rename-workstream-from-help = Nome atual do workstream a renomear. Os nomes são únicos dentro de um checkout, portanto não há ambiguidade onde `run --workstream` funciona
+cli-help-root-rename-workstream-workstream-id-help = Id estável do workstream a renomear, como `workstreams` o mostra. Útil quando o nome atual é difícil de digitar
+cli-help-root-rename-workstream-to-help = Novo nome. As mesmas regras de `run --new`: não vazio, no máximo 128 caracteres, sem caracteres de controle e sem barras
+cli-help-root-rename-workstream-json-help = Emitir JSON em vez de uma linha legível
+
+cli-help-root-workstream-search-about = Pesquisar todo o histórico visível de eventos de um workstream gerenciado
+cli-help-root-workstream-search-query-help = Consulta em linguagem natural ou FTS. Omita para ver os eventos mais recentes
+cli-help-root-workstream-search-workstream-id-help = Workstream a pesquisar. Processos gerenciados o recebem pelo ambiente, portanto agentes normalmente não precisam informá-lo
+cli-help-root-workstream-search-limit-help = Máximo de eventos
+cli-help-root-workstream-search-before-sequence-help = Mostrar a página de eventos anteriores a esta sequência. Não pode ser combinada com uma consulta de texto
+cli-help-root-workstream-search-json-help = Emitir JSON em vez de blocos legíveis

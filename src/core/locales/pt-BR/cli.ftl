@@ -472,6 +472,47 @@ cli-bootstrap-what-is-known = { "\u000A" }O que o orvane sabe agora{ "\u000A" } 
 cli-embed-dry-run = simulação: geraria os embeddings de { $count } página(s); { $skipped } já em dia
 cli-embed-failed = { $failed } página(s) sem embeddings por falha ({ $embedded } geradas, { $skipped } em dia); rode `orvane embed` de novo para tentar outra vez
 
+cli-download-waiting = O servidor está empacotando; isso pode levar alguns minutos...
+cli-download-received = { $size } recebidos
+cli-download-checking = Verificando se está completo...
+cli-download-left-out = deixado de fora: { $path } (um link, ou um arquivo que o servidor não pode ler)
+
+cli-backup-requesting-backup-from-server = pedindo o backup ao servidor
+cli-backup-wrote-backup-to = ✓ backup gravado em { $value0 } ({ $value1 })
+cli-backup-holds = Contém { $pages } página(s) com o histórico delas, e o banco de dados ({ $database }).
+cli-backup-has-config = Contém também o config.toml, com as chaves que há nele. Tokens em arquivos próprios (auth-tokens/, auth.json) não estão nele: guarde-os em outro lugar.
+cli-backup-lacks-config = Não contém config.toml: não há um no diretório de dados do servidor. Guarde o seu em outro lugar, e os tokens em auth-tokens/ e auth.json.
+
+cli-memory-in-use = recusado ({ $command }): um servidor está usando { $path }. Pare-o primeiro e repita.
+cli-memory-in-use-stop = recusado ({ $command }): um servidor está usando { $path }. Pare-o primeiro (`{ $stop }`) e repita.
+
+cli-restore-source-tarball-not-found = tarball de origem { $value0 } não encontrado
+cli-restore-unpacking = { $files } arquivos descompactados
+cli-restore-skipped = orvane: { $count } entrada(s) que não são dados foram ignoradas no pacote de pré-migração
+cli-restore-left-out = orvane: { $count } arquivo(s) do diretório git da wiki no backup ficaram de fora, porque o git poderia executá-los ou segui-los ({ $files }); a configuração git da wiki foi refeita
+cli-restore-backup-config-invalid-toml = o config.toml do backup não é TOML válido; os dados atuais não foram alterados
+cli-restore-explicit-config-pepper-mismatch = A restauração parou antes da troca dos dados, porque as chaves de API do backup exigem outro pepper. Defina o [auth].token_pepper original na configuração explícita em { $value0 } ou por ORVANE_AUTH__TOKEN_PEPPER antes de tentar de novo.
+cli-restore-restored = restaurado { $value0 } -> { $value1 }
+cli-restore-holds = Contém { $pages } página(s) e { $sessions } sessão(ões), até { $date }. Nada nela se apaga pelo tempo que passou desde então.
+cli-restore-restored-the-backup-s-config-toml = o config.toml do backup foi restaurado
+cli-restore-kept-explicit-config = A configuração explícita em { $value0 } foi mantida. A cópia do backup está em { $value1 }. Revise-a antes de adotá-la, porque uma configuração pode executar comandos e redirecionar dados.
+cli-restore-kept-config = o config.toml atual foi mantido; a cópia do backup está em { $value0 }. Uma configuração pode executar comandos e redirecionar dados: revise-a antes de adotá-la, ou repita com --with-config para restaurá-la no lugar.
+cli-restore-ended = O que terminou desde então continua terminado: { $keys } chave(s), { $people } conta(s), { $rights } direito(s), { $projects } projeto(s) expurgado(s), { $sessions } sessão(ões) expurgada(s).
+cli-restore-valid-again = Não havia aqui um banco de dados para comparar, por isso chaves, contas e direitos estão como em { $date }. O que foi revogado, desativado, fechado ou expurgado desde então volta a valer: veja `orvane api-key list` e `orvane user list` quando o servidor estiver rodando.
+
+cli-reset-would-remove = removeria { $value0 }
+cli-reset-dry-run-pass-confirm-to-wipe = (simulação; use --confirm para apagar)
+cli-reset-done = A memória em { $path } está vazia agora. Configurações, tokens e modelos ficaram como estavam.
+
+cli-reindex-opening-store-for-reindex = abrindo o banco de dados para reindexar
+cli-reindex-opening-wiki = abrindo a wiki
+cli-reindex-rebuilding-index-from-wiki = refazendo o índice a partir de wiki/
+cli-reindex-left = { $files } arquivos por ler
+cli-reindex-not-empty = recusado: o banco SQLite não está vazio ({ $value0 }). `orvane reindex` refaz um banco derivado limpo a partir dos arquivos da wiki; não conserta um índice existente. Um servidor que inicia sem banco de dados faz o mesmo, então talvez já esteja feito. Senão, pare o servidor, faça um backup, mova ou remova { $value1 } e repita. O que só existe no banco (sessões, eventos, passagens, usuários, auditoria, vetores, contadores) não é refeito a partir do Markdown.
+cli-reindex-reindexed = { $value0 } páginas reindexadas em { $value1 } projeto(s) e { $value2 } workspace(s) de { $value3 }
+cli-reindex-fault = diferente do que diz o arquivo: { $path } ({ $fault })
+cli-reindex-lost = Sessões, eventos, passagens, contas, chaves e versões anteriores do banco de dados não estão nos arquivos e não voltaram. { $closed } projeto(s) continuam fechados a outros; os acessos precisam ser dados de novo.
+
 cli-compact-unconfirmed =
     compact regrava o banco de dados inteiro sob trava exclusiva: toda gravação espera até o fim, e é preciso espaço livre em disco mais ou menos do tamanho do próprio banco.
 
@@ -1005,3 +1046,32 @@ cli-message-cancelled =
         [one] { $count } mensagem cancelada em { $workspace }/{ $project }.
        *[other] { $count } mensagens canceladas em { $workspace }/{ $project }.
     }
+
+cli-run-no-directory = não foi possível ler o diretório atual; entre no diretório do seu projeto
+cli-run-unknown-agent = valor inválido '{ $name }' para harness; esperado um de: { $names }, ou qualquer nome `claude*`
+cli-run-missing-program = `{ $program }` não foi encontrado no PATH; instale-o ou passe `--executable <caminho>` antes do nome do agente
+cli-run-invalid-variable = entradas de ambiente têm a forma KEY=VALUE
+cli-run-unknown-profile = não há perfil `{ $name }` no config.toml; adicione `[run.profiles.{ $name }.env]`
+cli-run-not-started = ao abrir o workstream gerenciado; o agente não foi iniciado
+cli-run-without-server = orvane: nada responde em { $server }. { $agent } inicia assim mesmo; o que for dito agora é salvo com o próximo `orvane run`, ou por `orvane recover`.
+cli-run-not-saved = orvane: esta conversa ainda não está no servidor ({ $error }). O próximo `orvane run` a salva, ou `orvane recover`.
+cli-run-saved-later = orvane: o servidor está inacessível, então esta conversa é salva com o próximo `orvane run`, ou por `orvane recover`.
+cli-run-no-session = orvane: nenhuma sessão de { $agent } foi encontrada, então nada foi salvo. Conecte-o com `orvane install-hooks --agent { $name } --apply`.
+cli-run-still-waits = orvane: uma conversa com { $agent } em { $directory } ainda não está no servidor ({ $error })
+cli-run-other-server = ela pertence a { $server }, e este checkout usa outro servidor agora
+cli-recover-runs = { "  " }runs:  { $saved } conversa(s) salva(s), { $waiting } ainda esperando
+cli-workstreams-heading = Workstreams gerenciados deste checkout (* é o atual):
+cli-workstreams-none = Nenhum workstream gerenciado para este checkout.
+cli-workstreams-no-linked-harnesses = nenhum agente ligado
+cli-rename-workstream-done = Workstream '{ $from }' renomeado para '{ $to }'.
+cli-workstream-search-nothing = Nenhum evento correspondente neste workstream.
+cli-run-needs-agent = --executable exige um agente explícito; tente `orvane run --executable <caminho> codex`
+cli-run-no-agent = nenhuma sessão de um agente foi encontrada para este diretório; inicie um explicitamente, por exemplo com `orvane run claude`
+cli-run-connected = orvane: { $agent } foi conectado, para que saiba o que foi feito aqui
+cli-run-not-connected = orvane: não foi possível conectar o agente ({ $error }); ele inicia assim mesmo
+cli-run-menu-heading = ✓ orvane: { $harness } terminou com sucesso no workstream '{ $workstream }'.
+cli-run-menu-switch = { "  " }{ $number }) mudar para { $name }
+cli-run-menu-again = { "  " }r) executar { $harness } de novo
+cli-run-menu-quit = { "  " }q) sair (padrão)
+cli-run-menu-prompt = Escolha [q]:
+cli-run-menu-invalid = Escolha um número da lista, r ou q.

@@ -1,0 +1,186 @@
+"""`orvane run`: whichever agent comes next, it knows where the last one has stopped."""
+
+import contextlib
+import json
+import os
+import pathlib
+import pty
+import signal
+import subprocess
+import sys
+import unittest
+
+import harness
+
+# An agent as orvane sees one: hooks that it runs, a transcript that it writes, a screen, a status. A prompt beginning with "!" is a
+# command for it; "/clear" goes on in a new session.
+AGENT = '''#!{python}
+import json, os, subprocess, sys, uuid
+arguments = sys.argv[1:]
+if "--version" in arguments:
+    sys.exit(print("1.2.3") or 0)
+session = arguments[arguments.index("--resume") + 1] if "--resume" in arguments else str(uuid.uuid4())
+prompts = arguments[arguments.index("-p") + 1:] if "-p" in arguments else []
+
+def hook(event, **payload):
+    payload = json.dumps({{"session_id": session, "cwd": os.getcwd(), **payload}})
+    return subprocess.run([{program!r}, "hook", "--event", event, "--agent", "claude-code"], input=payload, capture_output=True,
+                          text=True, check=True).stdout
+
+def record(kind, text):
+    path = os.path.expanduser(f"~/.claude/projects/-shop/{{session}}.jsonl")
+    os.makedirs(os.path.dirname(path), exist_ok=True)
+    with open(path, "a") as file:
+        file.write(json.dumps({{"type": kind, "uuid": str(uuid.uuid4()), "timestamp": {time}, "cwd": os.getcwd(),
+                                "sessionId": session, "message": {{"role": kind, "content": text}}}}) + "\\n")
+
+print("told:", hook("session-start", source="resume" if "--resume" in arguments else "startup"))
+for prompt in prompts:
+    if prompt == "/clear":
+        hook("session-end", reason="clear")
+        session = str(uuid.uuid4())
+        hook("session-start", source="clear")
+        continue
+    if prompt.startswith("!"):
+        subprocess.run(prompt[1:], shell=True)
+        continue
+    record("user", prompt)
+    record("assistant", "Answer to " + prompt)
+hook("session-end", reason="exit")
+sys.exit(3 if prompts else 0)
+'''
+TIME = '__import__("datetime").datetime.now(__import__("datetime").timezone.utc).isoformat().replace("+00:00", "Z")'
+
+
+class RunTest(harness.TestCase):
+    def setUp(self):
+        super().setUp()
+        self.shop = pathlib.Path(self.directory) / "shop"
+        self.shop.mkdir()
+        agent = pathlib.Path(self.directory) / "bin" / "claude"
+        agent.parent.mkdir()
+        agent.write_text(AGENT.format(python=sys.executable, program=harness.PROGRAM, time=TIME))
+        agent.chmod(0o755)
+        self.server = self.start_server()
+
+    def environment(self, **variables):
+        environment = harness.environment(self.directory, ORVANE_DATA_DIR=self.server.data_dir, ORVANE_SERVER_URL=self.server.url,
+                                          **{"ORVANE_RUN_AUTOWIRE": "false", **variables})
+        environment["PATH"] = os.path.join(self.directory, "bin") + ":" + environment["PATH"]
+        return environment
+
+    def orvane(self, *words, status=0, **variables):
+        run = subprocess.run([harness.PROGRAM, *words], stdin=subprocess.DEVNULL, capture_output=True, text=True, timeout=60,
+                             cwd=self.shop, env=self.environment(**variables))
+        self.assertEqual(run.returncode, status, run.stdout + run.stderr)
+        return run
+
+    def claude(self, *prompts, options=(), status=3):
+        """Returns what the agent was told."""
+        return self.orvane("run", *options, "claude", "-p", *prompts, status=status).stdout
+
+    def workstreams(self):
+        return json.loads(self.orvane("workstreams", "--json").stdout)
+
+    def said(self, workstream):
+        events = json.loads(self.orvane("workstream-search", "--json", "--workstream-id", workstream).stdout)
+        return [event["content"] for event in reversed(events) if event["kind"] == "message"]
+
+    def test_the_next_conversation_knows_the_last_one(self):
+        self.assertNotIn("managed workstream", self.claude("Where is the cache?"))
+        told = self.claude("And now?", options=["--fresh"])
+        self.assertIn("### claude-code · user · event 1\\nWhere is the cache?", told)
+        self.assertIn("Answer to Where is the cache?", told)
+        self.assertNotIn("pending handoff", told)  # which would tell the same
+        [workstream] = self.workstreams()
+        self.assertEqual((workstream["name"], workstream["linked_harnesses"]), ("default", ["claude-code"]))
+        self.assertEqual(self.said(workstream["workstream_id"]),
+                         ["Where is the cache?", "Answer to Where is the cache?", "And now?", "Answer to And now?"])
+        # Resumed, it hears nothing of what it said itself, and nothing is kept twice.
+        self.assertNotIn("And now?", self.claude("Third."))
+        self.assertEqual(len(self.said(workstream["workstream_id"])), 6)
+
+    def test_a_conversation_is_followed_and_no_other(self):
+        self.claude("First.", "/clear", "Second.", '!claude -p "Of a helper."')
+        [workstream] = self.workstreams()
+        self.assertEqual(self.said(workstream["workstream_id"]), ["First.", "Answer to First.", "Second.", "Answer to Second."])
+
+    def test_nothing_is_lost_without_the_server(self):
+        self.claude("One.", f"!kill -9 {self.server.process.pid}", "Two.")
+        self.server.process.wait(10)
+        self.claude("Three.", options=["--fresh"])
+        self.orvane("run", "--require-server", "claude", "-p", "No.", status=1)
+        self.server = self.start_server(port=self.server.port)
+        self.assertIn('"saved": 2', self.orvane("recover", "--json").stdout)
+        [workstream] = self.workstreams()
+        self.assertEqual([text for text in self.said(workstream["workstream_id"]) if not text.startswith("Answer")],
+                         ["One.", "Two.", "Three."])
+
+    def test_a_launcher_that_was_killed_has_its_work_saved_by_the_next(self):
+        self.claude("One.", "!kill -9 $(ps -o ppid= -p $PPID)", status=-signal.SIGKILL)
+        refusal = self.orvane("run", "claude", "-p", "Two.", status=3)
+        self.assertEqual(refusal.stderr, "")
+        [workstream] = self.workstreams()
+        self.assertIn("One.", self.said(workstream["workstream_id"]))
+
+    def test_one_agent_at_a_time(self):
+        program = harness.PROGRAM
+        told = self.claude(f"!{program} run claude -p Other. 2>&1; {program} run --new second claude -p Other. >/dev/null")
+        self.assertIn("workstream is already active: owned by", told)
+        self.assertEqual({each["name"] for each in self.workstreams()}, {"default", "second"})
+        self.orvane("rename-workstream", "--from", "second", "--to", "cache")
+        self.assertIn("already taken", self.orvane("rename-workstream", "--from", "cache", "--to", "default", status=1).stderr)
+        self.claude("Go on.", options=["--workstream", "cache"])
+        self.assertEqual(self.workstreams()[0]["name"], "cache")
+
+    def test_what_opens_no_session_opens_no_run(self):
+        self.assertEqual(self.orvane("run", "claude", "--version").stdout, "1.2.3\n")
+        self.assertEqual(self.workstreams(), [])
+        self.assertIn("expected one of: claude, codex", self.orvane("run", "clod", status=1).stderr)
+
+    def test_an_agent_is_connected_once(self):
+        settings = pathlib.Path(self.directory) / ".claude/settings.json"
+        connects = {"ORVANE_RUN_AUTOWIRE": "true", "ORVANE_AUTH_TOKEN": "of-its-user"}
+        run = self.orvane("run", "claude", "-p", "Hello.", status=3, **connects)
+        self.assertTrue(run.stdout.startswith("told:"))
+        self.assertIn("connected Claude Code", run.stderr)
+        self.assertIn("hook --event session-start", settings.read_text())
+        self.assertNotIn("of-its-user", settings.read_text())
+        settings.unlink()
+        self.assertEqual(self.orvane("run", "claude", "-p", "Hello.", status=3, **connects).stderr, "")
+        self.assertFalse(settings.exists())
+
+    def test_the_last_agent_is_the_usual_one(self):
+        self.assertIn("no session of an agent was found", self.orvane("run", status=1).stderr)
+        self.claude("Hello.")
+        self.assertIn("told:", self.orvane("run").stdout)
+
+    def test_on_a_terminal_the_work_goes_on(self):
+        process, terminal = pty.fork()
+        if process == 0:
+            os.chdir(self.shop)
+            os.execve(harness.PROGRAM, [harness.PROGRAM, "run", "claude"], self.environment())
+        seen = b""
+        for question, answer in (b"Select [q]:", b"9\n"), (b"Choose a listed number", b"r\n"), (b"Select [q]:", b"q\n"):
+            while question not in seen:
+                seen += os.read(terminal, 65536)
+            seen = b""
+            os.write(terminal, answer)
+        with contextlib.suppress(OSError):  # so a terminal ends
+            while os.read(terminal, 65536):
+                pass
+        self.assertEqual(os.waitpid(process, 0)[1], 0)
+
+    def test_forgotten_sessions_stay_forgotten(self):
+        self.claude("A secret.")
+        [workstream] = self.workstreams()
+        [transcript] = (pathlib.Path(self.directory) / ".claude/projects/-shop").iterdir()
+        self.wait_until(lambda: not harness.waiting_events(self.server.data_dir))
+        self.orvane("purge-session", "--session-id", transcript.stem, "--workspace", "default", "--project", "shop", "--confirm")
+        self.assertEqual(self.said(workstream["workstream_id"]), [])
+        self.claude("More.")
+        self.assertNotIn("A secret.", self.said(workstream["workstream_id"]))
+
+
+if __name__ == "__main__":
+    unittest.main()
