@@ -1,5 +1,6 @@
 #include "cli/commands/read_page.h"
 
+#include <filesystem>
 #include <fmt/format.h>
 
 #include "admin/read_page.h"
@@ -23,6 +24,8 @@ std::string text_of(const admin::PageAnswer& page, const Localizer& localizer) {
   std::string text;
   if (page.title) text += fmt::format("# {}\n", terminal_safe_line(*page.title));
   text += localizer.text("cli-read-page-path", {{"path", terminal_safe_line(page.path)}}) + "\n";
+  if (std::error_code unknown; page.file && std::filesystem::exists(*page.file, unknown))
+    text += localizer.text("cli-read-page-file", {{"path", terminal_safe_line(*page.file)}}) + "\n";
   if (page.expired) text += localizer.text("cli-read-page-expired") + "\n";
   text += "\n" + terminal_safe_text(page.body);
   return text.ends_with('\n') && !page.body.empty() ? text : text + "\n";

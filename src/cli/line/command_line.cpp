@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <numeric>
 #include <utility>
 
 #include "base/text.h"
@@ -151,6 +152,38 @@ void check_bounds(const Argument& argument, std::string_view text) {
     check(record::from_json<std::int64_t>(given, record::Source::texts));
 }
 
+// How many letters have to be put in, taken out or changed to make one word of the other.
+std::size_t distance(std::string_view a, std::string_view b) {
+  std::vector<std::size_t> row(b.size() + 1);
+  std::iota(row.begin(), row.end(), 0u);
+  for (std::size_t i = 0; i < a.size(); ++i) {
+    std::size_t diagonal = std::exchange(row[0], i + 1);
+    for (std::size_t j = 0; j < b.size(); ++j)
+      diagonal = std::exchange(row[j + 1],
+                               std::min({row[j] + 1, row[j + 1] + 1, diagonal + (a[i] != b[j])}));
+  }
+  return row.back();
+}
+
+// Names of agents and tools are long, and people type their beginnings.
+std::string explain_unknown(std::string_view typed, const record::Names& names) {
+  std::vector<std::string_view> accepted;
+  std::string_view likely;
+  std::size_t least = 3;
+  for (const record::Name& entry : names.all()) {
+    accepted.push_back(entry.name);
+    const bool is_beginning = typed.size() > 2 && entry.name.starts_with(typed);
+    const std::size_t letters = is_beginning ? 0 : distance(typed, entry.name);
+    if (letters < std::min(least, typed.size())) {
+      least = letters;
+      likely = entry.name;
+    }
+  }
+  return fmt::format("unknown variant `{}`{}{}", typed,
+                     likely.empty() ? "" : fmt::format(": did you mean `{}`?", likely),
+                     record::expected_names(accepted, "variants"));
+}
+
 void Reader::set(const Found& found, std::string_view value) {
   const Argument& argument = *found.argument;
   if (is_given(argument) && !argument.add)
@@ -170,7 +203,11 @@ void Reader::set(const Found& found, std::string_view value) {
   } catch (const std::runtime_error& error) {
     std::vector<std::string> details = {argument.usage()};
     if (!value.empty() && !argument.is_secret) details.emplace_back(value);
-    if (argument.read || !argument.is_secret) details.emplace_back(error.what());
+    const record::Names* const names = argument.read ? nullptr : argument.type().names();
+    if (names && !names->find(value))
+      details.push_back(explain_unknown(value, *names));
+    else if (argument.read || !argument.is_secret)
+      details.emplace_back(error.what());
     throw UsageError("cli-parse-invalid-value", std::move(details));
   }
 }

@@ -1,6 +1,6 @@
 # Command-line help. IDs follow command/argument paths, never translated command names.
 
-cli-help-root-about = `orvane` binary entry point.
+cli-help-root-about = The memory of AI coding agents, on your own machine.
 cli-help-root-language-help = Language for human output (en or pt-BR)
 cli-help-root-data-dir-help = Override the data directory
 cli-help-root-data-dir-long-help =
@@ -406,7 +406,7 @@ cli-help-root-restore-page-workspace-help = Workspace name. Defaults to the near
 cli-help-root-restore-page-project-help = Project name. When omitted, auto-derived from the current project
 cli-help-root-restore-page-json-help = Emit the server response as JSON
 
-cli-help-root-hook-about = Emit a single lifecycle hook natively (reads the event payload from stdin), avoiding a shell spawn. Used by the WindowsNative hook config; mirrors hooks/<agent>/<event>.sh
+cli-help-root-hook-about = Report one event of an agent, which it describes on standard input. Agents run this by themselves: `orvane install-hooks` tells them to
 cli-help-root-hook-event-help = Lifecycle event, e.g. `pre-tool-use`, `session-start`
 cli-help-root-hook-agent-help = Agent name to attribute the event to, e.g. `claude-code`
 cli-help-root-hook-server-url-help = Base URL of the orvane hook server. Empty or omitted means the `server_url` of this install's config

@@ -35,7 +35,7 @@ cli-server-unknown = No server profile named `{ $name }`.
 
 cli-http-unreachable = could not reach { $value0 }.{ $value1 }
 cli-http-configured-server-hint = { "\u000A" }ORVANE_SERVER_URL is set to { $value0 } but nothing answered (refused or timed out). Check the server is running, the port is reachable from this host, and (if remote) any firewall + bearer-token config matches.
-cli-http-default-server-hint = { "\u000A" }ORVANE_SERVER_URL is NOT set; the CLI defaulted to { $value0 } and nothing answered (refused or timed out). If your server lives on another machine (e.g. a homelab), `export ORVANE_SERVER_URL=http://<server>:49374` and (if auth is on) `export ORVANE_AUTH_TOKEN=<token>` before re-running.
+cli-http-default-server-hint = { "\u000A" }ORVANE_SERVER_URL is NOT set; the CLI defaulted to { $value0 } and nothing answered (refused or timed out). If your server belongs on this machine, `orvane status` says how to start it. If it lives on another machine (e.g. a homelab), `export ORVANE_SERVER_URL=http://<server>:49374` and (if auth is on) `export ORVANE_AUTH_TOKEN=<token>` before re-running.
 cli-http-request-failed = HTTP request to { $value0 } failed
 cli-http-server-response = { $method } { $path }: server returned { $status }: { $detail }
 cli-http-server-response-empty = { $method } { $path }: server returned { $status }
@@ -130,6 +130,7 @@ cli-recent-no-recent-pages = no recent pages
 cli-recent-page-s = { $value0 } page(s):
 
 cli-read-page-path = path: { $path }
+cli-read-page-file = file: { $path }
 cli-read-page-expired = expired: true
 cli-read-page-nothing-given = provide a query (positional) or --path <wiki-path>
 cli-read-page-blank-query = search query was passed empty; specify a query or --path <wiki-path>
@@ -391,7 +392,9 @@ cli-auth-enable-hooks-kept = hooks: have a key of their own for this server, in 
 cli-auth-enable-mcp-renewed = mcp { $client }: re-registered in { $path } so it reads the token without holding it
 cli-auth-enable-mcp-other = mcp { $client }: targets { $url }, another server; left unchanged
 cli-auth-enable-mcp-by-hand = mcp { $client }: needs a manual change: { $reason }
-cli-auth-enable-restart = Restart the orvane server for it to require the token.
+cli-auth-enable-restart = Start the server anew for it to require the token: `{ $command }`
+cli-auth-enable-required = The server requires the token already.
+cli-api-key-no-user = The server has no account for { $user } yet. Make one first: `{ $orvane } user add-human --username { $user }`
 
 cli-check-diff-not-a-git-repository = `{ $value0 }` is not inside a git repository
 cli-check-diff-invalid-git-revision = invalid git revision `{ $value0 }`: { $value1 }

@@ -1,6 +1,6 @@
 # Ajuda da linha de comando. Os IDs seguem o caminho de comandos e argumentos, nunca nomes traduzidos.
 
-cli-help-root-about = Ponto de entrada do executável `orvane`.
+cli-help-root-about = A memória dos agentes de programação, na sua própria máquina.
 cli-help-root-language-help = Idioma dos textos para pessoas (en ou pt-BR)
 cli-help-root-data-dir-help = Usa outro diretório de dados
 cli-help-root-data-dir-long-help =
@@ -406,7 +406,7 @@ cli-help-root-restore-page-workspace-help = Nome do workspace. Por padrão, o `w
 cli-help-root-restore-page-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
 cli-help-root-restore-page-json-help = Emite a resposta do servidor como JSON
 
-cli-help-root-hook-about = Emite um único evento de ciclo de vida sem abrir um shell (lê os dados do evento da entrada padrão). É usado pela configuração de hooks WindowsNative; equivale a hooks/<agent>/<event>.sh
+cli-help-root-hook-about = Relata um evento de um agente, descrito na entrada padrão. Os próprios agentes executam isto: `orvane install-hooks` os ensina
 cli-help-root-hook-event-help = Evento de ciclo de vida, por exemplo `pre-tool-use`, `session-start`
 cli-help-root-hook-agent-help = Nome do agente ao qual atribuir o evento, por exemplo `claude-code`
 cli-help-root-hook-server-url-help = URL base do servidor de hooks do orvane. Vazia ou omitida, vale a `server_url` da configuração desta instalação

@@ -35,7 +35,7 @@ cli-server-unknown = Não há perfil de servidor chamado `{ $name }`.
 
 cli-http-unreachable = não foi possível acessar { $value0 }.{ $value1 }
 cli-http-configured-server-hint = { "\u000A" }ORVANE_SERVER_URL está definida como { $value0 }, mas nada respondeu (conexão recusada ou tempo esgotado). Verifique se o servidor está em execução, se a porta pode ser acessada a partir desta máquina e, no caso de um servidor remoto, se o firewall e o bearer token estão configurados corretamente.
-cli-http-default-server-hint = { "\u000A" }ORVANE_SERVER_URL NÃO está definida; a CLI usou o padrão { $value0 } e nada respondeu (conexão recusada ou tempo esgotado). Se o seu servidor fica em outra máquina (um homelab, por exemplo), execute `export ORVANE_SERVER_URL=http://<server>:49374` e, se a autenticação estiver ativada, `export ORVANE_AUTH_TOKEN=<token>` antes de tentar de novo.
+cli-http-default-server-hint = { "\u000A" }ORVANE_SERVER_URL NÃO está definida; o programa usou { $value0 } e nada respondeu (recusa ou tempo esgotado). Se o servidor é o desta máquina, `orvane status` diz como iniciá-lo. Se ele está em outra máquina, `export ORVANE_SERVER_URL=http://<servidor>:49374` e (se há autenticação) `export ORVANE_AUTH_TOKEN=<token>` antes de repetir.
 cli-http-request-failed = a requisição HTTP para { $value0 } falhou
 cli-http-server-response = { $method } { $path }: o servidor retornou { $status }: { $detail }
 cli-http-server-response-empty = { $method } { $path }: o servidor retornou { $status }
@@ -130,6 +130,7 @@ cli-recent-no-recent-pages = nenhuma página recente
 cli-recent-page-s = { $value0 } página(s):
 
 cli-read-page-path = caminho: { $path }
+cli-read-page-file = arquivo: { $path }
 cli-read-page-expired = expirada: true
 cli-read-page-nothing-given = informe uma consulta (posicional) ou --path <wiki-path>
 cli-read-page-blank-query = a consulta foi passada vazia; informe uma consulta ou --path <wiki-path>
@@ -395,7 +396,9 @@ cli-auth-enable-hooks-kept = hooks: têm uma chave própria para este servidor, 
 cli-auth-enable-mcp-renewed = mcp { $client }: registrado de novo em { $path }; lê o token sem guardá-lo
 cli-auth-enable-mcp-other = mcp { $client }: aponta para { $url }, outro servidor; ficou como estava
 cli-auth-enable-mcp-by-hand = mcp { $client }: precisa de uma mudança manual: { $reason }
-cli-auth-enable-restart = Reinicie o servidor do orvane para que ele exija o token.
+cli-auth-enable-restart = Reinicie o servidor para que ele exija o token: `{ $command }`
+cli-auth-enable-required = O servidor já exige o token.
+cli-api-key-no-user = O servidor ainda não tem uma conta para { $user }. Crie uma antes: `{ $orvane } user add-human --username { $user }`
 
 cli-check-diff-not-a-git-repository = `{ $value0 }` não está dentro de um repositório git
 cli-check-diff-invalid-git-revision = revisão git inválida `{ $value0 }`: { $value1 }
