@@ -143,5 +143,25 @@ class BackupTest(TestCase):
         self.assertIn("notes/plan.md", self.checked("search", "pears", "--project", "shop"))
 
 
+    def test_whatever_people_write_an_export_is_one_that_others_can_read(self):
+        self.start_server()
+        self.write("notes/plan.md", "see [[notes/idea]], with ghp_abcdefghijklmnopqrstuvwxyz0123456789")
+        self.write("notes/index.md", "a page")
+        [folder] = [folder for folder, _, names in os.walk(self.data("data/wiki")) if "plan.md" in names]
+        with open(os.path.join(folder, "idea.md"), "w", encoding="utf-8") as file:
+            file.write("---\ntitle: [not closed\nstale_after: soon\n---\nan idea\n")
+        result = self.run_program("--data-dir", self.data("data"), "export-okf", "--project", "shop", "--to", "okf.tar.gz")
+        self.assertEqual(result.returncode, 0, result.stderr)
+        self.assertIn("`stale_after` on notes/idea.md is not a valid OKF", result.stderr)
+        with tarfile.open(self.data("okf.tar.gz")) as tar:
+            texts = {name: tar.extractfile(name).read().decode() for name in tar.getnames()}
+        self.assertEqual(list(texts)[0], "index.md")
+        self.assertEqual(set(texts), {"index.md", "notes/plan.md", "notes/idea.md", "notes/index-page.md"})
+        self.assertTrue(texts["index.md"].startswith('---\nokf_version: "0.3"\n---\n'), texts["index.md"])
+        self.assertIn("see [notes/idea](idea.md), with [REDACTED:github_token]", texts["notes/plan.md"])
+        self.assertIn("type: Note", texts["notes/idea.md"])
+        self.assertNotIn("soon", texts["notes/idea.md"])
+
+
 if __name__ == "__main__":
     unittest.main()

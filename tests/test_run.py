@@ -155,21 +155,34 @@ class RunTest(harness.TestCase):
         self.claude("Hello.")
         self.assertIn("told:", self.orvane("run").stdout)
 
-    def test_on_a_terminal_the_work_goes_on(self):
+    def talk(self, directory, words, *dialogue):
+        """Answers each question of a command on a terminal."""
         process, terminal = pty.fork()
         if process == 0:
-            os.chdir(self.shop)
-            os.execve(harness.PROGRAM, [harness.PROGRAM, "run", "claude"], self.environment())
-        seen = b""
-        for question, answer in (b"Select [q]:", b"9\n"), (b"Choose a listed number", b"r\n"), (b"Select [q]:", b"q\n"):
+            os.chdir(directory)
+            os.execve(harness.PROGRAM, [harness.PROGRAM, *words], self.environment())
+        for question, answer in dialogue:
+            seen = b""
             while question not in seen:
                 seen += os.read(terminal, 65536)
-            seen = b""
             os.write(terminal, answer)
         with contextlib.suppress(OSError):  # so a terminal ends
             while os.read(terminal, 65536):
                 pass
         self.assertEqual(os.waitpid(process, 0)[1], 0)
+
+    def test_on_a_terminal_the_work_goes_on(self):
+        self.talk(self.shop, ["run", "claude"], (b"Select [q]:", b"9\n"), (b"Choose a listed number", b"r\n"),
+                  (b"Select [q]:", b"q\n"))
+
+    def test_work_is_found_from_anywhere(self):
+        self.assertIn("no workstream to go on with", self.orvane("continue", status=1).stderr)
+        self.claude("First.")
+        self.claude("Second.", options=["--new", "cache"])
+        self.talk("/", ["continue"], (b"continuing workstream 'cache' of default/shop", b""), (b"Select [q]:", b"\n"))
+        self.talk("/", ["resume", "--all", "--search", "DEF"], (b"1) default  default/shop", b"2\n"),
+                  (b"Choose a listed number", b"1 claude\n"), (b"in workstream 'default'", b"\n"))
+        self.assertEqual(self.workstreams()[0]["name"], "default")
 
     def test_forgotten_sessions_stay_forgotten(self):
         self.claude("A secret.")

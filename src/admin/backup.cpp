@@ -1,6 +1,5 @@
 #include "admin/backup.h"
 
-#include <algorithm>
 #include <fmt/format.h>
 
 #include "base/url.h"
@@ -8,16 +7,23 @@
 
 namespace orvane::admin {
 
-http::Response download(std::string_view name, files::SharedFile file, const std::vector<std::string>& left_out) {
+http::Response download(std::string_view name, files::SharedFile file, const std::vector<std::string>& notes) {
   http::Response response{.file = std::make_shared<const files::SharedFile>(std::move(file))};
   response.headers.add("content-type", "application/gzip");
   response.headers.add("content-disposition", fmt::format("attachment; filename=\"{}\"", name));
-  // Readers refuse long headers. The log names them all.
-  constexpr std::size_t most = 20;
-  json::Array named;
-  for (const std::string& path : left_out)
-    if (named.size() < most) named.emplace_back(percent_encode(path));
-  if (!named.empty()) response.headers.add(left_out_header, json::write(named));
+  // Readers refuse long headers.
+  constexpr std::size_t most = 4096;
+  json::Array sent;
+  std::size_t size = 0;
+  for (const std::string& note : notes) {
+    const std::string encoded = percent_encode(note);
+    if ((size += encoded.size()) > most) {
+      sent.emplace_back(percent_encode(fmt::format("... {} more", notes.size() - sent.size())));
+      break;
+    }
+    sent.emplace_back(encoded);
+  }
+  if (!sent.empty()) response.headers.add(notes_header, json::write(sent));
   return response;
 }
 

@@ -11,6 +11,8 @@
 #include "store/projects/workspaces.h"
 #include "store/sessions/sessions.h"
 
+#include "wiki/migration_archive.h"
+
 namespace orvane::admin {
 namespace {
 
@@ -250,6 +252,7 @@ PurgeProjectReport purge_project(const PurgeProjectRequest& request, const Conte
   static_cast<project_changes::Purge&>(report) = std::move(purged.rows);
   if (context.active_projects) context.active_projects->forget_project(project.scope.project);
   (purged.warning ? report.files_failed : report.files_deleted) = std::move(purged.files);
+  if (const auto archive = backup::receipt(context.config.data_dir)) report.still_in_archive = archive->archive_path;
   around.warn(purged.warning);
   around.finish();
   report.checkpoint = around.checkpoint();
@@ -414,6 +417,7 @@ const record::Table& PurgeProjectReport::table() {
       required<&R::workstream_ids>("workstream_ids"),
       required<&R::files_deleted>("files_deleted"),
       required<&R::files_failed>("files_failed"),
+      optional<&R::still_in_archive>("still_in_archive").left_out(),
       required<&R::compacted>("compacted"),
       optional<&R::pre_checkpoint>("pre_checkpoint").left_out(),
       optional<&R::checkpoint>("checkpoint").left_out(),

@@ -118,6 +118,7 @@ struct PurgeProjectReport : project_changes::Purge {
   std::string label;
   std::vector<std::string> files_deleted;
   std::vector<std::string> files_failed;
+  std::optional<std::string> still_in_archive;  // see wiki/migration_archive.h
   bool compacted = false;
   std::optional<std::string> pre_checkpoint;
   std::optional<std::string> checkpoint;

@@ -18,6 +18,7 @@
 #include "admin/curator.h"
 #include "admin/delete_page.h"
 #include "admin/embed.h"
+#include "admin/export_okf.h"
 #include "admin/forget_sweep.h"
 #include "admin/grants.h"
 #include "admin/handoffs.h"
@@ -60,10 +61,13 @@ http::Response refuse(int status, std::string_view text) {
 
 // --- Requests and answers ------------------------------------------------------------------------
 
+// What changes something has a body, unless it says otherwise.
+enum class InputIn { body, query };
+
 // Returns the answer to a request that does not fit the record.
 std::optional<http::Response> read_input(const http::Request& request, const record::Table& table,
-                                         void* input) {
-  if (request.method != "GET" && request.method != "HEAD")
+                                         void* input, InputIn place) {
+  if (place == InputIn::body && request.method != "GET" && request.method != "HEAD")
     return http::read_body(request, table, input);
   try {
     table.read(record::members_of_query(table, request.query), input, record::Source::texts);
@@ -124,10 +128,11 @@ http::Response response(const Answer& answer) {
 }
 
 template <class Input, class Answer>
-http::Handler operation(const Services& services, Answer (*run)(const Input&, const Context&)) {
-  return [services, run](const http::Request& request) {
+http::Handler operation(const Services& services, Answer (*run)(const Input&, const Context&),
+                        InputIn place = InputIn::body) {
+  return [services, run, place](const http::Request& request) {
     Input input;
-    if (auto refusal = read_input(request, Input::table(), &input)) return *std::move(refusal);
+    if (auto refusal = read_input(request, Input::table(), &input, place)) return *std::move(refusal);
     return answer(request, [&] {
       return response(run(input, Context{services, request, caller_of(request)}));
     });
@@ -173,6 +178,7 @@ http::Router routes(Services services) {
   router.post("/admin/sessions/backfill-summaries", operation(services, backfill_summaries));
   router.post("/admin/commit", operation(services, commit));
   router.post("/admin/backup", operation(services, backup));
+  router.post("/admin/export-okf", operation(services, export_okf, InputIn::query));
   router.post("/admin/write-page", operation(services, write_page));
   router.post("/admin/delete-page", operation(services, delete_page));
   router.post("/admin/restore-page", operation(services, restore_page));

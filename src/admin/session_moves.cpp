@@ -17,6 +17,8 @@
 #include "store/sessions/consolidation_queue.h"
 #include "store/sessions/sessions.h"
 
+#include "wiki/migration_archive.h"
+
 namespace orvane::admin {
 namespace {
 
@@ -247,6 +249,7 @@ PurgeSessionReport purge_session(const PurgeSessionRequest& request, const Conte
                           "purge-session " + id->text());
     purged = purge(doing);
     (purged.warning ? report.files_failed : report.files_deleted) = purged.rows.removed_paths;
+    if (const auto archive = backup::receipt(context.config.data_dir)) report.still_in_archive = archive->archive_path;
     around.warn(purged.warning);
     around.finish();
     report.checkpoint = around.checkpoint();
@@ -415,6 +418,7 @@ const record::Table& PurgeSessionReport::table() {
       required<&R::collateral_handoffs_denulled>("collateral_handoffs_denulled"),
       required<&R::files_deleted>("files_deleted"),
       required<&R::files_failed>("files_failed"),
+      optional<&R::still_in_archive>("still_in_archive").left_out(),
       required<&R::compacted>("compacted"),
       optional<&R::pre_checkpoint>("pre_checkpoint").left_out(),
       optional<&R::checkpoint>("checkpoint").left_out(),

@@ -95,6 +95,7 @@ struct PurgeSessionReport {
   std::uint64_t collateral_handoffs_denulled = 0;
   std::vector<std::string> files_deleted;
   std::vector<std::string> files_failed;
+  std::optional<std::string> still_in_archive;  // see wiki/migration_archive.h
   bool compacted = false;
   std::optional<std::string> pre_checkpoint;
   std::optional<std::string> checkpoint;

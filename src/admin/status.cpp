@@ -35,6 +35,7 @@ const record::Table& StatusAnswer::table() {
                             record::defaulted<&StatusAnswer::unread_wiki_files>("unread_wiki_files"),
                             record::defaulted<&StatusAnswer::wiki_faults>("wiki_faults"),
                             record::defaulted<&StatusAnswer::pending_writes>("pending_writes"),
+                            record::optional<&StatusAnswer::migration_archive>("migration_archive").left_out(),
                         });
   return table;
 }
@@ -77,6 +78,7 @@ StatusAnswer status(const Context& context) {
       .unread_wiki_files = context.wiki.unread_files()};
   for (const auto& [path, fault] : context.wiki.files().faults(""))
     answer.wiki_faults.push_back({path, fault});
+  answer.migration_archive = backup::receipt(config.data_dir);
   read_database(answer, context);
   if (context.session_worker) context.session_worker->add_pause(answer.consolidation);
   return answer;

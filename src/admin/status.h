@@ -9,6 +9,7 @@
 #include "store/learning/model_work.h"
 #include "store/sessions/consolidation_queue.h"
 #include "store/statistics.h"
+#include "wiki/migration_archive.h"
 
 namespace orvane::admin {
 
@@ -37,6 +38,7 @@ struct StatusAnswer {
   std::uint64_t unread_wiki_files = 0;
   std::vector<wiki::HistoryHealth::LeftOut> wiki_faults;  // files that are not what their pages say
   std::vector<PendingProposals> pending_writes;
+  std::optional<backup::Receipt> migration_archive;  // from before the last migration
 
   static const record::Table& table();
 };

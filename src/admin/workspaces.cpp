@@ -8,6 +8,8 @@
 #include "core/project_names.h"
 #include "store/projects/workspaces.h"
 
+#include "wiki/migration_archive.h"
+
 namespace orvane::admin {
 namespace {
 
@@ -77,6 +79,7 @@ DeleteWorkspaceReport delete_workspace(const DeleteWorkspaceRequest& request, co
   static_cast<project_changes::Purge&>(report) = std::move(purged.rows);
   if (context.active_projects) context.active_projects->forget_workspace(workspace);
   (purged.warning ? report.files_failed : report.files_deleted) = std::move(purged.files);
+  if (const auto archive = backup::receipt(context.config.data_dir)) report.still_in_archive = archive->archive_path;
   around.warn(purged.warning);
   around.finish();
   report.checkpoint = around.checkpoint();
@@ -177,6 +180,7 @@ const record::Table& DeleteWorkspaceReport::table() {
       required<&R::workstream_ids>("workstream_ids"),
       required<&R::files_deleted>("files_deleted"),
       required<&R::files_failed>("files_failed"),
+      optional<&R::still_in_archive>("still_in_archive").left_out(),
       required<&R::compacted>("compacted"),
       optional<&R::pre_checkpoint>("pre_checkpoint").left_out(),
       optional<&R::checkpoint>("checkpoint").left_out(),

@@ -32,6 +32,7 @@ struct DeleteWorkspaceReport : project_changes::Purge {
   std::uint64_t projects_deleted = 0;
   std::vector<std::string> files_deleted;
   std::vector<std::string> files_failed;
+  std::optional<std::string> still_in_archive;  // see wiki/migration_archive.h
   bool compacted = false;
   std::optional<std::string> pre_checkpoint;
   std::optional<std::string> checkpoint;

@@ -44,7 +44,8 @@ class Patience {
     int number;
     struct sigaction before {};
   };
-  std::array<Signal, 4> signals_{Signal{SIGINT}, Signal{SIGQUIT}, Signal{SIGHUP}, Signal{SIGTERM}};
+  // We stop only once the program has, or we would hear of its stop when both go on again.
+  std::array<Signal, 5> signals_{Signal{SIGINT}, Signal{SIGQUIT}, Signal{SIGHUP}, Signal{SIGTERM}, Signal{SIGTSTP}};
 };
 
 pid_t start(const std::vector<std::string>& command, const std::vector<std::string>& changes) {

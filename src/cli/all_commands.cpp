@@ -16,6 +16,7 @@
 #include "cli/commands/doctor.h"
 #include "cli/commands/embed.h"
 #include "cli/commands/finalize_session.h"
+#include "cli/commands/export_okf.h"
 #include "cli/commands/forget_sweep.h"
 #include "cli/commands/generate_auth_token.h"
 #include "cli/commands/handoffs.h"
@@ -47,6 +48,7 @@
 #include "cli/commands/restore.h"
 #include "cli/commands/restore_agents.h"
 #include "cli/commands/restore_page.h"
+#include "cli/commands/resume.h"
 #include "cli/commands/run.h"
 #include "cli/commands/search.h"
 #include "cli/commands/serve.h"
@@ -70,6 +72,8 @@ std::span<const CommandEntry> all_commands() {
       {"init", init_command},
       {"healthcheck", healthcheck_command},
       {"run", run_command},
+      {"continue", continue_command},
+      {"resume", resume_command},
       {"workstreams", workstreams_command},
       {"rename-workstream", rename_workstream_command},
       {"workstream-search", workstream_search_command},
@@ -99,6 +103,7 @@ std::span<const CommandEntry> all_commands() {
       {"restore", restore_command},
       {"reset", reset_command},
       {"reindex", reindex_command},
+      {"export-okf", export_okf_command},
       {"backup-agents", backup_agents_command},
       {"restore-agents", restore_agents_command},
       {"hook", hook_command},

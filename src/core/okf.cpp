@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <map>
 #include <utility>
 
 #include "base/text.h"
@@ -115,9 +116,11 @@ json::Object index_frontmatter(const json::Value& present) {
   for (const std::string_view name : {"title", "description", "license"})
     if (const std::string_view text = json::text_of(present, name); !text.empty())
       frontmatter[name] = text;
+  std::map<std::string_view, const json::Value*> extensions;
   if (const json::Object* members = present.if_object())
-    for (const auto& member : *members)
-      if (member.key().starts_with("x-")) frontmatter.insert(member);
+    for (const auto& [name, value] : *members)
+      if (name.starts_with("x-") && name.size() > 2 && !value.is_null()) extensions.emplace(name, &value);
+  for (const auto& [name, value] : extensions) frontmatter[name] = *value;
   return frontmatter;
 }
 

@@ -253,6 +253,17 @@ class Routes {
     });
   }
 
+  std::vector<workstreams::Placed> list_everywhere(const EventsQuery& query, const Caller& caller) const {
+    const Asker who = asker(caller);
+    return services_.store.read([&](db::Connection& db) {
+      auto found = workstreams::everywhere(db, {.owner = who.owner}, query.limit);
+      std::erase_if(found, [&](const workstreams::Placed& each) {
+        return access::denial(db, who.reader.viewer, each.ids.project, Access::read).has_value();
+      });
+      return found;
+    });
+  }
+
   workstreams::Renamed rename(const RenameWorkstream& request, const Caller& caller) const {
     if (request.from && request.workstream_id) throw Refusal{400, "from and workstream_id are mutually exclusive"};
     if (!request.from && !request.workstream_id) throw Refusal{400, "one of from or workstream_id is required"};
@@ -396,6 +407,11 @@ http::Router workstream_routes(const ContextServices& services, const Sanitizer&
   router.post("/workstream/recent", [routes](const http::Request& request) {
     return answer_body<ListWorkstreams>(request, [&](const ListWorkstreams& input) {
       return as_json(routes->list(input, caller_of(request)));
+    });
+  });
+  router.get("/workstream/recent", [routes](const http::Request& request) {
+    return answer([&] {
+      return as_json(routes->list_everywhere(record::from_query<EventsQuery>(request.query), caller_of(request)));
     });
   });
   router.post("/workstream/rename", [routes](const http::Request& request) {

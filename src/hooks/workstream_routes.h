@@ -6,6 +6,7 @@
 //   POST runs/{run}/cancel     the agent was not started
 //   POST runs/{run}/finish     what was said and done, in one or several posts
 //   POST recent, rename        the workstreams of a checkout
+//   GET  recent                the caller's own, in all checkouts
 //   GET  {workstream}/events   what was said and done there
 //
 // The records are declared here for both sides.

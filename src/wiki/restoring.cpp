@@ -60,6 +60,24 @@ bool is_allowed_by_git(const archive::Member& member) {
   return member.name.starts_with(own) && is_harmless(std::string_view(member.name).substr(own.size()));
 }
 
+// What every wiki of ours has there, and what the next start writes anew: nobody has to hear that it was left out.
+bool is_usual(std::string_view file, const std::function<std::string()>& read) {
+  static constexpr std::string_view own[] = {"orvane.gitconfig", "orvane.history", "orvane-merge-page.sh",
+                                             "info/attributes"};
+  if (file.ends_with(".sample") || std::ranges::find(own, file) != std::end(own)) return true;
+  if (file != "config") return false;
+  static constexpr std::string_view settings[] = {
+      "bare", "repositoryformatversion", "filemode", "logallrefupdates", "symlinks", "ignorecase",
+      "precomposeunicode", "name", "driver"};
+  const std::string config = read();
+  return std::ranges::all_of(text::split(config, '\n'), [](std::string_view line) {
+    line = text::trim(line);
+    const std::string_view name = text::trim(line.substr(0, line.find('=')));
+    return line.empty() || line == "[core]" || line == "[merge \"orvane\"]" ||
+           std::ranges::find(settings, name) != std::end(settings);
+  });
+}
+
 // --- Taking its place ----------------------------------------------------------------------------
 
 // Exists from the moment when all is ready until all is in place. Its text is the new config.toml, behind a first line
@@ -127,7 +145,10 @@ Restoring::Unpacked Restoring::unpack(const fs::path& archive, Origin origin,
       if (origin == Origin::backup) throw archive::Error("backup contains unexpected path: " + member->name);
       ++unpacked.skipped;
     } else if (!is_allowed_by_git(*member)) {
-      unpacked.left_out.push_back(member->name);
+      constexpr std::string_view own = "wiki/.git/";
+      const bool is_own = member->name.starts_with(own) &&
+                          is_usual(std::string_view(member->name).substr(own.size()), [&] { return reader.read(); });
+      if (!is_own) unpacked.left_out.push_back(member->name);
     } else if (member->name == data_directory::config) {
       config_ = reader.read();
     } else {

@@ -28,7 +28,8 @@ int run(const BackupArgs& args, Invocation& invocation) {
     has_config |= member.name == "config.toml";
   };
   const std::uint64_t size = in_context(invocation.localizer.text("cli-backup-requesting-backup-from-server"), [&] {
-    return download(server, "/admin/backup", {}, args.to, backup::limits, invocation, count);
+    return download(server, "/admin/backup", {}, args.to, backup::limits, invocation, "cli-backup-left-out",
+                    count);
   });
   log_backup.info("backup written", {{"path", display_path(args.to)}, {"bytes", size}});
   invocation.say("cli-backup-wrote-backup-to", {{"value0", display_path(args.to)}, {"value1", byte_size_text(size)}});

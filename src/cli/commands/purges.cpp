@@ -54,6 +54,7 @@ void tell_of_others(std::uint64_t observations, std::uint64_t handoffs, const In
 template <class Report>
 void tell_what_is_left(const Report& report, const Invocation& invocation) {
   if (report.dry_run) return;
+  if (report.still_in_archive) invocation.say("cli-purge-still-in-archive", {{"path", *report.still_in_archive}});
   if (!report.files_failed.empty()) invocation.say("cli-purge-files-left", {{"count", report.files_failed.size()}});
   invocation.say(report.compacted ? "cli-purge-compacted" : "cli-purge-gone");
 }

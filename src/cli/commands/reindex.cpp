@@ -61,12 +61,17 @@ int run(const ReindexArgs&, Invocation& invocation) {
   const Localizer& localizer = invocation.localizer;
   const FileLock lock = lock_memory(invocation, "reindex");
   backup::finish_restoring(config.data_dir);
+  // Before the store is opened, which may give the database a new form.
+  const std::filesystem::path database = config.data_dir / data_directory::database / "memory.sqlite";
+  if (inspect_schema_version(config.data_dir)) {
+    db::Connection db(database, db::Connection::Mode::read_only);
+    if (const std::string counts = counts_of(db); !counts.empty())
+      throw std::runtime_error(
+          localizer.text("cli-reindex-not-empty", {{"value0", counts}, {"value1", display_path(database)}}));
+  }
   Store store = in_context(localizer.text("cli-reindex-opening-store-for-reindex"), [&] {
     return Store(config.data_dir, config.auth.new_projects_restricted ? AccessMode::restricted : AccessMode::open);
   });
-  if (const std::string counts = store.read(counts_of); !counts.empty())
-    throw std::runtime_error(localizer.text("cli-reindex-not-empty",
-                                            {{"value0", counts}, {"value1", display_path(store.path())}}));
   clock::look(store);
 
   const Sanitizer sanitizer(config.sanitize.extra_patterns, config.sanitize.allowlist);

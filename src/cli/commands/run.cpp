@@ -1,16 +1,14 @@
 #include "cli/commands/run.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstdlib>
-#include <iostream>
 
 #include "base/files.h"
 #include "base/text.h"
 #include "cli/agents/presence.h"
 #include "cli/checkout/checkout.h"
 #include "cli/line/invocation.h"
-#include "cli/run/launch.h"
+#include "cli/run/menu.h"
 
 namespace orvane::cli {
 namespace {
@@ -106,58 +104,13 @@ Launch launch_of(const RunArgs& args, const Invocation& invocation) {
   return launch;
 }
 
-// --- Afterwards ----------------------------------------------------------------------------------
-
-// What the user starts next in the workstream; nothing when that is all.
-const Harness* ask_for_next(const Ran& ran, const Invocation& invocation) {
-  std::vector<const Harness*> others;
-  for (const Harness& harness : harnesses())
-    if (harness.agent != ran.harness->agent && agents::find_program(harness.program, invocation.env))
-      others.push_back(&harness);
-  invocation.note("cli-run-menu-heading",
-                  {{"harness", std::string(ran.harness->name)}, {"workstream", *ran.workstream}});
-  for (std::size_t i = 0; i < others.size(); ++i)
-    invocation.note("cli-run-menu-switch", {{"number", i + 1}, {"name", std::string(others[i]->name)}});
-  invocation.note("cli-run-menu-again", {{"harness", std::string(ran.harness->name)}});
-  invocation.note("cli-run-menu-quit");
-  for (;;) {
-    std::fputs((invocation.localizer.text("cli-run-menu-prompt") + " ").c_str(), stderr);
-    std::string line;
-    if (!std::getline(std::cin, line)) return nullptr;
-    const std::string answer = text::ascii_lower(text::trim(line));
-    if (answer.empty() || answer == "q" || answer == "0") return nullptr;
-    if (answer == "r") return ran.harness;
-    std::size_t number = 0;
-    const auto [end, error] = std::from_chars(answer.data(), answer.data() + answer.size(), number);
-    if (error == std::errc() && end == answer.data() + answer.size() && number >= 1 && number <= others.size())
-      return others[number - 1];
-    invocation.note("cli-run-menu-invalid");
-  }
-}
-
-bool wants_menu(const RunArgs& args, const Launch& launch, const Ran& ran, const Invocation& invocation) {
-  return invocation.config.run.exit_prompt && !args.no_exit_prompt && ran.status == 0 && ran.workstream &&
-         !args.executable && is_conversation(*ran.harness, launch.arguments) && is_terminal(stdin) &&
-         is_terminal(stdout) && is_terminal(stderr);
-}
-
 int run(const RunArgs& args, Invocation& invocation) {
   prepare_environment(args, invocation);
   const ProcessEnv env = ProcessEnv::capture();
   const Invocation here{env, invocation.globals, invocation.localizer, invocation.config};
   Launch launch = launch_of(args, here);
-  const bool is_quiet = take_option(launch.arguments, "--no-exit-prompt");
-  for (;;) {
-    const Ran ran = cli::launch(launch, here);
-    const Harness* next = !is_quiet && wants_menu(args, launch, ran, here) ? ask_for_next(ran, here) : nullptr;
-    if (!next) return ran.status;
-    launch.harness = next;
-    launch.program.clear();
-    launch.arguments.clear();
-    launch.workstream = ran.workstream;
-    launch.new_workstream.reset();
-    launch.makes_missing = launch.fresh = launch.force_unlock = false;
-  }
+  const bool is_quiet = take_option(launch.arguments, "--no-exit-prompt") || args.no_exit_prompt || args.executable;
+  return launch_and_ask(std::move(launch), !is_quiet, here);
 }
 
 }  // namespace

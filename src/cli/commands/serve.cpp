@@ -24,11 +24,12 @@
 #include "cli/line/invocation.h"
 #include "cli/serve/active_projects.h"
 #include "cli/serve/arguments.h"
+#include "cli/serve/container.h"
 #include "cli/serve/knowledge.h"
 #include "cli/serve/listener.h"
 #include "cli/serve/models.h"
 #include "cli/serve/routes.h"
-#include "cli/serve/schema_warning.h"
+#include "cli/serve/migration_backup.h"
 #include "cli/serve/upkeep.h"
 #include "cli/server/serve_lock.h"
 #include "cli/settings/config.h"
@@ -47,6 +48,7 @@
 #include "store/store.h"
 #include "wiki/history_care.h"
 #include "wiki/lost_projects.h"
+#include "wiki/migration_archive.h"
 #include "wiki/restoring.h"
 #include "wiki/slot_folders.h"
 #include "wiki/watcher.h"
@@ -78,11 +80,6 @@ void try_to(std::string_view what, const Step& step) {
   }
 }
 
-bool in_container(const ProcessEnv& env) {
-  return env.text("ORVANE_IN_CONTAINER") || std::filesystem::exists("/.dockerenv") ||
-         std::filesystem::exists("/run/.containerenv");
-}
-
 // A server in the making, then running. Its members stand in the order in which the phases make
 // them, and go in the reverse order.
 class ServeRun {
@@ -105,7 +102,7 @@ class ServeRun {
   void check_settings();
   void take_lock();
   void finish_restoring() { backup::finish_restoring(config_.data_dir); }
-  void warn_of_schema_change() { cli::warn_of_schema_change(config_.data_dir); }
+  void back_up_before_migration() { cli::back_up_before_migration(config_.data_dir, env_); }
   void open_store();
   void check_accounts();
   void build_models();
@@ -135,7 +132,7 @@ class ServeRun {
       {"take the single-instance lock", &ServeRun::take_lock},
       {"end a restore that was cut off", &ServeRun::finish_restoring},
       {"build the language models", &ServeRun::build_models},
-      {"warn of a schema change", &ServeRun::warn_of_schema_change},
+      {"back up before a migration", &ServeRun::back_up_before_migration},
       {"open the store", &ServeRun::open_store},
       {"check the accounts", &ServeRun::check_accounts},
       {"build the sanitizer", &ServeRun::build_sanitizer},
@@ -314,6 +311,8 @@ void ServeRun::start_schedule() {
     wiki::look_after(wiki_->history(), stop);
   });
   const bool is_lasting = args_.transport == Transport::http;
+  scheduler_.every(1h, "orvane-backup",
+                   [this](const std::stop_token&) { backup::drop_old_archive(config_.data_dir); });
   scheduler_.every(24h, "orvane-damage", [this](const std::stop_token&) { store_->look_for_damage(); });
   scheduler_.every(60s, "orvane-clock", [this](const std::stop_token&) { clock::look(*store_); });
   schedule_upkeep(scheduler_,

@@ -82,7 +82,8 @@ int rename(const RenameWorkstreamArgs& args, Invocation& invocation) {
   if (args.json)
     invocation.print_json(record::to_json(renamed));
   else
-    invocation.say("cli-rename-workstream-done", {{"from", renamed.from}, {"to", renamed.to}});
+    invocation.say(renamed.from == renamed.to ? "cli-rename-workstream-same" : "cli-rename-workstream-done",
+                   {{"from", renamed.from}, {"to", renamed.to}});
   return 0;
 }
 

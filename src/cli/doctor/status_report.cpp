@@ -159,6 +159,9 @@ class StatusText {
         line("cli-presentation-would-return-it-blocks-writes-while-it-runs",
              "orvane compact --confirm");
     }
+    if (const auto& archive = report.migration_archive)
+      line("cli-presentation-archive", archive->archive_path, short_byte_size_text(archive->size_bytes),
+           archive->goes_on());
     const statistics::Derived& derived = report.derived;
     line("cli-presentation-links-latest-page-links-unresolved-stale",
          derived.links_from_latest_pages, derived.unresolved_links_from_latest_pages,

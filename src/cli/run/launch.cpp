@@ -175,6 +175,7 @@ class Run {
         invocation_.note("cli-run-no-session", {{"agent", std::string(label_of(entry_.agent))},
                                                 {"name", std::string(record::name(entry_.agent))}});
     } catch (const std::exception& error) {
+      if (server_rejected(error)) cancel();  // nobody has to wait for this one
       if (server_unreachable(error)) invocation_.note("cli-run-saved-later");
       else invocation_.note("cli-run-not-saved", {{"error", describe(error)}});
     }

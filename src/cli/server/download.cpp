@@ -63,7 +63,7 @@ class UnfinishedFile {
 
 std::uint64_t download(ServerClient& server, std::string_view route, const QueryPairs& pairs, const fs::path& to,
                        const archive::Limits& limits, const Invocation& invocation,
-                       const std::function<void(const archive::Member&)>& look) {
+                       std::string_view note, const std::function<void(const archive::Member&)>& look) {
   const std::string shown = display_path(to);
   if (to.has_parent_path())
     in_context("creating parent dir for " + shown, [&] { fs::create_directories(to.parent_path()); });
@@ -84,11 +84,10 @@ std::uint64_t download(ServerClient& server, std::string_view route, const Query
   progress.clear();
   file.put_in_place();
 
-  const auto left_out = json::parse_or_null(answer.headers.find(admin::left_out_header).value_or(""));
-  if (left_out.is_array())
-    for (const json::Value& path : left_out.get_array())
-      if (path.is_string())
-        invocation.note("cli-download-left-out", {{"path", percent_decode(std::string_view(path.get_string()))}});
+  const auto notes = json::parse_or_null(answer.headers.find(admin::notes_header).value_or(""));
+  if (notes.is_array())
+    for (const json::Value& text : notes.get_array())
+      if (text.is_string()) invocation.note(note, {{"note", percent_decode(std::string_view(text.get_string()))}});
   return size;
 }
 

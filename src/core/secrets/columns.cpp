@@ -37,6 +37,32 @@ bool is_password(std::string_view cell, std::string_view after) {
   return !cell.empty() && can_be_secret(cell) && is_spoken("", cell, after);
 }
 
+// The values of one row, from behind its bracket; `at` goes behind the closing one.
+std::vector<std::string_view> values_at(std::string_view text, std::size_t& at) {
+  constexpr std::size_t longest = 10'000;
+  std::vector<std::string_view> values;
+  const std::size_t end = std::min(text.size(), at + longest);
+  int depth = 0;
+  char quote = 0;
+  for (std::size_t begin = at; at < end; ++at) {
+    const char c = text[at];
+    if (quote != 0) {
+      if (c == quote) quote = 0;
+    } else if (c == '\'' || c == '"') {
+      quote = c;
+    } else if (c == '(') {
+      ++depth;
+    } else if (depth == 0 && (c == ',' || c == ')')) {
+      values.push_back(text.substr(begin, at - begin));
+      begin = at + 1;
+      if (c == ')') return ++at, values;
+    } else if (c == ')') {
+      --depth;
+    }
+  }
+  return values;
+}
+
 }  // namespace
 
 std::string columns_of_passwords() {
@@ -68,6 +94,31 @@ void find_columns_of_passwords(std::string_view text, std::vector<Found>& found)
           found.push_back({from, from + cell.size()});
       }
       at = end;
+    }
+  }
+}
+
+std::string inserts_of_passwords() {
+  return R"((?i)\binto\s+[^\s()]+\s*\(([^()]*(?:password|passwd|passwort|senha|pwd)[^()]*)\)\s*values\s*\()";
+}
+
+void find_inserted_passwords(std::string_view text, std::vector<Found>& found) {
+  static const RE2 insert(inserts_of_passwords());
+  static const RE2 told(R"re('([^']+)'|"([^"]+)")re"), next_row(R"(\s*,\s*\()");
+  re2::StringPiece match[2];
+  for (std::size_t at = 0; insert.Match(text, at, text.size(), RE2::UNANCHORED, match, 2);) {
+    const std::vector<std::string_view> heads = text::split({match[1].data(), match[1].size()}, ',');
+    at = static_cast<std::size_t>(match[0].end() - text.data());
+    for (re2::StringPiece comma;; at = static_cast<std::size_t>(comma.end() - text.data())) {
+      const std::vector<std::string_view> values = values_at(text, at);
+      for (std::size_t i = 0; i < std::min(values.size(), heads.size()); ++i) {
+        re2::StringPiece value[3];
+        if (!names_password(plain(heads[i])) || !told.Match(values[i], 0, values[i].size(), RE2::UNANCHORED, value, 3)) continue;
+        const re2::StringPiece& word = value[1].empty() ? value[2] : value[1];
+        const auto begin = static_cast<std::size_t>(word.data() - text.data());
+        if (can_be_secret(word)) found.push_back({begin, begin + word.size()});
+      }
+      if (!next_row.Match(text, at, text.size(), RE2::ANCHOR_START, &comma, 1)) break;
     }
   }
 }

@@ -13,4 +13,8 @@ namespace orvane::secrets {
 std::string columns_of_passwords();
 void find_columns_of_passwords(std::string_view text, std::vector<Found>& found);
 
+// INSERT INTO users (email, password) VALUES ('...', '...'), ...
+std::string inserts_of_passwords();
+void find_inserted_passwords(std::string_view text, std::vector<Found>& found);
+
 }  // namespace orvane::secrets

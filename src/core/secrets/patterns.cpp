@@ -124,7 +124,7 @@ std::span<const SecretPattern> value_patterns() {
       R"((?:(?:[ \t]+(?:is|was)[ \t]+(?:generated|created))?[ \t]+(?:for|on|of|do|da|de|del|für|auf|pour|para|von|от))"
       R"((?:[ \t]+[^\s:=]+){1,3}?)?)";
   const std::string leads_to_value =
-      R"([ \t]*(?:(?:[ \t]|['’])(?:is|was|é|è|s|ist|war|lautet|es|est)[ \t]*:?[ \t]|是|は|->|=>|→|[ \t][-–—][ \t]))";
+      R"([ \t]*(?:(?:[ \t]|['’])(?:is|was|é|è|s|ist|war|lautet|es|est)(?:[ \t]+now)?[ \t]*:?[ \t]|是|は|->|=>|→|[ \t][-–—][ \t]))";
   const std::string option = R"((?:^|[^a-zA-Z0-9-])--?(?:[a-z0-9]+-|store|key)*)";
   const std::string next_word = R"((?:[ \t]+|\\*["'],\s*))";
   const std::string call_with_password =
@@ -140,6 +140,7 @@ std::span<const SecretPattern> value_patterns() {
       {"password", find_random_words},
       {"password", find_passwords_of_commands, programs_with_passwords()},
       {"password", find_columns_of_passwords, columns_of_passwords()},
+      {"password", find_inserted_passwords, inserts_of_passwords()},
       {"private_key", find_lines_of_keys},
       {"secret", find_values_of_kubernetes, R"(\bkind\\*"?:[ \t]*\\*"?Secret)"},
       // "The password for the database is ...", "Password -> ...", "the password was changed to ...", "password (...)"
@@ -178,7 +179,16 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"(\b(?:textbox|textfield|input)[ \t]+\\*"[^"\r\n]*)" + field + R"([^"'\r\n]*\\*"(?:[ \t]*\[[^\]\r\n]*\])*(?:[ \t]*:|[ \t]+value=)[ \t]*\\*"?([^\s"\\]+))",
        tells_option},
       {"password", R"((?i)(?:password|passwd|pwd|secret|token)(?:_confirmation)?%5D=([^&\s"'\\]+))", tells_option},
-      {"password", R"([cC]redentials\([ \t]*\\*["'][^"'\r\n]*["'],[ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
+      // smtp.login(user, "..."), Credentials("Realm", "host", "ana", "...")
+      {"password", R"re((?:[lL]ogin|_auth|[cC]redentials?)[ \t]*\((?:(?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*){1,3}(?:Some\()?["']([^"'\r\n]+))re",
+       follows_name},
+      {"password", R"((?i)(?:password|passwort|senha|pw|pwd)(?:[ \t]+[a-z]+){0,2}[ \t]+from[ \t]+(\S+)[ \t]+to[ \t])", is_spoken},
+      {"password", R"((?i)(?:password|passwort|senha|pw|pwd)(?:[ \t]+[a-z]+){0,2}[ \t]+from[ \t]+\S+[ \t]+to[ \t]+(\S+))", is_spoken},
+      // What a plan would change: "old" -> "new"
+      {"password", R"(\[REDACTED:[a-z_]+\]\\*"[ \t]*->[ \t]*\\*"([^"\\\r\n]+))", tells_option},
+      {"password", R"((?:Unseal|Recovery) Key [0-9]+:[ \t]*(\S+))"},
+      {"password", R"((?i)\b(?:backup|recovery) codes[^\r\n]*:[ \t]*\r?\n((?:[ \t*-]*[0-9a-z]{4,}(?:[ -][0-9a-z]{4,})*[ \t]*(?:\r?\n|$))+))", has_digits},
+      {"password", R"((?:AUTH|LOGIN|CREDENTIALS)=\\*["']?[\w.@-]+:([^\s"'\\]+))", is_spoken},
       {"password", R"([pP]assword[ \t(][ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
       {"url_credentials", "https?://([A-Za-z0-9_-]{20,})@"},
       {"token", R"(\b(?:sig|X-(?:Amz|Goog)-(?:Signature|Security-Token))=([A-Za-z0-9%+/=]{30,}))"},
@@ -196,6 +206,8 @@ std::span<const SecretPattern> value_patterns() {
       {"login", R"((?i)auth\\*"[ \t]*:[ \t]*\\*"([a-z0-9+/_-]{4,}={0,2}))", is_basic_login},
       {"password", R"((?i)<(?:[a-z0-9_.:-]*(?:password|passwd|passphrase|secret|apikey|token))(?:\s[^<>]*)?>)"
                    R"(([^<>\s][^<>]*)</)", is_text},
+      // <key>password</key><string>...</string>, <entry key="password">...</entry>
+      {"password", R"((?i)(?:password|passwd|secret)["']?>?\s*(?:</key>\s*)?(?:<(?:string|value)>)?([^<>\s]{6,})</)", has_digits},
       // .netrc, .pgpass
       {"password", R"((?i)\b(?:machine\s+\S+(?:\s+(?:login|account)\s+\S+){0,2}|default\s+login\s+\S+))"
                    R"(\s+password\s+(\S+))"},
@@ -206,7 +218,7 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"(\([ \t]*\\*["'])" + secret_variable + R"(\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", tells_option},
       {"password", R"(\([ \t]*\\*["'][A-Za-z0-9_.#= \[-]*)" + secret_member + R"(\]?\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
       // getConnection(url, "root", "...")
-      {"password", R"re((?:[cC]onnect(?:ion)?|PDO|mysqli|[lL]ogin)[ \t]*\((?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*)re"
+      {"password", R"re((?:[cC]onnect(?:ion)?|PDO|mysqli)[ \t]*\((?:(?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*){1,2}?)re"
                    R"(["'][\w.@-]+["'],[ \t]*["']([^"'\r\n]+))", follows_name},
       // {"key": "password", "value": "..."}, {"element": "Password field", "ref": "e12", "text": "..."}
       {"password", R"((?i)\\*"(?:key|name|element|selector|label|field|target)\\*"[ \t]*:[ \t]*\\*"[a-z0-9_.# =\[-]*)" + secret_member +

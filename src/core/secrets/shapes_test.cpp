@@ -92,11 +92,17 @@ const char* const shapes_of_secrets[] = {
            "id,email,password\n1,ana@acme.dev,¤\n2,bob@acme.dev,¤1\n", "url\tusername\tpassword\nacme.dev\tana\t¤",
            " id | user | password \n----+------+----------\n  1 | ana  | ¤\n(1 row)",
            "+----+----------+\n| id | password |\n+----+----------+\n|  1 | ¤ |\n+----+----------+",
+           "INSERT INTO users (email, password) VALUES ('ana@acme.dev', '¤'),\n ('bob', crypt('¤1', gen_salt('bf')));",
+           "<key>password</key>\n\t<string>¤</string>", "<entry key=\"password\">¤</entry>", "<Password><Value>¤</Value></Password>",
+           "  ~ password = \"x1\" -> \"¤\"",
            // Beside a name, and in other words.
            "ana@acme.dev:¤", "log in as ana@acme.dev / ¤", "login ana@acme.dev with ¤", "admin:¤ on http://localhost:3000",
-           "my password's ¤", "my passcode is ¤", "la password è ¤", "la clave es ¤", "mdp : ¤", "密码是 ¤", "パスワードは ¤ です",
+           "BASIC_AUTH=ana:¤", "my password's ¤", "password is now ¤", "password changed from ¤ to §", "my passcode is ¤", "la password è ¤", "la clave es ¤", "mdp : ¤", "密码是 ¤", "パスワードは ¤ です",
            "client secret ¤", "Please use the following password to proceed to installation:\n\n¢\n", "config/master.key: ¢",
+           "Unseal Key 1: ¶", "Your backup codes:\n- q8zr-483920\n- 483920\n",
            // More code and commands.
+           "smtp.login(user, \"¤\")", "new mysqli(\"localhost\", \"ana\", \"¤\", \"shop\")", "connect('web1', 22, 'ana', '¤')",
+           "Credentials(\"Realm\", \"h\", \"ana\", \"¤\")", "security unlock-keychain -p ¤ x",
            "builder().username(\"ana\").password(\"¤\")", "new UsernamePasswordCredentials(\"ana\", \"¤\")", "storePassword '¤'",
            "IDENTIFIED WITH mysql_native_password BY '¤';", "curl -uana:¤ https://acme.dev", "sudo -S apt update <<< '¤'",
            "chpasswd <<EOF\nana:¤\nEOF", "echo ¤ | wrangler secret put DB", "echo \"¤\" | vercel env add DB production",
@@ -143,7 +149,7 @@ const char* const ordinary_texts[] = {
            "crypt.crypt('mypassword', cr)\nself.assertEqual(cr2, cr)", "'password',\n'x25519',\n'sha3',", "expect(password({min: 8}, user2))",
            "password = templates[`v2-{name}`]", "page.fill('#email', 'ana2@acme.dev')", "t('password', 'Choose one')",
            "- textbox \"Email\" [ref=e1]: ana2@acme.dev", "scp ana@web1.acme.dev:src/x2 .", "ana@acme.dev 2027-01-01T10:37:17Z",
-           "git@github.com:acme/api2.git", "id,name,plan\n1,ana,pro2027\n", "| Token | Kind |\n|---|---|\n| if2 | word3 |",
+           "git@github.com:acme/api2.git", "<string name=\"password\">Password</string>", "INSERT INTO users (name, plan2) VALUES ('ana', 'pro2027')", "id,name,plan\n1,ana,pro2027\n", "| Token | Kind |\n|---|---|\n| if2 | word3 |",
            // Ids and checksums, with and without a telling word.
            "commit 3f2a9c1d5e6b7a8c9d0e1f2a3b4c5d6e7f8a9b0c", "the token check came with 3f2a9c1", "index 3f2a9c1..5d6e7f8 100644",
            "session_id: 0192f3c4-7a1b-7c2d-8e3f-4a5b6c7d8e9f", "session 0192f3c4-7a1b-7c2d-8e3f-4a5b6c7d8e9f has ended",

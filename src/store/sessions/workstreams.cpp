@@ -51,6 +51,29 @@ std::int64_t page(std::uint64_t limit) {
   return static_cast<std::int64_t>(std::clamp<std::uint64_t>(limit, 1, most_listed));
 }
 
+std::vector<AgentKind> agents_of(db::Connection& db, const Uuid& workstream) {
+  std::vector<AgentKind> agents;
+  for (const std::string& agent : db.all<std::string>(
+           "SELECT agent_kind FROM workstream_native_sessions WHERE workstream_id = ?1 AND is_current"
+           " ORDER BY updated_at DESC, agent_kind",
+           workstream))
+    agents.push_back(parse_agent_kind(agent));
+  return agents;
+}
+
+std::vector<record::Field> with_summary(std::vector<record::Field> more) {
+  std::vector<record::Field> fields = {
+      record::required<&Summary::workstream_id>("workstream_id"),
+      record::required<&Summary::name>("name"),
+      record::required<&Summary::created_at>("created_at"),
+      record::required<&Summary::last_active_at>("last_active_at"),
+      record::required<&Summary::current>("current"),
+      record::required<&Summary::linked_harnesses>("linked_harnesses"),
+  };
+  fields.insert(fields.end(), more.begin(), more.end());
+  return fields;
+}
+
 // The base comes first in a record, so its fields stand in both tables.
 std::vector<record::Field> with_event(std::vector<record::Field> fields) {
   using E = NewEvent;
@@ -84,14 +107,17 @@ bool is_name(std::string_view name) {
 // --- Lists ---------------------------------------------------------------------------------------
 
 const record::Table& Summary::table() {
-  static const auto table = record::Table::of<Summary>("ManagedWorkstreamSummary", {
-      record::required<&Summary::workstream_id>("workstream_id"),
-      record::required<&Summary::name>("name"),
-      record::required<&Summary::created_at>("created_at"),
-      record::required<&Summary::last_active_at>("last_active_at"),
-      record::required<&Summary::current>("current"),
-      record::required<&Summary::linked_harnesses>("linked_harnesses"),
-  });
+  static const auto table = record::Table::of<Summary>("ManagedWorkstreamSummary", with_summary({}));
+  return table;
+}
+
+const record::Table& Placed::table() {
+  static const auto table = record::Table::of<Placed>("PlacedWorkstreamSummary", with_summary({
+      record::required<&Placed::workspace>("workspace"),
+      record::required<&Placed::project>("project"),
+      record::required<&Placed::cwd>("cwd"),
+      record::required<&Placed::worktree_fingerprint>("worktree_fingerprint"),
+  }));
   return table;
 }
 
@@ -105,12 +131,35 @@ std::vector<Summary> recent(db::Connection& db, const Checkout& checkout, std::u
   for (const db::Row& row : query(db, sql, checkout, page(limit), static_cast<std::int64_t>(offset & INT64_MAX)))
     found.push_back({row.get<Uuid>(0), row.get<std::string>(1), rfc3339(row.get<Micros>(2)),
                      rfc3339(row.get<Micros>(3)), row.get<bool>(4), {}});
-  for (Summary& each : found)
-    for (const std::string& agent : db.all<std::string>(
-             "SELECT agent_kind FROM workstream_native_sessions WHERE workstream_id = ?1 AND is_current"
-             " ORDER BY updated_at DESC, agent_kind",
-             each.workstream_id))
-      each.linked_harnesses.push_back(parse_agent_kind(agent));
+  for (Summary& each : found) each.linked_harnesses = agents_of(db, each.workstream_id);
+  return found;
+}
+
+std::vector<Placed> everywhere(db::Connection& db, const OwnerVisibility& who, std::uint64_t limit) {
+  static const std::string sql = fmt::format(
+      "SELECT w.id, w.name, w.created_at, w.updated_at, s.name, p.name, w.cwd, w.worktree_fingerprint, w.workspace_id,"
+      " w.project_id, NOT EXISTS (SELECT 1 FROM workstreams later WHERE later.project_id = w.project_id"
+      "  AND later.repo_fingerprint = w.repo_fingerprint AND later.worktree_fingerprint = w.worktree_fingerprint"
+      "  AND later.owner_user IS w.owner_user AND later.selected_at > w.selected_at)"
+      " FROM workstreams w JOIN workspaces s ON s.id = w.workspace_id JOIN projects p ON p.id = w.project_id"
+      " WHERE {} ORDER BY w.selected_at DESC, w.id DESC LIMIT ?3",
+      visible_workstream("w", 1));
+  std::vector<Placed> found;
+  for (const db::Row& row : db.query(sql, who.sees_all, who.owner, page(limit))) {
+    Placed each;
+    each.workstream_id = row.get<Uuid>(0);
+    each.name = row.get<std::string>(1);
+    each.created_at = rfc3339(row.get<Micros>(2));
+    each.last_active_at = rfc3339(row.get<Micros>(3));
+    each.workspace = row.get<std::string>(4);
+    each.project = row.get<std::string>(5);
+    each.cwd = row.get<std::string>(6);
+    each.worktree_fingerprint = row.get<std::string>(7);
+    each.ids = {row.get<Uuid>(8), row.get<Uuid>(9)};
+    each.current = row.get<bool>(10);
+    found.push_back(std::move(each));
+  }
+  for (Placed& each : found) each.linked_harnesses = agents_of(db, each.workstream_id);
   return found;
 }
 

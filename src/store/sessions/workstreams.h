@@ -52,6 +52,19 @@ struct Summary {
 // The current one, then the latest.
 std::vector<Summary> recent(db::Connection& db, const Checkout& checkout, std::uint64_t limit, std::uint64_t offset);
 
+// With where it is.
+struct Placed : Summary {
+  std::string workspace;
+  std::string project;
+  std::string cwd;
+  std::string worktree_fingerprint;
+  Scope ids{};  // no part of the record
+
+  static const record::Table& table();
+};
+// In all checkouts, the one chosen last first.
+std::vector<Placed> everywhere(db::Connection& db, const OwnerVisibility& who, std::uint64_t limit);
+
 struct Renamed {
   Uuid workstream_id;
   std::string from;

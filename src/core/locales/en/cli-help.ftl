@@ -334,6 +334,11 @@ cli-help-root-restore-with-config-help = Replace the live `config.toml` with the
 cli-help-root-restore-accept-legacy-api-key-pepper-help = Confirm that the configured token pepper is the original one for a pre-verifier backup that already contains native API keys
 cli-help-root-restore-pre-migration-package-help = Restore from a boot-time pre-migration package, extracting `wiki/`, `db/memory.sqlite`, `db/memory.sqlite-wal`, and `config.toml` while skipping non-data entries from the full data-dir archive
 
+cli-help-root-export-okf-about = Export one project's wiki as an OKF v0.3 bundle tarball
+cli-help-root-export-okf-workspace-help = Workspace the project lives in
+cli-help-root-export-okf-project-help = Project to export
+cli-help-root-export-okf-to-help = Destination tarball (`.tar.gz`)
+
 cli-help-root-reset-about = Wipe the data directory's wiki/, db/, raw/ contents
 cli-help-root-reset-confirm-help = Required to actually wipe data. Without this we just dry-run
 
@@ -753,3 +758,16 @@ cli-help-root-workstream-search-workstream-id-help = Workstream to search. Manag
 cli-help-root-workstream-search-limit-help = Maximum events to return
 cli-help-root-workstream-search-before-sequence-help = Return the page of events older than this sequence. Cannot be combined with a text query
 cli-help-root-workstream-search-json-help = Emit JSON instead of readable event blocks
+
+cli-help-root-continue-about = Resume the most recently launched managed checkout from anywhere, without `cd` and without picking from a list
+cli-help-root-continue-workspace-help = Only consider checkouts resolving to this workspace
+cli-help-root-continue-yolo-help = Disable native permission prompts using the resolved harness's equivalent dangerous-mode option. Forwarded to `run`
+cli-help-root-continue-fresh-help = Start a new native session instead of resuming the linked one. Forwarded to `run`
+
+cli-help-root-resume-about = Interactively pick a managed workstream in the current checkout and launch harness
+cli-help-root-resume-workspace-help = Only show workstreams of this workspace
+cli-help-root-resume-all-help = List workstreams from every checkout on this machine instead of only the current one
+cli-help-root-resume-limit-help = Maximum matching workstreams to show (defaults to all)
+cli-help-root-resume-search-help = Only workstreams whose names contain this text, in any case
+cli-help-root-resume-yolo-help = Disable native permission prompts using the resolved harness's equivalent dangerous-mode option. Forwarded to `run`
+cli-help-root-resume-fresh-help = Start a new native session instead of resuming the linked one. Forwarded to `run`

@@ -474,7 +474,7 @@ cli-embed-failed = { $failed } page(s) failed to embed ({ $embedded } embedded, 
 cli-download-waiting = The server packs it; that may take some minutes...
 cli-download-received = { $size } received
 cli-download-checking = Checking that it is whole...
-cli-download-left-out = left out: { $path } (a link, or a file that the server may not read)
+cli-backup-left-out = left out: { $note } (a link, or a file that the server may not read)
 
 cli-backup-requesting-backup-from-server = requesting backup from server
 cli-backup-wrote-backup-to = ✓ wrote backup to { $value0 } ({ $value1 })
@@ -482,6 +482,11 @@ cli-backup-holds = It holds { $pages } page(s) with their history, and the datab
 cli-backup-has-config = It holds config.toml too, with the keys in it. Tokens in files of their own (auth-tokens/, auth.json) are not in it: keep those elsewhere.
 cli-backup-lacks-config = It holds no config.toml: none lies in the server's data directory. Keep yours elsewhere, and the tokens in auth-tokens/ and auth.json.
 
+cli-export-okf-requesting-okf-bundle-from-server = requesting OKF bundle from server
+cli-export-okf-exported-okf-bundle-to-size-bytes = exported OKF bundle to { $value0 } ({ $value1 } bytes)
+cli-export-okf-change = note: { $note }
+
+cli-purge-still-in-archive = It is still in { $path }, which was packed before an upgrade. Delete that file if nobody wants to go back; else it goes by itself after a month.
 cli-memory-in-use = refusing to { $command }: a server is using { $path }. Stop it first, then re-run.
 cli-memory-in-use-stop = refusing to { $command }: a server is using { $path }. Stop it first (`{ $stop }`), then re-run.
 
@@ -631,6 +636,7 @@ cli-presentation-status-memory-capture = STATUS / memory & capture
 cli-presentation-connection = Connection
 cli-presentation-server = { "  " }server:       { $value0 }
 cli-presentation-data-dir = { "  " }data-dir:     { $value0 }
+cli-presentation-archive = { "  " }kept from before the last upgrade: { $value0 } ({ $value1 }), until { $value2 }
 cli-presentation-db = { "  " }db:           { $value0 }
 cli-presentation-bind = { "  " }bind:         { $value0 }
 cli-presentation-auth-2 = { "  " }auth:         { $value0 }
@@ -1063,6 +1069,7 @@ cli-workstreams-heading = Managed workstreams of this checkout (* is the current
 cli-workstreams-none = No managed workstreams for this checkout.
 cli-workstreams-no-linked-harnesses = no linked harnesses
 cli-rename-workstream-done = Renamed workstream '{ $from }' to '{ $to }'.
+cli-rename-workstream-same = Workstream '{ $to }' already has that name.
 cli-workstream-search-nothing = No matching events in this workstream.
 cli-run-needs-agent = --executable requires an explicit harness; try `orvane run --executable <path> codex`
 cli-run-no-agent = no session of an agent was found for this directory; start one explicitly, with `orvane run claude` for example
@@ -1074,3 +1081,8 @@ cli-run-menu-again = { "  " }r) run { $harness } again
 cli-run-menu-quit = { "  " }q) quit (default)
 cli-run-menu-prompt = Select [q]:
 cli-run-menu-invalid = Choose a listed number, r, or q.
+cli-resume-going-on = continuing workstream '{ $workstream }' of { $project } in { $directory }
+cli-resume-nothing = no workstream to go on with was found on this machine; begin one with `orvane run claude` in your checkout, for example, or see those of all checkouts with `orvane resume --all`
+cli-resume-needs-terminal = `orvane resume` needs a terminal; use `orvane workstreams` to list a checkout in scripts
+cli-resume-prompt = Number, and an agent if it shall be another one (`2 codex`); Enter to leave:
+cli-resume-invalid = Choose a listed number, alone or with the name of an agent.

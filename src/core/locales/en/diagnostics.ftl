@@ -44,7 +44,6 @@ diag-parsing-json-body-from-get = parsing JSON body from GET { $url }
 diag-parsing-json-body-from-patch = parsing JSON body from PATCH { $url }
 diag-parsing-json-body-from-post = parsing JSON body from POST { $url }
 
-diag-about-to-migrate-the-database-schema-without-a = about to migrate the database schema without a new backup: this boot did not create a pre-migration package (current schema { $value0 }, target schema { $value1 }). Run `orvane backup` with the previous binary before upgrading to keep a restorable snapshot
 
 diag-loading-configuration = loading configuration (config file = { $path })
 diag-parsing-orvane-admission-webhooks-json = parsing ORVANE_ADMISSION_WEBHOOKS_JSON (must be a JSON array of { "{" }name,url,timeout_ms?,failure_policy?,events,blocking?,projects?,headers?{ "}" })

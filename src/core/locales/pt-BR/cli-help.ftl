@@ -334,6 +334,11 @@ cli-help-root-restore-with-config-help = Substitui o `config.toml` atual pelo do
 cli-help-root-restore-accept-legacy-api-key-pepper-help = Confirma que o pepper de tokens configurado é o original de um backup anterior ao verificador que já contém chaves de API
 cli-help-root-restore-pre-migration-package-help = Restaura de um pacote de pré-migração feito na inicialização: extrai `wiki/`, `db/memory.sqlite`, `db/memory.sqlite-wal` e `config.toml`, e ignora as entradas que não são dados
 
+cli-help-root-export-okf-about = Exporta a wiki de um projeto como tarball de um pacote OKF v0.3
+cli-help-root-export-okf-workspace-help = Workspace em que está o projeto
+cli-help-root-export-okf-project-help = Projeto a exportar
+cli-help-root-export-okf-to-help = Tarball de destino (`.tar.gz`)
+
 cli-help-root-reset-about = Apaga o conteúdo de wiki/, db/ e raw/ no diretório de dados
 cli-help-root-reset-confirm-help = Obrigatório para apagar de fato. Sem a opção, só simula
 
@@ -753,3 +758,16 @@ cli-help-root-workstream-search-workstream-id-help = Workstream a pesquisar. Pro
 cli-help-root-workstream-search-limit-help = Máximo de eventos
 cli-help-root-workstream-search-before-sequence-help = Mostrar a página de eventos anteriores a esta sequência. Não pode ser combinada com uma consulta de texto
 cli-help-root-workstream-search-json-help = Emitir JSON em vez de blocos legíveis
+
+cli-help-root-continue-about = Retomar, de qualquer lugar, o checkout gerenciado iniciado por último, sem `cd` e sem escolher de uma lista
+cli-help-root-continue-workspace-help = Considerar só checkouts deste workspace
+cli-help-root-continue-yolo-help = Desativar as perguntas de permissão com a opção perigosa equivalente do agente. Repassado a `run`
+cli-help-root-continue-fresh-help = Começar uma nova sessão do agente em vez de retomar a ligada. Repassado a `run`
+
+cli-help-root-resume-about = Escolher interativamente um workstream gerenciado do checkout atual e iniciar o agente
+cli-help-root-resume-workspace-help = Mostrar só workstreams deste workspace
+cli-help-root-resume-all-help = Listar os workstreams de todos os checkouts desta máquina em vez de só o atual
+cli-help-root-resume-limit-help = Máximo de workstreams correspondentes a mostrar (o padrão é todos)
+cli-help-root-resume-search-help = Só workstreams cujos nomes contêm este texto, sem distinguir maiúsculas
+cli-help-root-resume-yolo-help = Desativar as perguntas de permissão com a opção perigosa equivalente do agente. Repassado a `run`
+cli-help-root-resume-fresh-help = Começar uma nova sessão do agente em vez de retomar a ligada. Repassado a `run`

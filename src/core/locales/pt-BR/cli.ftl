@@ -478,7 +478,7 @@ cli-embed-failed = { $failed } página(s) sem embeddings por falha ({ $embedded 
 cli-download-waiting = O servidor está empacotando; isso pode levar alguns minutos...
 cli-download-received = { $size } recebidos
 cli-download-checking = Verificando se está completo...
-cli-download-left-out = deixado de fora: { $path } (um link, ou um arquivo que o servidor não pode ler)
+cli-backup-left-out = deixado de fora: { $note } (um link, ou um arquivo que o servidor não pode ler)
 
 cli-backup-requesting-backup-from-server = pedindo o backup ao servidor
 cli-backup-wrote-backup-to = ✓ backup gravado em { $value0 } ({ $value1 })
@@ -486,6 +486,11 @@ cli-backup-holds = Contém { $pages } página(s) com o histórico delas, e o ban
 cli-backup-has-config = Contém também o config.toml, com as chaves que há nele. Tokens em arquivos próprios (auth-tokens/, auth.json) não estão nele: guarde-os em outro lugar.
 cli-backup-lacks-config = Não contém config.toml: não há um no diretório de dados do servidor. Guarde o seu em outro lugar, e os tokens em auth-tokens/ e auth.json.
 
+cli-export-okf-requesting-okf-bundle-from-server = pedindo o pacote OKF ao servidor
+cli-export-okf-exported-okf-bundle-to-size-bytes = pacote OKF exportado para { $value0 } ({ $value1 } bytes)
+cli-export-okf-change = nota: { $note }
+
+cli-purge-still-in-archive = Ainda está em { $path }, empacotado antes de uma atualização. Apague esse arquivo se ninguém quiser voltar atrás; senão ele some sozinho depois de um mês.
 cli-memory-in-use = recusado ({ $command }): um servidor está usando { $path }. Pare-o primeiro e repita.
 cli-memory-in-use-stop = recusado ({ $command }): um servidor está usando { $path }. Pare-o primeiro (`{ $stop }`) e repita.
 
@@ -635,6 +640,7 @@ cli-presentation-status-memory-capture = STATUS / memória e captura
 cli-presentation-connection = Conexão
 cli-presentation-server = { "  " }servidor:     { $value0 }
 cli-presentation-data-dir = { "  " }dados:        { $value0 }
+cli-presentation-archive = { "  " }guardado de antes da última atualização: { $value0 } ({ $value1 }), até { $value2 }
 cli-presentation-db = { "  " }banco:        { $value0 }
 cli-presentation-bind = { "  " }endereço:     { $value0 }
 cli-presentation-auth-2 = { "  " }autenticação: { $value0 }
@@ -1067,6 +1073,7 @@ cli-workstreams-heading = Workstreams gerenciados deste checkout (* é o atual):
 cli-workstreams-none = Nenhum workstream gerenciado para este checkout.
 cli-workstreams-no-linked-harnesses = nenhum agente ligado
 cli-rename-workstream-done = Workstream '{ $from }' renomeado para '{ $to }'.
+cli-rename-workstream-same = O workstream '{ $to }' já tem esse nome.
 cli-workstream-search-nothing = Nenhum evento correspondente neste workstream.
 cli-run-needs-agent = --executable exige um agente explícito; tente `orvane run --executable <caminho> codex`
 cli-run-no-agent = nenhuma sessão de um agente foi encontrada para este diretório; inicie um explicitamente, por exemplo com `orvane run claude`
@@ -1078,3 +1085,8 @@ cli-run-menu-again = { "  " }r) executar { $harness } de novo
 cli-run-menu-quit = { "  " }q) sair (padrão)
 cli-run-menu-prompt = Escolha [q]:
 cli-run-menu-invalid = Escolha um número da lista, r ou q.
+cli-resume-going-on = continuando o workstream '{ $workstream }' de { $project } em { $directory }
+cli-resume-nothing = nenhum workstream para continuar foi encontrado nesta máquina; comece um, por exemplo com `orvane run claude` no seu checkout, ou veja os de todos os checkouts com `orvane resume --all`
+cli-resume-needs-terminal = `orvane resume` precisa de um terminal; use `orvane workstreams` para listar um checkout em scripts
+cli-resume-prompt = Número, e um agente se deve ser outro (`2 codex`); Enter para sair:
+cli-resume-invalid = Escolha um número da lista, sozinho ou com o nome de um agente.

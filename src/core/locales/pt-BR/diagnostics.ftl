@@ -42,7 +42,6 @@ diag-parsing-json-body-from-get = ao interpretar o corpo JSON de GET { $url }
 diag-parsing-json-body-from-patch = ao interpretar o corpo JSON de PATCH { $url }
 diag-parsing-json-body-from-post = ao interpretar o corpo JSON de POST { $url }
 
-diag-about-to-migrate-the-database-schema-without-a = o esquema do banco de dados será migrado sem um novo backup: esta inicialização não criou um pacote de pré-migração (esquema atual { $value0 }, esquema de destino { $value1 }). Antes de atualizar, execute `orvane backup` com o binário anterior para manter um snapshot que possa ser restaurado
 
 diag-loading-configuration = ao carregar a configuração (arquivo = { $path })
 diag-parsing-orvane-admission-webhooks-json = ao interpretar ORVANE_ADMISSION_WEBHOOKS_JSON (deve ser um array JSON de { "{" }name,url,timeout_ms?,failure_policy?,events,blocking?,projects?,headers?{ "}" })

@@ -1,0 +1,64 @@
+#include "cli/run/menu.h"
+
+#include <charconv>
+#include <iostream>
+#include <string>
+#include <vector>
+
+#include "base/terminal.h"
+#include "base/text.h"
+#include "cli/agents/presence.h"
+
+namespace orvane::cli {
+namespace {
+
+// What the user starts next in the workstream; nothing when that is all.
+const Harness* ask_for_next(const Ran& ran, const Invocation& invocation) {
+  std::vector<const Harness*> others;
+  for (const Harness& harness : harnesses())
+    if (harness.agent != ran.harness->agent && agents::find_program(harness.program, invocation.env))
+      others.push_back(&harness);
+  invocation.note("cli-run-menu-heading",
+                  {{"harness", std::string(ran.harness->name)}, {"workstream", *ran.workstream}});
+  for (std::size_t i = 0; i < others.size(); ++i)
+    invocation.note("cli-run-menu-switch", {{"number", i + 1}, {"name", std::string(others[i]->name)}});
+  invocation.note("cli-run-menu-again", {{"harness", std::string(ran.harness->name)}});
+  invocation.note("cli-run-menu-quit");
+  for (;;) {
+    std::fputs((invocation.localizer.text("cli-run-menu-prompt") + " ").c_str(), stderr);
+    std::string line;
+    if (!std::getline(std::cin, line)) return nullptr;
+    const std::string answer = text::ascii_lower(text::trim(line));
+    if (answer.empty() || answer == "q" || answer == "0") return nullptr;
+    if (answer == "r") return ran.harness;
+    std::size_t number = 0;
+    const auto [end, error] = std::from_chars(answer.data(), answer.data() + answer.size(), number);
+    if (error == std::errc() && end == answer.data() + answer.size() && number >= 1 && number <= others.size())
+      return others[number - 1];
+    invocation.note("cli-run-menu-invalid");
+  }
+}
+
+bool ends_at_rest(const Launch& launch, const Ran& ran) {
+  return ran.status == 0 && ran.workstream && is_conversation(*ran.harness, launch.arguments) && is_terminal(stdin) &&
+         is_terminal(stdout) && is_terminal(stderr);
+}
+
+}  // namespace
+
+int launch_and_ask(Launch next, bool offers_next, const Invocation& invocation) {
+  for (;;) {
+    const Ran ran = launch(next, invocation);
+    const bool asks = offers_next && invocation.config.run.exit_prompt && ends_at_rest(next, ran);
+    const Harness* harness = asks ? ask_for_next(ran, invocation) : nullptr;
+    if (!harness) return ran.status;
+    next.harness = harness;
+    next.program.clear();
+    next.arguments.clear();
+    next.workstream = ran.workstream;
+    next.new_workstream.reset();
+    next.makes_missing = next.fresh = next.force_unlock = false;
+  }
+}
+
+}  // namespace orvane::cli
