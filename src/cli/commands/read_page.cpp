@@ -24,8 +24,6 @@ std::string text_of(const admin::PageAnswer& page, const Localizer& localizer) {
   std::string text;
   if (page.title) text += fmt::format("# {}\n", terminal_safe_line(*page.title));
   text += localizer.text("cli-read-page-path", {{"path", terminal_safe_line(page.path)}}) + "\n";
-  if (std::error_code unknown; page.file && std::filesystem::exists(*page.file, unknown))
-    text += localizer.text("cli-read-page-file", {{"path", terminal_safe_line(*page.file)}}) + "\n";
   if (page.expired) text += localizer.text("cli-read-page-expired") + "\n";
   text += "\n" + terminal_safe_text(page.body);
   return text.ends_with('\n') && !page.body.empty() ? text : text + "\n";
@@ -49,6 +47,9 @@ int run(const ReadPageArgs& args, Invocation& invocation) {
          {"project", scope.key},
          args.path ? std::pair{"path", *args.path} : std::pair{"q", *args.query}});
   });
+  // Beside the page, which may go into a pipe.
+  if (std::error_code unknown; page.file && std::filesystem::exists(*page.file, unknown))
+    invocation.note("cli-read-page-file", {{"path", *page.file}});
   write_stdout(args.json ? json::write_pretty(record::to_json(page)) + "\n"
                          : text_of(page, localizer));
   return 0;
