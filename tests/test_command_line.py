@@ -25,7 +25,7 @@ class CommandLineTest(harness.TestCase):
             (["serve", "--transport", "carrier-pigeon"],
              "Invalid argument value: --transport <TRANSPORT>; carrier-pigeon; "
              "unknown variant `carrier-pigeon`, expected `stdio` or `http`"),
-            (["serve", "--force", "--force"], "Arguments cannot be combined: --force"),
+            (["serve", "--force", "--force"], "Arguments cannot be combined: --force; it was given twice"),
             (["serve", "--bind"], "Incorrect number of values: --bind <BIND>"),
             (["--data-dir", "x"], "A command is required"),
             (["--data-dir", "", "init"], "Invalid argument value: --data-dir <DATA_DIR>; the path is empty"),
@@ -42,6 +42,10 @@ class CommandLineTest(harness.TestCase):
                 result = self.run_program(*words)
                 self.assertEqual((result.returncode, result.stdout), (2, ""))
                 self.assertEqual(result.stderr.splitlines()[0], message)
+        misspelt = self.run_program("server", "lst").stderr
+        self.assertIn("\nDid you mean `list`?\n\nRun 'orvane server --help' for more information.\n", misspelt)
+        variable = self.run_program("serve", ORVANE_ENABLE_SESSION_MANAGEMENT="1").stderr
+        self.assertIn("ORVANE_ENABLE_SESSION_MANAGEMENT; 1; provided string was not `true` or `false`", variable)
 
     def test_a_misused_hook_vetoes_nothing(self):
         for words in (["hook", "--nope"], ["--data-dir", "", "hook"], ["--nope", "x", "hook", "--event", "stop"]):

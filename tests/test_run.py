@@ -6,9 +6,11 @@ import os
 import pathlib
 import pty
 import signal
+import sqlite3
 import subprocess
 import sys
 import unittest
+import uuid
 
 import harness
 
@@ -111,6 +113,7 @@ class RunTest(harness.TestCase):
         self.claude("Three.", options=["--fresh"])
         self.orvane("run", "--require-server", "claude", "-p", "No.", status=1)
         self.server = self.start_server(port=self.server.port)
+        self.assertIn("2 conversation(s) of `orvane run` are not in the memory yet", self.orvane("status").stdout)
         self.assertIn('"saved": 2', self.orvane("recover", "--json").stdout)
         [workstream] = self.workstreams()
         self.assertEqual([text for text in self.said(workstream["workstream_id"]) if not text.startswith("Answer")],
@@ -150,6 +153,14 @@ class RunTest(harness.TestCase):
         self.assertEqual(self.orvane("run", "claude", "-p", "Hello.", status=3, **connects).stderr, "")
         self.assertFalse(settings.exists())
 
+    def test_a_checkout_that_is_not_recorded_has_no_runs(self):
+        self.orvane("install-hooks", "--agent", "codex", "--capture-mode", "allowlist", "--apply")
+        self.assertEqual(self.claude("Hello."), "told: {}\n\n")
+        self.assertEqual(self.workstreams(), [])
+        (self.shop / ".orvane.toml").write_text('project = "shop"\n')
+        self.claude("Hello.")
+        self.assertEqual(len(self.workstreams()), 1)
+
     def test_the_last_agent_is_the_usual_one(self):
         self.assertIn("no session of an agent was found", self.orvane("run", status=1).stderr)
         self.claude("Hello.")
@@ -175,6 +186,13 @@ class RunTest(harness.TestCase):
         self.talk(self.shop, ["run", "claude"], (b"Select [q]:", b"9\n"), (b"Choose a listed number", b"r\n"),
                   (b"Select [q]:", b"q\n"))
 
+    def test_earlier_conversations_can_be_taken_in(self):
+        subprocess.run(["claude", "-p", "Before orvane run."], cwd=self.shop, env=self.environment(), check=False, capture_output=True)
+        [transcript] = (pathlib.Path(self.directory) / ".claude/projects/-shop").iterdir()
+        self.talk(self.shop, ["run", "claude"], (b"1) " + transcript.stem.encode(), b"7\n"), (b"Enter 0 through 1.", b"\n"),
+                  (b"exited successfully", b"\n"))
+        self.assertEqual(self.said(self.workstreams()[0]["workstream_id"])[0], "Before orvane run.")
+
     def test_work_is_found_from_anywhere(self):
         self.assertIn("no workstream to go on with", self.orvane("continue", status=1).stderr)
         self.claude("First.")
@@ -183,6 +201,30 @@ class RunTest(harness.TestCase):
         self.talk("/", ["resume", "--all", "--search", "DEF"], (b"1) default  default/shop", b"2\n"),
                   (b"Choose a listed number", b"1 claude\n"), (b"in workstream 'default'", b"\n"))
         self.assertEqual(self.workstreams()[0]["name"], "default")
+
+    def test_people_in_containers_keep_their_work_apart(self):
+        """Their checkouts have the same path."""
+        self.server = self.start_server(data="team", ORVANE_AUTH_TOKEN="root-token", ORVANE_AUTH__TOKEN_PEPPER="pepper")
+        keys = {}
+        for person in "anna", "ben":
+            with sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite")) as db:
+                db.execute("INSERT INTO users (id, username, created_at) VALUES (?, ?, 1)", (uuid.uuid4().bytes, person))
+            _, _, issued = self.server.request("POST", "/admin/api-credentials", {"username": person, "label": "test"},
+                                               {"authorization": "Bearer root-token"})
+            keys[person] = {"ORVANE_AUTH_TOKEN": issued["token"]}
+
+        def run(person, *words):
+            return self.orvane("run", "--fresh", "claude", "-p", *words, status=3, **keys[person]).stdout
+
+        run("anna", "Of Anna.")
+        self.assertNotIn("Of Anna.", run("ben", "Of Ben."))
+        told = run("anna", "More.")
+        self.assertIn("Of Anna.", told)
+        self.assertNotIn("Of Ben.", told)
+        [workstream] = json.loads(self.orvane("workstreams", "--json", **keys["anna"]).stdout)
+        search = ("workstream-search", "--json", "--workstream-id", workstream["workstream_id"])
+        self.assertIn("Of Anna.", self.orvane(*search, **keys["anna"]).stdout)
+        self.assertEqual(json.loads(self.orvane(*search, **keys["ben"]).stdout), [])
 
     def test_forgotten_sessions_stay_forgotten(self):
         self.claude("A secret.")

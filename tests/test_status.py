@@ -93,6 +93,12 @@ class StatusTest(unittest.TestCase):
         self.assertRegex(done.stderr, rf"data: +{self.data} holds no database yet")
         self.assertRegex(done.stderr, r"No server answers at .*\n +\S*orvane .*serve --transport http\n")
         self.assertIn("could not reach " + url, done.stderr)
+        variables = pathlib.Path(self.data, ".config/orvane/env")
+        variables.parent.mkdir(parents=True)
+        variables.write_text('# for the service\nORVANE_ENABLE_SESSION_MANAGEMENT="1"\n')
+        self.assertIn(f"for a variable in {variables}: Invalid argument value: ORVANE_ENABLE_SESSION_MANAGEMENT; 1",
+                      self.status(url).stderr)
+        variables.unlink()
         done = self.status(url, "--json")
         self.assertEqual((done.returncode, done.stdout), (1, ""))
         self.assertRegex(done.stderr, r'^local spool \(server unreachable\): {"pending":1,"oldest_age_ms":\d+,"retries_total":0,')

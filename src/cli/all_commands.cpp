@@ -57,6 +57,7 @@
 #include "cli/commands/setup_agent.h"
 #include "cli/commands/status.h"
 #include "cli/commands/uninstall.h"
+#include "cli/commands/upgrade.h"
 #include "cli/commands/user.h"
 #include "cli/commands/workstreams.h"
 #include "cli/commands/write_page.h"
@@ -98,6 +99,8 @@ std::span<const CommandEntry> all_commands() {
       {"install-instructions", install_instructions_command},
       {"install-skills", install_skills_command},
       {"setup-agent", setup_agent_command},
+      {"upgrade", upgrade_command},
+      {"upgrade-refresh-hooks", upgrade_refresh_hooks_command},
       {"uninstall", uninstall_command},
       {"backup", backup_command},
       {"restore", restore_command},
@@ -143,6 +146,25 @@ std::span<const CommandEntry> all_commands() {
       {"completions", completions_command},
   };
   return entries;
+}
+
+std::span<const Topic> help_topics() {
+  static constexpr Topic topics[] = {
+      {"start", "setup status doctor upgrade uninstall completions"},
+      {"work", "run resume continue show workstreams rename-workstream workstream-search"},
+      {"memory", "search recent read-page write-page delete-page checkpoints restore-page commit handoffs message "
+                 "pending-writes profile"},
+      {"sessions", "bootstrap backfill finalize-session recover backfill-session-summaries repair-backfill-timestamps"},
+      {"care", "lint check-diff curator auto-improve auto-improve-report embed llm-test forget-sweep"},
+      {"projects", "list-projects project rename-project move-project merge-project repair-split purge-project "
+                   "move-session purge-session reorg audit-contamination"},
+      {"agents", "install-hooks install-mcp install-instructions install-skills setup-agent backup-agents "
+                 "restore-agents call hook"},
+      {"server", "serve init healthcheck server backup restore reset reindex export-okf compact "
+                 "reclaim-ledger-versions"},
+      {"people", "auth user api-key generate-auth-token"},
+  };
+  return topics;
 }
 
 }  // namespace orvane::cli

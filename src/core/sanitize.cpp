@@ -50,11 +50,11 @@ class BuiltInPatterns {
     explicit Screen(std::span<const SecretPattern> patterns) : all_(RE2::Quiet, RE2::UNANCHORED) {
       bool compiles = true;
       for (const SecretPattern& pattern : patterns) {
-        if (pattern.expression().empty()) {
+        if (pattern.sign().empty()) {
           unscreened_.push_back(&pattern);
         } else {
           screened_.push_back(&pattern);
-          compiles &= all_.Add(pattern.expression(), nullptr) >= 0;
+          compiles &= all_.Add(pattern.sign(), nullptr) >= 0;
         }
       }
       if (!compiles || !all_.Compile()) throw std::logic_error("built-in patterns compile");

@@ -13,6 +13,7 @@
 #include "store/sessions/ingest_keys.h"
 #include "store/sessions/latest_work.h"
 #include "store/sessions/listing.h"
+#include "store/sessions/managed_runs.h"
 
 namespace orvane::hooks {
 
@@ -216,10 +217,13 @@ void SessionEnds::end_silent(const std::stop_token& stop) {
   const Micros now = now_micros();
   const Micros idle = config_.sessions.idle_end_after_hours * micros_per_hour;
   Silenced done;
+  const std::set<Uuid> at_work =
+      store_.read([&](db::Connection& db) { return managed_runs::sessions_at_work(db, now); });
   for (const sessions::Silent& silent : store_.read([&](db::Connection& db) {
          return sessions::silent(db, idle > 0 ? now - idle : 0, now - longest_end);
        })) {
     if (stop.stop_requested() || done.ended + done.lifecycle_only == most_at_once) break;
+    if (at_work.contains(silent.session.id)) continue;
     try {
       end_if_silent(silent, done);
     } catch (const std::exception& error) {

@@ -56,6 +56,12 @@ bool is_same_word(std::string_view a, std::string_view b) {
          (std::min(a.size(), b.size()) >= shortest && (a.starts_with(b) || b.starts_with(a)));
 }
 
+// "should we always squash", as people type it.
+bool is_question(std::string_view sentence) {
+  static const RE2 question(R"((?i)\?$|^(should|shall|must|do|did) (i|we)\b|^why\b|^(devo|devemos|será que)\b)");
+  return RE2::PartialMatch(sentence, question);
+}
+
 // The sentences of people that a rule goes back to.
 class Backing {
  public:
@@ -63,15 +69,16 @@ class Backing {
       : statement_(claimed.statement), topic_(topic_words(claimed.statement)) {
     for (const std::string_view quote : claimed.quotes)
       for (const std::string& sentence : sentences_of(quote))
-        quotes_.insert(joined(words_of(sentence)));
+        quotes_.insert(joined(words_of(without_quotations(sentence))));
     quotes_.erase(" ");
     takes_any_ = claimed.quotes.empty();
     add_claims(claimed.statement);
     for (const std::string_view text : claimed.texts) add_claims(text);
   }
 
-  void hear(std::string_view sentence) {
-    if (sentence.ends_with('?')) return;  // whoever asks has not decided yet
+  void hear(std::string_view whole) {
+    if (is_question(whole)) return;  // whoever asks has not decided yet
+    const std::string sentence = without_quotations(whole);
     const std::string said = joined(words_of(sentence));
     const bool is_quoted =
         std::erase_if(quotes_, [&](const std::string& quote) { return says(said, quote); }) > 0;

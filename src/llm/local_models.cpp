@@ -1,10 +1,8 @@
 #include "llm/local_models.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <fmt/format.h>
 #include <fmt/ranges.h>
-#include <fstream>
 #include <optional>
 #include <system_error>
 #include <utility>
@@ -15,6 +13,7 @@
 #include "base/log.h"
 #include "base/mapped_file.h"
 #include "base/text.h"
+#include "base/unfinished_file.h"
 #include "llm/error.h"
 #include "llm/exchange.h"
 
@@ -48,47 +47,10 @@ std::optional<std::string> digest_of(const std::filesystem::path& file) {
 
 // --- Downloads -----------------------------------------------------------------------------------
 
-// A file that is gone at the end of its scope unless it has got its name.
-class PartialFile {
- public:
-  explicit PartialFile(std::filesystem::path path) : path_(std::move(path)) {
-    std::filesystem::remove(path_);
-    files::create_private_file(path_);
-    stream_.open(path_, std::ios::binary);
-    check();
-  }
-  ~PartialFile() {
-    std::error_code ignored;
-    std::filesystem::remove(path_, ignored);
-  }
-  PartialFile(const PartialFile&) = delete;
-
-  void write(std::string_view piece) {
-    stream_.write(piece.data(), static_cast<std::streamsize>(piece.size()));
-    size_ += piece.size();
-    check();
-  }
-  void close() {
-    stream_.close();
-    check();
-  }
-  std::size_t size() const { return size_; }
-  const std::filesystem::path& path() const { return path_; }
-
- private:
-  void check() {
-    if (!stream_) throw std::system_error(errno, std::generic_category(), path_.string());
-  }
-
-  std::filesystem::path path_;
-  std::ofstream stream_;
-  std::size_t size_ = 0;
-};
-
 void fetch_file(http::Client& http, const std::filesystem::path& directory, const LocalModel& model,
                 const LocalModel::File& file, const std::stop_token& stop) {
   const std::filesystem::path target = directory / file.name;
-  PartialFile part(std::filesystem::path(target).replace_extension("part"));
+  files::UnfinishedFile part(target, std::filesystem::path(target).replace_extension("part"));
   // Whoever answers in the model's place could go on until the disk is full.
   const std::size_t most = (std::size_t{2} * model.megabytes + 1) * 1024 * 1024;
   http::Client::Request request{.url = parsed_url(model.url + "/" + file.name),
@@ -111,8 +73,7 @@ void fetch_file(http::Client& http, const std::filesystem::path& directory, cons
                    fmt::format("downloaded {} sha256 {} does not match pin {}; refusing to install "
                                "an unverified model",
                                file.name, digest, file.sha256));
-  files::flush(part.path());
-  std::filesystem::rename(part.path(), target);
+  part.put_in_place();
 }
 
 }  // namespace

@@ -4,8 +4,10 @@
 
 #include "base/embedded.h"
 #include "base/error.h"
+#include "base/gzip.h"
 #include "base/http_input.h"
 #include "base/log.h"
+#include "web/api/routes.h"
 #include "web/frame/sign_in_redirect.h"
 #include "web/pages/pages.h"
 
@@ -22,6 +24,19 @@ struct Route {
 };
 constexpr Route pages[] = {
     {"", home_page},
+    {"/docs", guides_page},
+    {"/docs/{guide}", guide_page},
+    {"/graph", graph_page},
+    {"/health", health_page},
+    {"/search", search_page},
+    {"/pending", pending_page},
+    {"/w/{workspace}/{project}", project_page},
+    {"/w/{workspace}/{project}/graph", project_graph_page},
+    {"/w/{workspace}/{project}/h/{*path}", history_page},
+    {"/w/{workspace}/{project}/agents/{agent}", agent_page},
+    {"/w/{workspace}/{project}/s/{session}", session_page},
+    {"/w/{workspace}/{project}/s/{session}/retrievals", retrievals_page},
+    {"/w/{workspace}/{project}/p/{*path}", wiki_page},
 };
 
 constexpr Route public_pages[] = {
@@ -54,6 +69,18 @@ http::Response not_framed(http::Request& request, const http::Handler& next) {
   return response;
 }
 
+// Pages say much in the same words: a tenth of their size goes over the wire.
+http::Response compressed(http::Request& request, const http::Handler& next) {
+  constexpr std::size_t smallest = 1024;
+  const bool is_understood = request.headers.find_text("accept-encoding").value_or("").find("gzip") != std::string_view::npos;
+  http::Response response = next(request);
+  if (!is_understood || response.body.size() < smallest) return response;
+  response.body = gzip(response.body);
+  response.headers.add("content-encoding", "gzip");
+  response.headers.add("vary", "Accept-Encoding");
+  return response;
+}
+
 http::Response static_file(const http::Request& request) {
   static constexpr std::pair<std::string_view, std::string_view> types[] = {
       {".css", "text/css; charset=utf-8"}, {".png", "image/png"}, {".woff2", "font/woff2"}};
@@ -83,8 +110,12 @@ void add_interface(GuardedRoutes& routes, const Site& site, std::string_view slu
     });
   const http::Layer redirect = sign_in_redirect(site.paths);
   routes.add(Gate::pages, std::move(for_visitors), [redirect](http::Request& request, const http::Handler& next) {
-    return not_framed(request, [&](http::Request& inner) { return redirect(inner, next); });
+    return not_framed(request, [&](http::Request& inner) {
+      return redirect(inner, [&](http::Request& page) { return compressed(page, next); });
+    });
   });
+
+  add_api(routes, kept);
 
   http::Router for_everybody;
   for (const Route& route : public_pages)

@@ -71,7 +71,7 @@ std::string text_of(const ImprovementReport& report, const Localizer& localizer)
 
 int run(const AutoImproveArgs& args, Invocation& invocation) {
   constexpr auto patience = std::chrono::hours(1);  // for the model
-  ServerClient server(server_for_checkout(invocation), invocation.localizer, patience);
+  ServerClient server = client_for_checkout(invocation, patience);
   const CommandScope scope = command_scope(invocation, server, args.workspace, args.project);
   const auto report = about_project(scope, invocation, [&] {
     return server.post_json<ImprovementReport>(

@@ -18,7 +18,7 @@ struct BackupArgs {
 };
 
 int run(const BackupArgs& args, Invocation& invocation) {
-  ServerClient server(configured_server(invocation), invocation.localizer, 24h);
+  ServerClient server = client_for_installation(invocation, 24h);
   std::int64_t pages = 0;
   std::uint64_t database = 0;
   bool has_config = false;

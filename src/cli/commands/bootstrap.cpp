@@ -182,7 +182,7 @@ int run(const BootstrapArgs& args, Invocation& invocation) {
   refuse_blank(args.workspace, "--workspace");
   refuse_blank(args.project, "--project");
   // A model may think for minutes, many times.
-  ServerClient server(server_for_checkout(invocation), invocation.localizer, 24h);
+  ServerClient server = client_for_checkout(invocation, 24h);
   RepositorySources found = collect(args, invocation);
   const SanitizeConfig& secrets = invocation.config.sanitize;
   const BootstrapPlan plan =

@@ -56,6 +56,7 @@ struct InstallHooksArgs {
   bool capture_prompts = false;
   std::optional<std::string> profile;
   bool absolute_paths = false;
+  bool is_refresh = false;  // after an upgrade: nothing is chosen, and nobody needs to hear what was
 
   bool is_local() const { return scope == HookScope::project; }
   bool takes_scripts() const {
@@ -143,12 +144,13 @@ std::optional<std::string> keep_token(const agents::Connection& server,
 // --- Writing -------------------------------------------------------------------------------------
 
 // Returns whether the file has changed.
-bool write(const HookFile& file, bool holds_token) {
+bool write(const HookFile& file, bool holds_token, bool is_refresh) {
   const SettingsChange change = change_settings_file(
       file.path, file.edit, {.backups = file.backups, .holds_secrets = holds_token});
   if (file.is_script) fs::permissions(file.path, fs::perms::owner_exec, fs::perm_options::add);
-  write_stdout(change.line(file.path) + "\n");
-  return change.outcome != SettingsChange::Outcome::unchanged;
+  const bool is_changed = change.outcome != SettingsChange::Outcome::unchanged;
+  if (is_changed || !is_refresh) write_stdout(change.line(file.path) + "\n");
+  return is_changed;
 }
 
 void say_capture_mode(const InstallHooksArgs& args, const Invocation& invocation) {
@@ -204,13 +206,13 @@ int apply(const InstallHooksArgs& args, const Agent& agent, const fs::path& plac
 
   wiring.token = keep_token(server, args, invocation);
   if (wiring.token) files = agents::hook_files(agent, place, wiring, invocation.env);
-  say_capture_mode(args, invocation);
+  if (!args.is_refresh) say_capture_mode(args, invocation);
   bool is_changed = false;
   for (HookFile& file : files) {
     if (args.is_local() && file.backups.empty())
       file.backups = wiring.data_dir / "backups" / "hooks";
     try {
-      is_changed |= write(file, wiring.token.has_value());
+      is_changed |= write(file, wiring.token.has_value(), args.is_refresh);
       warn_of_wrappers(agent, file, invocation);
     } catch (const std::exception& error) {
       if (file.is_needed) throw;
@@ -218,6 +220,7 @@ int apply(const InstallHooksArgs& args, const Agent& agent, const fs::path& plac
                       {{"path", display_path(file.path)}, {"reason", describe(error)}});
     }
   }
+  if (args.is_refresh && !is_changed) return 0;
   warn_of_scopes(args, agent, place, invocation);
   write_stdout(agents::notes_after(agent, place, wiring, is_changed, invocation.localizer));
   return 0;
@@ -269,7 +272,7 @@ int run(const InstallHooksArgs& args, Invocation& invocation) {
       wiring = agents::chosen_earlier(agent, wiring, code);
     if (args.apply) {
       wiring.token = keep_token(server, args, invocation);
-      say_capture_mode(args, invocation);
+      if (!args.is_refresh) say_capture_mode(args, invocation);
     }
     return agents::install_plugin(agent, place, wiring, args.apply, invocation);
   }
@@ -284,7 +287,46 @@ int run(const InstallHooksArgs& args, Invocation& invocation) {
   return 0;
 }
 
+// How the installed hooks name a path: below the home directory often as "$HOME/...".
+std::string_view below_home(std::string_view path, const ProcessEnv& env) {
+  const std::string home = env.home().value_or("").native() + "/";
+  return home.size() > 1 && path.starts_with(home) ? path.substr(home.size()) : path;
+}
+
+// The arguments that write the hooks of an agent as they are. Nothing where it has none of ours, or none that this
+// command has written for this data directory: people write some themselves.
+std::optional<InstallHooksArgs> arguments_of_installed(const Agent& agent, const Invocation& invocation) {
+  const auto name = record::find<HookAgent>(agent.name);
+  if (!name || !agent.hooks) return std::nullopt;
+  InstallHooksArgs args{.agent = *name, .apply = true, .is_refresh = true};
+  const fs::path place = place_of(args, agent, invocation);
+  args.server_url = installed_server(agent, place);
+  if (!args.server_url) return std::nullopt;
+  const std::string data_dir = invocation.config.data_dir, home = invocation.env.home().value_or("").native();
+  for (const std::string& command : installed_commands(agent, place)) {
+    const bool is_of_others = command.find("--data-dir") != command.npos &&
+                              command.find(below_home(data_dir, invocation.env)) == command.npos;
+    if (is_of_others || command.find("ORVANE_HOOK_URL=") != command.npos) return std::nullopt;
+    args.absolute_paths |= !home.empty() && command.find(home + "/") != command.npos;
+  }
+  return args;
+}
+
 }  // namespace
+
+int refresh_installed_hooks(Invocation& invocation) {
+  int failed = 0;
+  for (const Agent& agent : agents::all()) {
+    const std::string name(agent.name);
+    try {
+      if (const auto args = arguments_of_installed(agent, invocation)) run(*args, invocation);
+    } catch (const std::exception& error) {
+      ++failed;
+      invocation.note("cli-upgrade-hooks-stay", {{"agent", name}, {"reason", describe(error)}});
+    }
+  }
+  return failed;
+}
 
 Command install_hooks_command() {
   return Command::of<InstallHooksArgs>(

@@ -39,7 +39,7 @@ void say_what_helps(const Invocation& invocation) {
 }
 
 int test_server(const Invocation& invocation) {
-  ServerClient server(configured_server(invocation), invocation.localizer);
+  ServerClient server = client_for_installation(invocation);
   const json::Value answer = [&] {
     try {
       return server.post_json<json::Value>("/admin/llm-test", json::Value());

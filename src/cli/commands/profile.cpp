@@ -195,7 +195,7 @@ int review(const ProfileArgs& args, Invocation& invocation) {
 
 int rebuild(const RebuildArgs&, Invocation& invocation) {
   // A model may be asked about years of work.
-  ServerClient server(server_for_checkout(invocation), invocation.localizer, 24h);
+  ServerClient server = client_for_checkout(invocation, 24h);
   const auto report = in_message(invocation, "cli-profile-rebuilding", [&] {
     return server.post_json<knowledge::ProfileReport>("/admin/profile/rebuild",
                                                         json::Value(json::Object()));

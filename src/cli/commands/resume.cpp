@@ -1,14 +1,13 @@
 #include "cli/commands/resume.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstdlib>
 #include <fmt/format.h>
-#include <iostream>
 
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
 #include "cli/run/menu.h"
+#include "cli/run/questions.h"
 #include "cli/run/workstream.h"
 
 namespace orvane::cli {
@@ -25,7 +24,8 @@ struct Options {
 
 // The latest first. Those of other machines are elsewhere, though their paths may exist here too.
 std::vector<Placed> find_workstreams(const Options& options, const Invocation& invocation) {
-  auto found = client_for_checkout(invocation).get_json<std::vector<Placed>>("/workstream/recent", {{"limit", "100"}});
+  auto found = ServerClient(agents_server(invocation), invocation.localizer)
+                   .get_json<std::vector<Placed>>("/workstream/recent", {{"limit", "100"}});
   std::erase_if(found, [&](const Placed& each) {
     std::error_code unknown;
     return (options.workspace && each.workspace != *options.workspace) || !fs::is_directory(each.cwd, unknown) ||
@@ -86,7 +86,7 @@ void show(const std::vector<Placed>& found, const Invocation& invocation) {
 
 int run_resume(const ResumeArgs& args, Invocation& invocation) {
   const Localizer& localizer = invocation.localizer;
-  if (!is_terminal(stdin) || !is_terminal(stdout)) throw std::runtime_error(localizer.text("cli-resume-needs-terminal"));
+  if (!can_ask()) throw std::runtime_error(localizer.text("cli-resume-needs-terminal"));
   const Options options{args.workspace, args.yolo, args.fresh};
   auto found = find_workstreams(options, invocation);
   const auto directory = working_directory(invocation.env);
@@ -98,19 +98,15 @@ int run_resume(const ResumeArgs& args, Invocation& invocation) {
   if (args.limit) found.resize(std::min<std::size_t>(found.size(), *args.limit));
   if (found.empty()) throw std::runtime_error(localizer.text("cli-resume-nothing"));
   show(found, invocation);
-  for (;;) {
-    std::fputs((localizer.text("cli-resume-prompt") + " ").c_str(), stderr);
-    std::string line;
-    if (!std::getline(std::cin, line) || text::is_blank(line)) return 0;
-    const auto words = text::split(text::trim(line), ' ');
-    std::size_t number = 0;
-    const auto [end, error] = std::from_chars(words[0].data(), words[0].data() + words[0].size(), number);
+  while (const auto answer = ask("cli-resume-prompt", invocation)) {
+    if (answer->empty()) break;
+    const auto words = text::split(*answer, ' ');
+    const auto choice = read_choice(words[0], found.size());
     const Harness* harness = words.size() == 2 ? find_harness(words[1]) : nullptr;
-    if (error == std::errc() && end == words[0].data() + words[0].size() && number >= 1 && number <= found.size() &&
-        (words.size() == 1 || harness))
-      return go_on(found[number - 1], harness, options, invocation);
+    if (choice && (words.size() == 1 || harness)) return go_on(found[*choice], harness, options, invocation);
     invocation.note("cli-resume-invalid");
   }
+  return 0;
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "cli/checkout/checkout.h"
 #include "cli/line/invocation.h"
 #include "cli/run/menu.h"
+#include "cli/server/command_scope.h"
 
 namespace orvane::cli {
 namespace {
@@ -78,6 +79,8 @@ const Harness& named_harness(const RunArgs& args, const Localizer& localizer) {
 }
 
 Launch launch_of(const RunArgs& args, const Invocation& invocation) {
+  refuse_blank(args.workspace, "--workspace");
+  refuse_blank(args.project, "--project");
   const Localizer& localizer = invocation.localizer;
   const auto directory = working_directory(invocation.env);
   if (!directory) throw std::runtime_error(localizer.text("cli-run-no-directory"));

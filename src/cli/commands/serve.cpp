@@ -85,7 +85,7 @@ void try_to(std::string_view what, const Step& step) {
 class ServeRun {
  public:
   ServeRun(const ServeArgs& args, const Invocation& invocation)
-      : args_(args), config_(invocation.config), env_(invocation.env) {
+      : args_(args), invocation_(invocation), config_(invocation.config), env_(invocation.env) {
     if (args.bind) config_.bind = *args.bind;
     if (args.base_path) config_.base_path = *args.base_path;
   }
@@ -152,6 +152,7 @@ class ServeRun {
   };
 
   const ServeArgs& args_;
+  const Invocation& invocation_;
   Config config_;
   const ProcessEnv& env_;
 
@@ -395,6 +396,7 @@ http::Router ServeRun::routes() const {
                         .models = models_.chains.get(),
                         .session_worker = knowledge_->session_worker(),
                         .meaning = meaning_.get(),
+                        .reranking = models_.reranking.get(),
                         .improver = knowledge_->improver(),
                         .profiles = knowledge_->profiles(),
                         .tools = &mcp_->counts(),
@@ -402,7 +404,8 @@ http::Router ServeRun::routes() const {
                         .bootstrapper = &knowledge_->bootstrapper(),
                         .admission = admission_.get(),
                         .active_projects = active_projects_.get(),
-                        .home = home ? std::optional(home->string()) : std::nullopt});
+                        .home = home ? std::optional(home->string()) : std::nullopt},
+                       invocation_);
 }
 
 bool ServeRun::stop_listening(std::string_view signal) {

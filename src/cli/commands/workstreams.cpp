@@ -46,7 +46,7 @@ int list(const WorkstreamsArgs& args, Invocation& invocation) {
   hooks::ListWorkstreams request;
   static_cast<hooks::CheckoutRequest&>(request) = request_here(invocation, args.workspace, args.project);
   request.limit = args.limit;
-  const auto found = client_for_checkout(invocation).post_json<std::vector<Summary>>("/workstream/recent", request);
+  const auto found = ServerClient(agents_server(invocation), invocation.localizer).post_json<std::vector<Summary>>("/workstream/recent", request);
   if (args.json) {
     invocation.print_json(record::to_json(found));
     return 0;
@@ -78,7 +78,7 @@ int rename(const RenameWorkstreamArgs& args, Invocation& invocation) {
   request.from = args.from;
   request.workstream_id = args.workstream_id;
   request.to = args.to;
-  const auto renamed = client_for_checkout(invocation).post_json<workstreams::Renamed>("/workstream/rename", request);
+  const auto renamed = ServerClient(agents_server(invocation), invocation.localizer).post_json<workstreams::Renamed>("/workstream/rename", request);
   if (args.json)
     invocation.print_json(record::to_json(renamed));
   else
@@ -108,7 +108,7 @@ std::string block_of(const Event& event) {
 int search(const WorkstreamSearchArgs& args, Invocation& invocation) {
   QueryPairs query = {{"q", args.query}, {"limit", fmt::to_string(args.limit)}};
   if (args.before_sequence) query.emplace_back("before_sequence", fmt::to_string(*args.before_sequence));
-  const auto events = client_for_checkout(invocation)
+  const auto events = ServerClient(agents_server(invocation), invocation.localizer)
                           .get_json<std::vector<Event>>("/workstream/" + args.workstream_id.text() + "/events", query);
   if (args.json) {
     invocation.print_json(record::to_json(events));

@@ -7,6 +7,7 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "cli/doctor/servers.h"
+#include "cli/run/journal.h"
 #include "cli/server/client.h"
 #include "cli/settings/config.h"
 #include "wiki/reconciliation.h"
@@ -134,6 +135,8 @@ void check_spool(Diagnosis& diagnosis, Findings& findings, const fs::path& data_
   if (spool.is_full) findings.problem("spool-full", {{"count", spool.capacity}});
   if (diagnosis.server_answers && spool.oldest_age_ms > usual_wait_ms)
     findings.problem("events-waiting", {{"count", spool.pending}});
+  if (const std::size_t runs = RunFolder::left_behind(data_dir).size(); diagnosis.server_answers && runs > 0)
+    findings.hint("runs-waiting", {{"count", runs}});
 }
 
 void check_memory(const Diagnosis& diagnosis, Findings& findings, const Invocation& invocation) {

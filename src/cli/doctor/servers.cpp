@@ -11,6 +11,7 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "cli/agents/own_command.h"
+#include "cli/line/command_line.h"
 #include "cli/server/credentials.h"
 #include "cli/server/serve_lock.h"
 #include "cli/server/user_service.h"
@@ -68,6 +69,26 @@ std::string other_port_command(const Invocation& invocation) {
                      own_command(invocation.globals, invocation.env));
 }
 
+// The service ends at each start while one of its variables says what `orvane serve` can't read. That stands in the
+// journal, where nobody looks.
+std::string refused_variable(const std::string& variables, const Localizer& localizer) {
+  for (const std::string_view line : text::split(variables, '\n')) {
+    const std::size_t equals = line.find('=');
+    if (equals == line.npos || text::trim(line).starts_with('#')) continue;
+    std::string_view value = text::trim(line.substr(equals + 1));
+    if (value.size() > 1 && (value[0] == '"' || value[0] == '\'') && value.back() == value[0])
+      value = value.substr(1, value.size() - 2);
+    try {
+      parse_command_line(std::vector<std::string>{"serve"},
+                         {{std::string(text::trim(line.substr(0, equals))), std::string(value)}});
+    } catch (const UsageError& error) {
+      const std::string text = error.text(localizer);
+      return text.substr(0, text.find('\n'));
+    }
+  }
+  return {};
+}
+
 // `shown` is the address without a password: people send what they read here to others.
 void check_silence(Servers& servers, const ServerTarget& target, const std::string& shown,
                    Findings& findings, const Invocation& invocation) {
@@ -87,6 +108,12 @@ void check_silence(Servers& servers, const ServerTarget& target, const std::stri
     return findings.problem("remote-server-silent", {{"url", shown}});
   if (const auto damage = find_damage(config.data_dir))
     return tell_damage(*damage, config.data_dir / "db", findings, invocation);
+  const std::filesystem::path variables = service_variables_path(invocation.env);
+  const std::string refused = refused_variable(files::read_trimmed(variables).value_or(""), invocation.localizer);
+  if (!refused.empty())
+    return findings.problem("service-variable", {{"path", display_path(variables)},
+                                                 {"reason", refused},
+                                                 {"command", start_command(invocation)}});
   findings.problem(serving_process(config.data_dir) ? "server-outdated" : "server-silent",
                    {{"url", shown}, {"command", start_command(invocation)}});
 }

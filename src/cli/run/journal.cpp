@@ -28,6 +28,7 @@ const record::Table& RunEntry::table() {
       record::optional<&E::session>("session").left_out(),
       record::optional<&E::source_cursor>("source_cursor").left_out(),
       record::optional<&E::exit_code>("exit_code").left_out(),
+      record::defaulted<&E::was_refused>("was_refused"),
   });
   return table;
 }
@@ -58,7 +59,8 @@ std::vector<RunFolder> RunFolder::left_behind(const fs::path& data_dir) {
       if (!lock || !fs::exists(folder / "run.json")) continue;
       RunFolder run(folder, std::move(*lock));
       run.entry_ = record::from_json<RunEntry>(json::parse(*text));
-      runs.push_back(std::move(run));
+      if (run.entry_.started_at < now_micros() - 30 * micros_per_day) run.remove();
+      else runs.push_back(std::move(run));
     } catch (const std::exception&) {  // whatever that is, it is no run of ours
     }
   }

@@ -27,6 +27,7 @@ struct RunEntry {
   std::optional<std::string> session{};
   std::optional<std::string> source_cursor{};
   std::optional<std::int32_t> exit_code{};
+  bool was_refused = false;  // by the server: somebody has to look after that
 
   static const record::Table& table();
 };
@@ -35,7 +36,8 @@ struct RunEntry {
 class RunFolder {
  public:
   static RunFolder create(const std::filesystem::path& data_dir, const RunEntry& entry);
-  // Those that no process holds any more, the oldest first.
+  // Those that no process holds any more, the oldest first. After a month nobody waits for them, and the agent has its
+  // own record still.
   static std::vector<RunFolder> left_behind(const std::filesystem::path& data_dir);
 
   const RunEntry& entry() const { return entry_; }

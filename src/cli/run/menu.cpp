@@ -1,13 +1,12 @@
 #include "cli/run/menu.h"
 
-#include <charconv>
-#include <iostream>
 #include <string>
 #include <vector>
 
 #include "base/terminal.h"
 #include "base/text.h"
 #include "cli/agents/presence.h"
+#include "cli/run/questions.h"
 
 namespace orvane::cli {
 namespace {
@@ -24,24 +23,19 @@ const Harness* ask_for_next(const Ran& ran, const Invocation& invocation) {
     invocation.note("cli-run-menu-switch", {{"number", i + 1}, {"name", std::string(others[i]->name)}});
   invocation.note("cli-run-menu-again", {{"harness", std::string(ran.harness->name)}});
   invocation.note("cli-run-menu-quit");
-  for (;;) {
-    std::fputs((invocation.localizer.text("cli-run-menu-prompt") + " ").c_str(), stderr);
-    std::string line;
-    if (!std::getline(std::cin, line)) return nullptr;
-    const std::string answer = text::ascii_lower(text::trim(line));
-    if (answer.empty() || answer == "q" || answer == "0") return nullptr;
-    if (answer == "r") return ran.harness;
-    std::size_t number = 0;
-    const auto [end, error] = std::from_chars(answer.data(), answer.data() + answer.size(), number);
-    if (error == std::errc() && end == answer.data() + answer.size() && number >= 1 && number <= others.size())
-      return others[number - 1];
+  while (const auto answer = ask("cli-run-menu-prompt", invocation)) {
+    const std::string word = text::ascii_lower(*answer);
+    if (word.empty() || word == "q" || word == "0") break;
+    if (word == "r") return ran.harness;
+    if (const auto choice = read_choice(word, others.size())) return others[*choice];
     invocation.note("cli-run-menu-invalid");
   }
+  return nullptr;
 }
 
 bool ends_at_rest(const Launch& launch, const Ran& ran) {
-  return ran.status == 0 && ran.workstream && is_conversation(*ran.harness, launch.arguments) && is_terminal(stdin) &&
-         is_terminal(stdout) && is_terminal(stderr);
+  return ran.status == 0 && ran.workstream && is_conversation(*ran.harness, launch.arguments) && can_ask() &&
+         is_terminal(stdout);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "cli/run/workstream.h"
 
 #include <deque>
+#include <map>
 #include <fmt/format.h>
 #include <unistd.h>
 
@@ -10,6 +11,7 @@
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
 #include "cli/hook/managed_run.h"
+#include "cli/hook/patience.h"
 #include "cli/hook/session_import.h"
 #include "cli/settings/capture_mode.h"
 #include "cli/settings/server_profiles.h"
@@ -252,6 +254,23 @@ void begin_now(RunFolder& run, ServerClient& server, const ProcessEnv& env) {
 
 }  // namespace
 
+ServerTarget agents_server(const Invocation& invocation, const std::optional<fs::path>& directory,
+                           std::chrono::milliseconds patience) {
+  ServerTarget target = server_for_checkout(invocation, directory, patience);
+  if (target.credential.kind == Credential::Kind::own)
+    target.credential = credential_for(target.url(), Sender::agent, invocation.config, invocation.env, patience);
+  return target;
+}
+
+bool is_kept_out(const fs::path& directory, AgentKind agent, const Invocation& invocation) {
+  const fs::path& data_dir = invocation.config.data_dir;
+  AgentEvent event{.agent = agent, .kind = HookEvent::user_prompt, .directory = directory};
+  event.payload = json::Object();
+  const JudgedEvent judged = judge_event(event, {.data_dir = data_dir, .env = invocation.env, .leaves_notes = false});
+  const bool needs_marker = stored_capture_mode(data_dir) == CaptureMode::allowlist;
+  return judged.record.disposition == capture::Disposition::drop || (needs_marker && !judged.marker);
+}
+
 hooks::CheckoutRequest checkout_request(const fs::path& directory, const ProcessEnv& env,
                                         const std::optional<std::string>& workspace,
                                         const std::optional<std::string>& project) {
@@ -271,6 +290,21 @@ std::string lease_owner(const ProcessEnv& env) {
   if (::gethostname(name, sizeof name - 1) != 0 || !name[0]) return env.text("HOSTNAME").value_or("localhost");
   return fmt::format("{}:{}", name, ::getpid());
 }
+
+bool answers(const ServerTarget& server, const Invocation& invocation) {
+  Patience patience(invocation.config.data_dir, server.url());
+  const auto begin = std::chrono::steady_clock::now();
+  try {
+    ServerClient(server, invocation.localizer, patience.of(3s)).check_answers();
+    patience.learn(begin, true);
+    return true;
+  } catch (const std::exception&) {
+    patience.learn(begin, false);
+    return false;
+  }
+}
+
+bool has_sessions(const RunFolder& run, const ProcessEnv& env) { return !sessions_of(run, env).empty(); }
 
 SavedRun save_run(RunFolder& run, ServerClient& server, const Invocation& invocation) {
   const std::vector<LocalSession> sessions = sessions_of(run, invocation.env);
@@ -292,17 +326,28 @@ SavedRun save_run(RunFolder& run, ServerClient& server, const Invocation& invoca
     saved.events += send(Reading(session, run.entry(), invocation).transcript(),
                          &session == &sessions.back() ? finish : unfinished, id, server);
   if (sessions.empty()) send({}, finish, id, server);
+  saved.is_linked = server.get_json<hooks::RunStatus>("/workstream/runs/" + id.text()).native_session_linked;
   run.remove();
   return saved;
 }
 
 SavedRuns save_earlier_runs(const Invocation& invocation, const std::optional<fs::path>& directory) {
   SavedRuns result;
+  std::map<std::string, bool> is_there;
   for (RunFolder& run : RunFolder::left_behind(invocation.config.data_dir)) {
-    if (directory && run.entry().directory != *directory) continue;
+    if (directory && (run.entry().directory != *directory || run.entry().was_refused)) continue;
     try {
-      ServerClient server(server_for_checkout(invocation, run.entry().directory), invocation.localizer, 30s);
-      if (server.target().url() != run.entry().server)
+      const ServerTarget target = agents_server(invocation, run.entry().directory, 2s);
+      const bool is_its_own = target.url() == run.entry().server;
+      if (directory && !is_its_own) continue;  // `orvane recover` tells of it
+      const auto [known, is_new] = is_there.try_emplace(target.url());
+      if (is_new) known->second = answers(target, invocation);
+      if (!known->second) {
+        ++result.waiting;
+        continue;
+      }
+      ServerClient server(target, invocation.localizer, 60s);
+      if (!is_its_own)
         throw std::runtime_error(invocation.localizer.text("cli-run-other-server", {{"server", redact_url(run.entry().server)}}));
       try {
         save_run(run, server, invocation);
@@ -318,6 +363,11 @@ SavedRuns save_earlier_runs(const Invocation& invocation, const std::optional<fs
       ++result.saved;
     } catch (const std::exception& error) {
       ++result.waiting;
+      if (server_rejected(error)) {
+        RunEntry refused = run.entry();
+        refused.was_refused = true;
+        run.write(refused);
+      }
       if (!server_unreachable(error))
         invocation.note("cli-run-still-waits", {{"agent", std::string(label_of(run.entry().agent))},
                                                 {"directory", run.entry().directory},

@@ -1,6 +1,7 @@
 // What the launcher and the commands for workstreams say to the server, see hooks/workstream_routes.h.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <filesystem>
 #include <optional>
@@ -13,6 +14,14 @@
 
 namespace orvane::cli {
 
+// The server of a checkout, as its agents know it: with their key, where their user has another one, or work would belong
+// to somebody else than their sessions.
+ServerTarget agents_server(const Invocation& invocation, const std::optional<std::filesystem::path>& directory = {},
+                           std::chrono::milliseconds patience = std::chrono::seconds(30));
+
+// Whether the rules of a checkout keep its work out of that server's memory.
+bool is_kept_out(const std::filesystem::path& directory, AgentKind agent, const Invocation& invocation);
+
 // Which workstreams are those of a checkout. The options name another project than the directory does.
 hooks::CheckoutRequest checkout_request(const std::filesystem::path& directory, const ProcessEnv& env,
                                         const std::optional<std::string>& workspace = {},
@@ -21,11 +30,18 @@ hooks::CheckoutRequest checkout_request(const std::filesystem::path& directory, 
 // "machine:1234"
 std::string lease_owner(const ProcessEnv& env);
 
+// Whether anything was said in it.
+bool has_sessions(const RunFolder& run, const ProcessEnv& env);
+
 struct SavedRun {
   std::uint64_t events = 0;  // that the server did not have
   std::string workstream{};
   bool is_heard_of = true;  // by the agent's hooks, or its own files
+  bool is_linked = true;    // its hooks have reached the server, too
 };
+// Whether it does, without waiting for long where it has not lately. Agents wait for that.
+bool answers(const ServerTarget& server, const Invocation& invocation);
+
 // Brings what was said and done in the run to the server, and ends it there. Where the server was away at its start,
 // the run begins now. Removes the folder. Throws when the server does not have all of it: then it can be done again.
 SavedRun save_run(RunFolder& run, ServerClient& server, const Invocation& invocation);

@@ -1,4 +1,5 @@
 #include "cli/serve/routes.h"
+#include "cli/serve/web_health.h"
 
 #include "auth/gates.h"
 #include "auth/request_guards.h"
@@ -35,7 +36,8 @@ std::string safe_prefix(const std::string& raw, std::string_view warning) {
 }  // namespace
 
 http::Router server_routes(const ServeArgs& args, http::Router for_agents,
-                           AdmissionChain& admission, const admin::Services& services) {
+                           AdmissionChain& admission, const admin::Services& services,
+                           const Invocation& invocation) {
   AuthState& auth = services.auth;
   GuardedRoutes guarded(auth);
   guarded.add(Gate::everybody, health_route(services.store));
@@ -59,7 +61,8 @@ http::Router server_routes(const ServeArgs& args, http::Router for_agents,
         "ORVANE_WEB_SLUG is not a safe path prefix; serving the web UI at the base-path root instead");
     web::add_interface(guarded,
                        {services.store, services.wiki, services.config, auth, *services.ingest,
-                        {.base = base_path, .root = base_path + slug}},
+                        {.base = base_path, .root = base_path + slug}, web_health(services, invocation),
+                        {services.store, services.config, services.meaning, services.reranking}},
                        slug);
   }
   http::Router router = std::move(guarded).router();

@@ -18,6 +18,20 @@ void refuse_blank(const std::optional<std::string>& value, std::string_view opti
       option));
 }
 
+std::string workspace_of_named(const Invocation& invocation, const std::optional<std::string>& workspace) {
+  refuse_blank(workspace, "--workspace");
+  const std::string usual(project_names::default_workspace);
+  if (workspace) return *workspace;
+  const auto directory = working_directory(invocation.env);
+  const auto marker = directory ? marker_of_checkout(*directory, invocation.env) : std::nullopt;
+  const std::string marked = marker ? marker::quoted(*marker->text, "workspace").value_or("") : "";
+  if (marked.empty() || marked == usual) return usual;
+  throw std::runtime_error(invocation.localizer.text("cli-scope-which-workspace",
+                                                     {{"marker", (marker->directory / ".orvane.toml").string()},
+                                                      {"workspace", text::shell_quoted(marked)},
+                                                      {"usual", usual}}));
+}
+
 CommandScope command_scope(const Invocation& invocation, ServerClient& server,
                            const std::optional<std::string>& workspace,
                            const std::optional<std::string>& project,

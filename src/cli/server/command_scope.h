@@ -66,4 +66,8 @@ auto about_project(const CommandScope& project, const Invocation& invocation, co
 // work somewhere else than it means to.
 void refuse_blank(const std::optional<std::string>& value, std::string_view option);
 
+// The workspace of a project that only its name tells: the usual one unless said otherwise. In a checkout whose marker
+// speaks of another workspace the name alone means another project to most commands: there somebody has to say it.
+std::string workspace_of_named(const Invocation& invocation, const std::optional<std::string>& workspace);
+
 }  // namespace orvane::cli

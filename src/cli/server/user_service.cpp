@@ -66,6 +66,10 @@ std::string service_unit(const fs::path& program, const fs::path& data_dir,
   return marked(text::replace_all(std::move(text), "{command}", command));
 }
 
+std::filesystem::path service_variables_path(const ProcessEnv& env) {
+  return env.home().value_or("") / ".config/orvane/env";
+}
+
 bool is_own_unit(std::string_view unit) {
   const std::size_t end = unit.find('\n');
   return unit.starts_with(mark) && end != unit.npos &&

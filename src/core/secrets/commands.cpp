@@ -12,6 +12,7 @@ namespace {
 
 enum class Form {
   next,        // -p X, or -pX
+  apart,       // -p X: longer options begin so, too
   glued,       // -pX: otherwise the program asks for it
   login,       // -u ana:X
   percent,     // -U ana%X
@@ -38,22 +39,22 @@ constexpr Row rows[] = {
     {"ssh-keygen", Form::next, "-N -P"},
     {"curl wget http https xh", Form::login, "-u --user --proxy-user -U"},
     {"http https xh", Form::login, "-a --auth"},
-    {"openssl", Form::next, "-k"},
+    {"openssl", Form::apart, "-k"},
     {"openssl", Form::position, "passwd", 1},
-    {"twine", Form::next, "-p"},
+    {"twine", Form::apart, "-p"},
     {"ipmitool mosquitto_pub mosquitto_sub", Form::next, "-P"},
-    {"snmpwalk snmpget snmpset", Form::next, "-A -X"},
+    {"snmpwalk snmpget snmpset", Form::apart, "-A -X"},
     {"xfreerdp", Form::glued, "/p:"},
-    {"schtasks", Form::next, "/rp"},
-    {"erl iex", Form::next, "-setcookie --cookie"},
+    {"schtasks", Form::apart, "/rp"},
+    {"erl iex", Form::apart, "-setcookie --cookie"},
     {"smbclient rpcclient net", Form::percent, "-U"},
     {"sqlplus sqlldr expdp impdp", Form::oracle},
     {"htpasswd", Form::position, "", 3, "-b"},
     {"rabbitmqctl", Form::position, "add_user change_password", 2},
     {"mc", Form::position, "set", 4, "alias"},
     {"mc", Form::position, "add", 3, "user"},
-    {"security", Form::next, "-p -w"},
-    {"altool", Form::next, "-p"},
+    {"security", Form::apart, "-p -w"},
+    {"altool", Form::apart, "-p"},
     {"net", Form::position, "user", 2},
     {"wpa_passphrase", Form::position, "", 2},
     {"ansible-vault", Form::position, "encrypt_string", 1},
@@ -160,6 +161,7 @@ class Command {
     }
     std::size_t begin = word.begin;
     if (words_.empty() || !is_option(row, words_.back())) {
+      if (row.form == Form::apart) return;
       begin = 0;
       for (const std::string_view option : text::split(row.options, ' '))
         if (written.starts_with(option) && written.size() > option.size()) begin = word.begin + option.size();
@@ -168,7 +170,7 @@ class Command {
     } else if (row.form == Form::glued) {
       return;
     }
-    if (row.form == Form::next || row.form == Form::glued) return add(begin, word.end);
+    if (row.form != Form::login && row.form != Form::percent) return add(begin, word.end);
     const std::size_t separator = text_.substr(begin, word.end - begin).find(row.form == Form::login ? ':' : '%');
     if (separator == std::string_view::npos || separator == 0) return;
     if (row.form == Form::percent) return add(begin + separator + 1, word.end);
@@ -203,13 +205,8 @@ std::string program_names() {
 
 }  // namespace
 
-std::string programs_with_passwords() {
-  static const std::string expression = R"(\b(?:)" + program_names() + R"()(?:\.exe)?[ \t"'\\])";
-  return expression;
-}
-
 void find_passwords_of_commands(std::string_view text, std::vector<Found>& found) {
-  static const RE2 program(programs_with_passwords());
+  static const RE2 program(R"(\b(?:)" + program_names() + R"()(?:\.exe)?[ \t"'\\])");
   std::size_t at = 0;
   re2::StringPiece match;
   while (at < text.size() && program.Match(text, at, text.size(), RE2::UNANCHORED, &match, 1)) {

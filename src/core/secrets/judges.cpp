@@ -32,7 +32,7 @@ constexpr std::string_view value_words =
     "string str text varchar char bytes buffer object any unknown number int integer bool boolean float null nil "
     "none undefined void true false yes no on off required optional nullable hidden input missing invalid "
     "incorrect wrong empty unset set redacted value default self this mandatory forbidden expired basic bearer "
-    "digest inherit !0 !1";
+    "digest inherit same-origin include omit !0 !1";
 
 // What follows an option that a sentence is about.
 constexpr std::string_view prose_words =
@@ -45,6 +45,11 @@ bool is_reference(std::string_view value) {
   constexpr std::string_view openings = "$ % < {{ @{ #{ [REDACTED: env: process.env os.environ os.getenv ENV[ "
                                         "getenv( System.getenv http:// https://";
   if (value.starts_with('%') && !value.ends_with('%') && !value.starts_with("%(") && value != "%s") return false;
+  // "?1", ":password" and "@password" stand for values in SQL.
+  if (value.starts_with('?') && all_of(value.substr(1), is_digit)) return true;
+  if ((value.starts_with(':') || value.starts_with('@')) && value.size() > 1 &&
+      all_of(value.substr(1), [](char c) { return is_letter(c) || c == '_'; }))
+    return true;
   if (value.starts_with('$') && value.size() > 4 && !is_letter(value[1]) && value[1] != '{' && value[1] != '(' &&
       value[1] != '_')
     return false;  // "$2b$..."

@@ -135,24 +135,30 @@ std::span<const SecretPattern> value_patterns() {
   const std::string field = "(?i:password|passcode|passwort|senha)";
   const std::string secret_member = "(?i:password|passwd|secret|token|api_?key)";
 
+  // What stands before the value is enough to tell whether a text is worth a look.
+  const auto with_value = [&](std::string_view label, const std::string& before, SecretPattern::Judge judge,
+                              const std::string& sign = "") {
+    return SecretPattern(label, before + told, judge, sign.empty() ? before : sign);
+  };
+
   static const SecretPattern patterns[] = {
       {"password", find_named_values},
       {"password", find_random_words},
-      {"password", find_passwords_of_commands, programs_with_passwords()},
+      {"password", find_passwords_of_commands},
       {"password", find_columns_of_passwords, columns_of_passwords()},
       {"password", find_inserted_passwords, inserts_of_passwords()},
       {"private_key", find_lines_of_keys},
       {"secret", find_values_of_kubernetes, R"(\bkind\\*"?:[ \t]*\\*"?Secret)"},
       // "The password for the database is ...", "Password -> ...", "the password was changed to ...", "password (...)"
-      {"password", spoken + "(?:" + belongs_to + leads_to_value + R"([ \t]*|(?:[ \t]+[a-z]+){0,2}[ \t]+)"
-                   R"((?:changed|set|reset|updated)[ \t]+to[ \t]+|[ \t]+\())" + told, is_spoken},
+      with_value("password", spoken + "(?:" + belongs_to + leads_to_value + R"([ \t]*|(?:[ \t]+[a-z]+){0,2}[ \t]+)"
+                   R"((?:changed|set|reset|updated)[ \t]+to[ \t]+|[ \t]+\())", is_spoken),
       {"password", spoken + belongs_to + R"([ \t]*(?::|：)[ \t]*([^\s"'`\\(){}\[\],;<>&|]+))", is_spoken},
-      {"password", R"((?i)\b(?:chang|set|reset|updat)[a-z]*[ \t](?:[^\s:=.]+[ \t]){0,3}?(?:password|passphrase|passwort|pw|pwd))"
-                   R"([ \t]+(?:to|auf)[ \t]+)" + told, is_spoken},
-      {"password", spoken + "[ \\t]+`?" + told, follows_name},
+      with_value("password", R"((?i)\b(?:chang|set|reset|updat)[a-z]*[ \t](?:[^\s:=.]+[ \t]){0,3}?(?:password|passphrase|passwort|pw|pwd))"
+                   R"([ \t]+(?:to|auf)[ \t]+)", is_spoken, R"((?i)(?:password|passphrase|passwort|pw|pwd)[ \t]+(?:to|auf)[ \t])"),
+      with_value("password", spoken + "[ \\t]+`?", follows_name),
       // "The login is ana / ...", "credentials: ana:..."
-      {"password", R"((?i)\b(?:login|credentials|creds)(?:[ \t]+(?:is|are))?[ \t:]+[\w.@-]+(?:[ \t]+/[ \t]+|[ \t]*:[ \t]*))" + told,
-       is_spoken},
+      with_value("password", R"((?i)\b(?:login|credentials|creds)(?:[ \t]+(?:is|are))?[ \t:]+[\w.@-]+(?:[ \t]+/[ \t]+|[ \t]*:[ \t]*))",
+       is_spoken),
       {"password", R"(@[\w-]+(?:\.[\w-]+)+(?:[ \t]*[:/][ \t]*|[ \t]+with[ \t]+)([^\s"'`\\(){}\[\],;<>&|/:]{6,}))", is_login_word},
       {"password", R"(\b(?:[aA]dmin(?:istrator)?(?:[ \t]+/[ \t]+|:)|root[ \t]+/[ \t]+)([^\s"'`\\(){}\[\],;<>&|/:]{6,}))", is_login_word},
       {"password", R"(\b(?:PIN|OTP)(?:[ \t]+(?:code|is)|[ \t]*[:=])+[ \t]*([0-9]{4,8})\b)"},
@@ -161,10 +167,10 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"((?i)\b(?:(?:seed|recovery|secret)[ _-]?(?:phrase|words)|mnemonic)[^\w\r\n]{1,6}(?:is[ \t:]+)?["']?)"
                    R"(((?:[a-z0-9]{3,9}[ ,]+){11,23}[a-z0-9]{3,9})\b)"},
       // As Kubernetes and others list variables.
-      {"password", R"([nN]ame\\*["']?[ \t]*[:=][ \t]*\\*["']?)" + secret_variable +
-                   R"(\\*["']?,?\s*\\*["']?[vV]alue)" + is + told, tells_option},
-      {"password", R"(\b(?:ENV|ARG|setx|setenv|set -[a-zA-Z]+)[ \t]+)" + secret_variable + "[ \\t]+" + told,
-       tells_option},
+      with_value("password", R"([nN]ame\\*["']?[ \t]*[:=][ \t]*\\*["']?)" + secret_variable +
+                   R"(\\*["']?,?\s*\\*["']?[vV]alue)" + is, tells_option),
+      with_value("password", R"(\b(?:ENV|ARG|setx|setenv|set -[a-zA-Z]+)[ \t]+)" + secret_variable + "[ \\t]+",
+       tells_option),
       {"password", R"(\b(?:echo|printf|yes)(?:[ \t]+-[a-zA-Z]+)*[ \t]+\\*["']?([^\s|"']+)\\*["']?[ \t]*\|[ \t]*)"
                    R"((?:(?:sudo[ \t]+)?(?:su|kinit|chpasswd|passwd|smbpasswd|cryptsetup)\b|sudo[^|\r\n]*[ \t]-S)"
                    R"(|[^|\r\n]*(?:--password-stdin|[ \t]secrets?[ \t]|[ \t]env[ \t]add[ \t])))", tells_option},
@@ -193,11 +199,11 @@ std::span<const SecretPattern> value_patterns() {
       {"url_credentials", "https?://([A-Za-z0-9_-]{20,})@"},
       {"token", R"(\b(?:sig|X-(?:Amz|Goog)-(?:Signature|Security-Token))=([A-Za-z0-9%+/=]{30,}))"},
       {"token", R"([?&](?:key|code|auth|k)=([A-Za-z0-9%+/=._~-]{20,}))", tells_random},
-      {"password", "(?i)" + option + "(?:password|passwd|passphrase|pass|secret|secret-string)" + next_word + told,
-       tells_option},
-      {"token", "(?i)" + option + "(?:token|(?:api|access|secret|private|auth)-?key)" + next_word + told,
-       tells_option},
-      {"password", call_with_password + told, tells_option},
+      with_value("password", "(?i)" + option + "(?:password|passwd|passphrase|pass|secret|secret-string)" + next_word,
+       tells_option),
+      with_value("token", "(?i)" + option + "(?:token|(?:api|access|secret|private|auth)-?key)" + next_word,
+       tells_option),
+      with_value("password", call_with_password, tells_option),
       // SQL
       {"password", R"((?i)(?:\bpassword|\bidentified (?:with \S+ )?by)[ \t]+\\*'([^'\r\n]+)')", tells_option},
       {"password", R"((?i)\bidentified by[ \t]+\\*"([^"\\\r\n]+))", tells_option},
@@ -211,17 +217,17 @@ std::span<const SecretPattern> value_patterns() {
       // .netrc, .pgpass
       {"password", R"((?i)\b(?:machine\s+\S+(?:\s+(?:login|account)\s+\S+){0,2}|default\s+login\s+\S+))"
                    R"(\s+password\s+(\S+))"},
-      {"password", R"((?m)^(?:localhost|\*|[\w-]+(?:\.[\w-]+)+):(?:[0-9]+|\*):[\w*-]+:[\w.*-]+:(\S+)$)"},
+      {"password", R"((?m)^(?:localhost|\*|[\w-]+(?:\.[\w-]+)+):(?:[0-9]+|\*):[\w*-]+:[\w.*-]+:(\S+)$)", nullptr, R"(:(?:[0-9]+|\*):[\w*-]+:)"},
       {"password", R"((?i)<input\b[^<>]*type=\\*["']?password\b[^<>]*[ \t]value=\\*["']([^"'\\\r\n]+))", tells_option},
       {"password", R"(\bjdbc:oracle:[a-z]+:[^/\s]+/([^@\s]+)@)"},
       // define('DB_PASSWORD', '...'), setProperty("db.password", "...")
       {"password", R"(\([ \t]*\\*["'])" + secret_variable + R"(\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", tells_option},
-      {"password", R"(\([ \t]*\\*["'][A-Za-z0-9_.#= \[-]*)" + secret_member + R"(\]?\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
+      {"password", R"(\([ \t]*\\*["'][A-Za-z0-9_.#=\[-]*)" + secret_member + R"(\]?\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
       // getConnection(url, "root", "...")
       {"password", R"re((?:[cC]onnect(?:ion)?|PDO|mysqli)[ \t]*\((?:(?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*){1,2}?)re"
                    R"(["'][\w.@-]+["'],[ \t]*["']([^"'\r\n]+))", follows_name},
       // {"key": "password", "value": "..."}, {"element": "Password field", "ref": "e12", "text": "..."}
-      {"password", R"((?i)\\*"(?:key|name|element|selector|label|field|target)\\*"[ \t]*:[ \t]*\\*"[a-z0-9_.# =\[-]*)" + secret_member +
+      {"password", R"((?i)\\*"(?:key|name|element|selector|label|field|target)\\*"[ \t]*:[ \t]*\\*"(?:your |new |current |confirm )?[a-z0-9_.#=\[-]*)" + secret_member +
                    R"((?:[ \])*:]|field|input|box)*\\*",\s*(?:\\*"[a-z_]+\\*"[ \t]*:[ \t]*(?:\\*"[^"\\\r\n]*\\*"|[a-z0-9]+),\s*){0,3})"
                    R"(\\*"(?:value|text)\\*"[ \t]*:[ \t]*\\*"([^"\\\r\n]+))", tells_password},
       // variable "db_password" { default = "..." }

@@ -150,6 +150,7 @@ const char* const ordinary_texts[] = {
            "password = templates[`v2-{name}`]", "page.fill('#email', 'ana2@acme.dev')", "t('password', 'Choose one')",
            "- textbox \"Email\" [ref=e1]: ana2@acme.dev", "scp ana@web1.acme.dev:src/x2 .", "ana@acme.dev 2027-01-01T10:37:17Z",
            "git@github.com:acme/api2.git", "<string name=\"password\">Password</string>", "INSERT INTO users (name, plan2) VALUES ('ana', 'pro2027')", "id,name,plan\n1,ana,pro2027\n", "| Token | Kind |\n|---|---|\n| if2 | word3 |",
+           "fetch(url, { credentials: 'same-origin' })", "WHERE pass = ?1 AND subject = ?2", "SET password = :password WHERE pin = @pin", "openssl req -new -key key.pem -out a.csr",
            // Ids and checksums, with and without a telling word.
            "commit 3f2a9c1d5e6b7a8c9d0e1f2a3b4c5d6e7f8a9b0c", "the token check came with 3f2a9c1", "index 3f2a9c1..5d6e7f8 100644",
            "session_id: 0192f3c4-7a1b-7c2d-8e3f-4a5b6c7d8e9f", "session 0192f3c4-7a1b-7c2d-8e3f-4a5b6c7d8e9f has ended",

@@ -186,6 +186,18 @@ void cancel(db::Connection& db, const Uuid& run, Micros now) {
          run, now);
 }
 
+std::set<Uuid> sessions_at_work(db::Connection& db, Micros now) {
+  static const std::string sql = fmt::format(
+      "SELECT r.native_session_id, r.owner_user FROM managed_runs r WHERE r.native_session_id IS NOT NULL AND {}",
+      is_live("r", 1));
+  std::vector<std::pair<std::string, std::optional<std::string>>> names;
+  for (const db::Row& row : db.query(sql, now))
+    names.emplace_back(row.get<std::string>(0), row.get<std::optional<std::string>>(1));
+  std::set<Uuid> found;
+  for (const auto& [name, owner] : names) found.insert(sessions::id_for(db, name, {.owner = owner}));
+  return found;
+}
+
 void link(db::Connection& db, const Run& run, std::string_view session, Micros now) {
   make_current(db, run, session, now);
   db.run("UPDATE managed_runs SET native_session_id = ?2, native_session_linked_at = ?3 WHERE id = ?1", run.id, session,

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -78,6 +79,9 @@ std::optional<Run> find(db::Connection& db, const Uuid& run, const OwnerVisibili
 // Also when the machine slept, unless another run has begun since. False when this one is over.
 bool renew(db::Connection& db, const Uuid& run, Micros now);
 void cancel(db::Connection& db, const Uuid& run, Micros now);
+
+// In which agents may still be at work, whether they say something or not.
+std::set<Uuid> sessions_at_work(db::Connection& db, Micros now);
 
 // The agent works in this session from now on.
 void link(db::Connection& db, const Run& run, std::string_view session, Micros now);

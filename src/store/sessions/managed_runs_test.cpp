@@ -74,6 +74,9 @@ TEST_F(ManagedRunsTest, ARunHoldsItsWorkstreamWhileItsLauncherIsThere) {
   const Started first = managed_runs::start(db, start(AgentKind::claude_code), now);
   const auto start_again = [&](Micros when) { return managed_runs::start(db, start(AgentKind::codex), when); };
   EXPECT_THROW(start_again(now), StoreError);
+  managed_runs::link(db, run(first), "a", now);
+  EXPECT_EQ(managed_runs::sessions_at_work(db, now), std::set{session_uuid_from_native("a")});
+  EXPECT_TRUE(managed_runs::sessions_at_work(db, now + managed_runs::lease).empty());
   // After a nap it is saved all the same, and the other keeps its place.
   const Started second = start_again(now + managed_runs::lease);
   EXPECT_FALSE(managed_runs::renew(db, first.run_id, now));

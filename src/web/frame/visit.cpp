@@ -20,7 +20,6 @@ constexpr Entry navigation[] = {
     {"pending", "pending", "shield", "web-frame-group-observe"},
     {"health", "health", "server"},
     {"docs", "docs", "file", "web-frame-group-resources"},
-    {"docs/changelog", "changelog", "clock"},
 };
 
 json::Array entries(const Visit& visit, std::string_view current) {
@@ -41,6 +40,10 @@ http::Response notice(const Visit& visit, int status, std::string_view title, st
 }
 
 }  // namespace
+
+json::Value absent_if_blank(const json::Value& value, record::Source) {
+  return value.is_string() && text::is_blank(value.get_string()) ? json::Value() : value;
+}
 
 Language language_of(const http::Headers& headers) {
   const std::string_view cookies = headers.find_text("cookie").value_or("");
@@ -71,10 +74,18 @@ Visit Visit::of_anybody(const Site& site, const http::Request& request) {
           .reader = {}};
 }
 
+json::Object Visit::time(Micros at) const {
+  const std::string stored = rfc3339(at);
+  return {{"at", stored}, {"ago", localizer.relative_time(stored)}};
+}
+
 ResolvedScope Visit::project(db::Connection& db) const {
+  return project(db, request.parameter("workspace"), request.parameter("project"));
+}
+
+ResolvedScope Visit::project(db::Connection& db, std::string_view workspace, std::string_view name) const {
   try {
-    return scope::by_names(db, request.parameter("workspace"), request.parameter("project"), viewer,
-                           Access::read);
+    return scope::by_names(db, workspace, name, viewer, Access::read);
   } catch (const ScopeError& error) {
     if (error.kind() == ScopeError::Kind::forbidden) throw Forbidden();
     throw NotFound();

@@ -1,6 +1,6 @@
 # Command-line help. IDs follow command/argument paths, never translated command names.
 
-cli-help-root-about = The memory of AI coding agents, on your own machine.
+cli-help-root-about = The memory of your AI coding agents, on your own machine
 cli-help-root-language-help = Language for human output (en or pt-BR)
 cli-help-root-data-dir-help = Override the data directory
 cli-help-root-data-dir-long-help =
@@ -208,7 +208,7 @@ cli-help-root-profile-rebuild-about = Re-read every contributing project from th
 cli-help-root-profile-rebuild-long-about =
     Re-read every contributing project from the start and rebuild the profile from what it finds (safe to repeat).
 
-    It adds and updates entries and never removes one, including an entry an earlier version admitted under rules it no longer applies: remove those with `profile forget`.
+    It adds and updates entries and never removes one: remove what you do not want with `profile forget`.
 cli-help-root-profile-apply-about = Write the profile entries that fit this repository into a managed block of its rules file, turning your usual choices into hard rules here. Only the block between the `orvane:profile` delimiters is ever touched; re-running replaces it
 cli-help-root-profile-apply-target-help = Rules file to write, relative to the repository root unless absolute. Default: `AGENTS.md` when it exists, else `CLAUDE.md` unless it only imports `AGENTS.md`, else a new `AGENTS.md`
 cli-help-root-profile-apply-dry-run-help = Print the block and the target instead of writing
@@ -248,7 +248,7 @@ cli-help-root-serve-enable-api-help = Mount only the read-only `/api/v1` JSON AP
 cli-help-root-serve-enable-api-long-help =
     Mount only the read-only `/api/v1` JSON API. Off by default.
 
-    `--enable-web` implies this API as before. Use this flag for non-browser companions that must not expose the web UI.
+    `--enable-web` implies this API. Use this flag for non-browser companions that must not expose the web UI.
 cli-help-root-serve-web-ui-dir-help = Serve this static directory at /web instead of the built-in UI
 cli-help-root-serve-web-ui-dir-long-help =
     Serve this static directory at /web instead of the built-in UI.
@@ -339,6 +339,11 @@ cli-help-root-export-okf-workspace-help = Workspace the project lives in
 cli-help-root-export-okf-project-help = Project to export
 cli-help-root-export-okf-to-help = Destination tarball (`.tar.gz`)
 
+cli-help-root-upgrade-about = Replace this program with another release: fetch it, verify its `.sha256`, put it in place in one step, then renew the hooks of agents and restart the server. Package-managed installs (Homebrew, AUR, …) and containers are refused
+cli-help-root-upgrade-refresh-hooks-about = Hidden second half of `upgrade`, run by the new program: renews the hooks of agents and restarts the server
+cli-help-root-upgrade-version-help = Pin a specific release tag (with or without a leading `v`). Defaults to the latest release
+cli-help-root-upgrade-force-help = Re-download and replace even when the installed version already matches the resolved release tag
+
 cli-help-root-reset-about = Wipe the data directory's wiki/, db/, raw/ contents
 cli-help-root-reset-confirm-help = Required to actually wipe data. Without this we just dry-run
 
@@ -351,9 +356,9 @@ cli-help-root-compact-long-about =
     Rebuilds the search indexes and writes the whole database again, so that free pages go back to the disk. `orvane status` says how much there is to reclaim. Every write waits until it ends, and it needs free disk space of roughly the database's own size.
 cli-help-root-compact-confirm-help = REQUIRED. Not because compaction destroys anything, but because it blocks every write for as long as it runs
 
-cli-help-root-reclaim-ledger-versions-about = Drop the old versions of event ledgers that an earlier indexer left in the database
+cli-help-root-reclaim-ledger-versions-about = Drop old versions of event ledgers from the database
 cli-help-root-reclaim-ledger-versions-long-about =
-    Drop the old versions of event ledgers that an earlier indexer left in the database.
+    Drop old versions of event ledgers from the database.
 
     Only pages whose content is a ledger of events are considered, so a page of your own that is named `log-2026-09.md` keeps its history. The ledger's file holds all that is deleted.
 
@@ -411,7 +416,7 @@ cli-help-root-restore-page-workspace-help = Workspace name. Defaults to the near
 cli-help-root-restore-page-project-help = Project name. When omitted, auto-derived from the current project
 cli-help-root-restore-page-json-help = Emit the server response as JSON
 
-cli-help-root-hook-about = Report one event of an agent, which it describes on standard input. Agents run this by themselves: `orvane install-hooks` tells them to
+cli-help-root-hook-about = Report one event of an agent's session, read from stdin. Agents run it by themselves once `orvane install-hooks` has set them up
 cli-help-root-hook-event-help = Lifecycle event, e.g. `pre-tool-use`, `session-start`
 cli-help-root-hook-agent-help = Agent name to attribute the event to, e.g. `claude-code`
 cli-help-root-hook-server-url-help = Base URL of the orvane hook server. Empty or omitted means the `server_url` of this install's config
@@ -459,7 +464,7 @@ cli-help-root-restore-agents-scope-help = Scope of assets to restore: `global`, 
 cli-help-root-restore-agents-apply-help = Actually write restored files to disk (default is dry-run inspection)
 cli-help-root-restore-agents-force-help = Overwrite existing target files even if they differ
 
-cli-help-root-completions-about = Print a shell-completion script to stdout. Generated from this binary's own command tree, so it never drifts from the real CLI surface. See `docs/shell-completions.md` for install paths
+cli-help-root-completions-about = Print a script that lets your shell complete commands and options with Tab. See `docs/shell-completions.md` for install paths
 cli-help-root-completions-shell-help = Shell to generate a completion script for
 
 cli-help-root-install-hooks-about = Print (or apply) lifecycle-hook configuration for an agent CLI
@@ -560,13 +565,13 @@ cli-help-root-user-patch-role-help = New role: `root` or `user`
 cli-help-root-user-patch-json-help = Emit the response as JSON instead of human-readable text
 cli-help-root-user-grant-about = Grant a user `read` or `write` on a project, or with `--all-projects` on every project of a workspace, or change the level they hold. Grants decide access to `restricted` projects; an `open` project admits every user — see `orvane project access`
 cli-help-root-user-grant-user-help = The user, by username
-cli-help-root-user-grant-workspace-help = The workspace the project lives in
+cli-help-root-user-grant-workspace-help = The workspace the project lives in. Default: `default`
 cli-help-root-user-grant-project-help = The project, by name. Required unless `--all-projects` is given
 cli-help-root-user-grant-all-projects-help = Grant every project of the workspace, present and future, instead of one project. Never implied: leaving `--project` out is an error
 cli-help-root-user-grant-level-help = `read` or `write`. Required: a level left unsaid is not guessed at
 cli-help-root-user-revoke-about = Take away whatever a user holds on a project, or with `--all-projects` their grant on the whole workspace
 cli-help-root-user-revoke-user-help = The user, by username
-cli-help-root-user-revoke-workspace-help = The workspace the project lives in
+cli-help-root-user-revoke-workspace-help = The workspace the project lives in. Default: `default`
 cli-help-root-user-revoke-project-help = The project, by name. Required unless `--all-projects` is given
 cli-help-root-user-revoke-all-projects-help = Revoke the grant on the whole workspace instead of one project's. Project grants the user holds inside the workspace stay in force
 cli-help-root-user-grants-about = List grants: one user's with `--user`, else every grant on the server
@@ -575,12 +580,12 @@ cli-help-root-user-grants-json-help = Emit the response as JSON instead of a tab
 
 cli-help-root-api-key-about = Manage native `orv_` API credentials. All subcommands require the root bearer token and `[auth].token_pepper`
 cli-help-root-api-key-add-about = Issue a native `orv_` credential and print the secret once
-cli-help-root-api-key-add-username-help = Username the credential authenticates as (`AuthLevel::User`)
+cli-help-root-api-key-add-username-help = Username the credential authenticates as
 cli-help-root-api-key-add-label-help = Operator-facing label (e.g. `codex-laptop`)
 cli-help-root-api-key-add-json-help = Emit the response as JSON instead of human-readable text
 cli-help-root-api-key-list-about = List native API credentials (metadata only; secrets are never shown)
 cli-help-root-api-key-list-json-help = Emit the response as JSON instead of a human-readable table
-cli-help-root-api-key-rotate-about = Replace the secret. The previous plaintext 401s immediately
+cli-help-root-api-key-rotate-about = Replace the secret. The previous one is refused at once
 cli-help-root-api-key-rotate-id-help = Credential id to rotate
 cli-help-root-api-key-rotate-yes-help = Skip the interactive confirmation prompt
 cli-help-root-api-key-rotate-json-help = Emit the response as JSON instead of human-readable text
@@ -590,11 +595,11 @@ cli-help-root-api-key-revoke-yes-help = Skip the interactive confirmation prompt
 
 cli-help-root-project-about = Project settings. `project access` sets a project `open` (any user) or `restricted` (root and grant holders). Requires the root bearer token
 cli-help-root-project-access-about = Set a project `open` or `restricted`
-cli-help-root-project-access-workspace-help = The workspace the project lives in
+cli-help-root-project-access-workspace-help = The workspace the project lives in. Default: `default`
 cli-help-root-project-access-project-help = The project, by name
 cli-help-root-project-access-mode-help = `open` (any authenticated user) or `restricted` (root and grant holders). Required: a mode left unsaid is not guessed at
 cli-help-root-project-grants-about = List who holds a grant on one project
-cli-help-root-project-grants-workspace-help = The workspace the project lives in
+cli-help-root-project-grants-workspace-help = The workspace the project lives in. Default: `default`
 cli-help-root-project-grants-project-help = The project, by name
 cli-help-root-project-grants-json-help = Emit the response as JSON instead of a table
 
@@ -628,9 +633,9 @@ cli-help-root-move-project-json-help = Print the report as JSON
 cli-help-root-merge-project-about = Losslessly merge one project into another inside the same workspace. Without `--confirm`, prints an exact server-side dry run
 cli-help-root-merge-project-workspace-help = Workspace containing both projects. Defaults to the nearest marker's workspace, then `default`
 cli-help-root-merge-project-from-help = Source project name. Mutually exclusive with `--from-project-id`
-cli-help-root-merge-project-from-project-id-help = Source project UUID, for an ambiguous legacy name
+cli-help-root-merge-project-from-project-id-help = Source project UUID, for a name that several projects have
 cli-help-root-merge-project-into-help = Target project name. Mutually exclusive with `--into-project-id`
-cli-help-root-merge-project-into-project-id-help = Target project UUID, for an ambiguous legacy name
+cli-help-root-merge-project-into-project-id-help = Target project UUID, for a name that several projects have
 cli-help-root-merge-project-confirm-help = Apply the merge. Omit for an exact dry-run preview
 cli-help-root-merge-project-dry-run-help = Show what would change without writing
 cli-help-root-merge-project-force-help = Also while an agent works in the source project
@@ -654,7 +659,7 @@ cli-help-root-purge-project-compact-help = Also give the freed room back to the 
 cli-help-root-purge-project-json-help = Print the report as JSON
 
 cli-help-root-purge-session-about = Permanently delete ONE session and everything derived from it
-cli-help-root-purge-session-session-id-help = Full session UUID, exactly as `sessions.id` stores it
+cli-help-root-purge-session-session-id-help = Full session UUID
 cli-help-root-purge-session-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
 cli-help-root-purge-session-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
 cli-help-root-purge-session-confirm-help = Do it without asking. Without this flag you see the plan, and are asked at a terminal
@@ -685,39 +690,39 @@ cli-help-root-audit-contamination-workspace-help = Restrict the audit to one wor
 cli-help-root-audit-contamination-project-help = Restrict the audit to one project (use together with `--workspace`)
 cli-help-root-audit-contamination-json-help = Emit the report as JSON instead of human-readable text
 
-cli-help-root-message-about = Send, list, pop and cancel messages between projects
+cli-help-root-message-about = Send, list, pop, or cancel cross-project agent messages (a directed, claim-once mailbox between two projects)
 
-cli-help-root-message-send-about = Leave a message for the agents of another project
-cli-help-root-message-send-from-workspace-help = Workspace of the mailbox. Defaults to that of the current directory
-cli-help-root-message-send-from-project-help = Project of the mailbox. Defaults to that of the current directory
-cli-help-root-message-send-to-workspace-help = Workspace of the recipient
-cli-help-root-message-send-to-project-help = Project of the recipient. It must exist
-cli-help-root-message-send-subject-help = One line that shows in the inbox
-cli-help-root-message-send-nature-help = How you know what you say. `measured` needs `--evidence`
-cli-help-root-message-send-evidence-help = What supports it: a query, a `file:line`, a message id
-cli-help-root-message-send-body-help = The message. Read from standard input when omitted
-cli-help-root-message-send-json-help = Print the answer as JSON
+cli-help-root-message-send-about = Drop a message into another project's inbox
+cli-help-root-message-send-from-workspace-help = Sender workspace (defaults to the resolved scope)
+cli-help-root-message-send-from-project-help = Sender project (defaults to the resolved scope)
+cli-help-root-message-send-to-workspace-help = Recipient workspace
+cli-help-root-message-send-to-project-help = Recipient project
+cli-help-root-message-send-subject-help = Optional one-line subject
+cli-help-root-message-send-nature-help = How the sender knows the claim
+cli-help-root-message-send-evidence-help = Supporting evidence. Required by the server for `--nature measured`
+cli-help-root-message-send-body-help = Message body. Omitted reads the full body from stdin
+cli-help-root-message-send-json-help = Emit JSON instead of a human confirmation
 
-cli-help-root-message-list-about = List messages that nobody has read yet, without taking any
-cli-help-root-message-list-workspace-help = Workspace of the mailbox. Defaults to that of the current directory
-cli-help-root-message-list-project-help = Project of the mailbox. Defaults to that of the current directory
-cli-help-root-message-list-outbox-help = Those that the project has sent, in place of those that it got
-cli-help-root-message-list-limit-help = The most messages to show
-cli-help-root-message-list-json-help = Print the answer as JSON
+cli-help-root-message-list-about = List pending messages in this project's mailbox
+cli-help-root-message-list-workspace-help = Workspace to inspect (defaults to the resolved scope)
+cli-help-root-message-list-project-help = Project to inspect (defaults to the resolved scope)
+cli-help-root-message-list-outbox-help = List sent, still-cancellable mail instead of the inbox
+cli-help-root-message-list-limit-help = Maximum messages to list
+cli-help-root-message-list-json-help = Emit JSON instead of the human listing
 
-cli-help-root-message-pop-about = Take the oldest message, or the one with an id. Nobody gets it again
-cli-help-root-message-pop-workspace-help = Workspace of the mailbox. Defaults to that of the current directory
-cli-help-root-message-pop-project-help = Project of the mailbox. Defaults to that of the current directory
-cli-help-root-message-pop-id-help = The message to take
-cli-help-root-message-pop-agent-help = The agent that reads it, for messages to one kind of agent
-cli-help-root-message-pop-json-help = Print the answer as JSON
+cli-help-root-message-pop-about = Claim (pop) exactly one pending message from this project's inbox
+cli-help-root-message-pop-workspace-help = Workspace to pop from (defaults to the resolved scope)
+cli-help-root-message-pop-project-help = Project to pop from (defaults to the resolved scope)
+cli-help-root-message-pop-id-help = Pop this specific message instead of the oldest pending one
+cli-help-root-message-pop-agent-help = Receive mail addressed to this harness (for example codex or claude-code)
+cli-help-root-message-pop-json-help = Emit JSON instead of the human rendering
 
-cli-help-root-message-cancel-about = Take back messages that the project has sent and nobody has read
-cli-help-root-message-cancel-workspace-help = Workspace of the mailbox. Defaults to that of the current directory
-cli-help-root-message-cancel-project-help = Project of the mailbox. Defaults to that of the current directory
-cli-help-root-message-cancel-id-help = The message to take back
-cli-help-root-message-cancel-all-help = All of them
-cli-help-root-message-cancel-json-help = Print the answer as JSON
+cli-help-root-message-cancel-about = Retract still-pending messages this project has sent
+cli-help-root-message-cancel-workspace-help = Workspace to cancel from (defaults to the resolved scope)
+cli-help-root-message-cancel-project-help = Project to cancel from (defaults to the resolved scope)
+cli-help-root-message-cancel-id-help = Cancel this specific message
+cli-help-root-message-cancel-all-help = Cancel every pending message this project has sent. Requires exactly one of `--id` or `--all`
+cli-help-root-message-cancel-json-help = Emit JSON instead of a human confirmation
 
 cli-help-root-run-about = Launch an agent in a workstream: the next agent knows where this one stopped. Options of orvane stand before the agent's name; everything behind it is the agent's own
 cli-help-root-run-workspace-help = Workspace containing the managed workstream. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`

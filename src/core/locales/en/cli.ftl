@@ -10,7 +10,8 @@ cli-parse-value-count = Incorrect number of values
 cli-parse-conflicting-arguments = Arguments cannot be combined
 cli-parse-required-argument = A required argument is missing
 cli-parse-missing-command = A command is required
-cli-parse-help-hint = Run 'orvane --help' for more information.
+cli-parse-did-you-mean = Did you mean `{ $word }`?
+cli-parse-help-hint = Run '{ $command } --help' for more information.
 
 cli-config-load-failed = Could not load orvane configuration
 
@@ -35,7 +36,7 @@ cli-server-unknown = No server profile named `{ $name }`.
 
 cli-http-unreachable = could not reach { $value0 }.{ $value1 }
 cli-http-configured-server-hint = { "\u000A" }ORVANE_SERVER_URL is set to { $value0 } but nothing answered (refused or timed out). Check the server is running, the port is reachable from this host, and (if remote) any firewall + bearer-token config matches.
-cli-http-default-server-hint = { "\u000A" }ORVANE_SERVER_URL is NOT set; the CLI defaulted to { $value0 } and nothing answered (refused or timed out). If your server belongs on this machine, `orvane status` says how to start it. If it lives on another machine (e.g. a homelab), `export ORVANE_SERVER_URL=http://<server>:49374` and (if auth is on) `export ORVANE_AUTH_TOKEN=<token>` before re-running.
+cli-http-default-server-hint = { "\u000A" }ORVANE_SERVER_URL is NOT set; the CLI defaulted to { $value0 } and nothing answered (refused or timed out). If your server lives on another machine (e.g. a homelab), `export ORVANE_SERVER_URL=http://<server>:49374` and (if auth is on) `export ORVANE_AUTH_TOKEN=<token>` before re-running. To have one on this machine, run `orvane setup`; `orvane doctor` says what keeps it from answering.
 cli-http-request-failed = HTTP request to { $value0 } failed
 cli-http-server-response = { $method } { $path }: server returned { $status }: { $detail }
 cli-http-server-response-empty = { $method } { $path }: server returned { $status }
@@ -45,6 +46,7 @@ cli-refused-token = the server does not accept this token. Its own one lies on t
 cli-refused-key = your API key is no longer valid. Ask whoever runs the server for another (`orvane api-key add`), and keep it on this machine with `orvane install-hooks --agent <agent> --apply --auth-token <key>`.
 cli-refused-sign-in = the server does not accept your sign-in; it may have ended. Sign in again with `orvane auth login oidc-device`.
 cli-http-operators-only = this command is for the server's operator, as several people use it. `orvane call` does what your agents may do: `orvane call memory_recent`, for example.
+cli-http-other-version = { $server } does not know what this command asks: it is another version of orvane, or another program. Update the older of the two, or name the right server in ORVANE_SERVER_URL.
 cli-http-unexpected-json = expected a JSON response matching this command; the server returned an incompatible response
 
 cli-help-option-help = Print help
@@ -53,9 +55,22 @@ cli-help-options = Options
 cli-help-arguments = Arguments
 cli-help-commands = Commands
 cli-help-usage = Usage
+cli-help-topic-start = Get started
+cli-help-topic-work = Work with agents
+cli-help-topic-memory = Read and write the memory
+cli-help-topic-sessions = Bring in what happened
+cli-help-topic-care = Keep the memory healthy
+cli-help-topic-projects = Projects and sessions
+cli-help-topic-agents = Connect agents
+cli-help-topic-server = The server and its data
+cli-help-topic-people = People and their rights
+cli-help-more = `{ $command } <COMMAND> --help` says more about a command.
 cli-help-default = default: { $value }
 
 cli-scope-from-marker = orvane: scope { $workspace }/{ $project } ({ $parts } from { $marker })
+cli-scope-which-workspace = { $marker } speaks of the workspace { $workspace }. Say which one you mean: `--workspace { $workspace }` or `--workspace { $usual }`
+cli-http-asking-chosen = orvane: asking { $chosen }, which this checkout selects (configured: { $configured })
+cli-http-asking-configured = orvane: asking the configured server { $configured } (this checkout selects { $chosen })
 cli-scope-no-directory = could not read the current directory; pass --workspace and --project explicitly
 cli-scope-unknown-project = nothing is remembered of { $workspace }/{ $project } yet. It begins with an agent's first session in that project, or with a page that you write (`orvane write-page`). `orvane recent --global` lists the pages of all projects.
 cli-scope-stale-wrapper = the `orvane` wrapper at ~/.local/bin/orvane looks stale (it didn't pass ORVANE_HOST_CWD into the container). Without this, every project would land in `default/work` regardless of which host dir you ran from. Reinstall the checksum-verified wrapper from the latest GitHub Release as documented in README.md,{ "\u000A" }  (or run `orvane upgrade` if your existing wrapper is recent enough to know that command)
@@ -487,6 +502,20 @@ cli-export-okf-exported-okf-bundle-to-size-bytes = exported OKF bundle to { $val
 cli-export-okf-change = note: { $note }
 
 cli-purge-still-in-archive = It is still in { $path }, which was packed before an upgrade. Delete that file if nobody wants to go back; else it goes by itself after a month.
+cli-upgrade-nothing-published = No release of orvane is public yet. Where somebody serves releases of their own, set release_base_url in config.toml.
+cli-upgrade-already-up-to-date-current = already up to date ({ $value0 })
+cli-upgrade-no-github-release-asset-for-this-os-arch = no GitHub release asset for this OS/arch
+cli-upgrade-downloading-asset-tag = → downloading { $value0 } ({ $value1 })
+cli-upgrade-checksum-ok = { "  " }✓ checksum ok
+cli-upgrade-replacing = → replacing { $value0 }
+cli-upgrade-hooks-stay = the hooks of { $agent } stay as they are ({ $reason }); run `orvane install-hooks --agent { $agent } --apply`
+cli-upgrade-restarted-server = ✓ restarted the server. Its first start may take some minutes: it packs the memory before the database gets a new form.
+cli-upgrade-restart-server = The server still runs the former program. To restart it: { $command }
+cli-upgrade-claude-plugin = → Claude Code has orvane as a plugin: run `claude plugin marketplace update orvane` and `claude plugin update { $value0 }` to update it
+cli-upgrade-codex-plugin = → the orvane Codex plugin is installed: run `codex plugin marketplace upgrade orvane` and `codex plugin add { $value0 }` to update it
+cli-upgrade-remote-server = note: the server { $value0 } looks remote — this upgrade refreshed only the local binary and hooks; redeploy the remote server separately
+cli-upgrade-upgraded-to-tag = ✓ upgraded to { $value0 }
+
 cli-memory-in-use = refusing to { $command }: a server is using { $path }. Stop it first, then re-run.
 cli-memory-in-use-stop = refusing to { $command }: a server is using { $path }. Stop it first (`{ $stop }`), then re-run.
 
@@ -736,6 +765,8 @@ cli-doctor-server-silent = No server answers at { $url }. What agents report is 
 cli-doctor-server-silent-fix = { $command }
 cli-doctor-server-outdated = Your server runs, but does not answer at { $url }: it hangs, or was started before its address changed.
 cli-doctor-server-outdated-fix = { $command }
+cli-doctor-service-variable = The server can't start, for a variable in { $path }: { $reason }
+cli-doctor-service-variable-fix = Mend it there, then `{ $command }`
 cli-doctor-bind-broken = No agent can find a server at `bind = "{ $bind }"`: that needs a host and a port.
 cli-doctor-bind-broken-fix = { $command }
 cli-doctor-remote-server-silent = The server at { $url } does not answer. What agents report is kept until it does.
@@ -767,6 +798,8 @@ cli-doctor-login-refused = The server at { $url } does not accept your sign-in; 
 cli-doctor-login-refused-fix = { $orvane } auth login oidc-device
 cli-doctor-hook-token-refused = The server at { $url } refuses the key in { $file }, which your agents send: nothing that they report arrives. Without that file they use the server's own token.
 cli-doctor-hook-token-refused-fix = rm { $file }
+cli-doctor-runs-waiting = { $count } conversation(s) of `orvane run` are not in the memory yet.
+cli-doctor-runs-waiting-fix = { $orvane } recover
 cli-doctor-spool-full = { $count } events wait for a server, and no more are kept: what agents do now is lost.
 cli-doctor-spool-full-fix = { $orvane } recover
 cli-doctor-events-waiting = { $count } event(s) of agents wait, though the server answers.
@@ -1086,3 +1119,12 @@ cli-resume-nothing = no workstream to go on with was found on this machine; begi
 cli-resume-needs-terminal = `orvane resume` needs a terminal; use `orvane workstreams` to list a checkout in scripts
 cli-resume-prompt = Number, and an agent if it shall be another one (`2 codex`); Enter to leave:
 cli-resume-invalid = Choose a listed number, alone or with the name of an agent.
+cli-run-sessions-heading = orvane: no { $harness } session is linked to workstream '{ $workstream }'. Previous sessions for this checkout:
+cli-run-sessions-entry = { "  " }{ $number }) { $session } (updated { $age })
+cli-run-sessions-new = { "  " }0) Start a new { $harness } session
+cli-run-sessions-prompt = Select [1]:
+cli-run-sessions-invalid = Enter 0 through { $count }.
+cli-run-no-folder = orvane: this conversation is not saved, since the data directory can't be written ({ $error })
+cli-run-not-told = orvane: { $agent } was not told what others did here, since its hooks don't reach { $server }. `orvane doctor` says why.
+cli-run-busy = another agent works in this workstream, so yours was not started. Begin another one with `orvane run --new <name>`, or take this one over with `--force-unlock` if that agent is gone.
+cli-run-no-workstream = no workstream of this checkout is called so; the agent was not started. `orvane workstreams` lists them, and `--or-new` begins it.

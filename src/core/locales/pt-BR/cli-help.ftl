@@ -1,6 +1,6 @@
 # Ajuda da linha de comando. Os IDs seguem o caminho de comandos e argumentos, nunca nomes traduzidos.
 
-cli-help-root-about = A memória dos agentes de programação, na sua própria máquina.
+cli-help-root-about = A memória dos seus agentes de programação, na sua própria máquina
 cli-help-root-language-help = Idioma dos textos para pessoas (en ou pt-BR)
 cli-help-root-data-dir-help = Usa outro diretório de dados
 cli-help-root-data-dir-long-help =
@@ -208,7 +208,7 @@ cli-help-root-profile-rebuild-about = Relê desde o início cada projeto que con
 cli-help-root-profile-rebuild-long-about =
     Relê desde o início cada projeto que contribui e refaz o perfil com o que encontra (pode ser repetido).
 
-    Acrescenta e atualiza entradas e nunca remove uma, nem as que uma versão anterior aceitou por regras que já não valem: remova essas com `profile forget`.
+    Acrescenta e atualiza entradas e nunca remove uma: remova as que não quer com `profile forget`.
 cli-help-root-profile-apply-about = Escreve as entradas do perfil que servem a este repositório em um bloco próprio do seu arquivo de regras e faz das suas escolhas usuais regras firmes aqui. Só o bloco entre os delimitadores `orvane:profile` é tocado; executar de novo o substitui
 cli-help-root-profile-apply-target-help = Arquivo de regras a escrever, relativo à raiz do repositório se não for absoluto. Padrão: `AGENTS.md` quando existe; senão `CLAUDE.md`, a menos que só importe `AGENTS.md`; senão um novo `AGENTS.md`
 cli-help-root-profile-apply-dry-run-help = Mostra o bloco e o destino em vez de escrever
@@ -248,7 +248,7 @@ cli-help-root-serve-enable-api-help = Oferece apenas a API JSON `/api/v1`, somen
 cli-help-root-serve-enable-api-long-help =
     Oferece apenas a API JSON `/api/v1`, somente leitura. Desativado por padrão.
 
-    `--enable-web` continua incluindo esta API. Use esta opção para programas auxiliares fora do navegador que não devem expor a interface web.
+    `--enable-web` inclui esta API. Use esta opção para programas auxiliares fora do navegador que não devem expor a interface web.
 cli-help-root-serve-web-ui-dir-help = Oferece este diretório estático em /web no lugar da interface integrada
 cli-help-root-serve-web-ui-dir-long-help =
     Oferece este diretório estático em /web no lugar da interface integrada.
@@ -339,6 +339,11 @@ cli-help-root-export-okf-workspace-help = Workspace em que está o projeto
 cli-help-root-export-okf-project-help = Projeto a exportar
 cli-help-root-export-okf-to-help = Tarball de destino (`.tar.gz`)
 
+cli-help-root-upgrade-about = Substitui este programa por outra versão: baixa, confere o `.sha256`, coloca no lugar em um só passo, depois renova os hooks dos agentes e reinicia o servidor. Instalações por gerenciador de pacotes (Homebrew, AUR, …) e contêineres são recusados
+cli-help-root-upgrade-refresh-hooks-about = Segunda metade oculta de `upgrade`, executada pelo programa novo: renova os hooks dos agentes e reinicia o servidor
+cli-help-root-upgrade-version-help = Fixa uma versão específica (com ou sem `v` inicial). O padrão é a mais recente
+cli-help-root-upgrade-force-help = Baixa e substitui mesmo quando a versão instalada já é a pedida
+
 cli-help-root-reset-about = Apaga o conteúdo de wiki/, db/ e raw/ no diretório de dados
 cli-help-root-reset-confirm-help = Obrigatório para apagar de fato. Sem a opção, só simula
 
@@ -351,9 +356,9 @@ cli-help-root-compact-long-about =
     Refaz os índices de busca e grava de novo o banco inteiro, para que as páginas livres voltem ao disco. `orvane status` diz quanto há para recuperar. Toda gravação espera até o fim, e é preciso espaço livre em disco mais ou menos do tamanho do próprio banco.
 cli-help-root-compact-confirm-help = OBRIGATÓRIO. Não porque a compactação destrua algo, mas porque bloqueia toda gravação enquanto roda
 
-cli-help-root-reclaim-ledger-versions-about = Remove as versões antigas de registros de eventos que um indexador anterior deixou no banco de dados
+cli-help-root-reclaim-ledger-versions-about = Remove do banco de dados as versões antigas de registros de eventos
 cli-help-root-reclaim-ledger-versions-long-about =
-    Remove as versões antigas de registros de eventos que um indexador anterior deixou no banco de dados.
+    Remove do banco de dados as versões antigas de registros de eventos.
 
     Só são consideradas páginas cujo conteúdo é um registro de eventos; uma página sua chamada `log-2026-09.md` mantém o histórico. O arquivo do registro contém tudo o que é apagado.
 
@@ -411,7 +416,7 @@ cli-help-root-restore-page-workspace-help = Nome do workspace. Por padrão, o `w
 cli-help-root-restore-page-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
 cli-help-root-restore-page-json-help = Emite a resposta do servidor como JSON
 
-cli-help-root-hook-about = Relata um evento de um agente, descrito na entrada padrão. Os próprios agentes executam isto: `orvane install-hooks` os ensina
+cli-help-root-hook-about = Relata um evento da sessão de um agente, lido da entrada padrão. Os agentes o executam sozinhos depois que `orvane install-hooks` os configurou
 cli-help-root-hook-event-help = Evento de ciclo de vida, por exemplo `pre-tool-use`, `session-start`
 cli-help-root-hook-agent-help = Nome do agente ao qual atribuir o evento, por exemplo `claude-code`
 cli-help-root-hook-server-url-help = URL base do servidor de hooks do orvane. Vazia ou omitida, vale a `server_url` da configuração desta instalação
@@ -459,7 +464,7 @@ cli-help-root-restore-agents-scope-help = Escopo a restaurar: `global`, `project
 cli-help-root-restore-agents-apply-help = Grava de fato os arquivos restaurados (o padrão é só inspecionar)
 cli-help-root-restore-agents-force-help = Sobrescreve arquivos existentes mesmo que sejam diferentes
 
-cli-help-root-completions-about = Escreve na saída padrão um script de autocompletar para o shell. É gerado a partir dos comandos deste mesmo executável e por isso sempre corresponde a eles. Veja em `docs/shell-completions.md` onde instalá-lo
+cli-help-root-completions-about = Escreve um script com que o seu shell completa comandos e opções com Tab. Veja em `docs/shell-completions.md` onde instalá-lo
 cli-help-root-completions-shell-help = Shell para o qual gerar o script
 
 cli-help-root-install-hooks-about = Imprime (ou aplica) a configuração de hooks de ciclo de vida para a CLI de um agente
@@ -560,13 +565,13 @@ cli-help-root-user-patch-role-help = Novo papel: `root` ou `user`
 cli-help-root-user-patch-json-help = Mostra a resposta como JSON em vez de texto
 cli-help-root-user-grant-about = Dá a um usuário `read` ou `write` em um projeto, ou com `--all-projects` em todos os projetos de um workspace, ou muda o nível que ele tem. As permissões decidem o acesso a projetos `restricted`; um projeto `open` aceita todos os usuários — veja `orvane project access`
 cli-help-root-user-grant-user-help = O usuário, pelo nome
-cli-help-root-user-grant-workspace-help = O workspace em que o projeto está
+cli-help-root-user-grant-workspace-help = O workspace em que o projeto está. Padrão: `default`
 cli-help-root-user-grant-project-help = O projeto, pelo nome. Obrigatório, a menos que se use `--all-projects`
 cli-help-root-user-grant-all-projects-help = Vale para todos os projetos do workspace, presentes e futuros, em vez de um só. Nunca é presumido: omitir `--project` é um erro
 cli-help-root-user-grant-level-help = `read` ou `write`. Obrigatório: um nível que não foi dito não é adivinhado
 cli-help-root-user-revoke-about = Tira o que um usuário tem em um projeto, ou com `--all-projects` a permissão dele no workspace inteiro
 cli-help-root-user-revoke-user-help = O usuário, pelo nome
-cli-help-root-user-revoke-workspace-help = O workspace em que o projeto está
+cli-help-root-user-revoke-workspace-help = O workspace em que o projeto está. Padrão: `default`
 cli-help-root-user-revoke-project-help = O projeto, pelo nome. Obrigatório, a menos que se use `--all-projects`
 cli-help-root-user-revoke-all-projects-help = Tira a permissão no workspace inteiro em vez da de um projeto. As que o usuário tem em projetos do workspace continuam valendo
 cli-help-root-user-grants-about = Lista permissões: as de um usuário com `--user`, senão todas as do servidor
@@ -575,7 +580,7 @@ cli-help-root-user-grants-json-help = Mostra a resposta como JSON em vez de uma 
 
 cli-help-root-api-key-about = Gerencia as chaves de API `orv_`. Todos os subcomandos exigem o token de root e `[auth].token_pepper`
 cli-help-root-api-key-add-about = Cria uma chave `orv_` e mostra o segredo uma única vez
-cli-help-root-api-key-add-username-help = Nome do usuário como quem a chave autentica (`AuthLevel::User`)
+cli-help-root-api-key-add-username-help = Nome do usuário como quem a chave autentica
 cli-help-root-api-key-add-label-help = Rótulo para quem opera o servidor (por exemplo, `codex-laptop`)
 cli-help-root-api-key-add-json-help = Mostra a resposta como JSON em vez de texto
 cli-help-root-api-key-list-about = Lista as chaves de API (só os dados delas; os segredos nunca aparecem)
@@ -590,11 +595,11 @@ cli-help-root-api-key-revoke-yes-help = Não pede confirmação
 
 cli-help-root-project-about = Configurações de projetos. `project access` torna um projeto `open` (qualquer usuário) ou `restricted` (root e quem tem permissão). Exige o token de root
 cli-help-root-project-access-about = Torna um projeto `open` ou `restricted`
-cli-help-root-project-access-workspace-help = O workspace em que o projeto está
+cli-help-root-project-access-workspace-help = O workspace em que o projeto está. Padrão: `default`
 cli-help-root-project-access-project-help = O projeto, pelo nome
 cli-help-root-project-access-mode-help = `open` (qualquer usuário autenticado) ou `restricted` (root e quem tem permissão). Obrigatório: um modo que não foi dito não é adivinhado
 cli-help-root-project-grants-about = Lista quem tem permissão em um projeto
-cli-help-root-project-grants-workspace-help = O workspace em que o projeto está
+cli-help-root-project-grants-workspace-help = O workspace em que o projeto está. Padrão: `default`
 cli-help-root-project-grants-project-help = O projeto, pelo nome
 cli-help-root-project-grants-json-help = Mostra a resposta como JSON em vez de uma tabela
 
@@ -628,9 +633,9 @@ cli-help-root-move-project-json-help = Mostra o relatório em JSON
 cli-help-root-merge-project-about = Une um projeto a outro do mesmo workspace, sem perdas. Sem `--confirm`, mostra uma simulação exata do servidor
 cli-help-root-merge-project-workspace-help = Workspace que contém os dois projetos. Por padrão, o do marcador mais próximo, depois `default`
 cli-help-root-merge-project-from-help = Nome do projeto de origem. Exclui `--from-project-id`
-cli-help-root-merge-project-from-project-id-help = UUID do projeto de origem, para um nome antigo ambíguo
+cli-help-root-merge-project-from-project-id-help = UUID do projeto de origem, para um nome que vários projetos têm
 cli-help-root-merge-project-into-help = Nome do projeto de destino. Exclui `--into-project-id`
-cli-help-root-merge-project-into-project-id-help = UUID do projeto de destino, para um nome antigo ambíguo
+cli-help-root-merge-project-into-project-id-help = UUID do projeto de destino, para um nome que vários projetos têm
 cli-help-root-merge-project-confirm-help = Aplica a união. Omita para uma simulação exata
 cli-help-root-merge-project-dry-run-help = Mostra o que mudaria, sem gravar
 cli-help-root-merge-project-force-help = Também enquanto um agente trabalha no projeto de origem
@@ -654,7 +659,7 @@ cli-help-root-purge-project-compact-help = Também devolve o espaço ao disco: r
 cli-help-root-purge-project-json-help = Mostra o relatório em JSON
 
 cli-help-root-purge-session-about = Exclui definitivamente UMA sessão e tudo o que deriva dela
-cli-help-root-purge-session-session-id-help = UUID completo da sessão, exatamente como em `sessions.id`
+cli-help-root-purge-session-session-id-help = UUID completo da sessão
 cli-help-root-purge-session-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
 cli-help-root-purge-session-project-help = Nome do projeto. Quando omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
 cli-help-root-purge-session-confirm-help = Executa sem perguntar. Sem esta opção você vê o plano, e a pergunta vem no terminal

@@ -10,7 +10,8 @@ cli-parse-value-count = Número incorreto de valores
 cli-parse-conflicting-arguments = Estes argumentos não podem ser usados juntos
 cli-parse-required-argument = Falta um argumento obrigatório
 cli-parse-missing-command = É preciso informar um comando
-cli-parse-help-hint = Execute 'orvane --help' para mais informações.
+cli-parse-did-you-mean = Você quis dizer `{ $word }`?
+cli-parse-help-hint = Execute '{ $command } --help' para mais informações.
 
 cli-config-load-failed = Não foi possível carregar a configuração do orvane
 
@@ -35,7 +36,7 @@ cli-server-unknown = Não há perfil de servidor chamado `{ $name }`.
 
 cli-http-unreachable = não foi possível acessar { $value0 }.{ $value1 }
 cli-http-configured-server-hint = { "\u000A" }ORVANE_SERVER_URL está definida como { $value0 }, mas nada respondeu (conexão recusada ou tempo esgotado). Verifique se o servidor está em execução, se a porta pode ser acessada a partir desta máquina e, no caso de um servidor remoto, se o firewall e o bearer token estão configurados corretamente.
-cli-http-default-server-hint = { "\u000A" }ORVANE_SERVER_URL NÃO está definida; o programa usou { $value0 } e nada respondeu (recusa ou tempo esgotado). Se o servidor é o desta máquina, `orvane status` diz como iniciá-lo. Se ele está em outra máquina, `export ORVANE_SERVER_URL=http://<servidor>:49374` e (se há autenticação) `export ORVANE_AUTH_TOKEN=<token>` antes de repetir.
+cli-http-default-server-hint = { "\u000A" }ORVANE_SERVER_URL NÃO está definida; a CLI usou o padrão { $value0 } e nada respondeu (conexão recusada ou tempo esgotado). Se o seu servidor fica em outra máquina (um homelab, por exemplo), execute `export ORVANE_SERVER_URL=http://<server>:49374` e, se a autenticação estiver ativada, `export ORVANE_AUTH_TOKEN=<token>` antes de tentar de novo. Para ter um nesta máquina, execute `orvane setup`; `orvane doctor` diz o que o impede de responder.
 cli-http-request-failed = a requisição HTTP para { $value0 } falhou
 cli-http-server-response = { $method } { $path }: o servidor retornou { $status }: { $detail }
 cli-http-server-response-empty = { $method } { $path }: o servidor retornou { $status }
@@ -45,6 +46,7 @@ cli-refused-token = o servidor não aceita este token. O dele fica na máquina d
 cli-refused-key = a sua chave de API não vale mais. Peça outra a quem opera o servidor (`orvane api-key add`) e guarde-a nesta máquina com `orvane install-hooks --agent <agente> --apply --auth-token <chave>`.
 cli-refused-sign-in = o servidor não aceita o seu login; ele pode ter expirado. Entre de novo com `orvane auth login oidc-device`.
 cli-http-operators-only = este comando é para quem opera o servidor, pois várias pessoas o usam. `orvane call` faz o que os seus agentes podem fazer: por exemplo, `orvane call memory_recent`.
+cli-http-other-version = { $server } não conhece o que este comando pergunta: é outra versão do orvane, ou outro programa. Atualize a mais antiga das duas, ou indique o servidor certo em ORVANE_SERVER_URL.
 cli-http-unexpected-json = este comando esperava outra resposta em JSON; a resposta do servidor é incompatível
 
 cli-help-option-help = Mostra a ajuda
@@ -53,9 +55,22 @@ cli-help-options = Opções
 cli-help-arguments = Argumentos
 cli-help-commands = Comandos
 cli-help-usage = Uso
+cli-help-topic-start = Para começar
+cli-help-topic-work = Trabalhar com agentes
+cli-help-topic-memory = Ler e escrever a memória
+cli-help-topic-sessions = Trazer o que aconteceu
+cli-help-topic-care = Manter a memória saudável
+cli-help-topic-projects = Projetos e sessões
+cli-help-topic-agents = Conectar agentes
+cli-help-topic-server = O servidor e seus dados
+cli-help-topic-people = Pessoas e seus direitos
+cli-help-more = `{ $command } <COMMAND> --help` diz mais sobre um comando.
 cli-help-default = padrão: { $value }
 
 cli-scope-from-marker = orvane: escopo { $workspace }/{ $project } ({ $parts } de { $marker })
+cli-scope-which-workspace = { $marker } fala do workspace { $workspace }. Diga de qual se trata: `--workspace { $workspace }` ou `--workspace { $usual }`
+cli-http-asking-chosen = orvane: perguntando a { $chosen }, que este checkout seleciona (configurado: { $configured })
+cli-http-asking-configured = orvane: perguntando ao servidor configurado { $configured } (este checkout seleciona { $chosen })
 cli-scope-no-directory = não foi possível ler o diretório atual; informe --workspace e --project explicitamente
 cli-scope-unknown-project = ainda não há nada na memória sobre { $workspace }/{ $project }. Ela começa com a primeira sessão de um agente nesse projeto ou com uma página escrita por você (`orvane write-page`). `orvane recent --global` lista as páginas de todos os projetos.
 cli-scope-stale-wrapper = o wrapper `orvane` em ~/.local/bin/orvane parece desatualizado (não passou ORVANE_HOST_CWD para o contêiner). Sem isso, todo projeto iria parar em `default/work`, qualquer que fosse o diretório do host em que você o executou. Reinstale o wrapper com checksum verificado a partir da GitHub Release mais recente, como documentado em README.md,{ "\u000A" }  (ou execute `orvane upgrade` se o seu wrapper atual já conhecer esse comando)
@@ -491,6 +506,20 @@ cli-export-okf-exported-okf-bundle-to-size-bytes = pacote OKF exportado para { $
 cli-export-okf-change = nota: { $note }
 
 cli-purge-still-in-archive = Ainda está em { $path }, empacotado antes de uma atualização. Apague esse arquivo se ninguém quiser voltar atrás; senão ele some sozinho depois de um mês.
+cli-upgrade-nothing-published = Nenhuma versão do orvane é pública ainda. Onde alguém serve versões próprias, defina release_base_url no config.toml.
+cli-upgrade-already-up-to-date-current = já atualizado ({ $value0 })
+cli-upgrade-no-github-release-asset-for-this-os-arch = não há pacote publicado para este sistema
+cli-upgrade-downloading-asset-tag = → baixando { $value0 } ({ $value1 })
+cli-upgrade-checksum-ok = { "  " }✓ soma de verificação confere
+cli-upgrade-replacing = → substituindo { $value0 }
+cli-upgrade-hooks-stay = os hooks de { $agent } ficam como estão ({ $reason }); execute `orvane install-hooks --agent { $agent } --apply`
+cli-upgrade-restarted-server = ✓ servidor reiniciado. A primeira inicialização pode levar alguns minutos: ele empacota a memória antes de o banco de dados ganhar uma nova forma.
+cli-upgrade-restart-server = O servidor ainda executa o programa anterior. Para reiniciá-lo: { $command }
+cli-upgrade-claude-plugin = → o Claude Code tem o orvane como plugin: execute `claude plugin marketplace update orvane` e `claude plugin update { $value0 }` para atualizá-lo
+cli-upgrade-codex-plugin = → o plugin do orvane para o Codex está instalado: execute `codex plugin marketplace upgrade orvane` e `codex plugin add { $value0 }` para atualizá-lo
+cli-upgrade-remote-server = nota: o servidor { $value0 } parece remoto — esta atualização trocou só o programa local e os hooks; atualize o servidor remoto separadamente
+cli-upgrade-upgraded-to-tag = ✓ atualizado para { $value0 }
+
 cli-memory-in-use = recusado ({ $command }): um servidor está usando { $path }. Pare-o primeiro e repita.
 cli-memory-in-use-stop = recusado ({ $command }): um servidor está usando { $path }. Pare-o primeiro (`{ $stop }`) e repita.
 
@@ -740,6 +769,8 @@ cli-doctor-server-silent = Nenhum servidor responde em { $url }. O que os agente
 cli-doctor-server-silent-fix = { $command }
 cli-doctor-server-outdated = O seu servidor está rodando, mas não responde em { $url }: travou, ou foi iniciado antes de o endereço mudar.
 cli-doctor-server-outdated-fix = { $command }
+cli-doctor-service-variable = O servidor não consegue iniciar, por causa de uma variável em { $path }: { $reason }
+cli-doctor-service-variable-fix = Corrija-a lá, depois `{ $command }`
 cli-doctor-bind-broken = Nenhum agente encontra um servidor em `bind = "{ $bind }"`: é preciso um host e uma porta.
 cli-doctor-bind-broken-fix = { $command }
 cli-doctor-remote-server-silent = O servidor em { $url } não responde. O que os agentes relatam fica guardado até lá.
@@ -771,6 +802,8 @@ cli-doctor-login-refused = O servidor em { $url } não aceita o seu login; ele p
 cli-doctor-login-refused-fix = { $orvane } auth login oidc-device
 cli-doctor-hook-token-refused = O servidor em { $url } recusa a chave em { $file }, que os seus agentes enviam: nada do que eles relatam chega. Sem esse arquivo eles usam o token do próprio servidor.
 cli-doctor-hook-token-refused-fix = rm { $file }
+cli-doctor-runs-waiting = { $count } conversa(s) de `orvane run` ainda não estão na memória.
+cli-doctor-runs-waiting-fix = { $orvane } recover
 cli-doctor-spool-full = { $count } eventos esperam por um servidor, e não cabem mais: o que os agentes fazem agora se perde.
 cli-doctor-spool-full-fix = { $orvane } recover
 cli-doctor-events-waiting = { $count } evento(s) de agentes esperam, embora o servidor responda.
@@ -1090,3 +1123,12 @@ cli-resume-nothing = nenhum workstream para continuar foi encontrado nesta máqu
 cli-resume-needs-terminal = `orvane resume` precisa de um terminal; use `orvane workstreams` para listar um checkout em scripts
 cli-resume-prompt = Número, e um agente se deve ser outro (`2 codex`); Enter para sair:
 cli-resume-invalid = Escolha um número da lista, sozinho ou com o nome de um agente.
+cli-run-sessions-heading = orvane: nenhuma sessão de { $harness } está ligada ao workstream '{ $workstream }'. Sessões anteriores deste checkout:
+cli-run-sessions-entry = { "  " }{ $number }) { $session } (atualizada { $age })
+cli-run-sessions-new = { "  " }0) Começar uma nova sessão de { $harness }
+cli-run-sessions-prompt = Escolha [1]:
+cli-run-sessions-invalid = Digite de 0 a { $count }.
+cli-run-no-folder = orvane: esta conversa não é salva, pois não é possível escrever no diretório de dados ({ $error })
+cli-run-not-told = orvane: { $agent } não soube o que outros fizeram aqui, pois seus hooks não alcançam { $server }. `orvane doctor` diz por quê.
+cli-run-busy = outro agente trabalha neste workstream, então o seu não foi iniciado. Comece outro com `orvane run --new <nome>`, ou assuma este com `--force-unlock` se aquele agente não existe mais.
+cli-run-no-workstream = nenhum workstream deste checkout tem esse nome; o agente não foi iniciado. `orvane workstreams` os lista, e `--or-new` o começa.

@@ -1,0 +1,65 @@
+# One project: what its agents did and what they learned.
+
+web-project-eyebrow = PROJECT WORKSPACE
+web-project-lead = Understand your agents, inspect their sessions, and find expensive calls.
+web-project-message-agent = Message an agent
+web-project-sections = Project sections
+web-project-tools = Project tools
+web-project-overview = Overview
+web-project-agents = Agents
+web-project-sessions = Sessions
+web-project-knowledge = Knowledge
+web-project-graph = Link graph
+web-project-at-a-glance = AT A GLANCE
+web-project-overview-title = Project overview
+web-project-overview-lead = Capture, activity, and pending messages. Choose a tab to explore the details.
+web-project-summary = Project capture summary
+web-project-sessions-note = Registered activity
+web-project-events = Captured events
+web-project-events-note = Busiest sessions first
+web-project-pages = Compiled pages
+web-project-pages-note = Knowledge for recall
+web-project-open = Open sessions
+web-project-open-note = Only unfinished sessions
+web-project-tokens = Tokens (in / out)
+web-project-tokens-note = Reported session totals
+web-project-open-means = Open means no SessionEnd was received; it may be an active agent or an interruption.
+web-project-fleet = YOUR AGENT FLEET
+web-project-fleet-title = One project. Every agent.
+web-project-fleet-lead = See who has worked here, where tokens went, and what needs attention.
+web-project-fleet-note = Open means no session-end event was received. It does not confirm that an agent is currently running. Missing token usage is unknown, never zero.
+web-project-recorded = { $count ->
+    [one] 1 session recorded
+   *[other] { $count } sessions recorded
+  }
+web-project-open-count = { $count } open
+web-project-none-open = No open sessions
+web-project-reported-tokens = Reported tokens
+web-project-measured-calls = Measured calls
+web-project-coverage = Usage coverage
+web-project-coverage-sessions = { $reporting }/{ $all } sessions
+web-project-coverage-label = Sessions reporting token usage
+web-project-input = { $count } input
+web-project-output = { $count } output
+web-project-cache = { $count } cache
+web-project-no-usage = Usage not reported yet. Check the agent's capture setup.
+web-project-explore = Explore sessions
+web-project-message = Message
+web-project-no-agents = Your agents will appear here
+web-project-no-agents-why = A captured session registers its agent in this project.
+web-project-compiled = COMPILED MEMORY
+web-project-knowledge-lead = Browse saved pages or search this project's memory.
+web-project-search-label = Search this project's memory
+web-project-search-hint = Search project memory…
+web-project-project-pages = Project pages
+web-project-page-list = Pages
+web-project-top-folder = (root)
+web-project-view-all = View all { $count }
+web-project-no-pages = No compiled pages yet.
+web-project-system = System
+web-project-recent = Recent Activity
+web-project-no-memory = No compiled memory pages yet.
+web-project-no-memory-yet = This project has { $sessions } captured sessions and { $events } sanitized events. Pages appear after consolidation; agents can still retrieve current context through MCP.
+web-project-no-capture = No capture has been received for this project yet. Start an agent session with the hook enabled, then return after its observations are consolidated.
+web-project-recent-eyebrow = RECENT ACTIVITY
+web-project-sessions-lead = Open a session to inspect its model responses and captured events.
