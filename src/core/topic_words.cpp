@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/text.h"
+#include "core/scripts.h"
 #include "core/title_key.h"
 
 namespace orvane {
@@ -137,6 +138,23 @@ bool contradict(std::string_view a, std::string_view b) {
          is_negative(first) != is_negative(second);
 }
 
+WordSet words_in_both(const WordSet& topic, const WordSet& other) {
+  constexpr std::size_t shortest = 4;  // of which another is only a form
+  const auto is_same = [](std::string_view a, std::string_view b) {
+    return a == b || (std::min(a.size(), b.size()) >= shortest && (a.starts_with(b) || b.starts_with(a)));
+  };
+  WordSet common;
+  for (const std::string& word : topic)
+    if (std::ranges::any_of(other, [&](const std::string& each) { return is_same(word, each); })) common.insert(word);
+  return common;
+}
+bool restates(std::string_view statement, std::string_view said) {
+  if (contradict(statement, said)) return false;
+  if (has_cjk(statement) || has_cjk(said)) return true;  // their words are not told apart
+  const WordSet topic = topic_words(statement);
+  const std::size_t common = words_in_both(topic, topic_words(said)).size();
+  return common > 0 && 2 * common >= topic.size();
+}
 bool say_the_same(std::string_view a, std::string_view b) {
   const auto first = meaning_of(a);
   return !subject_of(first).empty() && first == meaning_of(b);
