@@ -28,6 +28,7 @@ const WordSet& little_words() {
       "instead", "rather", "than", "use", "using", "used", "please", "now", "default", "usually",
       "just", "also", "when", "should", "must", "can", "will", "would", "so", "new", "everywhere",
       "across", "here", "there", "then", "like", "want", "need", "let", "longer", "anymore",
+      "run",  // "run make lint" and "run make dist" are two things
       // Portuguese
       "os", "um", "uma", "de", "da", "dos", "das", "em", "na", "nos", "nas", "para", "pra", "com",
       "ou", "que", "sempre", "nunca", "prefiro", "prefira", "usar", "uso", "usamos", "não", "nao",
