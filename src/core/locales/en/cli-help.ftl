@@ -453,7 +453,7 @@ cli-help-root-backup-agents-about = Snapshot AI agent configurations, skills, an
 cli-help-root-backup-agents-to-help = Destination tarball (`.tar.gz`)
 cli-help-root-backup-agents-agents-help = Comma-separated list of agent names to include (e.g. `claude,codex,antigravity`). Defaults to all detected
 cli-help-root-backup-agents-scope-help = Scope of assets to collect: `global`, `project`, or `both`
-cli-help-root-backup-agents-include-secrets-help = Skip MCP-config redaction; other assets are always copied verbatim. Every archive is written with mode 0600 on Unix because instructions and plugins may also contain secrets
+cli-help-root-backup-agents-include-secrets-help = Skip MCP-config redaction; other assets are always copied verbatim. Every archive is written with mode 0600 because instructions and plugins may also contain secrets
 cli-help-root-backup-agents-dry-run-help = Preview assets that would be backed up without creating an archive
 
 cli-help-root-restore-agents-about = Restore AI agent configurations, skills, and plugins from an archive

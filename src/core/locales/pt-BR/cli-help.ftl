@@ -453,7 +453,7 @@ cli-help-root-backup-agents-about = Guarda configurações, skills e plugins dos
 cli-help-root-backup-agents-to-help = Arquivo de destino (`.tar.gz`)
 cli-help-root-backup-agents-agents-help = Lista de agentes a incluir, separados por vírgulas (por exemplo `claude,codex,antigravity`). O padrão são todos os detectados
 cli-help-root-backup-agents-scope-help = Escopo a guardar: `global`, `project` ou `both`
-cli-help-root-backup-agents-include-secrets-help = Não oculta segredos nas configurações MCP; o resto é sempre copiado como está. No Unix todo arquivo tem modo 0600, pois instruções e plugins também podem conter segredos
+cli-help-root-backup-agents-include-secrets-help = Não oculta segredos nas configurações MCP; o resto é sempre copiado como está. Todo arquivo tem modo 0600, pois instruções e plugins também podem conter segredos
 cli-help-root-backup-agents-dry-run-help = Mostra o que seria guardado sem criar o arquivo
 
 cli-help-root-restore-agents-about = Restaura configurações, skills e plugins dos agentes de IA a partir de um arquivo
