@@ -56,10 +56,12 @@ bool is_same_word(std::string_view a, std::string_view b) {
          (std::min(a.size(), b.size()) >= shortest && (a.starts_with(b) || b.starts_with(a)));
 }
 
-// "should we always squash", as people type it.
-bool is_question(std::string_view sentence) {
-  static const RE2 question(R"((?i)\?$|^(should|shall|must|do|did) (i|we)\b|^why\b|^(devo|devemos|será que)\b)");
-  return RE2::PartialMatch(sentence, question);
+// "should we always squash", as people type it, and "I don't think that we should".
+bool is_doubt(std::string_view sentence) {
+  static const RE2 doubt(
+      R"((?i)\?$|^(should|shall|must|do|did) (i|we)\b|^why\b|^(devo|devemos|será que)\b)"
+      R"(|\b(not|don['’]?t) (think|believe|agree) (that |we|you|it|this|one)|\bnão acho que\b)");
+  return RE2::PartialMatch(sentence, doubt);
 }
 
 // The sentences of people that a rule goes back to.
@@ -77,7 +79,7 @@ class Backing {
   }
 
   void hear(std::string_view whole) {
-    if (is_question(whole)) return;  // whoever asks has not decided yet
+    if (is_doubt(whole)) return;  // whoever asks has not decided yet
     const std::string sentence = without_quotations(whole);
     const std::string said = joined(words_of(sentence));
     const bool is_quoted =
