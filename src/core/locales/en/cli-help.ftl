@@ -448,6 +448,7 @@ cli-help-root-uninstall-mcp-name-help = Optional MCP server entry-name filter. U
 cli-help-root-uninstall-mcp-url-help = MCP endpoint URL used to identify orvane server entries. Defaults to the standard local endpoint, the configured server and those that the installed hooks report to
 cli-help-root-uninstall-yes-help = Skip the interactive confirmation when a TTY is attached
 cli-help-root-uninstall-profile-help = OMP profile whose extension and MCP entry to remove, as `omp --profile` names it. Beats `OMP_PROFILE` and `PI_PROFILE`; the default profile's files are swept as well
+cli-help-root-uninstall-config-file-help = Take out only what stands in this file, or below this directory
 
 cli-help-root-backup-agents-about = Snapshot AI agent configurations, skills, and plugins into a portable archive
 cli-help-root-backup-agents-to-help = Destination tarball (`.tar.gz`)

@@ -448,6 +448,7 @@ cli-help-root-uninstall-mcp-name-help = Filtro opcional pelo nome da entrada do 
 cli-help-root-uninstall-mcp-url-help = URL do endpoint MCP que identifica as entradas do orvane. O padrão é o endpoint local, o servidor configurado e aqueles a que os hooks instalados enviam
 cli-help-root-uninstall-yes-help = Não pede confirmação quando há um terminal
 cli-help-root-uninstall-profile-help = Perfil do OMP cuja extensão e entrada MCP remover, como `omp --profile` o chama. Vale mais que `OMP_PROFILE` e `PI_PROFILE`; os arquivos do perfil padrão também são limpos
+cli-help-root-uninstall-config-file-help = Retira apenas o que está neste arquivo, ou abaixo deste diretório
 
 cli-help-root-backup-agents-about = Guarda configurações, skills e plugins dos agentes de IA em um arquivo portátil
 cli-help-root-backup-agents-to-help = Arquivo de destino (`.tar.gz`)
