@@ -8,7 +8,7 @@ class CommandLineTest(harness.TestCase):
         self.assertEqual(self.run_program("--version").stdout, "orvane 3.7.3\n")
         everything = self.run_program("--help")
         self.assertEqual(everything.returncode, 0)
-        self.assertRegex(everything.stdout, "healthcheck +Probe the server's")
+        self.assertRegex(everything.stdout, "healthcheck +Ask whether a server is alive")
         nothing = self.run_program()
         self.assertEqual((nothing.returncode, nothing.stdout), (2, ""))
         self.assertIn("Usage: orvane [OPTIONS] <COMMAND>", nothing.stderr)

@@ -448,7 +448,7 @@ cli-bootstrap-stayed =
         [one] note: { $count } file stays here: .orvane.toml keeps it from the memory, it lies outside the checkout, or it can't be read.
        *[other] note: { $count } files stay here: .orvane.toml keeps them from the memory, they lie outside the checkout, or they can't be read.
     }
-cli-bootstrap-no-sources = no input sources collected (matches server `NoSources`): wrong repo path, or every --exclude-* flag combined to drop everything. Remove at least one --exclude-* flag or point --repo-path at a directory with a README, docs/, or commits. A very small --max-input-tokens has room for nothing.
+cli-bootstrap-no-sources = no input sources collected: wrong repo path, or every --exclude-* flag combined to drop everything. Remove at least one --exclude-* flag or point --repo-path at a directory with a README, docs/, or commits. A very small --max-input-tokens has room for nothing.
 cli-bootstrap-begins = Sending { $sources } sources of { $workspace }/{ $project } to { $server }: about { $tokens } input tokens in { $calls } LLM call(s), which may take minutes. If it is interrupted, `orvane bootstrap --resume` goes on.
 cli-bootstrap-interrupted = the answer did not come. What the model has said so far is kept: the same command with --resume goes on behind it.
 cli-bootstrap-planned = { "\u000A" }Dry-run complete for { $workspace }/{ $project }{ "\u000A" }

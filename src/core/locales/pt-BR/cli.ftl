@@ -452,7 +452,7 @@ cli-bootstrap-stayed =
         [one] nota: { $count } arquivo fica aqui: .orvane.toml o mantém fora da memória, ele está fora do checkout ou não pode ser lido.
        *[other] nota: { $count } arquivos ficam aqui: .orvane.toml os mantém fora da memória, eles estão fora do checkout ou não podem ser lidos.
     }
-cli-bootstrap-no-sources = nenhum material coletado (o servidor responderia `NoSources`): o caminho do repositório está errado, ou as opções --exclude-* juntas excluem tudo. Retire ao menos uma opção --exclude-* ou aponte --repo-path para um diretório com README, docs/ ou commits. Com um --max-input-tokens muito pequeno nada cabe.
+cli-bootstrap-no-sources = nenhum material coletado: o caminho do repositório está errado, ou as opções --exclude-* juntas excluem tudo. Retire ao menos uma opção --exclude-* ou aponte --repo-path para um diretório com README, docs/ ou commits. Com um --max-input-tokens muito pequeno nada cabe.
 cli-bootstrap-begins = Enviando { $sources } textos de { $workspace }/{ $project } a { $server }: cerca de { $tokens } tokens de entrada em { $calls } chamada(s) ao LLM, o que pode levar minutos. Se for interrompido, `orvane bootstrap --resume` continua.
 cli-bootstrap-interrupted = a resposta não veio. O que o modelo já disse está guardado: o mesmo comando com --resume continua dali.
 cli-bootstrap-planned = { "\u000A" }Simulação concluída para { $workspace }/{ $project }{ "\u000A" }
