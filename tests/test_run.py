@@ -218,6 +218,18 @@ class RunTest(harness.TestCase):
                   (b"Choose a listed number", b"1 claude\n"), (b"in workstream 'default'", b"\n"))
         self.assertEqual(self.workstreams()[0]["name"], "default")
 
+    def test_a_project_can_be_picked_or_begun(self):
+        (self.shop / ".git").mkdir()
+        self.claude("Hello.")
+        [project] = json.loads(self.orvane("show", "--json").stdout)["projects"]
+        self.assertEqual((project["path"], project["source"]), (str(self.shop), "registry"))
+        self.talk(self.directory, ["show"], (b"2) + New project", b"2\n"), (b"New project name", b"Api\n"),
+                  (b"use lowercase letters", b"shop\n"), (b"shop already exists here", b"api\n"), (b"1) claude", b"1\n"),
+                  (b"told:", b""), (b"Select [q]:", b"\n"))
+        api = pathlib.Path(self.directory) / "api"
+        self.assertIn('project = "api"', (api / ".orvane.toml").read_text())
+        self.assertIn("orvane:start", (api / "CLAUDE.md").read_text())
+
     def test_people_in_containers_keep_their_work_apart(self):
         """Their checkouts have the same path."""
         self.server = self.start_server(data="team", ORVANE_AUTH_TOKEN="root-token", ORVANE_AUTH__TOKEN_PEPPER="pepper")

@@ -230,6 +230,13 @@ std::vector<std::string> sentences_of(std::string_view text) {
   return sentences;
 }
 
+bool leaves_open(std::string_view sentence) {
+  static const re2::RE2 question(
+      R"((?i)\?$|^(should|shall|must|do|did) (i|we)\b|^why\b[^?]*$|^(devo|devemos|será que)\b)"
+      R"(|\b(not|don['’]?t) (think|believe|agree) (that |we|you|it|this|one)|\bnão acho que\b)");
+  return re2::RE2::PartialMatch(sentence, question);
+}
+
 std::string without_quotations(std::string_view sentence) {
   // An apostrophe stands within a word, and prose in code has nothing but words.
   static const re2::RE2 quotation(

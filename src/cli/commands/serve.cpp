@@ -257,7 +257,7 @@ void ServeRun::open_wiki() {
 
 void ServeRun::take_in_lost_projects() {
   try_to("looking for lost projects",
-         [&] { wiki::take_in_lost_projects(*store_, wiki_->files()); });
+         [&] { wiki::take_in_lost_projects(*wiki_); });
 }
 
 void ServeRun::refresh_manifests() {

@@ -146,7 +146,7 @@ std::string cut_to_line(std::string_view text, std::size_t longest) {
 
 bool may_be_preference(std::string_view sentence) {
   const SpokenText spoken(without_quotations(sentence));
-  return !sentence.ends_with('?') && names_rule(spoken) && !is_copied(sentence) &&
+  return !leaves_open(sentence) && names_rule(spoken) && !is_copied(sentence) &&
          !is_about_task(spoken);
 }
 
