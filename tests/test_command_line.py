@@ -8,7 +8,7 @@ class CommandLineTest(harness.TestCase):
         self.assertEqual(self.run_program("--version").stdout, "orvane 3.7.3\n")
         everything = self.run_program("--help")
         self.assertEqual(everything.returncode, 0)
-        self.assertRegex(everything.stdout, "healthcheck +Probe the server's")
+        self.assertRegex(everything.stdout, "healthcheck +Ask whether a server is alive")
         nothing = self.run_program()
         self.assertEqual((nothing.returncode, nothing.stdout), (2, ""))
         self.assertIn("Usage: orvane [OPTIONS] <COMMAND>", nothing.stderr)
@@ -51,6 +51,7 @@ class CommandLineTest(harness.TestCase):
         for words in (["hook", "--nope"], ["--data-dir", "", "hook"], ["--nope", "x", "hook", "--event", "stop"]):
             with self.subTest(words):
                 self.assertEqual(self.run_program(*words).returncode, 1)
+        self.assertEqual(self.run_program("search", "hook", "--nope").returncode, 2)
 
     def test_what_cannot_be_printed_fails_with_a_sentence(self):
         for option in ("--help", "--version"):

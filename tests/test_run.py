@@ -161,6 +161,22 @@ class RunTest(harness.TestCase):
         self.claude("Hello.")
         self.assertEqual(len(self.workstreams()), 1)
 
+    def test_an_agent_runs_in_a_sandbox(self):
+        self.assertIn("refusing to run unjailed", self.orvane("run", "--jail", "claude", status=1).stderr)
+        box = pathlib.Path(self.directory) / "bin" / "boxkeep"
+        box.write_text('#!/bin/sh\n[ "$1" = --help ] && exec echo "--ssh --aws/--gpu --map --rw-map"\necho "box: $*"\n'
+                       'while [ "$1" != -- ]; do shift; done\nshift\nexec "$@"\n')
+        box.chmod(0o755)
+        (pathlib.Path(self.directory) / ".aws").mkdir()
+        run = self.orvane("run", "--jail=gpu", "--jail-map", "/usr/share", "claude", "-p", "Hello.", status=3).stdout
+        self.assertRegex(run, r"^box: --network --agent-state .*--env ORVANE_JAILED --no-aws --gpu --map /usr/share -- \S+ run --jail=gpu")
+        self.assertIn("told:", run)
+        self.assertIn("--env ORVANE_JAILED --aws --", self.orvane("run", "--jail", "claude").stdout)
+        for words, reason in ((["--jail=docker"], "does not support --docker"), (["--jail=x"], "unknown toggle `x`"),
+                              (["--jail", "--jail-map", self.directory], "it holds your home"),
+                              (["--jail", "--jail-rw-map", self.directory + "/.aws"], "lies among them")):
+            self.assertIn(reason, self.orvane("run", *words, "claude", status=1).stderr)
+
     def test_the_last_agent_is_the_usual_one(self):
         self.assertIn("no session of an agent was found", self.orvane("run", status=1).stderr)
         self.claude("Hello.")
@@ -201,6 +217,18 @@ class RunTest(harness.TestCase):
         self.talk("/", ["resume", "--all", "--search", "DEF"], (b"1) default  default/shop", b"2\n"),
                   (b"Choose a listed number", b"1 claude\n"), (b"in workstream 'default'", b"\n"))
         self.assertEqual(self.workstreams()[0]["name"], "default")
+
+    def test_a_project_can_be_picked_or_begun(self):
+        (self.shop / ".git").mkdir()
+        self.claude("Hello.")
+        [project] = json.loads(self.orvane("show", "--json").stdout)["projects"]
+        self.assertEqual((project["path"], project["source"]), (str(self.shop), "registry"))
+        self.talk(self.directory, ["show"], (b"2) + New project", b"2\n"), (b"New project name", b"Api\n"),
+                  (b"use lowercase letters", b"shop\n"), (b"shop already exists here", b"api\n"), (b"1) claude", b"1\n"),
+                  (b"told:", b""), (b"Select [q]:", b"\n"))
+        api = pathlib.Path(self.directory) / "api"
+        self.assertIn('project = "api"', (api / ".orvane.toml").read_text())
+        self.assertIn("orvane:start", (api / "CLAUDE.md").read_text())
 
     def test_people_in_containers_keep_their_work_apart(self):
         """Their checkouts have the same path."""

@@ -12,4 +12,7 @@ namespace orvane {
 // Returns its status as a shell tells it: 128 and more for a signal. Throws std::system_error where it can't be started.
 int run_in_foreground(const std::vector<std::string>& command, const std::vector<std::string>& changes);
 
+// What this program itself was given, without its name.
+std::vector<std::string> program_words();
+
 }  // namespace orvane

@@ -4,6 +4,7 @@
 #include <array>
 #include <cerrno>
 #include <csignal>
+#include <fstream>
 #include <spawn.h>
 #include <string_view>
 #include <sys/wait.h>
@@ -79,6 +80,14 @@ pid_t start(const std::vector<std::string>& command, const std::vector<std::stri
 }
 
 }  // namespace
+
+std::vector<std::string> program_words() {
+  std::ifstream file("/proc/self/cmdline", std::ios::binary);
+  std::vector<std::string> words;
+  for (std::string word; std::getline(file, word, '\0');) words.push_back(word);
+  if (!words.empty()) words.erase(words.begin());
+  return words;
+}
 
 int run_in_foreground(const std::vector<std::string>& command, const std::vector<std::string>& changes) {
   const Patience patience;

@@ -55,6 +55,7 @@
 #include "cli/commands/server.h"
 #include "cli/commands/session_moves.h"
 #include "cli/commands/setup_agent.h"
+#include "cli/commands/show.h"
 #include "cli/commands/status.h"
 #include "cli/commands/uninstall.h"
 #include "cli/commands/upgrade.h"
@@ -75,6 +76,7 @@ std::span<const CommandEntry> all_commands() {
       {"run", run_command},
       {"continue", continue_command},
       {"resume", resume_command},
+      {"show", show_command},
       {"workstreams", workstreams_command},
       {"rename-workstream", rename_workstream_command},
       {"workstream-search", workstream_search_command},

@@ -178,6 +178,7 @@ constexpr Migration migrations[] = {
     {127, "session_visits"},
     {128, "file_moves"},
     {129, "workstreams_have_owners"},
+    {130, "listed_messages"},
 };
 
 struct Applied {

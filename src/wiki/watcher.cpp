@@ -8,6 +8,7 @@
 #include "base/log.h"
 #include "core/page_path.h"
 #include "wiki/lost_projects.h"
+#include "wiki/moved_folders.h"
 #include "wiki/page_files.h"
 
 namespace orvane::wiki {
@@ -121,7 +122,7 @@ void Watcher::follow(const std::string& path, const std::string& moved_from,
     if (files.is_rotated_ledger(path)) return;
     // Somebody's git client has brought a project along: its pages are read in the next pass.
     if (path.ends_with(manifest_name) &&
-        take_in_lost_projects(wiki_.store(), files, Namesakes::wait) > 0)
+        take_in_lost_projects(wiki_, Namesakes::wait) > 0)
       next_pass_ = Clock::now();
     const bool is_directory = files.kind(path) == files::Kind::directory;
     // What is in a new directory is reported file by file.
@@ -144,7 +145,11 @@ void Watcher::take_in(const WikiFile& page, const std::optional<WikiFile>& moved
     if (wiki_.take_in(page, moved_from, &departures_))
       log_watcher.debug("reindexed via watcher", {{"path", page.path}});
   } catch (const std::exception& error) {
-    wiki_.files().note_fault(file_of(page), describe(error));
+    // An editor may still save to where a project was.
+    if (settle_folder(wiki_, page.scope))
+      next_pass_ = Clock::now();
+    else
+      wiki_.files().note_fault(file_of(page), describe(error));
   }
 }
 

@@ -50,6 +50,7 @@ std::string text_of(const ImprovementReport& report, const Localizer& localizer)
   const auto line = [&](std::string_view id, const fluent::Arguments& values) {
     return terminal_safe_line(localizer.text(id, values)) + "\n";
   };
+  if (report.proposals.empty()) return skipped_lines(report.skipped);
   std::string text =
       line(report.approval_required ? "cli-auto-improve-staged-auto-improve-run-for-manual-approval"
                                     : "cli-auto-improve-auto-approved-auto-improve-run",

@@ -154,8 +154,8 @@ void print_report(const BootstrapOutcome& outcome, const BootstrapPlan& plan,
     for (const std::string& path : outcome.pages_written) report.list(path);
     if (!outcome.rationale.empty())
       report.say("cli-bootstrap-rationale", {{"rationale", outcome.rationale}});
+    report.say("cli-bootstrap-what-is-known");
   }
-  report.say("cli-bootstrap-what-is-known");
   write_stdout(fmt::format("{}\n--- machine-readable ---\n{}\n", report.text(),
                            json::write_pretty(record::to_json(outcome))));
 }

@@ -57,7 +57,7 @@ class WordList {
     for (const CommandPath& command : commands_below(path)) {
       const std::string_view name = command.back()->name;
       if (command.back()->hides) continue;
-      add(place, name, about(command, localizer_));
+      add(place, name, brief(command, localizer_));
       add_command(fmt::format("{} {}", place, name), command);
     }
     if (!path.empty())

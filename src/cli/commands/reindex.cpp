@@ -80,7 +80,7 @@ int run(const ReindexArgs&, Invocation& invocation) {
                          [&] { return Wiki(config.data_dir, store, sanitizer, no_webhooks); });
   in_context(localizer.text("cli-reindex-rebuilding-index-from-wiki"), [&] {
     const std::jthread progress = show_progress(wiki, localizer);
-    wiki::take_in_lost_projects(store, wiki.files());
+    wiki::take_in_lost_projects(wiki);
     wiki::Reconciliation(wiki, false).run();
   });
 

@@ -1,7 +1,6 @@
 #include "cli/commands/resume.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <fmt/format.h>
 
 #include "base/text.h"
@@ -13,7 +12,6 @@
 namespace orvane::cli {
 namespace {
 
-namespace fs = std::filesystem;
 using workstreams::Placed;
 
 struct Options {
@@ -22,15 +20,10 @@ struct Options {
   bool fresh = false;
 };
 
-// The latest first. Those of other machines are elsewhere, though their paths may exist here too.
 std::vector<Placed> find_workstreams(const Options& options, const Invocation& invocation) {
-  auto found = ServerClient(agents_server(invocation), invocation.localizer)
-                   .get_json<std::vector<Placed>>("/workstream/recent", {{"limit", "100"}});
-  std::erase_if(found, [&](const Placed& each) {
-    std::error_code unknown;
-    return (options.workspace && each.workspace != *options.workspace) || !fs::is_directory(each.cwd, unknown) ||
-           checkout_request(each.cwd, invocation.env).worktree_fingerprint != each.worktree_fingerprint;
-  });
+  ServerClient server(agents_server(invocation), invocation.localizer);
+  auto found = workstreams_here(server, invocation);
+  std::erase_if(found, [&](const Placed& each) { return options.workspace && each.workspace != *options.workspace; });
   return found;
 }
 
@@ -41,15 +34,10 @@ int go_on(const Placed& workstream, const Harness* harness, const Options& optio
   const std::string where = workstream.workspace + "/" + workstream.project;
   invocation.note("cli-resume-going-on",
                   {{"workstream", workstream.name}, {"project", where}, {"directory", workstream.cwd}});
-  fs::current_path(workstream.cwd);
-  ::setenv("PWD", workstream.cwd.c_str(), 1);
-  const ProcessEnv env = ProcessEnv::capture();
-  const Invocation there{env, invocation.globals, invocation.localizer, invocation.config};
   Launch launch{.harness = harness, .directory = workstream.cwd, .workstream = workstream.name, .fresh = options.fresh};
   launch.requires_server = true;
   launch.trusts = options.yolo;
-  launch.connects = invocation.config.run_autowire;
-  return launch_and_ask(std::move(launch), true, there);
+  return go_and_launch(std::move(launch), invocation);
 }
 
 // --- continue ------------------------------------------------------------------------------------

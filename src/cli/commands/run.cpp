@@ -8,6 +8,7 @@
 #include "cli/agents/presence.h"
 #include "cli/checkout/checkout.h"
 #include "cli/line/invocation.h"
+#include "cli/run/jail.h"
 #include "cli/run/menu.h"
 #include "cli/server/command_scope.h"
 
@@ -24,6 +25,9 @@ struct RunArgs {
   bool or_new = false;
   std::optional<std::string> executable;
   bool yolo = false;
+  std::optional<std::string> jail;
+  std::vector<fs::path> jail_map;
+  std::vector<fs::path> jail_rw_map;
   bool fresh = false;
   bool force_unlock = false;
   bool no_autowire = false;
@@ -112,6 +116,8 @@ int run(const RunArgs& args, Invocation& invocation) {
   const ProcessEnv env = ProcessEnv::capture();
   const Invocation here{env, invocation.globals, invocation.localizer, invocation.config};
   Launch launch = launch_of(args, here);
+  if (args.jail && !is_jailed(env))
+    return run_in_jail({*args.jail, args.jail_map, args.jail_rw_map}, launch.harness, launch.directory, here);
   const bool is_quiet = take_option(launch.arguments, "--no-exit-prompt") || args.no_exit_prompt || args.executable;
   return launch_and_ask(std::move(launch), !is_quiet, here);
 }
@@ -128,6 +134,9 @@ Command run_command() {
                                   flag<&RunArgs::or_new>("or_new").only_with("workstream"),
                                   option<&RunArgs::executable>("executable"),
                                   flag<&RunArgs::yolo>("yolo"),
+                                  option<&RunArgs::jail>("jail").value("TOGGLES").optional_value(),
+                                  option<&RunArgs::jail_map>("jail_map").value("DIR").only_with("jail"),
+                                  option<&RunArgs::jail_rw_map>("jail_rw_map").value("DIR").only_with("jail"),
                                   flag<&RunArgs::fresh>("fresh"),
                                   flag<&RunArgs::force_unlock>("force_unlock"),
                                   flag<&RunArgs::no_autowire>("no_autowire"),

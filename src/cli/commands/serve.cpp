@@ -88,6 +88,7 @@ class ServeRun {
       : args_(args), invocation_(invocation), config_(invocation.config), env_(invocation.env) {
     if (args.bind) config_.bind = *args.bind;
     if (args.base_path) config_.base_path = *args.base_path;
+    for (const std::string& origin : args.cors_allow_origin) config_.cors_allow_origins.push_back(origin);
   }
 
   int run() {
@@ -187,6 +188,7 @@ void ServeRun::check_settings() {
         "above the first one",
         {{"settings", fmt::format("{}", fmt::join(config_.unknown, ", "))}});
   args_.check();
+  check_origins(config_.cors_allow_origins);
   check_auth_settings(config_.auth);
 }
 
@@ -255,7 +257,7 @@ void ServeRun::open_wiki() {
 
 void ServeRun::take_in_lost_projects() {
   try_to("looking for lost projects",
-         [&] { wiki::take_in_lost_projects(*store_, wiki_->files()); });
+         [&] { wiki::take_in_lost_projects(*wiki_); });
 }
 
 void ServeRun::refresh_manifests() {
@@ -397,6 +399,7 @@ http::Router ServeRun::routes() const {
                         .session_worker = knowledge_->session_worker(),
                         .meaning = meaning_.get(),
                         .reranking = models_.reranking.get(),
+                        .recall = &mcp_->notes(),
                         .improver = knowledge_->improver(),
                         .profiles = knowledge_->profiles(),
                         .tools = &mcp_->counts(),

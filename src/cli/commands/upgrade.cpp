@@ -20,7 +20,7 @@
 #include "cli/server/serve_lock.h"
 #include "cli/server/user_service.h"
 #include "cli/settings/config.h"
-#include "cli/settings/project_address.h"
+#include "core/project_address.h"
 
 namespace orvane::cli {
 namespace {

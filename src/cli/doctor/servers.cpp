@@ -1,8 +1,11 @@
 #include "cli/doctor/servers.h"
 
+#include <algorithm>
 #include <chrono>
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
+#include "admin/status.h"
 #include "base/error.h"
 #include "base/files.h"
 #include "base/terminal.h"
@@ -18,6 +21,7 @@
 namespace orvane::cli {
 namespace {
 
+namespace fs = std::filesystem;
 using namespace std::chrono_literals;
 
 constexpr int usual_port = 49374;
@@ -127,6 +131,60 @@ std::string start_command(const Invocation& invocation) {
   return stop + orvane + (service.has_manager() ? " setup" : " serve --transport http");
 }
 
+void check_settings(Findings& findings, const Invocation& invocation) {
+  const Config& config = invocation.config;
+  std::vector<std::string> misplaced, unknown;
+  for (const std::string& name : config.unknown) {
+    const std::string last = name.substr(name.rfind('.') + 1);  // npos + 1 is 0
+    const bool is_misplaced =
+        last != name && std::ranges::any_of(Config::table().fields(), [&](const record::Field& field) {
+          return field.is_named(last);
+        });
+    (is_misplaced ? misplaced : unknown).push_back(is_misplaced ? last : name);
+  }
+  const auto tell = [&](Finding::Weight weight, std::string_view name,
+                        const std::vector<std::string>& settings) {
+    if (settings.empty()) return;
+    findings.add(weight, name,
+                 {{"path", display_path(config.file)},
+                  {"settings", fmt::format("`{}`", fmt::join(settings, "`, `"))},
+                  {"command", start_command(invocation)}});
+  };
+  tell(Finding::Weight::problem, "settings-misplaced", misplaced);
+  tell(Finding::Weight::hint, "settings-unknown", unknown);
+}
+
+std::optional<fs::path> other_data(const Invocation& invocation) {
+  const Config& config = invocation.config;
+  if (!is_this_machine(config.server_url) || is_served(config.data_dir)) return std::nullopt;
+  try {
+    const ServerTarget target = configured_server(invocation, login_patience);
+    if (!target.unserved.empty()) return std::nullopt;
+    ServerClient server(target, invocation.localizer, 1s);
+    const fs::path other = server.get_json<admin::StatusAnswer>("/admin/status").data_dir;
+    // That of a container may have any name, and is none of this machine.
+    return serving_process(other) ? std::optional(other) : std::nullopt;
+  } catch (const std::exception&) {
+    return std::nullopt;
+  }
+}
+
+std::string advice_on_other_data(const fs::path& other, const Invocation& invocation) {
+  const fs::path& own = invocation.config.data_dir;
+  const UserService service(invocation.env, 500ms);
+  const std::string stop = service.has_manager() && service.serves_other_data(own)
+                               ? "systemctl --user stop orvane"
+                               : fmt::format("kill {}; sleep 2", serving_process(other).value_or("?"));
+  const std::string orvane = own_command(invocation.globals, invocation.env);
+  // Whoever has remembered something in both has to choose.
+  if (fs::exists(own / "db" / "memory.sqlite"))
+    return fmt::format("{}; {}", stop, start_command(invocation));
+  const std::string from = text::shell_quoted(other.native()), to = text::shell_quoted(own.native());
+  const std::string aside = fs::exists(own) ? fmt::format("mv {0} {0}-unused && ", to) : "";
+  return fmt::format("{}; {}mkdir -p {} && mv {} {} && {} setup", stop, aside,
+                     text::shell_quoted(own.parent_path().native()), from, to, orvane);
+}
+
 std::string stop_command(const Invocation& invocation) {
   const UserService service(invocation.env, 500ms);
   if (service.has_manager() && service.unit() != UserService::Unit::missing) return "systemctl --user stop orvane";
@@ -205,6 +263,11 @@ void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
         {{"url", shown},
          {"advice", invocation.localizer.text(advice_on_refused(target.credential))},
          {"command", start_command(invocation)}});
+  if (const auto other = other_data(invocation))
+    return findings.problem("other-data", {{"url", shown},
+                                           {"other", display_path(*other)},
+                                           {"own", display_path(config.data_dir)},
+                                           {"command", advice_on_other_data(*other, invocation)}});
   if (servers.state(url, of_agents).refuses_token)
     findings.problem("hook-token-refused",
                      {{"url", shown},

@@ -198,6 +198,14 @@ void Reader::set(const Found& found, std::string_view value, const std::string& 
   } catch (const std::runtime_error& error) {
     std::vector<std::string> details = {source};
     if (!value.empty() && !argument.is_secret) details.emplace_back(value);
+    const record::Names* const names = argument.read ? nullptr : argument.type().names();
+    if (names && !names->find(value)) {
+      std::vector<std::string> accepted;  // without the other names under which each is read
+      for (const record::Name& entry : names->all()) accepted.emplace_back(entry.name);
+      const std::vector<std::string_view> shown(accepted.begin(), accepted.end());
+      details.push_back(fmt::format("unknown variant `{}`{}", value, record::expected_names(shown, "variants")));
+      throw UsageError("cli-parse-invalid-value", std::move(details), misspelt(value, accepted));
+    }
     if (argument.read || !argument.is_secret) details.emplace_back(error.what());
     throw UsageError("cli-parse-invalid-value", std::move(details));
   }

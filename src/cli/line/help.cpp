@@ -118,7 +118,7 @@ std::vector<Section> command_sections(const CommandPath& path, const Localizer& 
   Section others{localizer.text("cli-help-commands"), {}};
   for (const CommandPath& command : commands_below(path))
     if (!command.back()->hides)
-      others.rows.push_back({std::string(command.back()->name), first_clause(about(command, localizer))});
+      others.rows.push_back({std::string(command.back()->name), brief(command, localizer)});
 
   std::vector<Section> sections;
   if (path.empty()) {
@@ -143,6 +143,11 @@ std::string about(const CommandPath& path, const Localizer& localizer) {
 }
 std::string about(const CommandPath& path, const Argument& argument, const Localizer& localizer) {
   return localizer.text(text_id(path, argument) + "-help");
+}
+
+std::string brief(const CommandPath& path, const Localizer& localizer) {
+  const auto text = localizer.find(text_id(path) + "-brief");
+  return text ? *text : first_clause(about(path, localizer));
 }
 
 std::string first_clause(std::string text) {

@@ -82,7 +82,8 @@ int run(std::span<const std::string> words, const ProcessEnv& env) {
     return run_command(std::get<CommandLine>(parsed), env);
   } catch (const UsageError& error) {
     print_error(terminal_safe_text(error.text(localizer)));
-    return std::ranges::count(words, "hook") > 0 ? failed : misused;
+    const bool is_elsewhere = !error.path.empty() && error.path.front()->name != "hook";
+    return is_elsewhere || std::ranges::count(words, "hook") == 0 ? misused : failed;
   } catch (const std::logic_error& error) {
     print_error(terminal_safe_text("orvane met a fault of its own: " + describe(error)) + "\n");
     return broken;

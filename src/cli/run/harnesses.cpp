@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "cli/agents/opencode_version.h"
 #include "cli/agents/table.h"
 
 namespace orvane::cli {
@@ -58,12 +59,14 @@ std::span<const Harness> harnesses() {
                        " migrate-rollouts migrate-nfs-db help",
        .trusting_option = "--dangerously-bypass-approvals-and-sandbox",
        .trusting_options = "--dangerously-bypass-approvals-and-sandbox",
-       .own_process_option = "--no-daemon", .background_folder = "../app-server-daemon"},
+       .own_process_option = "--no-daemon", .background_sign = "../app-server-daemon"},
       {.name = "opencode", .program = "opencode", .agent = open_code, .resume = "--session {}", .commands = "run",
        .choosing_options = "--session -s --continue -c --fork",
        .closed_words = "completion acp mcp attach debug providers agent upgrade uninstall serve web models stats export"
                        " import github pr session plugin db api console auth service pair",
-       .trusting_option = "--auto", .trusting_options = "--auto"},
+       .trusting_option = "--auto", .trusting_options = "--auto",
+       .own_process_option = "--standalone", .background_sign = "../../state/opencode/service.json",
+       .shares_commands = true},
       {.name = "pi", .program = "pi", .agent = pi, .resume = "--session {}",
        .choosing_options = "--session --session-id --continue -c --resume -r --fork",
        .closed_words = "install remove uninstall update list config", .single_options = "--print -p",
@@ -167,12 +170,17 @@ Arguments with_trust(const Harness& harness, Arguments arguments) {
 }
 
 Arguments in_own_process(const Harness& harness, Arguments arguments, const ProcessEnv& env) {
-  if (harness.own_process_option.empty() || !is_conversation(harness, arguments) ||
-      has_option(arguments, std::string(harness.own_process_option) + " --remote --cloud"))
+  const std::size_t at = words_of_command(harness, arguments);
+  if (harness.own_process_option.empty() || (at > 0 && !harness.shares_commands) ||
+      has_option(arguments, std::string(harness.own_process_option) + " --remote --cloud --server"))
     return arguments;
-  const auto folder = agents::path_of(agents::agent_of(harness.agent).signs->folder, env) / harness.background_folder;
-  if (std::error_code unknown; std::filesystem::is_directory(folder.lexically_normal(), unknown))
-    arguments.insert(arguments.begin(), std::string(harness.own_process_option));
+  const agents::Agent& agent = agents::agent_of(harness.agent);
+  const auto sign = agents::path_of(agent.signs->folder, env) / harness.background_sign;
+  std::error_code unknown;
+  // The first version of OpenCode may be there, too, and has no such option.
+  if (std::filesystem::exists(sign.lexically_normal(), unknown) &&
+      (harness.agent != AgentKind::open_code || &agents::for_installed_version(agent) != &agent))
+    arguments.insert(arguments.begin() + static_cast<std::ptrdiff_t>(at), std::string(harness.own_process_option));
   return arguments;
 }
 

@@ -39,10 +39,11 @@ struct Harness {
   std::string_view trusting_option{};
   std::string_view trusting_options{};
 
-  // For a conversation on the screen: keeps it out of a background program, which would not know of our run. Only
-  // where the agent has such a folder in its own.
+  // Keeps it out of a background program, whose hooks know nothing of our run. Where there is one, the agent has left
+  // this beside its sessions.
   std::string_view own_process_option{};
-  std::string_view background_folder{};
+  std::string_view background_sign{};
+  bool shares_commands = false;  // they go there too, and not only what is on the screen
 };
 
 std::span<const Harness> harnesses();

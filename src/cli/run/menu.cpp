@@ -1,5 +1,6 @@
 #include "cli/run/menu.h"
 
+#include <cstdlib>
 #include <string>
 #include <vector>
 
@@ -53,6 +54,15 @@ int launch_and_ask(Launch next, bool offers_next, const Invocation& invocation) 
     next.new_workstream.reset();
     next.makes_missing = next.fresh = next.force_unlock = false;
   }
+}
+
+int go_and_launch(Launch launch, const Invocation& invocation) {
+  std::filesystem::current_path(launch.directory);
+  ::setenv("PWD", launch.directory.c_str(), 1);
+  const ProcessEnv env = ProcessEnv::capture();
+  launch.connects = invocation.config.run_autowire;
+  return launch_and_ask(std::move(launch), true,
+                        {env, invocation.globals, invocation.localizer, invocation.config});
 }
 
 }  // namespace orvane::cli

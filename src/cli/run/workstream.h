@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "cli/line/invocation.h"
 #include "cli/run/journal.h"
@@ -26,6 +27,10 @@ bool is_kept_out(const std::filesystem::path& directory, AgentKind agent, const 
 hooks::CheckoutRequest checkout_request(const std::filesystem::path& directory, const ProcessEnv& env,
                                         const std::optional<std::string>& workspace = {},
                                         const std::optional<std::string>& project = {});
+
+// The workstreams of all checkouts on this machine, the latest first. Those of other machines are elsewhere, though
+// their paths may exist here too.
+std::vector<workstreams::Placed> workstreams_here(ServerClient& server, const Invocation& invocation);
 
 // "machine:1234"
 std::string lease_owner(const ProcessEnv& env);

@@ -71,6 +71,10 @@ std::string_view advice_on(const ServerResponseError& refusal, const ServerTarge
   if (refusal.status == 403 && refusal.body.find("admin operation") != refusal.body.npos)
     return "cli-http-operators-only";
   if (refusal.status == 404 && !comes_from_route(refusal)) return "cli-http-other-version";
+  const json::Value answer = json::parse_or_null(refusal.body);
+  const std::string_view reason = json::text_of(answer, "error");
+  if (reason == "LLM provider not configured on server") return "cli-http-no-model";
+  if (reason == "embedder not configured on server") return "cli-http-no-embedder";
   return {};
 }
 

@@ -15,7 +15,7 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "cli/settings/config.h"
-#include "cli/settings/project_address.h"
+#include "core/project_address.h"
 
 namespace orvane::cli {
 namespace {

@@ -13,8 +13,9 @@ namespace {
 constexpr std::string_view around_cells = " \t\r\"'`*";
 
 std::string_view plain(std::string_view cell) {
-  const std::size_t begin = std::min(cell.find_first_not_of(around_cells), cell.size());
-  return cell.substr(begin, cell.find_last_not_of(around_cells) + 1 - begin);
+  cell.remove_prefix(std::min(cell.find_first_not_of(around_cells), cell.size()));
+  cell = cell.substr(0, cell.find('"'));  // the text around the table may end there
+  return cell.substr(0, cell.find_last_not_of(around_cells) + 1);
 }
 
 // "----+----", "|---|:--|"
@@ -77,7 +78,8 @@ void find_columns_of_passwords(std::string_view text, std::vector<Found>& found)
     const std::size_t before = place == 0 ? text.npos : text.rfind('\n', place - (text[place] == '\n'));
     const std::size_t begin = std::max(before + 1, at);  // npos + 1 is 0
     at = std::max(std::min(text.find('\n', place + 1), text.size()), at + 1);
-    const std::string_view line = text.substr(begin, at - begin);
+    std::string_view line = text.substr(begin, at - begin);
+    if (std::ranges::count(line, '"') % 2 == 1) line.remove_prefix(line.rfind('"') + 1);  // the table begins in a text
     const char separator = separator_of(line);
     const std::vector<std::string_view> heads = text::split(line, separator);
     if (std::ranges::count_if(heads, [](std::string_view cell) { return !plain(cell).empty(); }) < 2) continue;
@@ -85,9 +87,9 @@ void find_columns_of_passwords(std::string_view text, std::vector<Found>& found)
       const std::size_t end = std::min(text.find('\n', at + 1), text.size());
       const std::string_view row = text.substr(at + 1, end - at - 1);
       const std::vector<std::string_view> cells = text::split(row, separator);
-      if (!is_ruler(row) && cells.size() != heads.size()) break;
+      if (!is_ruler(row) && cells.size() < heads.size()) break;
       if (row.empty()) break;
-      for (std::size_t i = 0; !is_ruler(row) && i < cells.size(); ++i) {
+      for (std::size_t i = 0; !is_ruler(row) && i < heads.size(); ++i) {
         const std::string_view cell = plain(cells[i]);
         const auto from = static_cast<std::size_t>(cell.data() - text.data());
         if (names_password(plain(heads[i])) && is_password(cell, text.substr(from + cell.size())))

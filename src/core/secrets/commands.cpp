@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 #include <re2/re2.h>
+#include <utility>
 
 #include "base/text.h"
 #include "core/secrets/judges.h"
@@ -116,21 +117,18 @@ class Command {
  public:
   Command(std::string_view text, std::vector<Found>& found) : text_(text), found_(found) {}
 
-  void take(Word word) {
+  // Returns whether the next word is of interest, too. Not behind another program: that has a command of its own.
+  bool take(Word word) {
     const std::string_view written = text_.substr(word.begin, word.end - word.begin);
     const std::string_view name = written.substr(written.find_last_of("/\\") + 1);
     bool begins = false;
     for (const Row& row : rows) begins |= has(row.programs, name);
-    if (begins) {
-      program_ = name;
-      words_.clear();
-      return;
-    }
+    if (begins) return std::exchange(program_, name).empty();
     for (const Row& row : rows)
       if (has(row.programs, program_) && (row.needs.empty() || has_before(row.needs))) judge(row, word, written);
     constexpr std::size_t most_words = 100;
-    if (words_.size() < most_words) words_.push_back(written);
-    else program_ = {};
+    words_.push_back(written);
+    return words_.size() < most_words;
   }
 
  private:
@@ -210,11 +208,12 @@ void find_passwords_of_commands(std::string_view text, std::vector<Found>& found
   std::size_t at = 0;
   re2::StringPiece match;
   while (at < text.size() && program.Match(text, at, text.size(), RE2::UNANCHORED, &match, 1)) {
-    at = static_cast<std::size_t>(match.data() - text.data());
-    const std::size_t behind = at + match.size();
+    const auto begin = static_cast<std::size_t>(match.data() - text.data());
     Command command(text, found);
-    while (const auto word = next_word(text, at)) command.take(*word);
-    at = std::max(at, behind);
+    std::size_t end = begin;
+    for (auto word = next_word(text, end); word && command.take(*word);) word = next_word(text, end);
+    // A sentence may speak of a program before the command stands in quotes.
+    at = begin + match.size();
   }
 }
 

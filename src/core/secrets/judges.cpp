@@ -318,7 +318,7 @@ bool is_spoken(std::string_view name, std::string_view value, std::string_view a
 }
 
 bool is_login_word(std::string_view name, std::string_view value, std::string_view after) {
-  return is_letter(value[0]) && !is_id(value) && !is_file_name(value) && is_spoken(name, value, after);
+  return is_letter(value[0]) && next_of(after) != '/' && !is_id(value) && !is_file_name(value) && is_spoken(name, value, after);
 }
 
 bool has_digits(std::string_view, std::string_view value, std::string_view) {
@@ -339,6 +339,8 @@ bool tells_setting(std::string_view, std::string_view setting, std::string_view 
   const std::string_view name = setting.substr(0, std::min(setting.find_first_of("\"' \t\\"), separator));
   const bool is_variable = !any_of(name, is_lower);
   const Form form(before);
+  // Half of several words in quotes: whoever takes values by their names takes all of them.
+  if (form.is_quoted && next_of(after) == ' ' && value.find('"') == value.npos && value.find('\'') == value.npos) return false;
   const bool is_member_of_object = setting.find_first_of("\"'") < separator;
   if (!form.is_quoted) {
     // The scheme stands before the token of a header.

@@ -87,7 +87,7 @@ std::span<const SecretPattern> setting_patterns() {
       "|GH_TOKEN|GITLAB_TOKEN|GOOGLE_API_KEY|GEMINI_API_KEY|OLLAMA_API_KEY)";
   const std::string variable = R"(\b[A-Z][A-Z0-9_]*_)";
   const std::string is_set =
-      quote + R"([ \t]*(?:=>|[=:])[ \t]*(?:\\*"(?:[^"\\\r\n]|\\.)+(?:"[^\s"\\,;}\]]+)*|'[^'\r\n]+|\S+))";
+      quote + R"([ \t]*(?:=>|[=:])[ \t]*(?:\\*"(?:[^"\\\r\n]|\\.)+(?:"[^\s"\\,;}\]]+)*|'[^'\r\n]+|[^\s"{\[](?:[^\s"]|"[^\s",:}\]])*))";
 
   const std::string folders = R"((?i)(?:[A-Za-z]:)?(?:[\\/][^\\/\s]+)*[\\/])";
   const std::string below = R"((?:[\\/][^\s]+)?)";
@@ -118,7 +118,7 @@ std::span<const SecretPattern> value_patterns() {
   const std::string is = R"((?:\\*["'])?\]?[ \t]*(?:=>|:=|[=:]|：)[ \t]*)";
   const std::string shown = "(?i)(?:[a-z0-9]+_)*(?:password|passphrase|secret|token|api[ _-]?key|senha|passwort)";
   const std::string spoken =
-      R"((?i)(?:^|[^a-z])(?:password|passphrase|passcode|passwort|kennwort|wachtwoord|api[ _-]?key|senha|contraseña|clave)"
+      R"((?i)(?:^|[^a-z/])(?:password|passphrase|passcode|passwort|kennwort|wachtwoord|api[ _-]?key|senha|contraseña|clave)"
       R"(|(?:client|shared|app|encryption|master)[ _-](?:secret|key)|mot de passe|mdp|hasło|пароль|密码|密碼|パスワード|pw|pwd))";
   const std::string belongs_to =
       R"((?:(?:[ \t]+(?:is|was)[ \t]+(?:generated|created))?[ \t]+(?:for|on|of|do|da|de|del|für|auf|pour|para|von|от))"
@@ -132,6 +132,11 @@ std::span<const SecretPattern> value_patterns() {
       // new BasicAuth("ana", "...")
       R"(|[aA]uth[ \t]*=?[ \t]*\([ \t]*\\*["'][^"'\\\r\n]*\\*["'],[ \t]*))";
   const std::string secret_variable = "[A-Z0-9_]*(?:PASSWORD|PASS|TOKEN|SECRET|API_KEY|ACCESS_KEY|PRIVATE_KEY)";
+  const std::string value_of_object =
+      R"((?:\\*"[a-z_]+\\*"[ \t]*:[ \t]*(?:\\*"[^"\\\r\n]*\\*"|[a-z0-9]+),\s*){0,3})"
+      R"(\\*"(?:value|text)\\*"[ \t]*:[ \t]*\\*"([^"\\\r\n]+))";
+  const std::string changed_from =
+      R"((?i)(?:(?:change|update|rotate)[ \t]+(?:the[ \t]+)?(?:password|pw)|(?:password|pw)[ \t]+(?:was[ \t]+)?(?:changed|updated|rotated))[ \t]+from[ \t]+)";
   const std::string field = "(?i:password|passcode|passwort|senha)";
   const std::string secret_member = "(?i:password|passwd|secret|token|api_?key)";
 
@@ -188,8 +193,8 @@ std::span<const SecretPattern> value_patterns() {
       // smtp.login(user, "..."), Credentials("Realm", "host", "ana", "...")
       {"password", R"re((?:[lL]ogin|_auth|[cC]redentials?)[ \t]*\((?:(?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*){1,3}(?:Some\()?["']([^"'\r\n]+))re",
        follows_name},
-      {"password", R"((?i)(?:password|passwort|senha|pw|pwd)(?:[ \t]+[a-z]+){0,2}[ \t]+from[ \t]+(\S+)[ \t]+to[ \t])", is_spoken},
-      {"password", R"((?i)(?:password|passwort|senha|pw|pwd)(?:[ \t]+[a-z]+){0,2}[ \t]+from[ \t]+\S+[ \t]+to[ \t]+(\S+))", is_spoken},
+      {"password", changed_from + R"((\S+)[ \t]+to[ \t])", is_spoken},
+      {"password", changed_from + R"(\S+[ \t]+to[ \t]+(\S+))", is_spoken},
       // What a plan would change: "old" -> "new"
       {"password", R"(\[REDACTED:[a-z_]+\]\\*"[ \t]*->[ \t]*\\*"([^"\\\r\n]+))", tells_option},
       {"password", R"((?:Unseal|Recovery) Key [0-9]+:[ \t]*(\S+))"},
@@ -228,8 +233,9 @@ std::span<const SecretPattern> value_patterns() {
                    R"(["'][\w.@-]+["'],[ \t]*["']([^"'\r\n]+))", follows_name},
       // {"key": "password", "value": "..."}, {"element": "Password field", "ref": "e12", "text": "..."}
       {"password", R"((?i)\\*"(?:key|name|element|selector|label|field|target)\\*"[ \t]*:[ \t]*\\*"(?:your |new |current |confirm )?[a-z0-9_.#=\[-]*)" + secret_member +
-                   R"((?:[ \])*:]|field|input|box)*\\*",\s*(?:\\*"[a-z_]+\\*"[ \t]*:[ \t]*(?:\\*"[^"\\\r\n]*\\*"|[a-z0-9]+),\s*){0,3})"
-                   R"(\\*"(?:value|text)\\*"[ \t]*:[ \t]*\\*"([^"\\\r\n]+))", tells_password},
+                   R"((?:[ \])*:]|field|input|box)*\\*",\s*)" + value_of_object, tells_password},
+      // {"db_password": {"type": "string", "value": "..."}}
+      {"password", "(?i)" + secret_member + R"(\\*"[ \t]*:[ \t]*\{\s*)" + value_of_object, tells_password},
       // variable "db_password" { default = "..." }
       {"password", R"((?i)\bvariable[ \t]+"[a-z0-9_-]*)" + secret_member + R"("[ \t]*\{[^{}]*?\bdefault[ \t]*=[ \t]*"([^"\r\n]+))",
        tells_password},

@@ -93,6 +93,11 @@ class Word {
   Range secret() const {
     std::size_t begin = run_.begin, end = run_.end;
     while (begin > begin_ && std::string_view("=:&?%@").find(text_[begin - 1]) == std::string_view::npos) --begin;
+    // "12→" of a line's number, "+" of a diff, "**" of Markdown.
+    constexpr std::string_view arrow = "→";
+    if (const std::size_t at = text_.substr(begin, run_.begin - begin).rfind(arrow); at != std::string_view::npos)
+      begin += at + arrow.size();
+    while (begin < run_.begin && kind_of(text_[begin]) == other && text_[begin] != '/') ++begin;
     while (end < end_ && text_[end] != '&') ++end;
     while (end > run_.end && std::string_view(".:!?*_-").find(text_[end - 1]) != std::string_view::npos) --end;
     return {begin, end};

@@ -72,6 +72,7 @@ const char* const shapes_of_secrets[] = {
            "ssh-keygen -t ed25519 -N ¤ -f k", "ssh-keygen -N '¤' -f k", "7z a -p¤ a.7z b", "sqlplus scott/¤@db",
            "smbclient -U ana%¤ //h/s", "mc alias set m http://h ana ¤", "rabbitmqctl add_user ana ¤", "net user ana ¤ /add",
            "useradd -p ¤ ana", "mysqldump -uroot -p¤ db", "sshpass -p '¤' ssh h", R"({"command":"mysql -u root -p¤ db"})",
+           R"({"description":"Ping with redis-cli","command":"redis-cli -a ¤ ping"})", "mysql is slow. Run: \"mysql -u root -p¤ db\"",
            "curl -u ana:¤ https://acme.dev", "docker login -u ana -p ¤ acme.dev", "PGPASSWORD=¤ psql",
            // Tokens that give themselves away, and those that nobody has a rule for.
            "https://api.telegram.org/bot123456789:AA¶/getMe", "ya29.¶", "GOCSPX-¶", "xoxc-¶", "xoxd-¶", "sk_test_¶",
@@ -88,8 +89,14 @@ const char* const shapes_of_secrets[] = {
            "await page.getByRole('textbox', { name: 'Password' }).fill('¤');", "cy.get('#password').type('¤')",
            "find_element(By.ID, \"password\").send_keys(\"¤\")", "- textbox \"Password\" [active] [ref=e12]: ¤",
            "user%5Bpassword%5D=¤&commit=1",
+           R"({"outputs":{"db_password":{"sensitive":true,"type":"string","value":"¤"}}})",
+           R"({"password":"sunshine harbour ¤"})", "password = 'sunshine ¤'",
+           // As agents see files: found by grep, numbered, changed.
+           "conf/app.ini:7:pw=¤", "conf/app.ini:7:password=¡", "    1→PW=¤", "    1→¶", "+¶",
+           R"({"old_string":"COOKIE_SECRET: §1","new_string":"COOKIE_SECRET: ¤ # x"})",
            // Only the head of the column tells.
-           "id,email,password\n1,ana@acme.dev,¤\n2,bob@acme.dev,¤1\n", "url\tusername\tpassword\nacme.dev\tana\t¤",
+           "id,email,password\n1,ana@acme.dev,¤\n2,bob@acme.dev,¤1\n", R"({"path": "a.csv", "content": "user,password\nana,¤", "mode": 1})",
+           "url\tusername\tpassword\nacme.dev\tana\t¤",
            " id | user | password \n----+------+----------\n  1 | ana  | ¤\n(1 row)",
            "+----+----------+\n| id | password |\n+----+----------+\n|  1 | ¤ |\n+----+----------+",
            "INSERT INTO users (email, password) VALUES ('ana@acme.dev', '¤'),\n ('bob', crypt('¤1', gen_salt('bf')));",
@@ -150,7 +157,8 @@ const char* const ordinary_texts[] = {
            "password = templates[`v2-{name}`]", "page.fill('#email', 'ana2@acme.dev')", "t('password', 'Choose one')",
            "- textbox \"Email\" [ref=e1]: ana2@acme.dev", "scp ana@web1.acme.dev:src/x2 .", "ana@acme.dev 2027-01-01T10:37:17Z",
            "git@github.com:acme/api2.git", "<string name=\"password\">Password</string>", "INSERT INTO users (name, plan2) VALUES ('ana', 'pro2027')", "id,name,plan\n1,ana,pro2027\n", "| Token | Kind |\n|---|---|\n| if2 | word3 |",
-           "fetch(url, { credentials: 'same-origin' })", "WHERE pass = ?1 AND subject = ?2", "SET password = :password WHERE pin = @pin", "openssl req -new -key key.pem -out a.csr",
+           "docker run -e POSTGRES_PASSWORD_FILE=/run/secrets/pw postgres:16", "rsync -a dist/ ana@web1.acme.dev:www2027/",
+           "Move the password page from users2 to accounts2", "fetch(url, { credentials: 'same-origin' })", "WHERE pass = ?1 AND subject = ?2", "SET password = :password WHERE pin = @pin", "openssl req -new -key key.pem -out a.csr",
            // Ids and checksums, with and without a telling word.
            "commit 3f2a9c1d5e6b7a8c9d0e1f2a3b4c5d6e7f8a9b0c", "the token check came with 3f2a9c1", "index 3f2a9c1..5d6e7f8 100644",
            "session_id: 0192f3c4-7a1b-7c2d-8e3f-4a5b6c7d8e9f", "session 0192f3c4-7a1b-7c2d-8e3f-4a5b6c7d8e9f has ended",

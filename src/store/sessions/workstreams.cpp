@@ -51,16 +51,6 @@ std::int64_t page(std::uint64_t limit) {
   return static_cast<std::int64_t>(std::clamp<std::uint64_t>(limit, 1, most_listed));
 }
 
-std::vector<AgentKind> agents_of(db::Connection& db, const Uuid& workstream) {
-  std::vector<AgentKind> agents;
-  for (const std::string& agent : db.all<std::string>(
-           "SELECT agent_kind FROM workstream_native_sessions WHERE workstream_id = ?1 AND is_current"
-           " ORDER BY updated_at DESC, agent_kind",
-           workstream))
-    agents.push_back(parse_agent_kind(agent));
-  return agents;
-}
-
 std::vector<record::Field> with_summary(std::vector<record::Field> more) {
   std::vector<record::Field> fields = {
       record::required<&Summary::workstream_id>("workstream_id"),
@@ -133,6 +123,16 @@ std::vector<Summary> recent(db::Connection& db, const Checkout& checkout, std::u
                      rfc3339(row.get<Micros>(3)), row.get<bool>(4), {}});
   for (Summary& each : found) each.linked_harnesses = agents_of(db, each.workstream_id);
   return found;
+}
+
+std::vector<AgentKind> agents_of(db::Connection& db, const Uuid& workstream) {
+  std::vector<AgentKind> agents;
+  for (const std::string& agent : db.all<std::string>(
+           "SELECT agent_kind FROM workstream_native_sessions WHERE workstream_id = ?1 AND is_current"
+           " ORDER BY updated_at DESC, agent_kind",
+           workstream))
+    agents.push_back(parse_agent_kind(agent));
+  return agents;
 }
 
 std::vector<Placed> everywhere(db::Connection& db, const OwnerVisibility& who, std::uint64_t limit) {

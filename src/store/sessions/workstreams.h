@@ -52,6 +52,9 @@ struct Summary {
 // The current one, then the latest.
 std::vector<Summary> recent(db::Connection& db, const Checkout& checkout, std::uint64_t limit, std::uint64_t offset);
 
+// Whose sessions go on there, the latest first.
+std::vector<AgentKind> agents_of(db::Connection& db, const Uuid& workstream);
+
 // With where it is.
 struct Placed : Summary {
   std::string workspace;

@@ -38,6 +38,8 @@ json::Value observations(const Visit& visit);
 json::Value handoffs(const Visit& visit);
 json::Value briefing(const Visit& visit);
 json::Value overview(const Visit& visit);
+json::Value workspace_overview(const Visit& visit);
+json::Value search(const Visit& visit);
 json::Value guides(const Visit& visit);
 json::Value guide(const Visit& visit);
 

@@ -1,9 +1,12 @@
 #include <algorithm>
 #include <map>
+#include <unordered_set>
 
 #include "base/text.h"
 #include "store/pages/links.h"
 #include "store/pages/listing.h"
+#include "store/projects/listing.h"
+#include "store/projects/workspaces.h"
 #include "store/search/project_snapshot.h"
 #include "store/sessions/handoffs.h"
 #include "web/api/api.h"
@@ -22,16 +25,26 @@ struct Query {
 
 constexpr std::uint64_t most = 100;
 
-json::Value health(db::Connection& db, const Visit& visit, const ResolvedScope& scope, std::size_t limit) {
+json::Value health(db::Connection& db, const Visit& visit, const std::vector<ResolvedScope>& projects, std::size_t limit) {
   constexpr Micros month = 30 * micros_per_day;
-  std::vector<pages::Heading> all = pages::headings(db, scope.ids, visit.reader);
-  const auto linked = links::linked(db, scope.ids);
-  const auto stubs = [&](const std::vector<const pages::Heading*>& pages) {
+  struct Page : pages::Heading {
+    const ResolvedScope* project;
+  };
+  std::vector<Page> all;
+  std::vector<const Page*> stale, orphans, duplicates;
+  std::unordered_set<Uuid> linked;
+  std::size_t contradictions = 0;
+  for (const ResolvedScope& project : projects) {
+    for (pages::Heading& page : pages::headings(db, project.ids, visit.reader)) all.push_back({std::move(page), &project});
+    for (const Uuid& page : links::linked(db, project.ids)) linked.insert(page);
+    contradictions += links::contradictions(db, project.ids).size();
+  }
+  const auto stubs = [&](const std::vector<const Page*>& pages) {
     json::Array stubs;
-    for (const pages::Heading* page : pages) {
+    for (const Page* page : pages) {
       if (stubs.size() == limit) break;
-      stubs.push_back({{"workspace", scope.workspace},
-                       {"project", scope.project},
+      stubs.push_back({{"workspace", page->project->workspace},
+                       {"project", page->project->project},
                        {"path", page->path},
                        {"title", page->title},
                        {"kind", page->kind},
@@ -39,10 +52,9 @@ json::Value health(db::Connection& db, const Visit& visit, const ResolvedScope& 
     }
     return stubs;
   };
-  std::ranges::stable_sort(all, {}, &pages::Heading::updated_at);
-  std::vector<const pages::Heading*> stale, orphans, duplicates;
-  std::map<std::string_view, std::vector<const pages::Heading*>> by_title;
-  for (const pages::Heading& page : all) {
+  std::ranges::stable_sort(all, {}, &Page::updated_at);
+  std::map<std::string_view, std::vector<const Page*>> by_title;
+  for (const Page& page : all) {
     if (page.tier == Tier::episodic && page.updated_at < now_micros() - month) stale.push_back(&page);
     if (!linked.contains(page.id)) orphans.push_back(&page);
     by_title[page.title].push_back(&page);
@@ -56,7 +68,7 @@ json::Value health(db::Connection& db, const Visit& visit, const ResolvedScope& 
   }
   return {{"stale", stale.size()},
           {"duplicates", too_many},
-          {"contradictions", links::contradictions(db, scope.ids).size()},
+          {"contradictions", contradictions},
           {"orphans", orphans.size()},
           {"audited_at", nullptr},
           {"stale_pages", stubs(stale)},
@@ -64,16 +76,39 @@ json::Value health(db::Connection& db, const Visit& visit, const ResolvedScope& 
           {"orphan_pages", stubs(orphans)}};
 }
 
-json::Value latest_handoff(db::Connection& db, const Visit& visit, const ResolvedScope& scope) {
-  const auto open = handoffs::open(db, scope.ids, visit.reader.sessions, handoffs::Order::newest_first, 1);
-  if (open.empty()) return nullptr;
-  const handoffs::Handoff& latest = open.front();
-  return {{"agent", record::name(latest.from_agent)},
-          {"at", rfc3339(latest.created_at)},
-          {"project", scope.project},
-          {"summary", latest.summary},
-          {"open_questions", record::to_json(latest.open_questions)},
-          {"next_steps", record::to_json(latest.next_steps)}};
+json::Value latest_handoff(db::Connection& db, const Visit& visit, const std::vector<ResolvedScope>& projects) {
+  std::optional<handoffs::Handoff> latest;
+  std::string_view where;
+  for (const ResolvedScope& project : projects)
+    for (handoffs::Handoff& open :
+         handoffs::open(db, project.ids, visit.reader.sessions, handoffs::Order::newest_first, 1)) {
+      if (latest && latest->created_at >= open.created_at) continue;
+      latest = std::move(open);
+      where = project.project;
+    }
+  if (!latest) return nullptr;
+  return {{"agent", record::name(latest->from_agent)},
+          {"at", rfc3339(latest->created_at)},
+          {"project", where},
+          {"summary", latest->summary},
+          {"open_questions", record::to_json(latest->open_questions)},
+          {"next_steps", record::to_json(latest->next_steps)}};
+}
+
+// Of one project, or of all together.
+json::Value overview_of(db::Connection& db, const Visit& visit, const std::vector<ResolvedScope>& projects,
+                        std::uint64_t limit) {
+  std::optional<ProjectSnapshot> snapshot;
+  for (const ResolvedScope& project : projects) {
+    ProjectSnapshot one = ProjectSnapshot::read(db, project.ids, visit.reader, limit);
+    if (snapshot)
+      snapshot->add(std::move(one), limit);
+    else
+      snapshot = std::move(one);
+  }
+  return {{"handoff", latest_handoff(db, visit, projects)},
+          {"briefing", record::to_json(snapshot.value_or(ProjectSnapshot{}))},
+          {"health", health(db, visit, projects, limit)}};
 }
 
 }  // namespace
@@ -87,12 +122,24 @@ json::Value briefing(const Visit& visit) {
 
 json::Value overview(const Visit& visit) {
   const auto query = visit.query<Query>();
-  const std::uint64_t limit = bounded(query.limit, most);
-  return visit.site.store.read([&](db::Connection& db) -> json::Value {
-    const ResolvedScope scope = project(db, visit);
-    return {{"handoff", latest_handoff(db, visit, scope)},
-            {"briefing", record::to_json(ProjectSnapshot::read(db, scope.ids, visit.reader, limit))},
-            {"health", health(db, visit, scope, limit)}};
+  return visit.site.store.read([&](db::Connection& db) {
+    return overview_of(db, visit, {project(db, visit)}, bounded(query.limit, most));
+  });
+}
+
+json::Value workspace_overview(const Visit& visit) {
+  const auto query = visit.query<Query>();
+  const std::string workspace(visit.request.parameter("workspace"));
+  return visit.site.store.read([&](db::Connection& db) {
+    if (!workspaces::find(db, workspace)) throw Refusal(404, fmt::format("workspace '{}' not found", workspace));
+    std::vector<ResolvedScope> readable;
+    for (const projects::Summary& project : projects::list(db, visit.reader, now_micros(), workspace))
+      readable.push_back(scope::by_names(db, workspace, project.project_name, visit.viewer, Access::read));
+    if (readable.empty() && !visit.viewer.is_unrestricted)
+      throw Refusal(403, fmt::format("not authorized for {}: no project in it is readable by this user. This is an access"
+                                     " problem, not an empty workspace.",
+                                     workspace));
+    return overview_of(db, visit, readable, bounded(query.limit, most));
   });
 }
 

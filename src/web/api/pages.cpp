@@ -167,6 +167,7 @@ json::Value page(const Visit& visit) {
   });
   const auto text = wiki::read_page(visit.site.wiki, {found.scope, std::string(path)});
   if (!text || text->is_from_store) throw Refusal(404, "page file not found");
+  visit.has_read(found.id);
   json::Object answer = {{"id", found.id.text()},
                          {"workspace", found.workspace},
                          {"project", found.project},

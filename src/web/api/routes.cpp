@@ -4,7 +4,8 @@
 #include "base/error.h"
 #include "base/http_input.h"
 #include "base/log.h"
-#include "web/api/api.h"
+#include "web/api/cors.h"
+#include "web/api/search.h"
 
 namespace orvane::web {
 namespace {
@@ -20,8 +21,10 @@ constexpr Route routes[] = {
     {"/projects", api::projects},
     {"/source-files", api::source_files},
     {"/graph", api::graph},
+    {"/search", api::search},
     {"/docs", api::guides},
     {"/docs/{guide}", api::guide},
+    {"/workspaces/{workspace}/overview", api::workspace_overview},
     {"/workspaces/{workspace}/projects/{project}/pages", api::pages},
     {"/workspaces/{workspace}/projects/{project}/pages/{*path}", api::page},
     {"/workspaces/{workspace}/projects/{project}/history/{*path}", api::history},
@@ -48,23 +51,21 @@ int status_of(const ScopeError& error) {
 http::Response refuse(int status, std::string_view text) { return http::Response::json({{"error", text}}, status); }
 
 // Who holds the same answer already gets only that.
-http::Response tagged(const http::Request& request, const json::Value& answer) {
-  const std::string body = json::write(answer);
-  const std::string tag = "\"" + digest::hex(digest::sha256(body)).substr(0, 32) + "\"";
+http::Response tagged(const http::Request& request, http::Response response) {
+  if (response.status != 200) return response;
+  const std::string tag = "\"" + digest::hex(digest::sha256(response.body)).substr(0, 32) + "\"";
   const auto known = request.headers.find_text("if-none-match");
-  http::Response response{.status = 200, .body = body};
   if (known && (known->find(tag) != known->npos || *known == "*")) response = {.status = 304};
-  if (response.status == 200) response.headers.add("content-type", "application/json");
-  response.headers.add("cache-control", "private, no-cache");
+  response.headers.set("cache-control", "private, no-cache");
   response.headers.add("etag", tag);
   return response;
 }
 
-http::Response answer(const Site& site, const http::Request& request, const Route& route) {
+}  // namespace
+
+http::Response answer_as_json(const Site& site, const http::Request& request, const MakeAnswer& make) {
   try {
-    const json::Value answer = route.answer(Visit::of(site, request));
-    if (route.answer == api::page) return tagged(request, answer);
-    http::Response response = http::Response::json(answer);
+    http::Response response = http::Response::json(make(Visit::of(site, request)));
     response.headers.set("cache-control", "private, no-store");
     return response;
   } catch (const api::Refusal& refusal) {
@@ -79,14 +80,16 @@ http::Response answer(const Site& site, const http::Request& request, const Rout
   }
 }
 
-}  // namespace
-
 void add_api(GuardedRoutes& guarded, std::shared_ptr<const Site> site) {
   http::Router router;
   for (const Route& route : routes)
-    router.get(fmt::format("/api/v1{}", route.path),
-               [site, &route](const http::Request& request) { return answer(*site, request, route); });
-  guarded.add(Gate::pages, std::move(router));
+    router.get(fmt::format("/api/v1{}", route.path), [site, &route](const http::Request& request) {
+      http::Response response = answer_as_json(*site, request, route.answer);
+      return route.answer == api::page ? tagged(request, std::move(response)) : response;
+    });
+  router.post("/api/v1/search", taking(site, api::search_with));
+  const std::vector<std::string>& origins = site->config.cors_allow_origins;
+  guarded.add(Gate::pages, std::move(router), origins.empty() ? http::Layer() : allow_origins(origins));
 }
 
 }  // namespace orvane::web

@@ -9,6 +9,7 @@
 #include "core/ingest_counts.h"
 #include "core/settings.h"
 #include "knowledge/ranked_search.h"
+#include "knowledge/recall_notes.h"
 #include "store/store.h"
 #include "wiki/wiki.h"
 
@@ -32,12 +33,14 @@ using Health = std::function<json::Object(const Localizer& localizer)>;
 struct Site {
   Store& store;
   Wiki& wiki;
+  AdmissionChain& admission;
   const Config& config;
   AuthState& auth;
   const IngestCounts& ingest;
   SitePaths paths;
   Health health;
   knowledge::Ranker ranker;
+  knowledge::RecallNotes& recall;  // pages that people read are kept, too
 };
 
 }  // namespace orvane::web

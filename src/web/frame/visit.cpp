@@ -3,6 +3,7 @@
 #include "auth/browser_sessions.h"
 #include "base/html_template.h"
 #include "base/text.h"
+#include "web/frame/links.h"
 
 namespace orvane::web {
 namespace {
@@ -34,8 +35,9 @@ json::Array entries(const Visit& visit, std::string_view current) {
   return entries;
 }
 
-http::Response notice(const Visit& visit, int status, std::string_view title, std::string_view why) {
-  return visit.show({.title = visit.text(title), .status = status}, "web/templates/notice.html",
+http::Response notice(const Visit& visit, int status, std::string_view title, std::string_view why,
+                      bool is_public = false) {
+  return visit.show({.title = visit.text(title), .is_public = is_public, .status = status}, "web/templates/notice.html",
                     json::Object{{"status", status}, {"title", visit.text(title)}, {"why", visit.text(why)}});
 }
 
@@ -92,6 +94,17 @@ ResolvedScope Visit::project(db::Connection& db, std::string_view workspace, std
   }
 }
 
+json::Object Visit::named_project(db::Connection& db, std::string_view id, std::string_view label) const {
+  const auto project = Uuid::parse(id);
+  if (!project || access::denial(db, viewer, *project, Access::read)) return {{"label", text("web-frame-unreadable")}};
+  const std::size_t slash = label.find('/');
+  return {{"label", label}, {"link", project_link(label.substr(0, slash), label.substr(slash + 1))}};
+}
+
+void Visit::has_read(const Uuid& page) const {
+  site.recall.shown({page}, {.actor = caller_of(request).actor.identity_key().value_or("")});
+}
+
 http::Response Visit::show(const Frame& frame, std::string_view path, json::Object values) const {
   const html::Messages messages = [&](std::string_view id, const html::Arguments& given) {
     fluent::Arguments arguments;
@@ -136,6 +149,9 @@ http::Response not_found_page(const Visit& visit) {
 }
 http::Response forbidden_page(const Visit& visit) {
   return notice(visit, 403, "web-frame-forbidden", "web-frame-forbidden-why");
+}
+http::Response token_page(const Visit& visit) {
+  return notice(visit, 401, "web-frame-needs-token", "web-frame-needs-token-why", true);
 }
 http::Response failed_page(const Visit& visit) {
   return notice(visit, 500, "web-frame-failed", "web-frame-failed-why");

@@ -76,6 +76,12 @@ struct Visit {
   ResolvedScope project(db::Connection& db) const;
   ResolvedScope project(db::Connection& db, std::string_view workspace, std::string_view name) const;
 
+  // A project that something names: {"label": "acme/shop", "link": ...}, or only that this visitor can't read it.
+  json::Object named_project(db::Connection& db, std::string_view id, std::string_view label) const;
+
+  // They read it: that keeps a page from being forgotten.
+  void has_read(const Uuid& page) const;
+
   // Throws Forbidden where the page concerns the whole server, and the visitor has a part of it only.
   void check_operator() const {
     if (!is_operator) throw Forbidden();
@@ -98,5 +104,7 @@ Language language_of(const http::Headers& headers);
 http::Response not_found_page(const Visit& visit);
 http::Response forbidden_page(const Visit& visit);
 http::Response failed_page(const Visit& visit);
+// For whoever has closed the dialog in which their browser asked for the server's token.
+http::Response token_page(const Visit& visit);
 
 }  // namespace orvane::web

@@ -10,6 +10,7 @@ http::Response project_page(const Visit& visit);
 http::Response agent_page(const Visit& visit);  // in one project
 http::Response session_page(const Visit& visit);
 http::Response retrievals_page(const Visit& visit);  // what a session searched for
+http::Response inbox_page(const Visit& visit);  // what people and projects write to agents
 http::Response search_page(const Visit& visit);
 http::Response graph_page(const Visit& visit);
 http::Response project_graph_page(const Visit& visit);
@@ -22,6 +23,7 @@ http::Response guide_page(const Visit& visit);
 // For operators.
 http::Response health_page(const Visit& visit);
 http::Response pending_page(const Visit& visit);
+http::Response workstreams_page(const Visit& visit);
 
 // Open to everybody.
 http::Response sign_in_page(const Visit& visit);

@@ -1,9 +1,12 @@
 #include <algorithm>
 #include <map>
 
+#include "base/text.h"
+#include "core/clip.h"
 #include "store/pages/evidence.h"
 #include "store/pages/listing.h"
 #include "store/projects/listing.h"
+#include "store/sessions/messages.h"
 #include "store/sessions/sessions.h"
 #include "web/frame/links.h"
 #include "web/pages/agent_card.h"
@@ -42,7 +45,7 @@ struct Query : CallsQuery {
   }
 };
 
-constexpr std::int64_t most_sessions = 50;
+constexpr std::int64_t most_sessions = 50, most_messages = 10;
 constexpr std::size_t recent_pages = 20, pages_of_a_folder = 5;
 
 // What the server keeps for itself, in contrast to what agents and people wrote to be read.
@@ -60,6 +63,8 @@ struct Found {
   std::vector<sessions::Entry> sessions;
   std::vector<usage::AgentUsage> agents;
   usage::Report calls;
+  json::Array messages;  // that wait for its agents, the oldest first
+  std::uint64_t message_count = 0;
 };
 
 // The agent whose session led to the page.
@@ -80,6 +85,15 @@ std::vector<pages::Heading> latest(const std::vector<pages::Heading>& all) {
   return pages;
 }
 
+json::Object message_row(db::Connection& db, const Visit& visit, const messages::Message& message) {
+  constexpr std::size_t longest_preview = 160;
+  return {{"title", message.subject.value_or(visit.text("web-inbox-untitled"))},
+          {"from", visit.named_project(db, message.from_project_id, message.from)},
+          {"nature", message.nature == messages::Nature::unknown ? "" : record::name(message.nature)},
+          {"preview", std::string(first_characters(text::collapse_white_space(message.body), longest_preview))},
+          {"created", visit.time(parse_rfc3339(message.created_at).value_or(0))}};
+}
+
 Found look(db::Connection& db, const Visit& visit, const Query& query) {
   Found found{.project = visit.project(db)};
   const Scope& project = found.project->ids;
@@ -96,6 +110,9 @@ Found look(db::Connection& db, const Visit& visit, const Query& query) {
                                   most_sessions);
   found.agents = usage::by_agent(db, project, viewer);
   found.calls = usage::report(db, project, viewer, {}, query.filter());
+  for (const messages::Message& message : messages::list(db, project, messages::Box::inbox, most_messages))
+    found.messages.push_back(message_row(db, visit, message));
+  found.message_count = messages::count(db, project, messages::State::pending);
   return found;
 }
 
@@ -142,7 +159,7 @@ json::Array recent(const Visit& visit, const Found& found) {
 
 http::Response project_page(const Visit& visit) {
   const auto query = visit.query<Query>();
-  const Found found = visit.site.store.read([&](db::Connection& db) { return look(db, visit, query); });
+  Found found = visit.site.store.read([&](db::Connection& db) { return look(db, visit, query); });
   const ResolvedScope& project = *found.project;
   const std::string here = project_link(project.workspace, project.project);
 
@@ -173,6 +190,9 @@ http::Response project_page(const Visit& visit) {
        {"tokens", is_reported ? fmt::format("{} / {}", compact_count(total.input), compact_count(total.output)) : "—"},
        {"last_activity", summary.last_activity ? visit.localizer.relative_time(*summary.last_activity) : ""},
        {"agents", std::move(agents)},
+       {"has_all_messages", found.messages.size() == found.message_count},
+       {"messages", std::move(found.messages)},
+       {"message_count", found.message_count},
        {"usage", usage_panel(visit, project, found.calls, query, here + "?tab=tokens",
                              {{{"name", "tab"}, {"value", "tokens"}}})},
        {"sessions", session_rows(visit, project, found.sessions)},

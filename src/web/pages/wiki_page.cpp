@@ -12,6 +12,7 @@
 #include "web/frame/links.h"
 #include "web/frame/markdown.h"
 #include "web/pages/pages.h"
+#include "web/pages/score_table.h"
 #include "wiki/links.h"
 #include "wiki/page_reading.h"
 
@@ -35,6 +36,7 @@ struct Query {
   std::string recall_tier;
   std::string recall_limit;
   std::string recall_global;
+  std::string recall_explain;  // asks why that search found the page
 
   static const record::Table& table() {
     using Q = Query;
@@ -44,7 +46,8 @@ struct Query {
                   record::defaulted<&Q::recall_q>("recall_q"), record::defaulted<&Q::recall_kind>("recall_kind"),
                   record::defaulted<&Q::recall_tier>("recall_tier"),
                   record::defaulted<&Q::recall_limit>("recall_limit"),
-                  record::defaulted<&Q::recall_global>("recall_global")});
+                  record::defaulted<&Q::recall_global>("recall_global"),
+                  record::defaulted<&Q::recall_explain>("recall_explain")});
     return table;
   }
 };
@@ -211,6 +214,40 @@ void add_evidence(json::Object& values, const Visit& visit, const Around& around
   values["contradiction_total"] = around.contradicting.links.total + around.contradicting.backlinks.total;
   values["recall_query"] = text::trim(query.recall_q);
   values["search_link"] = search_link(query, page);
+  QueryMembers members = recall_members(query);
+  members.emplace_back("evidence_offset", fmt::to_string(query.evidence_offset));
+  members.emplace_back("recall_explain", "1");
+  values["explain_link"] = with_query(here, members);
+}
+
+// Asks the search that led here once more, and so perhaps paid models: only when somebody wants to know.
+void add_explanation(json::Object& values, const Visit& visit, const pages::Detail& page, const Query& query) {
+  std::size_t limit = 20;
+  std::from_chars(query.recall_limit.data(), query.recall_limit.data() + query.recall_limit.size(), limit);
+  limit = std::clamp<std::size_t>(limit, 1, 100);
+  PageQuery wanted{.text = std::string(text::trim(query.recall_q)),
+                   .limit = static_cast<std::int64_t>(limit),
+                   .explains = true};
+  if (!query.recall_kind.empty()) wanted.filter.kind = query.recall_kind;
+  if (!query.recall_tier.empty()) wanted.filter.tier = text::ascii_lower(query.recall_tier);
+  const bool is_global = query.recall_global == "1";
+  const std::vector<PageHit> hits =
+      is_global ? visit.site.store
+                      .read([&](db::Connection& db) {
+                        return page_search::everywhere(db, wanted, visit.reader, visit.site.config);
+                      })
+                      .hits
+                : visit.site.ranker.search({page.scope}, wanted, visit.reader, visit.request.gone).hits;
+  const auto hit = std::ranges::find(hits, page.id, &PageHit::id);
+  const std::int64_t position = hit - hits.begin() + 1;
+  if (hit == hits.end()) {
+    values["explanation"] = visit.text("web-page-not-found-again");
+  } else if (is_global) {
+    values["explanation"] = visit.text("web-page-found-by-words", {{"position", position}});
+  } else {
+    values["explanation"] = visit.text("web-page-found-again");
+    values["score"] = score_table(visit, *hit, static_cast<std::size_t>(position));
+  }
 }
 
 }  // namespace
@@ -270,6 +307,8 @@ http::Response wiki_page(const Visit& visit) {
                         {"name", page.author->name.value_or("")},
                         {"email", page.author->email.value_or("")}};
   add_evidence(values, visit, around, query, here);
+  if (query.recall_explain == "1" && !text::is_blank(query.recall_q)) add_explanation(values, visit, page, query);
+  visit.has_read(page.id);
   return visit.show({.title = page.title, .workspace = page.workspace, .project = page.project},
                     "web/templates/page.html", std::move(values));
 }

@@ -54,3 +54,7 @@ web-frame-home-name = home
 web-frame-pagination = Pagination
 web-frame-previous = ← Previous
 web-frame-next = Next →
+web-frame-unreadable = A project you cannot read
+web-frame-strange-host = This server answers only to names that it knows. To open it as { $host }, add "{ $host }" to allowed_hosts in its config.toml, and restart it.
+web-frame-needs-token = This server asks for its token
+web-frame-needs-token-why = Reload this page. Type any name, and the token as the password. On the server's machine the token stands in auth-tokens/default below its data directory, or where [auth] in config.toml says.

@@ -54,3 +54,7 @@ web-frame-home-name = início
 web-frame-pagination = Paginação
 web-frame-previous = ← Anterior
 web-frame-next = Próxima →
+web-frame-unreadable = Um projeto que você não pode ver
+web-frame-strange-host = Este servidor só responde aos nomes que conhece. Para abri-lo como { $host }, acrescente "{ $host }" a allowed_hosts no config.toml dele e reinicie-o.
+web-frame-needs-token = Este servidor pede o token dele
+web-frame-needs-token-why = Recarregue esta página. Digite um nome qualquer e, como senha, o token. Na máquina do servidor ele está em auth-tokens/default, no diretório de dados, ou onde [auth] no config.toml indica.
