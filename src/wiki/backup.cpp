@@ -7,6 +7,7 @@
 #include "base/error.h"
 #include "base/files.h"
 #include "base/log.h"
+#include "base/terminal.h"
 #include "base/text.h"
 #include "core/data_directory.h"
 #include "core/page_path.h"
@@ -168,7 +169,7 @@ Sendable pack(const fs::path& data_dir, Store& store) {
   const Unfinished folder(data_dir / data_directory::unfinished_backup);
   const fs::path database = folder.path / "memory.sqlite";
   const fs::path archive = folder.path / "backup.tar.gz";
-  in_context("copying the database",
+  in_context([&] { return "copying the database to " + display_path(folder.path); },
              [&] { store.read([&](db::Connection& db) { copy_database(db, database); }); });
   Packed packed = pack(data_dir, database, archive);
   auto file = files::SharedFile::open(archive);
@@ -180,7 +181,7 @@ Packed pack_at_rest(const fs::path& data_dir, const fs::path& archive) {
   const fs::path database = archive.string() + ".sqlite";
   fs::remove(database);
   try {
-    in_context("copying the database", [&] {
+    in_context([&] { return "copying the database to " + display_path(database); }, [&] {
       db::Connection db(data_dir / data_directory::database / "memory.sqlite", db::Connection::Mode::read_only);
       db.transaction("BEGIN", [&] { copy_database(db, database); });
     });

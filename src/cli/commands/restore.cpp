@@ -1,5 +1,6 @@
 #include "cli/commands/restore.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 
@@ -38,8 +39,8 @@ struct RestoreArgs {
 
 bool holds_nothing(const fs::path& data_dir) {
   std::error_code missing;
-  const fs::path wiki = data_dir / data_directory::wiki;
-  return (!fs::is_directory(wiki, missing) || fs::is_empty(wiki)) &&
+  const auto is_of_disk = [](const auto& entry) { return entry.path().filename() == data_directory::disks_own_folder; };
+  return std::ranges::all_of(fs::directory_iterator(data_dir / data_directory::wiki, missing), is_of_disk) &&
          !fs::is_regular_file(fs::symlink_status(data_dir / data_directory::database / "memory.sqlite", missing));
 }
 
